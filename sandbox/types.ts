@@ -1,0 +1,28 @@
+// What a running sandbox offers to the scripts and tests that started it.
+
+export interface DemoAccount {
+  email: string
+  password: string
+  name: string
+  extension: string
+}
+
+export interface Sandbox {
+  /** Domain of the demo company; its PBX answers at `pbx.` of it. */
+  domain: string
+  /** Loopback port on which everything of the PBX is served over TLS. */
+  port: number
+  /** SHA-256 of the certificate's public key, in Base64, as Chromium's certificate list takes it. */
+  certificateHash: string
+  /** Where a browser finds the browser edition. */
+  browserAddress: string
+  accounts: DemoAccount[]
+  close(): Promise<void>
+}
+
+export interface SandboxOptions {
+  /** A fixed port for the PBX; 0 or absent takes a free one. */
+  port?: number
+  /** Folder of the built pages that the browser edition is served from. */
+  pages?: string
+}

@@ -1,0 +1,72 @@
+// The frames of the encrypted login, as the client proxy speaks them.
+
+/** How a login request says who signs in; the proxy derives the cipher's key from it. */
+export type LoginIdentity = { email: string } | { token: string } | { sso_token: string }
+
+export interface NonceRequest {
+  action: 'get_nonce'
+}
+
+export interface NonceReply {
+  action: 'get_nonce'
+  /** Hexadecimal digits of rot13("randomKey:initVector"). */
+  nonce: string
+}
+
+export type LoginAction = 'auth' | 'tfa_auth' | 'sso_auth'
+
+export type LoginRequest = LoginIdentity & {
+  action: LoginAction
+  /** Cipher text of a `LoginRecord`. */
+  webauth: string
+}
+
+/** The record inside a login request. */
+export interface LoginRecord {
+  client_name: string
+  client_type: 'varnok2' | 'varnok_web'
+  app_type: 'varnok_electron' | 'varnok_web'
+  varnok_type: number | null
+  internal_version: number
+  browser_info: string
+  use_token: true
+  email?: string
+  password?: string
+  new_password?: string
+  skip_init?: boolean
+  token?: string
+  sso_token?: string
+  timestamp?: number
+  tfa_token?: string
+  otp_code?: string
+  device_uid?: string
+  device_name?: string
+  supported_features: number
+  utc_timestamp?: number
+  edition?: number
+  editions_only?: 1
+  agent_number?: string
+  agent_pin_hash?: string
+}
+
+/** A reply holds exactly one of: cipher text of a `LoginReplyRecord`, the allowed editions, or an error. */
+export type LoginReply =
+  | { action: LoginAction; webauth: string }
+  | { action: LoginAction; editions: string }
+  | { action: LoginAction; error_code: number; error_message?: string }
+
+/** The record inside a successful reply. */
+export interface LoginReplyRecord {
+  varnok_sessionID: string
+  token: string
+  api_token: string
+  omni_token?: string
+  auth_token?: string
+  extension: string
+  secret: string
+  chat_user_id: string
+  email: string
+  tenant_code?: string
+  license?: string
+  tfa_required?: boolean
+}
