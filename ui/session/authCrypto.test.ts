@@ -12,9 +12,7 @@ import {
 } from './authCrypto.ts'
 
 const vector = '0123456789abcdef'
-const key = createHash('sha256')
-  .update('ünal@larkfield.test' + 'random')
-  .digest('hex')
+const key = '87cfb78ff0a35b3039b140382509818b67f033923b17be16a81adb1038e249da'
 
 test('rot13 turns letters within their alphabet and leaves the rest', () => {
   expect(rot13('N:a-Mz09é[`{@')).toBe('A:n-Zm09é[`{@')
