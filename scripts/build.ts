@@ -1,5 +1,6 @@
 // Builds the program into dist/: the pages once, the host and its preload scripts twice, for Electron and for electron-local.
-import { cpSync, rmSync } from 'node:fs'
+import { createHash } from 'node:crypto'
+import { cpSync, existsSync, globSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build, type InlineConfig } from 'vite'
 
@@ -50,4 +51,30 @@ export async function buildPages(mode: 'production' | 'development' = 'productio
   await build({ configFile: join(root, 'vite.config.ts'), mode, logLevel: 'warn' })
 }
 
-if (import.meta.main) await Promise.all([buildPages(), buildHost()])
+export async function buildAll(): Promise<void> {
+  await Promise.all([buildPages(), buildHost()])
+  writeFileSync(join(root, 'dist/.sources'), sources())
+}
+
+/** For those who start the program: builds only when a source is newer than what lies in dist/. */
+export async function buildIfChanged(): Promise<void> {
+  const mark = join(root, 'dist/.sources')
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === sources()) return
+  console.log('Building …')
+  await buildAll()
+}
+
+function sources(): string {
+  const digest = createHash('sha256')
+  const files = globSync(
+    ['{host,ui,electron-local,locales,translations,resources}/**', 'package-lock.json', '*.config.ts'],
+    { cwd: root },
+  )
+  for (const file of files.sort()) {
+    const { mtimeMs, size } = statSync(join(root, file))
+    digest.update(`${file} ${mtimeMs} ${size}\n`)
+  }
+  return digest.digest('hex')
+}
+
+if (import.meta.main) await buildAll()

@@ -1,0 +1,107 @@
+// Starts the built program for a test, in a home folder of its own, and attaches to its windows.
+import { once } from 'node:events'
+import { existsSync, globSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { sandboxSettings, startProgram } from '#scripts/program.ts'
+import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
+
+export interface ProgramOptions {
+  sandbox?: SandboxFacts
+  /** A home folder that an earlier program left, to start again where it ended. */
+  home?: string
+  args?: string[]
+  env?: Record<string, string>
+  /** Open real windows on this display instead of running without one. */
+  display?: string
+}
+
+export interface Program {
+  /** The page of the main window. */
+  page: Page
+  browser: Browser
+  home: string
+  pid: number
+  /** What the host wrote to its standard output and error. */
+  output(): string
+  /** Resolves when the host has ended. */
+  exited: Promise<number | null>
+  /** Ends the program as its window's close button does, by force when it doesn't end. */
+  stop(options?: { keepHome?: boolean }): Promise<void>
+}
+
+export async function openProgram(options: ProgramOptions = {}): Promise<Program> {
+  const home = options.home ?? mkdtempSync(join(tmpdir(), 'varnok-'))
+  const config = join(home, '.config')
+  mkdirSync(config, { recursive: true })
+  for (const stale of endpoints(config)) rmSync(stale)
+
+  const child = startProgram({
+    args: ['--remote-debugging-port=0', ...(options.args ?? [])],
+    env: {
+      HOME: home,
+      XDG_CONFIG_HOME: config,
+      ...(options.display ? { DISPLAY: options.display } : { VARNOK_HEADLESS: '1' }),
+      ...(options.sandbox ? sandboxSettings(options.sandbox) : {}),
+      ...options.env,
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  })
+  let output = ''
+  for (const stream of [child.stdout, child.stderr])
+    stream?.on('data', (text: Buffer) => (output += text.toString()))
+  const exited = once(child, 'exit').then(([code]) => code as number | null)
+
+  const stop: Program['stop'] = async ({ keepHome = false } = {}) => {
+    child.kill('SIGTERM')
+    const ended = await Promise.race([exited.then(() => true), wait(5000, false)])
+    if (!ended) child.kill('SIGKILL')
+    await exited
+    if (!keepHome) rmSync(home, { recursive: true, force: true, maxRetries: 5 })
+  }
+
+  try {
+    const browser = await attach(config, () => child.exitCode !== null)
+    return {
+      page: await mainPage(browser),
+      browser,
+      home,
+      pid: child.pid ?? 0,
+      output: () => output,
+      exited,
+      stop,
+    }
+  } catch (error) {
+    await stop()
+    throw new Error(`The program did not open its window.\n${output}`, { cause: error })
+  }
+}
+
+function endpoints(config: string): string[] {
+  return globSync('*/DevToolsActivePort', { cwd: config }).map((path) => join(config, path))
+}
+
+async function attach(config: string, ended: () => boolean): Promise<Browser> {
+  for (let tries = 0; tries < 300 && !ended(); tries++) {
+    const [file] = endpoints(config)
+    const port = file && existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : ''
+    // Without its defaults, or Playwright would take over the program's downloads and theme.
+    if (port) return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
+    await wait(50)
+  }
+  throw new Error('No debugging port')
+}
+
+async function mainPage(browser: Browser): Promise<Page> {
+  for (let tries = 0; tries < 200; tries++) {
+    const page = browser
+      .contexts()
+      .flatMap((context) => context.pages())
+      .find((candidate) => /^(app:\/\/webapp|http:\/\/webapp\.localhost)\//.test(candidate.url()))
+    if (page) return page
+    await wait(50)
+  }
+  throw new Error('No main window')
+}

@@ -1,0 +1,42 @@
+// Starts the desktop program from dist/, on Electron or on electron-local, pointed at a sandbox.
+import { spawn, spawnSync, type ChildProcess, type StdioOptions } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
+
+const root = join(import.meta.dirname, '..')
+
+/** The Electron binary, fetched when that works at once; null where it can't be had. */
+export function findElectron(): string | null {
+  const folder = join(root, 'node_modules/electron')
+  const mark = join(folder, 'path.txt')
+  if (!existsSync(mark))
+    spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 60_000 })
+  return existsSync(mark) ? join(folder, 'dist', readFileSync(mark, 'utf8')) : null
+}
+
+/** What leads the program to the sandbox: its names, its certificate, its name server. */
+export function sandboxSettings({ domain, port, certificateHash }: SandboxFacts): Record<string, string> {
+  const here = `127.0.0.1:${port}`
+  return {
+    VARNOK_HOST_RULES: `MAP ${domain}:443 ${here}, MAP *.${domain}:443 ${here}`,
+    VARNOK_TRUSTED_CERTIFICATE: certificateHash,
+  }
+}
+
+export interface ProgramOptions {
+  electron?: string | null
+  args?: string[]
+  env?: Record<string, string>
+  stdio?: StdioOptions
+}
+
+export function startProgram({
+  electron = null,
+  args = [],
+  env = {},
+  stdio = 'inherit',
+}: ProgramOptions): ChildProcess {
+  const [command, entry] = electron ? [electron, root] : [process.execPath, join(root, 'dist/local/main.js')]
+  return spawn(command, [entry, ...args], { cwd: root, stdio, env: { ...process.env, ...env } })
+}

@@ -1,0 +1,31 @@
+// Runs a script of this folder on the project's own Node, after installing what is missing.
+// Plain JavaScript for Node 20 and newer: it is what runs before anything is installed.
+import { spawn, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const root = join(import.meta.dirname ?? new URL('.', import.meta.url).pathname, '..')
+const windows = process.platform === 'win32'
+
+/** Installs the packages when there are none, or when the lock file has changed since. */
+function installPackages() {
+  const lock = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex')
+  const mark = join(root, 'node_modules/.installed-lock')
+  if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
+  console.log('Installing packages …')
+  const { status } = spawnSync('npm', ['ci'], { cwd: root, stdio: 'inherit', shell: windows })
+  if (status !== 0) process.exit(status ?? 1)
+  writeFileSync(mark, lock)
+}
+
+installPackages()
+const [name, ...args] = process.argv.slice(2)
+const node = join(root, 'node_modules/node/bin', windows ? 'node.exe' : 'node')
+const child = spawn(node, [join(root, 'scripts', `${name}.ts`), ...args], { cwd: root, stdio: 'inherit' })
+// The terminal sends Ctrl+C to both; this one waits for the script to clean up.
+for (const signal of ['SIGINT', 'SIGTERM'])
+  process.on(signal, () => signal === 'SIGTERM' && child.kill(signal))
+child.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)))
