@@ -49,6 +49,17 @@ export interface LoginRecord {
   agent_pin_hash?: string
 }
 
+/** Why the proxy refuses a login. */
+export const AuthErrorType = {
+  FIRST_TIME: 104,
+  NO_ACCESS_TO_OTHER_EDITIONS: 105,
+  WRONG_EMAIL_OR_PASS: 110,
+  AGENT_NUMBER_INVALID: 175,
+  AGENT_PIN_INVALID: 176,
+  AGENT_CREDENTIALS_CHECK_FAILED: 177,
+} as const
+export type AuthErrorType = (typeof AuthErrorType)[keyof typeof AuthErrorType]
+
 /** A reply holds exactly one of: cipher text of a `LoginReplyRecord`, the allowed editions, or an error. */
 export type LoginReply =
   | { action: LoginAction; webauth: string }
@@ -68,5 +79,14 @@ export interface LoginReplyRecord {
   email: string
   tenant_code?: string
   license?: string
+  version?: string
+  api_version?: string
+  /** The build of the client proxy. */
+  cvproxy_commit?: string
+  corvane_branding_enabled?: boolean
+  agent_pin?: string
+  /** A notice for the user: its code, and its text where the code has none of its own. */
+  display_message_code?: number
+  display_message_text?: string
   tfa_required?: boolean
 }

@@ -1,0 +1,47 @@
+// The frames of the client proxy: one JSON object per text frame, those of the client ended by a line feed.
+
+/** Where the client proxy listens on the PBX's host. */
+export const CVPROXY_PATH = '/cvproxy'
+
+export interface ProxyRequest {
+  action: string
+  /** Comes back with every reply to the request. */
+  actionid?: string
+}
+
+export interface ProxyReply {
+  action: string
+  actionid?: string
+}
+
+export interface ProxyFailure extends ProxyReply {
+  error_code: number
+  error_message?: string
+}
+
+/** Failures that any request can meet; the codes from 100 up belong to single actions. */
+export const ProxyErrorType = { UNKNOWN_ACTION: 1, MALFORMED_REQUEST: 2, NOT_SIGNED_IN: 3 } as const
+
+export interface ProxyEvent {
+  type: 'event'
+  event: string
+}
+
+/**
+ * Several requests in one. Each is answered by a frame of its own, which carries its own `action` and the
+ * combined request's `actionid`; a last frame with the combined request's `action` says that all are answered.
+ */
+export interface CombinedRequest extends ProxyRequest {
+  action: 'init' | 'multiple_requests'
+  actionid: string
+  actions: { action: string }[]
+}
+
+export interface PingRequest extends ProxyRequest {
+  action: 'ping'
+}
+
+/** Ends the session: the proxy forgets the session's token and closes the socket. */
+export interface LogoffRequest extends ProxyRequest {
+  action: 'logoff'
+}
