@@ -1,4 +1,5 @@
 // What a running sandbox offers to the scripts and tests that started it.
+import type { Control } from './control.ts'
 
 export interface DemoAccount {
   email: string
@@ -14,9 +15,13 @@ export interface Sandbox {
   port: number
   /** SHA-256 of the certificate's public key, in Base64, as Chromium's certificate list takes it. */
   certificateHash: string
+  /** The certificate itself (PEM), for clients on Node: the one authority to trust. */
+  certificate: string
   /** Where a browser finds the browser edition. */
   browserAddress: string
   accounts: DemoAccount[]
+  /** For tests in the same process: faults, pushes, cut links. */
+  control: Control
   close(): Promise<void>
 }
 
@@ -25,4 +30,6 @@ export interface SandboxOptions {
   port?: number
   /** Folder of the built pages that the browser edition is served from. */
   pages?: string
+  /** Takes what the servers have to say, a line each; no secrets are in it. */
+  log?: (line: string) => void
 }

@@ -20,7 +20,12 @@ export interface ProxyFailure extends ProxyReply {
 }
 
 /** Failures that any request can meet; the codes from 100 up belong to single actions. */
-export const ProxyErrorType = { UNKNOWN_ACTION: 1, MALFORMED_REQUEST: 2, NOT_SIGNED_IN: 3 } as const
+export const ProxyErrorType = {
+  UNKNOWN_ACTION: 1,
+  MALFORMED_REQUEST: 2,
+  NOT_SIGNED_IN: 3,
+  INTERNAL_ERROR: 4,
+} as const
 
 export interface ProxyEvent {
   type: 'event'

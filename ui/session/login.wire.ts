@@ -51,6 +51,7 @@ export interface LoginRecord {
 
 /** Why the proxy refuses a login. */
 export const AuthErrorType = {
+  EDITION_NOT_ALLOWED: 102,
   FIRST_TIME: 104,
   NO_ACCESS_TO_OTHER_EDITIONS: 105,
   WRONG_EMAIL_OR_PASS: 110,

@@ -1,0 +1,149 @@
+// The people of Larkfield, who make instruments for weather stations. Tests rely on them: add people at the end,
+// change none.
+
+export type Device = 'desktop' | 'mobile' | 'web'
+
+export interface PersonRecord {
+  extension: string
+  name: string
+  /** The part of the e-mail address before the company's domain. */
+  mailbox: string
+  title: string
+  department: string
+  location: string
+  mobile?: string
+  /** How others see this person until somebody signs in as them; absent for those who never have. */
+  presence?: {
+    devices: Device[]
+    /** 1 busy, 2 do not disturb, 3 away; absent when available. */
+    status?: 1 | 2 | 3
+    message?: string
+    /** For those who are out: how long ago they were last seen. */
+    minutesAgo?: number
+  }
+}
+
+export const departments = ['Sales', 'Engineering', 'Customer Care']
+
+export const people: PersonRecord[] = [
+  {
+    extension: '101',
+    name: 'Nora Lindqvist',
+    mailbox: 'nora',
+    title: 'Head of Sales',
+    department: 'Sales',
+    location: 'Göteborg',
+    mobile: '0046701740601',
+    presence: { devices: ['desktop'] },
+  },
+  {
+    extension: '102',
+    name: 'Tomasz Wiśniewski',
+    mailbox: 'tomasz',
+    title: 'Account Manager',
+    department: 'Sales',
+    location: 'Gdańsk',
+    presence: { devices: ['desktop', 'mobile'], status: 1, message: 'On site at the harbour office' },
+  },
+  {
+    extension: '103',
+    name: 'Amara Okonkwo',
+    mailbox: 'amara',
+    title: 'Account Manager',
+    department: 'Sales',
+    location: 'Lagos',
+    presence: { devices: ['mobile'] },
+  },
+  {
+    extension: '104',
+    name: 'María José Fernández de la Cruz y Villanueva',
+    mailbox: 'maria.jose',
+    title: 'Partner Manager for Southern Europe and Latin America',
+    department: 'Sales',
+    location: 'Sevilla',
+    presence: { devices: [], minutesAgo: 25 },
+  },
+  {
+    extension: '201',
+    name: 'Søren Kjærgaard',
+    mailbox: 'soren',
+    title: 'Head of Engineering',
+    department: 'Engineering',
+    location: 'Aarhus',
+    mobile: '004520305167',
+    presence: { devices: ['desktop'], status: 2 },
+  },
+  {
+    extension: '202',
+    name: 'Priya Raghunathan',
+    mailbox: 'priya',
+    title: 'Hardware Engineer',
+    department: 'Engineering',
+    location: 'Chennai',
+    presence: { devices: ['desktop', 'web'] },
+  },
+  {
+    extension: '203',
+    name: '山本 花子',
+    mailbox: 'hanako',
+    title: 'Software Engineer',
+    department: 'Engineering',
+    location: '大阪',
+    presence: { devices: [], minutesAgo: 9 * 60 },
+  },
+  {
+    extension: '204',
+    name: 'Lê Thị Ánh Nguyệt',
+    mailbox: 'nguyet',
+    title: 'Calibration Engineer',
+    department: 'Engineering',
+    location: 'Đà Nẵng',
+    presence: { devices: ['desktop'], status: 3 },
+  },
+  {
+    extension: '301',
+    name: 'Ngaio Te Rangi',
+    mailbox: 'ngaio',
+    title: 'Head of Customer Care',
+    department: 'Customer Care',
+    location: 'Wellington',
+    presence: { devices: ['web'] },
+  },
+  {
+    extension: '302',
+    name: 'Gülşah Öztürk',
+    mailbox: 'gulsah',
+    title: 'Support Specialist',
+    department: 'Customer Care',
+    location: 'İzmir',
+    presence: { devices: ['desktop'] },
+  },
+  {
+    extension: '303',
+    name: 'Kwabena Asante-Boateng',
+    mailbox: 'kwabena',
+    title: 'Support Specialist',
+    department: 'Customer Care',
+    location: 'Kumasi',
+    presence: { devices: [], minutesAgo: 3 * 24 * 60 },
+  },
+  {
+    extension: '304',
+    name: "Róisín O'Shaughnessy",
+    mailbox: 'roisin',
+    title: 'Trainee',
+    department: 'Customer Care',
+    location: 'Galway',
+  },
+]
+
+/** A colleague with whom a single user can try everything. Nobody signs in as Echo. */
+export const echo: PersonRecord = {
+  extension: '300',
+  name: 'Echo',
+  mailbox: 'echo',
+  title: 'Answers everything',
+  department: 'Customer Care',
+  location: 'Larkfield',
+  presence: { devices: ['desktop'] },
+}

@@ -1,0 +1,41 @@
+// How tests in the same process make the servers misbehave or speak.
+import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
+import type { Person } from './company/company.ts'
+import type { Pbx } from './pbx.ts'
+import type { Fault, FaultList } from './server/faults.ts'
+
+export class Control {
+  readonly #pbx: Pbx
+  readonly #faults: FaultList
+
+  constructor(pbx: Pbx, faults: FaultList) {
+    this.#pbx = pbx
+    this.#faults = faults
+  }
+
+  /** Brings a fault about from the next connection or frame on; returns a function that lifts it. */
+  addFault(fault: Fault): () => void {
+    return this.#faults.add(fault)
+  }
+
+  clearFaults(): void {
+    this.#faults.clear()
+  }
+
+  /** Cuts a user's links, as a dying network does. */
+  disconnect(email: string): void {
+    for (const client of this.#pbx.clients(this.#find(email))) client.line.cut()
+  }
+
+  /** Sends an event to a user's clients. */
+  push(email: string, event: ProxyEvent): void {
+    this.#pbx.tell(event, this.#find(email))
+  }
+
+  /** A test that speaks to nobody would wait for ever, so this says it. */
+  #find(email: string): Person {
+    const person = this.#pbx.company.findAccount(email)
+    if (!person || this.#pbx.clients(person).length === 0) throw new Error(`${email} is not signed in`)
+    return person
+  }
+}

@@ -1,0 +1,63 @@
+// The PBX of one run: its company, who is signed in, and what its services answer, joined from all of them.
+import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
+import type { Client, SignedInClient, SignIn } from './client.ts'
+import { Company, type Person } from './company/company.ts'
+import type { Service, ServiceMaker } from './services/service.ts'
+
+/** The records of a service that are joined to one table for all. */
+type Table = 'openRequests' | 'requests' | 'web' | 'sockets'
+type Entry<Name extends Table> = NonNullable<Service[Name]>[string]
+
+export class Pbx {
+  readonly company = new Company()
+  readonly log: (line: string) => void
+  readonly openRequests: ReadonlyMap<string, Entry<'openRequests'>>
+  readonly requests: ReadonlyMap<string, Entry<'requests'>>
+  readonly web: ReadonlyMap<string, Entry<'web'>>
+  readonly sockets: ReadonlyMap<string, Entry<'sockets'>>
+  readonly #services: Service[]
+  readonly #clients = new Set<SignedInClient>()
+
+  constructor(makers: ServiceMaker[], log: (line: string) => void) {
+    this.log = log
+    this.#services = makers.map((make) => make(this))
+    this.openRequests = this.#join('openRequests')
+    this.requests = this.#join('requests')
+    this.web = this.#join('web')
+    this.sockets = this.#join('sockets')
+  }
+
+  /** The connections through which a person is signed in, or all. */
+  clients(person?: Person): SignedInClient[] {
+    return [...this.#clients].filter((client) => !person || client.signIn.person === person)
+  }
+
+  /** Sends an event to a person's clients, or to everybody's. */
+  tell(event: ProxyEvent, person?: Person): void {
+    for (const client of this.clients(person)) client.send(event)
+  }
+
+  signIn(client: Client, signIn: SignIn): void {
+    this.signOut(client)
+    const signedIn = Object.assign(client, { signIn })
+    this.#clients.add(signedIn)
+    this.log(`${signIn.person.email} signed in (${signIn.device})`)
+    for (const service of this.#services) service.signedIn?.(signedIn)
+  }
+
+  signOut(client: Client): void {
+    if (!client.isSignedIn()) return
+    this.#clients.delete(client)
+    this.log(`${client.signIn.person.email} signed out (${client.signIn.device})`)
+    for (const service of this.#services) service.signedOut?.(client)
+  }
+
+  #join<Name extends Table>(name: Name): ReadonlyMap<string, Entry<Name>> {
+    const entries = this.#services.flatMap(
+      (service) => Object.entries(service[name] ?? {}) as [string, Entry<Name>][],
+    )
+    const table = new Map(entries)
+    if (table.size < entries.length) throw new Error(`Two services have the same entry in "${name}"`)
+    return table
+  }
+}

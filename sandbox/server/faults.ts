@@ -1,0 +1,69 @@
+// Faults that tests ask for, as plain data, and the list from which the sockets take them.
+
+/** Which traffic a fault meets; without a scope, all of it. */
+interface FaultScope {
+  /** Only connections of this account, by e-mail address, from its login request on. */
+  user?: string
+  /** Only frames of this action or event. */
+  frame?: string
+  /** How often it strikes; without a number until it is lifted. */
+  times?: number
+}
+
+/** New connections are turned away; `silently` leaves them waiting for an answer. */
+export interface Refusal {
+  kind: 'refuse'
+  silently?: boolean
+  times?: number
+}
+
+/** What happens to a frame that the server sends. */
+export type FrameFault = FaultScope &
+  (
+    | { kind: 'drop' }
+    /** Later frames wait behind it, as on a slow line. */
+    | { kind: 'delay'; ms: number }
+    /** Sends `text` in the frame's place, or the frame's first half. */
+    | { kind: 'garble'; text?: string }
+    /** The connection ends without a farewell, in place of the frame. */
+    | { kind: 'cut' }
+  )
+
+export type Fault = Refusal | FrameFault
+
+export class FaultList {
+  readonly #faults: { fault: Fault; left: number }[] = []
+
+  /** Returns a function that lifts the fault. */
+  add(fault: Fault): () => void {
+    const entry = { fault, left: fault.times ?? Infinity }
+    this.#faults.push(entry)
+    return () => (entry.left = 0)
+  }
+
+  clear(): void {
+    this.#faults.length = 0
+  }
+
+  takeRefusal(): Refusal | undefined {
+    return this.#take((fault) => fault.kind === 'refuse')
+  }
+
+  takeForFrame(frame: string, user: string | undefined): FrameFault | undefined {
+    return this.#take(
+      (fault): fault is FrameFault =>
+        fault.kind !== 'refuse' &&
+        (fault.frame ?? frame) === frame &&
+        (fault.user === undefined || fault.user === user),
+    )
+  }
+
+  #take<Kind extends Fault>(meets: (fault: Fault) => fault is Kind): Kind | undefined {
+    for (const entry of this.#faults) {
+      if (entry.left <= 0 || !meets(entry.fault)) continue
+      entry.left--
+      return entry.fault
+    }
+    return undefined
+  }
+}

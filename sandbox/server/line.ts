@@ -1,0 +1,51 @@
+// One client's WebSocket, as the services see it. Every frame that they send passes the faults that a test asked for.
+import { setTimeout as wait } from 'node:timers/promises'
+import type { WebSocket } from 'ws'
+import type { FaultList } from './faults.ts'
+
+export class Line {
+  /** The account's e-mail address as soon as it is known; faults can be meant for one account. */
+  user: string | undefined
+  readonly #socket: WebSocket
+  readonly #faults: FaultList
+  /** Set once a frame was delayed: from then on frames leave one after another. */
+  #queue: Promise<void> | undefined
+
+  constructor(socket: WebSocket, faults: FaultList) {
+    this.#socket = socket
+    this.#faults = faults
+    // A broken connection closes right after; there is nothing else to do about it.
+    socket.on('error', () => undefined)
+  }
+
+  /** @param name the frame's kind, by which faults pick it */
+  send(text: string, name: string): void {
+    const fault = this.#faults.takeForFrame(name, this.user)
+    if (fault?.kind === 'drop') return
+    if (fault?.kind === 'garble') text = fault.text ?? text.slice(0, text.length / 2)
+    const deliver = () => (fault?.kind === 'cut' ? this.cut() : this.#socket.send(text))
+    if (fault?.kind === 'delay')
+      this.#queue = (this.#queue ?? Promise.resolve()).then(() => wait(fault.ms, undefined, { ref: false }))
+    if (this.#queue) this.#queue = this.#queue.then(deliver)
+    else deliver()
+  }
+
+  onText(take: (text: string) => void): void {
+    this.#socket.on('message', (data: Buffer, isBinary) => {
+      if (!isBinary) take(data.toString())
+    })
+  }
+
+  onClose(act: () => void): void {
+    this.#socket.on('close', act)
+  }
+
+  close(): void {
+    this.#socket.close(1000)
+  }
+
+  /** Ends the connection as a dying network does. */
+  cut(): void {
+    this.#socket.terminate()
+  }
+}

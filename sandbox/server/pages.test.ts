@@ -1,0 +1,45 @@
+// The browser edition as a browser asks for it.
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { brotliDecompressSync } from 'node:zlib'
+import { afterAll, expect, test } from 'vitest'
+import { servePages } from './pages.ts'
+
+const outside = mkdtempSync(join(tmpdir(), 'pages-'))
+const folder = join(outside, 'pages')
+mkdirSync(join(folder, 'assets'), { recursive: true })
+writeFileSync(join(outside, 'secret.txt'), 'secret')
+writeFileSync(join(folder, 'index.html'), '<main>')
+writeFileSync(join(folder, 'assets/main-B2x.js'), 'start()')
+const serve = servePages(folder)
+const get = (path: string, headers = {}) => serve(new Request(`https://pbx.localhost${path}`, { headers }))
+
+afterAll(() => rmSync(outside, { recursive: true }))
+
+test.each([
+  ['/', {}],
+  ['/contact/101', {}],
+  ['/search/a.b', { Accept: 'text/html,*/*' }],
+])('%s opens the program', async (path, headers) => {
+  const response = await get(path, headers)
+  expect(await response.text()).toBe('<main>')
+  expect(response.headers.get('Cache-Control')).toBe('no-cache')
+})
+
+test('a hashed asset is compressed and kept, an unchanged page is not sent again', async () => {
+  const response = await get('/assets/main-B2x.js', { 'Accept-Encoding': 'gzip, br' })
+  expect(response.headers.get('Content-Type')).toContain('text/javascript')
+  expect(response.headers.get('Cache-Control')).toContain('immutable')
+  expect(brotliDecompressSync(await response.bytes()).toString()).toBe('start()')
+
+  const tag = (await get('/')).headers.get('ETag')
+  expect((await get('/', { 'If-None-Match': tag })).status).toBe(304)
+})
+
+test.each(['/assets/gone-A1.js', '/..%2fsecret.txt', '/assets/..%5c..%5c..%5csecret.txt', '/%00.js', '/%zz'])(
+  '%s gives nothing',
+  async (path) => {
+    expect((await get(path)).status).toBeGreaterThanOrEqual(400)
+  },
+)

@@ -1,0 +1,89 @@
+// Serves the built pages as the browser edition.
+import type { Stats } from 'node:fs'
+import { readFile, stat } from 'node:fs/promises'
+import { extname, join, sep } from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, constants, gzip } from 'node:zlib'
+import type { WebHandler } from './web.ts'
+
+const types: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.mp3': 'audio/mpeg',
+  '.ogg': 'audio/ogg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.wav': 'audio/wav',
+  '.webmanifest': 'application/manifest+json',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+}
+const compressible = /^text\/|json|svg|wasm/
+
+const encoders: Record<string, (data: Buffer) => Promise<Buffer>> = {
+  br: (data) => promisify(brotliCompress)(data, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
+  gzip: (data) => promisify(gzip)(data),
+}
+
+export function servePages(folder: string): WebHandler {
+  const compressed = new Map<string, Promise<Buffer>>()
+
+  return async (request) => {
+    if (request.method !== 'GET' && request.method !== 'HEAD') return new Response(null, { status: 405 })
+    const path = decodedPath(request.url)
+    if (path === null) return new Response(null, { status: 400 })
+
+    // What is no file is a place inside the program, which finds its way there itself.
+    const isPlace = !extname(path) || (request.headers.get('Accept') ?? '').includes('text/html')
+    const asked = join(folder, path)
+    const file = isPlace && !(await findFile(asked)) ? join(folder, 'index.html') : asked
+    const found = await findFile(file)
+    if (!found) return new Response('Not found', { status: 404 })
+
+    const type = types[extname(file)] ?? 'application/octet-stream'
+    const tag = `"${found.size.toString(36)}-${Math.round(found.mtimeMs).toString(36)}"`
+    const headers = new Headers({
+      'Content-Type': type,
+      ETag: tag,
+      Vary: 'Accept-Encoding',
+      // Names in this folder hold a hash of the content, so what is behind a name never changes.
+      'Cache-Control': path.startsWith(`${sep}assets${sep}`)
+        ? 'public, max-age=31536000, immutable'
+        : 'no-cache',
+    })
+    if (request.headers.get('If-None-Match') === tag) return new Response(null, { status: 304, headers })
+
+    const accepted = request.headers.get('Accept-Encoding') ?? ''
+    const encoding = ['br', 'gzip'].find((name) => new RegExp(`\\b${name}\\b`).test(accepted))
+    const encode = encoding && compressible.test(type) ? encoders[encoding] : undefined
+    if (!encoding || !encode) return new Response(await readFile(file), { headers })
+
+    headers.set('Content-Encoding', encoding)
+    const key = `${encoding} ${tag} ${file}`
+    let body = compressed.get(key)
+    if (!body) compressed.set(key, (body = readFile(file).then(encode)))
+    return new Response(new Uint8Array(await body), { headers })
+  }
+}
+
+async function findFile(path: string): Promise<Stats | null> {
+  const found = await stat(path).catch(() => null)
+  return found?.isFile() ? found : null
+}
+
+/** The path as the file system writes it, or null for one that can't name a file inside a folder. */
+function decodedPath(url: string): string | null {
+  try {
+    const path = decodeURIComponent(new URL(url).pathname)
+    return path.includes('\0') || path.split(/[/\\]/).includes('..') ? null : path.replaceAll('/', sep)
+  } catch {
+    return null
+  }
+}

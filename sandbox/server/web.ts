@@ -1,0 +1,59 @@
+// Web requests to the PBX: finds who answers a path, and lets the desktop program's pages ask.
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import type { ReadableStream } from 'node:stream/web'
+
+export type WebHandler = (request: Request) => Response | Promise<Response>
+
+/** Where the desktop program's pages come from: on Electron, and on an installed browser. */
+const clientOrigins = ['app://webapp', 'http://webapp.localhost']
+
+/** By path; one that ends in "/" answers for all below it, unless a longer one does. */
+function findHandler(handlers: Map<string, WebHandler>, path: string): WebHandler | undefined {
+  const above = [...handlers.keys()]
+    .filter((key) => key.endsWith('/') && path.startsWith(key))
+    .sort((a, b) => b.length - a.length)
+  return handlers.get(path) ?? handlers.get(above[0] ?? '')
+}
+
+export async function answerWebRequest(
+  incoming: IncomingMessage,
+  outgoing: ServerResponse,
+  handlers: Map<string, WebHandler>,
+): Promise<void> {
+  const response = await respond(incoming, handlers)
+  const { origin } = incoming.headers
+  if (origin && clientOrigins.includes(origin)) {
+    outgoing.setHeader('Access-Control-Allow-Origin', origin)
+    outgoing.setHeader('Access-Control-Allow-Methods', 'GET, HEAD, POST, PUT, PATCH, DELETE')
+    outgoing.setHeader(
+      'Access-Control-Allow-Headers',
+      incoming.headers['access-control-request-headers'] ?? '',
+    )
+    outgoing.appendHeader('Vary', 'Origin')
+  }
+  for (const [name, value] of response.headers) outgoing.appendHeader(name, value)
+  outgoing.writeHead(response.status)
+  if (response.body && incoming.method !== 'HEAD')
+    await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing)
+  else outgoing.end()
+}
+
+async function respond(incoming: IncomingMessage, handlers: Map<string, WebHandler>): Promise<Response> {
+  if (incoming.method === 'OPTIONS') return new Response(null, { status: 204 })
+  const address = `https://${incoming.headers.host ?? 'localhost'}${incoming.url ?? '/'}`
+  if (!URL.canParse(address)) return new Response(null, { status: 400 })
+  const handler = findHandler(handlers, new URL(address).pathname)
+  if (!handler) return new Response('Not found', { status: 404 })
+  const hasBody = incoming.method !== 'GET' && incoming.method !== 'HEAD'
+  return handler(
+    new Request(address, {
+      method: incoming.method ?? 'GET',
+      headers: Object.entries(incoming.headersDistinct).flatMap(([name, values = []]) =>
+        values.map((value): [string, string] => [name, value]),
+      ),
+      ...(hasBody && { body: Readable.toWeb(incoming) as BodyInit, duplex: 'half' }),
+    }),
+  )
+}

@@ -1,0 +1,96 @@
+// The client proxy: takes the frames of its clients and finds the service that answers.
+import { z } from 'zod'
+import {
+  CVPROXY_PATH,
+  ProxyErrorType,
+  type CombinedRequest,
+  type ProxyFailure,
+  type ProxyReply,
+  type ProxyRequest,
+} from '#ui/session/cvproxy.wire.ts'
+import { Client } from '../client.ts'
+import type { Pbx } from '../pbx.ts'
+import { Refusal, type Service } from './service.ts'
+
+const requestFrame = z.looseObject({ action: z.string().max(100), actionid: z.string().optional() })
+const combinedRequest = z.object({
+  actions: z.array(z.object({ action: z.string().max(100) })).max(100),
+}) satisfies z.ZodType<Pick<CombinedRequest, 'actions'>>
+
+export function clientProxy(pbx: Pbx): Service {
+  const answerAll = async (request: ProxyRequest, client: Client): Promise<object> => {
+    const { actions } = combinedRequest.parse(request)
+    // Nobody asks for the presence list; it comes with a client's first requests.
+    if (request.action === 'init') actions.push({ action: 'presence' })
+    for (const { action } of actions) await answer(pbx, { ...headOf(request), action }, client)
+    return {}
+  }
+
+  return {
+    sockets: { [CVPROXY_PATH]: (line) => serveClient(pbx, new Client(line)) },
+    requests: {
+      ping: () => ({}),
+      init: answerAll,
+      multiple_requests: answerAll,
+    },
+  }
+}
+
+function serveClient(pbx: Pbx, client: Client): void {
+  // One after another: replies come in the order of the requests, and a login that is still being checked when
+  // the client goes doesn't leave it signed in.
+  let turn = Promise.resolve()
+  client.line.onText((text) => {
+    turn = turn.then(() => takeFrame(pbx, text, client))
+  })
+  client.line.onClose(() => {
+    turn = turn.then(() => pbx.signOut(client))
+  })
+}
+
+async function takeFrame(pbx: Pbx, text: string, client: Client): Promise<void> {
+  let request: ProxyRequest
+  try {
+    request = requestFrame.parse(JSON.parse(text))
+  } catch {
+    // Said without the text, which may hold anything.
+    pbx.log('A client sent a frame that is no request')
+    return
+  }
+  await answer(pbx, request, client)
+}
+
+async function answer(pbx: Pbx, request: ProxyRequest, client: Client): Promise<void> {
+  try {
+    const fields = await callService(pbx, request, client)
+    if (fields) client.send({ ...headOf(request), ...fields })
+  } catch (error) {
+    const { code, message } = explain(error)
+    pbx.log(`Request ${JSON.stringify(request.action)} refused: ${code} ${message}`)
+    if (code === ProxyErrorType.INTERNAL_ERROR) pbx.log(String((error as Error).stack))
+    const failure: ProxyFailure = { ...headOf(request), error_code: code, error_message: message }
+    client.send(failure)
+  }
+}
+
+function callService(pbx: Pbx, request: ProxyRequest, client: Client) {
+  const open = pbx.openRequests.get(request.action)
+  if (open) return open(request, client)
+  const handler = pbx.requests.get(request.action)
+  if (!handler) throw new Refusal(ProxyErrorType.UNKNOWN_ACTION, 'Unknown action')
+  if (!client.isSignedIn()) throw new Refusal(ProxyErrorType.NOT_SIGNED_IN, 'Not signed in')
+  return handler(request, client)
+}
+
+/** What a request and each of its replies have in common. */
+function headOf({ action, actionid }: ProxyRequest): ProxyReply {
+  return { action, ...(actionid !== undefined && { actionid }) }
+}
+
+function explain(error: unknown): { code: number; message: string } {
+  if (error instanceof Refusal) return error
+  if (!(error instanceof z.ZodError))
+    return { code: ProxyErrorType.INTERNAL_ERROR, message: 'Internal error' }
+  const fields = error.issues.map(({ path }) => path.join('.')).join(', ')
+  return { code: ProxyErrorType.MALFORMED_REQUEST, message: `Malformed request: ${fields}` }
+}

@@ -1,0 +1,45 @@
+// The extension directory: who works here, and in which department.
+import type {
+  DepartmentRecordsReply,
+  DepartmentsReply,
+  ExtensionRecord,
+  ExtensionsReply,
+} from '#ui/session/directory.wire.ts'
+import type { Person } from '../company/company.ts'
+import type { Pbx } from '../pbx.ts'
+import type { Answer, Service } from './service.ts'
+
+export function directory({ company }: Pbx): Service {
+  return {
+    requests: {
+      extensions: (): Answer<ExtensionsReply> => ({
+        extensions: company.everybody.map(toRecord),
+        archived: [],
+      }),
+      cmd_departments: (): Answer<DepartmentsReply> => ({ departments: company.departments }),
+      cmd_departments_v2: (): Answer<DepartmentRecordsReply> => ({
+        departments: company.departments.map((name, index) => ({ id: index + 1, name })),
+      }),
+    },
+  }
+}
+
+function toRecord(person: Person): ExtensionRecord {
+  return {
+    user_id: person.userId,
+    name: person.name,
+    extension: person.extension,
+    email: person.email,
+    avatar: '',
+    title: person.title,
+    departments: [person.department],
+    location: person.location,
+    dnd: 0,
+    mobile_phones: person.mobile ? [{ [person.mobile]: 'Mobile' }] : [],
+    protocol: 'SIP',
+    videosupport: false,
+    voicemail: false,
+    suspend: false,
+    show_in_app: true,
+  }
+}

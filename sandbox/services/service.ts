@@ -1,0 +1,43 @@
+// What a service of the PBX is made of. Each lives in a file of its own here and is named in `index.ts`.
+import type { ProxyReply, ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+import type { Client, SignedInClient } from '../client.ts'
+import type { Pbx } from '../pbx.ts'
+import type { Line } from '../server/line.ts'
+import type { WebHandler } from '../server/web.ts'
+
+/** What a request handler gives: the reply without the fields that every reply has. */
+export type Answer<Reply extends ProxyReply> = Omit<Reply, keyof ProxyReply>
+
+/**
+ * Answers one kind of request. What it is given is as the client sent it, so it checks what it reads. It throws a
+ * `Refusal` to refuse, and gives nothing where the answer comes as events.
+ */
+export type RequestHandler<Who extends Client> = (
+  request: ProxyRequest,
+  client: Who,
+) => object | undefined | Promise<object | undefined>
+
+export interface Service {
+  /** Client-proxy requests that need no sign-in, by action. */
+  openRequests?: Record<string, RequestHandler<Client>>
+  /** Client-proxy requests of signed-in clients, by action. */
+  requests?: Record<string, RequestHandler<SignedInClient>>
+  /** Web requests by path; a path that ends in "/" answers for all below it. */
+  web?: Record<string, WebHandler>
+  /** WebSockets by path. */
+  sockets?: Record<string, (line: Line) => void>
+  signedIn?: (client: SignedInClient) => void
+  signedOut?: (client: SignedInClient) => void
+}
+
+export type ServiceMaker = (pbx: Pbx) => Service
+
+/** Refuses a request with a code that the client knows. */
+export class Refusal extends Error {
+  readonly code: number
+
+  constructor(code: number, message: string) {
+    super(message)
+    this.code = code
+  }
+}
