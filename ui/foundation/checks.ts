@@ -1,0 +1,23 @@
+// Checks of what comes from outside, before anything relies on its form.
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+/** The value is a record, and each of the named fields in it is a text. */
+export function hasTexts<Name extends string>(
+  value: unknown,
+  ...names: Name[]
+): value is Record<string, unknown> & Record<Name, string> {
+  return isRecord(value) && names.every((name) => typeof value[name] === 'string')
+}
+
+/** The record that a JSON text holds; undefined for anything else. */
+export function parseRecord(text: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text)
+    return isRecord(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}

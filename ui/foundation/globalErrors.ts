@@ -1,0 +1,19 @@
+// The last resort for errors that nobody handled: they end in the log, and the page carries on.
+import { logger } from '#ui/foundation/logger.ts'
+
+export function setupGlobalErrorHandlers(): void {
+  addEventListener('error', ({ message, filename, lineno, colno, error }: ErrorEvent) => {
+    // Browsers report a resize that takes two frames to settle; nothing is wrong then.
+    if (message.startsWith('ResizeObserver loop')) {
+      logger.app.debug('ResizeObserver loop (benign)', { message })
+      return
+    }
+    const stack = error instanceof Error ? error.stack : undefined
+    logger.app.error('Uncaught error', { message, filename, lineno, colno, stack })
+  })
+  addEventListener('unhandledrejection', ({ reason }: PromiseRejectionEvent) => {
+    const data =
+      reason instanceof Error ? { message: reason.message, stack: reason.stack } : { message: String(reason) }
+    logger.app.error('Unhandled promise rejection', data)
+  })
+}

@@ -1,0 +1,45 @@
+// The types by which the root store checks names and payloads: 'module/name' for modules, the bare name for the root.
+import type { modules } from '#ui/foundation/store/modules.ts'
+import type { root, RootState } from '#ui/foundation/store/root.ts'
+
+type Modules = typeof modules
+type ModuleName = keyof Modules
+type Kind = 'getters' | 'mutations' | 'actions'
+
+type RootName<K extends Kind> = keyof (typeof root)[K] & string
+export type OperationName<K extends Kind> =
+  RootName<K> | { [M in ModuleName]: `${M}/${keyof Modules[M][K] & string}` }[ModuleName]
+
+type Operation<K extends Kind, Name> =
+  Name extends RootName<K>
+    ? (typeof root)[K][Name]
+    : Name extends `${infer M extends ModuleName}/${infer Bare}`
+      ? Modules[M][K][Bare & keyof Modules[M][K]]
+      : never
+
+type PayloadOf<F> = F extends (context: never, ...payload: infer Payload) => unknown ? Payload : never
+type ResultOf<F> = F extends (...args: never) => infer Result ? Result : never
+
+/** What comes after the name: nothing, or the one payload that the operation takes. */
+export type Payload<K extends Kind, Name> = PayloadOf<Operation<K, Name>>
+export type ActionResult<Name> = Awaited<ResultOf<Operation<'actions', Name>>>
+
+export type State = Readonly<RootState> & {
+  readonly [M in ModuleName]: Readonly<ReturnType<Modules[M]['state']>>
+}
+export type Getters = { readonly [Name in OperationName<'getters'>]: ResultOf<Operation<'getters', Name>> }
+
+/** What an action gets beside its payload: its own module's state, and its own mutations by their bare names. */
+export interface ActionContext<S, Mutations> {
+  state: Readonly<S>
+  commit: <Name extends keyof Mutations & string>(name: Name, ...payload: PayloadOf<Mutations[Name]>) => void
+}
+
+/** What every module of the store has, for `satisfies`. */
+export interface StoreModule<S> {
+  namespaced: true
+  state: () => S
+  getters: Record<string, (state: S) => unknown>
+  mutations: Record<string, (state: S, payload: never) => void>
+  actions: Record<string, (context: never, payload: never) => unknown>
+}
