@@ -92,7 +92,7 @@ const toConsole: Transport = ({ level, category, message, data }) => {
   console[write](`[${category}] ${message}`, ...(data ? [data] : []))
 }
 
-const transports: Transport[] = import.meta.env.DEV ? [toConsole] : []
+const transports: Transport[] = import.meta.env.MODE === 'development' ? [toConsole] : []
 if (desktopAPI) transports.push((entry) => desktopAPI?.sendLog(entry))
 
 export const logger = new LoggerService(transports)

@@ -170,7 +170,7 @@ class CvproxySession {
       return
     }
     if (typeof reply.editions === 'string') {
-      this.emitter.emit('auth-err', AuthErrorType.NO_ACCESS_TO_OTHER_EDITIONS, '')
+      this.emitter.emit('auth-err', AuthErrorType.EDITION_NOT_ALLOWED, '')
       return
     }
     const socket = this.#socket

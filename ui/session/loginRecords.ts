@@ -1,4 +1,5 @@
 // The records inside the encrypted login: what the client says about itself, and whether an answer is one.
+import { Branding } from '#ui/about/branding.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import type { LoginRecord, LoginReplyRecord } from '#ui/session/login.wire.ts'
@@ -8,7 +9,7 @@ const EDITION_BUSINESS = 1
 export function loginRecord(credentials: Pick<LoginRecord, 'email' | 'password'>): LoginRecord {
   const browser_info = navigator.userAgent
   return {
-    client_name: isDesktop ? 'Varnok Desktop' : 'Varnok Web',
+    client_name: `${Branding.APP_NAME} ${isDesktop ? 'Desktop' : 'Web'}`,
     client_type: isDesktop ? 'varnok2' : 'varnok_web',
     app_type: isDesktop ? 'varnok_electron' : 'varnok_web',
     varnok_type: null,

@@ -22,7 +22,7 @@ export const router = createRouter({
       component: () => import('#ui/shell/Home.vue'),
       meta: { requiresAuth: true },
     },
-    { name: RouteNames.NOT_FOUND, path: routePaths['NotFound'], redirect: { name: RouteNames.HOME } },
+    { name: RouteNames.NOT_FOUND, path: routePaths['NotFound'], redirect: routePaths['Home'] },
   ],
 })
 

@@ -1,0 +1,30 @@
+// Which server is asked, as the browser edition and the sign-in form's host field find it.
+import '#ui/testing/page.ts'
+import { expect, test } from 'vitest'
+import { buildWsUrl, extractSrvHost, parseHostInput, resolveHosts } from './hosts.ts'
+
+test.each([
+  [' pbx.example.com ', 'pbx.example.com'],
+  ['https://pbx.example.com/login?next=/', 'pbx.example.com'],
+  ['HTTPS://10.0.0.7:8443/', '10.0.0.7:8443'],
+  ['user@pbx.example.com', 'pbx.example.com'],
+  ['pbx.example.com\\@evil.test', 'pbx.example.com'],
+  ['https://', ''],
+])('%j in the host field means %j', (typed, host) => {
+  expect(parseHostInput(typed)).toBe(host)
+})
+
+test.each([
+  ['Nora@Larkfield.Test ', 'larkfield.test'],
+  ['"a@b"@larkfield.test', 'larkfield.test'],
+  ['nora', ''],
+  ['nora@', ''],
+])('the e-mail address %j points to %j', (email, domain) => {
+  expect(extractSrvHost(email)).toBe(domain)
+})
+
+test('the browser edition talks to the server that served it, on the same port', () => {
+  const [candidate] = resolveHosts('', 'nora@elsewhere.test')
+  expect(candidate?.url).toBe('wss://pbx.larkfield.test:8443/cvproxy')
+  expect(buildWsUrl('other.test')).toBe('wss://other.test/cvproxy')
+})
