@@ -1,1 +1,112 @@
-export const contextBridge = { exposeInMainWorld() {} }
+// What preload scripts import as `electron`. They run in a world of their own beside the page's, see worlds.ts.
+import type { ContextBridge, IpcRenderer, IpcRendererEvent } from 'electron'
+import { pack, unpack } from '#electron-local/messages.ts'
+import type { FromPage, Surroundings, ToPage } from '#electron-local/preload.ts'
+import { putBack, takeOut } from '#electron-local/structure.ts'
+import { linkWorlds } from '#electron-local/worlds.ts'
+
+declare const surroundings: Surroundings
+declare const toHost: (text: string) => void
+declare const globalThis: { fromHost: (text: string) => void }
+
+const { letterbox } = surroundings
+const listeners = new Map<string, Set<(event: IpcRendererEvent, ...args: unknown[]) => void>>()
+const answers = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>()
+let lastId = 0
+
+/** Hands texts on in the order in which they came, though some take a detour. */
+function inOrder(
+  takesDetour: (text: string) => boolean,
+  detour: (text: string) => Promise<string>,
+  deliver: (text: string) => void,
+): (text: string) => void {
+  let last: Promise<void> | undefined
+  return (text) => {
+    if (!last && !takesDetour(text)) {
+      deliver(text)
+      return
+    }
+    const turn = Promise.all([takesDetour(text) ? detour(text) : text, last]).then(([arrived]) => {
+      if (last === turn) last = undefined
+      deliver(arrived)
+    })
+    last = turn
+  }
+}
+
+const askLetterbox = async (path: string, body?: string) => {
+  const headers = { Authorization: letterbox.key }
+  const answer = await fetch(
+    letterbox.address + path,
+    body === undefined ? { headers } : { headers, body, method: 'POST' },
+  )
+  return answer.text()
+}
+
+// The pipe to the host takes tens of milliseconds for a megabyte, the letterbox a few.
+const post = inOrder(
+  (text) => text.length > 50_000,
+  async (text) => `@${await askLetterbox('', text)}`,
+  toHost,
+)
+
+const tell = (message: FromPage) => post(pack(message))
+
+globalThis.fromHost = inOrder(
+  (text) => text.startsWith('@'),
+  (text) => askLetterbox(text.slice(1)),
+  (text) => {
+    const message = unpack(text) as ToPage
+    if (message.kind === 'push')
+      for (const listener of [...(listeners.get(message.channel) ?? [])])
+        listener({} as IpcRendererEvent, ...message.args)
+    else {
+      const answer = answers.get(message.id)
+      answers.delete(message.id)
+      if (message.kind === 'answer') answer?.resolve(message.value)
+      else answer?.reject(new Error(message.error))
+    }
+  },
+)
+
+export const ipcRenderer: Pick<
+  IpcRenderer,
+  'invoke' | 'send' | 'on' | 'removeListener' | 'removeAllListeners' | 'listenerCount'
+> = {
+  invoke: (channel, ...args: unknown[]) =>
+    new Promise((resolve, reject) => {
+      const id = ++lastId
+      tell({ kind: 'invoke', id, channel, args })
+      answers.set(id, { resolve, reject })
+    }),
+  send: (channel, ...args: unknown[]) => tell({ kind: 'send', channel, args }),
+  on(channel, listener) {
+    const own = listeners.get(channel) ?? new Set()
+    listeners.set(channel, own.add(listener))
+    return this as IpcRenderer
+  },
+  removeListener(channel, listener) {
+    listeners.get(channel)?.delete(listener)
+    return this as IpcRenderer
+  },
+  removeAllListeners(channel) {
+    if (channel === undefined) listeners.clear()
+    else listeners.delete(channel)
+    return this as IpcRenderer
+  },
+  listenerCount: (channel) => listeners.get(String(channel))?.size ?? 0,
+}
+
+const page = linkWorlds(surroundings.channel, 'preload', { takeOut, putBack }, () => undefined)
+
+export const contextBridge: Pick<ContextBridge, 'exposeInMainWorld' | 'executeInMainWorld'> = {
+  exposeInMainWorld: (key, api) => void page.call('publish', key, api),
+  executeInMainWorld: ({ func, args = [] }) => page.call('run', String(func), args),
+}
+
+// What only the page can tell about its window.
+const darkColours = matchMedia('(prefers-color-scheme: dark)')
+const report = () => tell({ kind: 'window', focused: document.hasFocus(), dark: darkColours.matches })
+darkColours.addEventListener('change', report)
+for (const event of ['focus', 'blur', 'resize']) addEventListener(event, report)
+report()

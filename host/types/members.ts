@@ -29,3 +29,6 @@ export type SubscribeTo<Payload extends unknown[]> = (
 
 /** Drops what the subscription of the same family registered. */
 export type Unsubscribe = () => void
+
+/** How the host's answer to a request travels; errors would lose their own words as rejections. */
+export type Settled = { value: unknown } | { error: string }
