@@ -38,11 +38,11 @@ class CvproxySession {
   #authCryptoService: AuthCryptoService | null = null
 
   /** Who takes the reply to which action. */
-  readonly #receivers: Record<string, (reply: Frame) => void | Promise<void>> = {
-    get_nonce: (reply) => this.#setInitVectorAndSecretKey(reply.nonce),
-    auth: (reply) => this.#handleLoginReply(reply),
-    extensions: (reply) => this.#findCurrentUser(reply),
-  }
+  readonly #receivers = new Map<string, (reply: Frame) => void | Promise<void>>([
+    ['get_nonce', (reply) => this.#setInitVectorAndSecretKey(reply.nonce)],
+    ['auth', (reply) => this.#handleLoginReply(reply)],
+    ['extensions', (reply) => this.#findCurrentUser(reply)],
+  ])
 
   /** Resolves when the socket is open; `setSocketEventHandlers` then makes it the session's link. */
   async connectTo(url: string, timeoutMs = 10_000): Promise<void> {
@@ -109,7 +109,7 @@ class CvproxySession {
   async handleResponse(text: string): Promise<void> {
     const frame = parseRecord(text)
     if (!frame) throw new Error('Not a JSON object')
-    if (typeof frame.action === 'string') await this.#receivers[frame.action]?.(frame)
+    if (typeof frame.action === 'string') await this.#receivers.get(frame.action)?.(frame)
   }
 
   getNonceFromCvp(): void {
