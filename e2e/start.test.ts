@@ -33,7 +33,7 @@ test('the sign-in page opens in the chosen theme and language', async () => {
 
 test('the page gets a value from the host', async () => {
   const info = await program.page.evaluate(() => window.desktopAPI?.getAppInfo())
-  expect(info).toMatchObject({ platform: process.platform })
+  expect(info).toMatchObject({ version: expect.any(String) as string })
 })
 
 test('a wrong password is refused in plain words, the right one signs in', async () => {

@@ -3,7 +3,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 
 const root = join(import.meta.dirname ?? new URL('.', import.meta.url).pathname, '..')
 const windows = process.platform === 'win32'
@@ -23,8 +23,14 @@ function installPackages() {
 
 installPackages()
 const [name, ...args] = process.argv.slice(2)
-const node = join(root, 'node_modules/node/bin', windows ? 'node.exe' : 'node')
-const child = spawn(node, [join(root, 'scripts', `${name}.ts`), ...args], { cwd: root, stdio: 'inherit' })
+const bin = join(root, 'node_modules/node/bin')
+// First on the path, so that the installed tools run on the same Node.
+const env = { ...process.env, PATH: bin + delimiter + process.env.PATH }
+const child = spawn(join(bin, windows ? 'node.exe' : 'node'), [join(root, 'scripts', `${name}.ts`), ...args], {
+  cwd: root,
+  env,
+  stdio: 'inherit',
+})
 // The terminal sends Ctrl+C to both; this one waits for the script to clean up.
 for (const signal of ['SIGINT', 'SIGTERM'])
   process.on(signal, () => signal === 'SIGTERM' && child.kill(signal))
