@@ -26,11 +26,15 @@ const [name, ...args] = process.argv.slice(2)
 const bin = join(root, 'node_modules/node/bin')
 // First on the path, so that the installed tools run on the same Node.
 const env = { ...process.env, PATH: bin + delimiter + process.env.PATH }
-const child = spawn(join(bin, windows ? 'node.exe' : 'node'), [join(root, 'scripts', `${name}.ts`), ...args], {
-  cwd: root,
-  env,
-  stdio: 'inherit',
-})
+const child = spawn(
+  join(bin, windows ? 'node.exe' : 'node'),
+  [join(root, 'scripts', `${name}.ts`), ...args],
+  {
+    cwd: root,
+    env,
+    stdio: 'inherit',
+  },
+)
 // The terminal sends Ctrl+C to both; this one waits for the script to clean up.
 for (const signal of ['SIGINT', 'SIGTERM'])
   process.on(signal, () => signal === 'SIGTERM' && child.kill(signal))
