@@ -1,0 +1,154 @@
+// `app`: the life of the program from its start to its end, its name and its folders.
+import type { App, CommandLine } from 'electron'
+import { EventEmitter } from 'node:events'
+import { existsSync, readFileSync } from 'node:fs'
+import { homedir, tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { BrowserWindow, windowEvents } from '#electron-local/browserWindow.ts'
+import { startBrowser, type Browser } from '#electron-local/chromium/process.ts'
+import { readDesktop } from '#electron-local/desktop.ts'
+import { ask } from '#electron-local/events.ts'
+import { emptyPage, startLoopback } from '#electron-local/loopback.ts'
+import { lockInstance } from '#electron-local/singleInstance.ts'
+
+type Members =
+  | 'exit'
+  | 'focus'
+  | 'getPath'
+  | 'getVersion'
+  | 'isPackaged'
+  | 'name'
+  | 'quit'
+  | 'requestSingleInstanceLock'
+  | 'setAppUserModelId'
+  | 'setName'
+  | 'setPath'
+  | 'whenReady'
+
+class LocalApp extends EventEmitter implements Pick<App, Members> {
+  readonly isPackaged = false
+  name: string
+  readonly #version: string
+  readonly #paths = new Map([
+    ['home', homedir()],
+    ['temp', tmpdir()],
+    ['appData', appData()],
+  ])
+  readonly #switches = new Map<string, string | undefined>()
+  #ready: Promise<void> | undefined
+  #browser: Browser | undefined
+  #quitting = false
+  #exitCode: number | undefined
+
+  readonly commandLine: Pick<CommandLine, 'appendSwitch'> = {
+    appendSwitch: (name, value) => this.#switches.set(name, value),
+  }
+
+  constructor() {
+    super()
+    const { name, version } = readPackage()
+    this.name = name
+    this.#version = version
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
+    windowEvents.on('allClosed', () => {
+      if (this.#quitting) this.exit()
+      else if (!this.emit('window-all-closed')) this.quit()
+    })
+  }
+
+  getVersion(): string {
+    return this.#version
+  }
+
+  setName(name: string): void {
+    this.name = name
+  }
+
+  /** Groups windows on Windows' taskbar; the browser's windows belong to the browser. */
+  setAppUserModelId(): void {}
+
+  getPath(name: string): string {
+    const path =
+      this.#paths.get(name) ?? (name === 'userData' ? join(this.getPath('appData'), this.name) : '')
+    if (!path) throw new Error(`Failed to get '${name}' path`)
+    return path
+  }
+
+  setPath(name: string, path: string): void {
+    this.#paths.set(name, path)
+  }
+
+  requestSingleInstanceLock(additionalData?: Record<string, unknown>): boolean {
+    const start = { argv: process.argv, workingDirectory: process.cwd(), additionalData }
+    return lockInstance(this.getPath('userData'), start, (later) =>
+      this.emit('second-instance', {}, later.argv, later.workingDirectory, later.additionalData),
+    )
+  }
+
+  /** Starts the browser when it is asked for the first time; folders and switches are set by then. */
+  whenReady(): Promise<void> {
+    this.#ready ??= this.#start().catch((error: unknown) => {
+      console.error(error instanceof Error ? error.message : error)
+      process.exit(1)
+    })
+    return this.#ready
+  }
+
+  focus(): void {
+    BrowserWindow.getAllWindows().at(-1)?.focus()
+  }
+
+  quit(): void {
+    if (this.#quitting || !ask(this, 'before-quit')) return
+    this.#quitting = true
+    const windows = BrowserWindow.getAllWindows()
+    if (windows.length === 0) this.exit()
+    // A window that refuses to close keeps the program.
+    else if (!windows.every((window) => window.tryClose())) this.#quitting = false
+  }
+
+  exit(exitCode = 0): void {
+    this.#exitCode ??= exitCode
+    if (this.#browser) this.#browser.close()
+    else process.exit(exitCode)
+  }
+
+  async #start(): Promise<void> {
+    const port = await startLoopback()
+    const rules = [this.#switches.get('host-resolver-rules'), `MAP *.localhost:80 127.0.0.1:${port}`]
+    this.#switches.set('host-resolver-rules', rules.filter(Boolean).join(', '))
+    const browser = startBrowser({
+      userData: this.getPath('userData'),
+      emptyPage,
+      switches: [
+        ...[...this.#switches].map(([name, value]) => `--${name}${value === undefined ? '' : `=${value}`}`),
+        ...process.argv.filter((argument) => argument.startsWith('--remote-debugging-port=')),
+      ],
+    })
+    this.#browser = browser
+    // As in Electron, the program doesn't outlive its browser.
+    void browser.ended.then(() => process.exit(this.#exitCode ?? 1))
+    const [{ product }, { session }] = await Promise.all([
+      browser.session.send('Browser.getVersion'),
+      browser.firstPage,
+    ])
+    Object.assign(process.versions, { electron: 'local', chrome: product.replace(/^.*\//, '') })
+    await readDesktop(session)
+  }
+}
+
+/** The `package.json` above the program's first file. */
+function readPackage(): { name: string; version: string } {
+  let folder = dirname(process.argv[1] ?? '.')
+  while (!existsSync(join(folder, 'package.json')) && folder !== dirname(folder)) folder = dirname(folder)
+  return JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { name: string; version: string }
+}
+
+function appData(): string {
+  const { env, platform } = process
+  if (platform === 'win32') return env.APPDATA ?? join(homedir(), 'AppData/Roaming')
+  if (platform === 'darwin') return join(homedir(), 'Library/Application Support')
+  return env.XDG_CONFIG_HOME ?? join(homedir(), '.config')
+}
+
+export const app = new LocalApp()

@@ -1,0 +1,183 @@
+// `BrowserWindow`: a window of its own for one page. Size, place and state are Chromium's, so they are asked for and
+// remembered; what Chromium's windows can't do (icon, smallest size, no frame) is left out.
+import type { BrowserWindow as ElectronWindow, BrowserWindowConstructorOptions, Rectangle } from 'electron'
+import { EventEmitter } from 'node:events'
+import { browser } from '#electron-local/chromium/process.ts'
+import type { WindowBounds, WindowState } from '#electron-local/chromium/protocol.ts'
+import { ask } from '#electron-local/events.ts'
+import { WebContents } from '#electron-local/webContents.ts'
+
+type Members =
+  | 'close'
+  | 'flashFrame'
+  | 'focus'
+  | 'getNormalBounds'
+  | 'isDestroyed'
+  | 'isFullScreen'
+  | 'isMaximized'
+  | 'isMinimized'
+  | 'isVisible'
+  | 'loadURL'
+  | 'maximize'
+  | 'moveTop'
+  | 'restore'
+  | 'setAlwaysOnTop'
+  | 'show'
+  | 'unmaximize'
+
+const windows = new Set<BrowserWindow>()
+export const windowEvents = new EventEmitter<{ allClosed: [] }>()
+
+/** What entering and leaving a state is called. */
+const stateEvents: Record<WindowState, { entered?: string; left?: string }> = {
+  normal: {},
+  minimized: { entered: 'minimize', left: 'restore' },
+  maximized: { entered: 'maximize', left: 'unmaximize' },
+  fullscreen: { entered: 'enter-full-screen', left: 'leave-full-screen' },
+}
+
+export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, Members> {
+  static getAllWindows(): BrowserWindow[] {
+    return [...windows]
+  }
+
+  readonly webContents: WebContents
+  #destroyed = false
+  #state: WindowState = 'normal'
+  #normalBounds: Rectangle
+
+  constructor({
+    width = 800,
+    height = 600,
+    x,
+    y,
+    webPreferences = {},
+  }: BrowserWindowConstructorOptions = {}) {
+    super()
+    windows.add(this)
+    this.#normalBounds = { width, height, x: x ?? 0, y: y ?? 0 }
+    this.webContents = new WebContents(webPreferences)
+    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'))
+    this.webContents.on('window', () => void this.#refresh())
+    // Chromium opens the window as the last one was left; only a normal one can be placed.
+    this.#change({ windowState: 'normal' })
+    this.#change({ width, height, left: x, top: y })
+    void this.webContents.page.then(({ session }) => {
+      // Nothing tells that the user moved a window.
+      const watch = setInterval(() => void this.#refresh(), 1000)
+      session.once('closed', () => {
+        clearInterval(watch)
+        this.#destroyed = true
+        windows.delete(this)
+        this.emit('closed')
+        if (windows.size === 0) windowEvents.emit('allClosed')
+      })
+    })
+  }
+
+  loadURL(url: string): Promise<void> {
+    return this.webContents.loadURL(url)
+  }
+
+  close(): void {
+    this.tryClose()
+  }
+
+  /** Gives false when the program keeps the window open. */
+  tryClose(): boolean {
+    if (!ask(this, 'close')) return false
+    void this.webContents.page.then(({ targetId }) =>
+      browser().session.tell('Target.closeTarget', { targetId }),
+    )
+    return true
+  }
+
+  isDestroyed(): boolean {
+    return this.#destroyed
+  }
+
+  /** Chromium shows a window from its beginning to its end. */
+  isVisible(): boolean {
+    return !this.#destroyed
+  }
+
+  isMinimized(): boolean {
+    return this.#state === 'minimized'
+  }
+
+  isMaximized(): boolean {
+    return this.#state === 'maximized'
+  }
+
+  isFullScreen(): boolean {
+    return this.#state === 'fullscreen'
+  }
+
+  getNormalBounds(): Rectangle {
+    return { ...this.#normalBounds }
+  }
+
+  maximize(): void {
+    this.#change({ windowState: 'maximized' })
+  }
+
+  unmaximize(): void {
+    this.restore()
+  }
+
+  restore(): void {
+    this.#change({ windowState: 'normal' })
+  }
+
+  show(): void {
+    this.focus()
+  }
+
+  moveTop(): void {
+    this.focus()
+  }
+
+  /** Chromium has neither; `focus` lifts a window above the others all the same. */
+  setAlwaysOnTop(): void {}
+  flashFrame(): void {}
+
+  focus(): void {
+    void this.webContents.page.then(({ targetId }) =>
+      browser().session.tell('Target.activateTarget', { targetId }),
+    )
+  }
+
+  /** Changes are made in the order of the calls, from when the window is there. */
+  #change(bounds: WindowBounds): void {
+    if (bounds.windowState) this.#enter(bounds.windowState)
+    const { session } = browser()
+    void this.webContents.page
+      .then(async ({ targetId }) => {
+        const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
+        await session.send('Browser.setWindowBounds', { windowId, bounds })
+      })
+      .catch(() => undefined)
+  }
+
+  async #refresh(): Promise<void> {
+    const { targetId } = await this.webContents.page
+    const window = await browser()
+      .session.send('Browser.getWindowForTarget', { targetId })
+      .catch(() => undefined)
+    if (!window) return
+    const { windowState = 'normal', left: x = 0, top: y = 0, width = 0, height = 0 } = window.bounds
+    this.#enter(windowState)
+    if (windowState !== 'normal') return
+    const before = this.#normalBounds
+    this.#normalBounds = { x, y, width, height }
+    if (x !== before.x || y !== before.y) this.emit('move')
+    if (width !== before.width || height !== before.height) this.emit('resize')
+  }
+
+  #enter(state: WindowState): void {
+    if (state === this.#state) return
+    const left = stateEvents[this.#state].left
+    this.#state = state
+    for (const event of [left, stateEvents[state].entered]) if (event) this.emit(event)
+  }
+}

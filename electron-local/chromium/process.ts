@@ -1,0 +1,132 @@
+// The one browser process that shows all windows of the program, and that ends with it.
+import { spawn } from 'node:child_process'
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { Connection, type Session } from '#electron-local/chromium/connection.ts'
+import { findBrowser } from '#electron-local/browser.ts'
+
+/** A window's page; it begins empty. */
+export interface Page {
+  targetId: string
+  session: Session
+}
+
+export interface BrowserOptions {
+  /** Chromium's own files lie here too. */
+  userData: string
+  emptyPage: string
+  switches: string[]
+}
+
+const alwaysOn = [
+  // Hides the bar that warns of some of the switches below.
+  '--test-type',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-features=Translate',
+  '--password-store=basic',
+  '--autoplay-policy=no-user-gesture-required',
+  // Calls and chats go on while the window is minimised or covered.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  // Chromium's sandbox refuses to work for root.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+]
+
+export class Browser {
+  readonly session: Session
+  /** Resolves when the process is gone. */
+  readonly ended: Promise<void>
+  readonly #openWindow: () => void
+  readonly #kill: () => void
+  readonly #awaited: ((page: Page) => void)[] = []
+  /** The browser starts with a window, and the first `openPage` takes it. */
+  readonly firstPage: Promise<Page>
+  #firstTaken = false
+
+  constructor({ userData, emptyPage, switches }: BrowserOptions) {
+    const program = findBrowser()
+    if (!program) throw new Error('Please install Chromium, Chrome or Edge, or name one in VARNOK_BROWSER.')
+    const headless = process.env.VARNOK_HEADLESS === '1'
+    mkdirSync(userData, { recursive: true })
+    // Whoever waits for a debugging port must not find the one of an earlier run.
+    rmSync(join(userData, 'DevToolsActivePort'), { force: true })
+
+    // `--app` gives a window without tabs. Started beside a running browser, it only hands this wish over.
+    const window = [...alwaysOn, `--user-data-dir=${userData}`, `--app=${emptyPage}`]
+    const child = spawn(
+      program,
+      [
+        ...window,
+        ...(headless ? ['--headless', '--screen-info={1920x1080}'] : []),
+        ...['--remote-debugging-pipe', '--keep-alive-for-test', ...switches],
+      ],
+      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    )
+    this.#kill = () => child.kill('SIGKILL')
+    this.ended = new Promise((resolve) => {
+      child.once('exit', () => resolve())
+      child.once('error', ({ message }) => {
+        console.error(`The browser can't be started: ${message}`)
+        resolve()
+      })
+    })
+    const connection = new Connection(child.stdio[4] as Readable, child.stdio[3] as Writable)
+    this.session = connection.browser
+    this.#openWindow = headless
+      ? () => this.session.tell('Target.createTarget', { url: emptyPage, newWindow: true })
+      : () => spawn(program, window, { stdio: 'ignore' }).unref()
+
+    this.session.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId } }) => {
+      const session = connection.session(sessionId)
+      const ownWindow = type === 'page' && url === emptyPage
+      // A page or a keyboard shortcut opened it by itself: the page's window decides what becomes of the wish.
+      if (type === 'page' && !ownWindow && !url.startsWith('devtools:'))
+        this.session.tell('Target.closeTarget', { targetId })
+      else session.tell('Runtime.runIfWaitingForDebugger')
+      if (ownWindow) this.#awaited.shift()?.({ session, targetId })
+    })
+    this.session.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+    })
+    this.firstPage = this.#nextPage()
+  }
+
+  /** Opens a window with an empty page. */
+  openPage(): Promise<Page> {
+    if (!this.#firstTaken) {
+      this.#firstTaken = true
+      return this.firstPage
+    }
+    const page = this.#nextPage()
+    this.#openWindow()
+    return page
+  }
+
+  close(): void {
+    this.session.tell('Browser.close')
+    setTimeout(this.#kill, 3000).unref()
+  }
+
+  #nextPage(): Promise<Page> {
+    return new Promise((resolve) => this.#awaited.push(resolve))
+  }
+}
+
+let running: Browser | undefined
+
+export function startBrowser(options: BrowserOptions): Browser {
+  return (running = new Browser(options))
+}
+
+export function browser(): Browser {
+  if (!running) throw new Error('Windows can be created once the app is ready.')
+  return running
+}

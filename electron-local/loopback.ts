@@ -1,0 +1,88 @@
+// One web server, for the browser of this program: it answers for the program's schemes, shows the empty page that a
+// window begins with, and carries the messages that are too long for the debugging pipe.
+import { randomUUID } from 'node:crypto'
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { Readable } from 'node:stream'
+import type { ReadableStream as NodeStream } from 'node:stream/web'
+import { pipeline } from 'node:stream/promises'
+import { text } from 'node:stream/consumers'
+import { fromLocal, lettersAddress, localHeader } from '#electron-local/schemes.ts'
+
+export const emptyPage = 'http://window.localhost/'
+
+/** Only preload scripts know the key. */
+export const letterbox = { address: lettersAddress, key: randomUUID() }
+
+const handlers = new Map<string, (request: Request) => Response | Promise<Response>>()
+const letters = new Map<string, string>()
+
+export function answerScheme(
+  scheme: string,
+  handler: (request: Request) => Response | Promise<Response>,
+): void {
+  handlers.set(scheme, handler)
+}
+
+/** Keeps a text until it is fetched once, and gives the name to fetch it by. */
+export function leaveLetter(letter: string): string {
+  const name = randomUUID()
+  letters.set(name, letter)
+  setTimeout(() => letters.delete(name), 60_000).unref()
+  return name
+}
+
+export function takeLetter(name: string): string {
+  const letter = letters.get(name)
+  letters.delete(name)
+  if (letter === undefined) throw new Error(`There is no letter ${name}`)
+  return letter
+}
+
+/** Starts the server and gives its port. */
+export async function startLoopback(): Promise<number> {
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error: unknown) => {
+      console.error(`${request.url ?? ''} failed:`, error)
+      response.destroy()
+    })
+  })
+  server.listen(0, '127.0.0.1').unref()
+  await once(server, 'listening')
+  return (server.address() as AddressInfo).port
+}
+
+async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const local = `http://${request.headers.host ?? ''}${request.url ?? ''}`
+  if (local.startsWith(letterbox.address)) return answerLetter(request, response)
+  if (local === emptyPage) {
+    response.setHeader('Content-Type', 'text/html')
+    response.end('<!doctype html><meta name="color-scheme" content="light dark">')
+    return
+  }
+  const address = fromLocal(local)
+  const handler = address === null ? undefined : handlers.get(address.slice(0, address.indexOf(':')))
+  if (address === null || !handler) {
+    response.writeHead(404).end()
+    return
+  }
+  const { method = 'GET', headers: asked } = request
+  const { status, headers, body } = await handler(
+    new Request(address, { method, headers: asked as Record<string, string> }),
+  )
+  for (const [name, value] of headers) response.setHeader(name, localHeader(name, value))
+  response.writeHead(status)
+  if (body) await pipeline(Readable.fromWeb(body as NodeStream<Uint8Array>), response).catch(() => undefined)
+  else response.end()
+}
+
+async function answerLetter(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  response.setHeader('Access-Control-Allow-Origin', '*')
+  response.setHeader('Access-Control-Allow-Headers', 'Authorization')
+  response.setHeader('Access-Control-Max-Age', '7200')
+  if (request.method === 'OPTIONS') response.end()
+  else if (request.headers.authorization !== letterbox.key) response.writeHead(403).end()
+  else if (request.method === 'POST') response.end(leaveLetter(await text(request)))
+  else response.end(takeLetter(new URL(request.url ?? '', letterbox.address).pathname.slice(1)))
+}

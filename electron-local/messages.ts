@@ -1,0 +1,69 @@
+// Writes the arguments and answers of messages as text, and reads them back: JSON, and beside it what JSON can't say.
+import { putBack, takeOut, type Taken } from '#electron-local/structure.ts'
+
+type Special = ['undefined'] | ['bigint' | 'number' | 'date' | 'bytes', string]
+
+declare global {
+  // Chromium has these; Node 24 doesn't yet.
+  interface Uint8Array {
+    toBase64?(): string
+  }
+  interface Uint8ArrayConstructor {
+    fromBase64?(text: string): Uint8Array
+  }
+}
+
+export function pack(value: unknown): string {
+  return JSON.stringify(takeOut(value, special))
+}
+
+export function unpack(text: string): unknown {
+  const [rest, taken] = JSON.parse(text) as [unknown, Taken<Special>]
+  return putBack(
+    rest,
+    taken.map(([path, part]) => [path, read(part)]),
+  )
+}
+
+const notCloned = () => new TypeError('An object could not be cloned.')
+
+function special(part: unknown): Special | undefined {
+  switch (typeof part) {
+    case 'undefined':
+      return ['undefined']
+    case 'bigint':
+      return ['bigint', part.toString()]
+    case 'number':
+      return Number.isFinite(part) ? undefined : ['number', part.toString()]
+    case 'function':
+    case 'symbol':
+      throw notCloned()
+    default:
+      if (part instanceof Date) return ['date', part.getTime().toString()]
+      if (part instanceof ArrayBuffer) return special(new Uint8Array(part))
+      if (ArrayBuffer.isView(part)) return ['bytes', write(part)]
+      if (/^\[object (Object|Array|String|Boolean|Null)\]$/.test(Object.prototype.toString.call(part)))
+        return undefined
+      throw notCloned()
+  }
+}
+
+function write({ buffer, byteOffset, byteLength }: ArrayBufferView): string {
+  const bytes = new Uint8Array(buffer, byteOffset, byteLength)
+  return bytes.toBase64?.() ?? Buffer.from(buffer as ArrayBuffer, byteOffset, byteLength).toString('base64')
+}
+
+function read([kind, text]: Special): unknown {
+  switch (kind) {
+    case 'undefined':
+      return undefined
+    case 'bigint':
+      return BigInt(text)
+    case 'number':
+      return Number(text)
+    case 'date':
+      return new Date(Number(text))
+    case 'bytes':
+      return Uint8Array.fromBase64?.(text) ?? new Uint8Array(Buffer.from(text, 'base64'))
+  }
+}

@@ -1,0 +1,49 @@
+// Chromium can't learn a new scheme from outside. So `app://webapp/x` is served as `http://webapp.localhost/x`,
+// which is as trusted an origin; this file turns one into the other wherever an address passes.
+import { randomUUID } from 'node:crypto'
+
+/** In the order of registration: the first is the pages' own and leaves no trace in the host name. */
+const schemes: string[] = []
+
+/** Begins the paths of the other schemes, so that no other program can read what they serve. */
+const key = randomUUID()
+
+/** Where preload scripts leave and fetch long messages. */
+export const lettersAddress = 'http://letters.localhost/'
+
+export function registerScheme(scheme: string): void {
+  if (!schemes.includes(scheme)) schemes.push(scheme)
+}
+
+/** Patterns of the addresses that a page can't load until they are redirected. */
+export const redirectedPatterns = (): string[] => schemes.slice(1).map((scheme) => `${scheme}:*`)
+
+/** The address under which Chromium can load this one. */
+export function toLocal(address: string): string {
+  const [, scheme = '', host = '', rest = ''] =
+    /^([a-z][a-z0-9+.-]*):\/\/([^/?#]*)(.*)$/is.exec(address) ?? []
+  const place = schemes.indexOf(scheme.toLowerCase())
+  if (place < 0) return address
+  return place === 0 ? `http://${host}.localhost${rest}` : `http://${host}.${scheme}.localhost/${key}${rest}`
+}
+
+/** The address that the program knows for one of Chromium's; null for one of another scheme without its key. */
+export function fromLocal(address: string): string | null {
+  const [, name, rest = ''] = /^http:\/\/([^/?#:]+)\.localhost(?::80)?(?=[/?#]|$)(.*)$/is.exec(address) ?? []
+  if (name === undefined) return address
+  const scheme = schemes.slice(1).find((other) => name.endsWith(`.${other}`))
+  if (scheme === undefined) return `${schemes[0] ?? 'http'}://${name}${rest}`
+  if (!rest.startsWith(`/${key}/`)) return null
+  return `${scheme}://${name.slice(0, -scheme.length - 1)}${rest.slice(key.length + 1)}`
+}
+
+/** Lets a header's value mean to Chromium what it says about the program's own schemes, and lets long messages pass. */
+export function localHeader(name: string, value: string): string {
+  if (/^access-control-allow-origin$/i.test(name)) return toLocal(value)
+  if (!/^content-security-policy$/i.test(name)) return value
+  return value
+    .replace(/(?<=\s)([a-z][a-z0-9+.-]*):(?=[\s;]|$)/gi, (source, scheme: string) =>
+      schemes.includes(scheme) ? `${source} http://*.${scheme}.localhost` : source,
+    )
+    .replace('connect-src', `connect-src ${lettersAddress}`)
+}

@@ -1,0 +1,135 @@
+// `WebContents`: the page in a window. It loads addresses, and carries messages between the preload script and the host.
+import type { HandlerDetails, WebContents as ElectronContents, WebPreferences } from 'electron'
+import { EventEmitter, once } from 'node:events'
+import { browser, type Page } from '#electron-local/chromium/process.ts'
+import { updateTheme } from '#electron-local/desktop.ts'
+import { ask } from '#electron-local/events.ts'
+import { receive } from '#electron-local/ipc.ts'
+import { emptyPage, leaveLetter, takeLetter } from '#electron-local/loopback.ts'
+import { pack, unpack } from '#electron-local/messages.ts'
+import { watchLoads } from '#electron-local/loads.ts'
+import { installPreload, type FromPage, type ToPage } from '#electron-local/preload.ts'
+import { fromLocal, toLocal } from '#electron-local/schemes.ts'
+
+type Members = 'getURL' | 'id' | 'isDestroyed' | 'loadURL' | 'send'
+
+let lastId = 0
+
+export class WebContents extends EventEmitter implements Pick<ElectronContents, Members> {
+  readonly id = ++lastId
+  /** Resolves when the window is there. */
+  readonly page: Promise<Page>
+  readonly #preferences: WebPreferences
+  readonly #origins = new Set<string>()
+  #opened: Page | undefined
+  #context: number | undefined
+  #url = ''
+  #loading = ''
+  #destroyed = false
+  #decideOnWindow: (details: HandlerDetails) => unknown = () => undefined
+
+  constructor(preferences: WebPreferences) {
+    super()
+    this.#preferences = preferences
+    this.page = browser()
+      .openPage()
+      .then((page) => this.#open(page))
+  }
+
+  get origin(): string {
+    return fromLocal(new URL(this.#url).origin) ?? 'null'
+  }
+
+  getURL(): string {
+    return fromLocal(this.#url) ?? ''
+  }
+
+  isDestroyed(): boolean {
+    return this.#destroyed
+  }
+
+  /** Whatever the handler decides, no window opens: Chromium's own would have none of the program's features. */
+  setWindowOpenHandler(handler: (details: HandlerDetails) => { action: 'deny' }): void {
+    this.#decideOnWindow = handler
+  }
+
+  async loadURL(url: string): Promise<void> {
+    const { session } = await this.page
+    const address = toLocal(url)
+    const { origin } = new URL(address)
+    const { preload, additionalArguments = [] } = this.#preferences
+    if (preload && !this.#origins.has(origin)) {
+      this.#origins.add(origin)
+      await installPreload(session, { path: preload, args: additionalArguments, origin })
+    }
+    const loaded = Promise.race([
+      once(this, 'did-finish-load'),
+      once(session, 'closed').then(() =>
+        Promise.reject(new Error(`The window closed while loading '${url}'`)),
+      ),
+    ])
+    this.#loading = address
+    const { errorText } = await session.send('Page.navigate', { url: address })
+    if (errorText) throw new Error(`${errorText} loading '${url}'`)
+    await loaded
+    // Nobody should get back to the empty page.
+    session.tell('Page.resetNavigationHistory')
+  }
+
+  /** Without a page that listens the message is lost. */
+  send(channel: string, ...args: unknown[]): void {
+    if (this.#context !== undefined) this.#post(this.#context, { kind: 'push', channel, args })
+  }
+
+  async #open(page: Page): Promise<Page> {
+    const { session, targetId } = page
+    this.#opened = page
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (!frame.parentId) this.#url = frame.url
+    })
+    session.on('Page.loadEventFired', () => {
+      if (this.#url !== emptyPage) this.emit('did-finish-load')
+    })
+    session.on('Page.windowOpen', ({ url, windowName }) =>
+      this.#decideOnWindow({ url, frameName: windowName } as HandlerDetails),
+    )
+    session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
+      this.#receive(payload, executionContextId),
+    )
+    session.on('closed', () => {
+      this.#destroyed = true
+    })
+    await Promise.all([
+      session.send('Page.enable'),
+      session.send('Runtime.enable'),
+      watchLoads(
+        session,
+        targetId,
+        (url) => url === this.#loading || ask(this, 'will-navigate', { url: fromLocal(url) ?? url }),
+      ),
+    ])
+    return page
+  }
+
+  #receive(payload: string, context: number): void {
+    this.#context = context
+    const message = unpack(payload.startsWith('@') ? takeLetter(payload.slice(1)) : payload) as FromPage
+    if (message.kind === 'window') {
+      updateTheme(message.dark)
+      this.emit('window', message.focused)
+      return
+    }
+    void receive(this, message, (settled) => {
+      if (message.kind === 'invoke') this.#post(context, { ...settled, id: message.id })
+    })
+  }
+
+  #post(contextId: number, message: ToPage): void {
+    const text = pack(message)
+    const letter = text.length > 50_000 ? `@${leaveLetter(text)}` : text
+    this.#opened?.session.tell('Runtime.evaluate', {
+      expression: `fromHost(${JSON.stringify(letter)})`,
+      contextId,
+    })
+  }
+}

@@ -1,0 +1,92 @@
+// Turns members of the bridge objects into messages to the host, and the host's pushes into calls of listeners.
+import { ipcRenderer } from 'electron'
+import type { CustomWindowPushes } from '#host/types/customWindowApi.ts'
+import type { HostAnswers, HostPushes } from '#host/types/desktopApi.ts'
+import type {
+  Settled,
+  Subscribe,
+  SubscribeTo,
+  SubscribeWithEvent,
+  SubscribeWithRemover,
+  Unsubscribe,
+} from '#host/types/members.ts'
+
+type Pushes = HostPushes & HostAnswers & CustomWindowPushes
+type Members = Record<string, (...args: unknown[]) => unknown>
+
+/** Members that ask the host and wait for its answer. */
+export const asking = (names: string[]): Members =>
+  Object.fromEntries(names.map((name) => [name, (...args: unknown[]) => ask(name, ...args)]))
+
+/** Members that tell the host something. */
+export const telling = (names: string[]): Members =>
+  Object.fromEntries(names.map((name) => [name, (...args: unknown[]) => ipcRenderer.send(name, ...args)]))
+
+export async function ask(name: string, ...args: unknown[]): Promise<unknown> {
+  const settled = (await ipcRenderer.invoke(name, ...args)) as Settled
+  if ('error' in settled) throw new Error(settled.error)
+  return settled.value
+}
+
+const channelOf = (name: string, id?: string) => (id === undefined ? name : `${name}-${id}`)
+
+/** Listens for a push, or for those that belong to one id, and gives what ends that. */
+function listen<Name extends keyof Pushes>(
+  name: Name,
+  callback: (...payload: Pushes[Name]) => void,
+  id?: string,
+): () => void {
+  const listener = (_event: unknown, ...payload: unknown[]) => callback(...(payload as Pushes[Name]))
+  ipcRenderer.on(channelOf(name, id), listener)
+  return () => void ipcRenderer.removeListener(channelOf(name, id), listener)
+}
+
+export const on =
+  <Name extends keyof Pushes>(name: Name): Subscribe<Pushes[Name]> =>
+  (callback) =>
+    void listen(name, callback)
+
+/** The event itself stays here: it would hand the page the way to the host. */
+export const onWithEvent =
+  <Name extends keyof Pushes>(name: Name): SubscribeWithEvent<Pushes[Name]> =>
+  (callback) =>
+    void listen(name, (...payload) => callback(null, ...payload))
+
+export const onWithRemover =
+  <Name extends keyof Pushes>(name: Name): SubscribeWithRemover<Pushes[Name]> =>
+  (callback) =>
+    listen(name, callback)
+
+export const off =
+  (name: keyof Pushes): Unsubscribe =>
+  () =>
+    void ipcRenderer.removeAllListeners(name)
+
+/** Keeps one listener: the newest. */
+export const onNewest =
+  <Name extends keyof Pushes>(name: Name): Subscribe<Pushes[Name]> =>
+  (callback) => {
+    off(name)()
+    on(name)(callback)
+  }
+
+/** Listens for what belongs to one id. */
+export const onAnswer =
+  <Name extends keyof HostAnswers>(name: Name): SubscribeTo<Pushes[Name]> =>
+  (id, callback) =>
+    void listen(name, callback, id)
+
+/** As `onAnswer`, but a second listener for an id that has one is ignored. */
+export const onFirstAnswer =
+  <Name extends keyof HostAnswers>(name: Name, { once }: { once: boolean }): SubscribeTo<Pushes[Name]> =>
+  (id, callback) => {
+    if (ipcRenderer.listenerCount(channelOf(name, id)) > 0) return
+    const stop = listen(
+      name,
+      (...payload) => {
+        if (once) stop()
+        callback(...payload)
+      },
+      id,
+    )
+  }

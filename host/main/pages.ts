@@ -1,0 +1,72 @@
+// Serves the built pages as `app://webapp/…`, and knows which origins are the program's own.
+import { protocol } from 'electron'
+import { readFile } from 'node:fs/promises'
+import { extname, join, sep } from 'node:path'
+import { buildCsp } from '#host/main/contentSecurityPolicy.ts'
+import { devSettings } from '#host/main/devSettings.ts'
+
+const scheme = 'app'
+const origin = `${scheme}://webapp`
+const folder = join(import.meta.dirname, '../pages')
+
+const types: Record<string, string> = {
+  '.css': 'text/css',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.mp3': 'audio/mpeg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+}
+
+/** Has to happen before the program is ready. */
+export function registerPageScheme(): void {
+  protocol.registerSchemesAsPrivileged([
+    {
+      scheme,
+      privileges: { standard: true, secure: true, supportFetchAPI: true, allowServiceWorkers: true },
+    },
+  ])
+}
+
+export function servePages(): void {
+  const policy = buildCsp()
+  protocol.handle(scheme, async ({ url }) => {
+    const address = new URL(url)
+    const page = address.host === 'webapp' ? await readPage(address.pathname) : undefined
+    if (!page) return new Response('Not Found', { status: 404 })
+    const type = types[page.extension] ?? 'application/octet-stream'
+    const headers = new Headers({ 'Content-Type': type })
+    if (page.extension === '.html') headers.set('Content-Security-Policy', policy)
+    return new Response(page.content, { headers })
+  })
+}
+
+/** A file of the pages' folder. Any other path without an extension is a place inside the main page. */
+async function readPage(
+  path: string,
+): Promise<{ content: Uint8Array<ArrayBuffer>; extension: string } | undefined> {
+  const extension = extname(path)
+  const file = join(folder, extension ? decodeURIComponent(path) : 'index.html')
+  if (!file.startsWith(folder + sep)) return undefined
+  try {
+    return { content: await readFile(file), extension: extension || '.html' }
+  } catch {
+    return undefined
+  }
+}
+
+/** The address of a place in the main page, or of another page such as `/about.html`. */
+export const pageAddress = (path = '/'): string => new URL(path, devSettings.server ?? `${origin}/`).href
+
+export const isOwnOrigin = (candidate: string): boolean =>
+  candidate === (devSettings.server ? new URL(devSettings.server).origin : origin)
+
+export function isOwnPage(url: string): boolean {
+  if (!URL.canParse(url)) return false
+  const { protocol, host } = new URL(url)
+  return isOwnOrigin(`${protocol}//${host}`)
+}

@@ -1,0 +1,13 @@
+// Tells the main window what happens to the machine: sleep, lock, and the change between light and dark.
+import { nativeTheme, powerMonitor } from 'electron'
+import { pushToMain } from '#host/main/windows.ts'
+
+export function watchSystem(): void {
+  powerMonitor.on('suspend', () => pushToMain('onSystemSuspend'))
+  powerMonitor.on('resume', () => pushToMain('onSystemResume'))
+  powerMonitor.on('lock-screen', () => pushToMain('onLockScreen'))
+  powerMonitor.on('unlock-screen', () => pushToMain('onUnlockScreen'))
+  nativeTheme.on('updated', () =>
+    pushToMain('onThemeUpdated', nativeTheme.shouldUseDarkColors ? 'Dark' : 'Light'),
+  )
+}

@@ -1,0 +1,35 @@
+// Sizes of the host's windows, and the placement that a window keeps from one run to the next.
+import { screen, type Rectangle } from 'electron'
+
+export const WindowPreferences = {
+  MAIN_WINDOW_WIDTH: 1280,
+  MAIN_WINDOW_HEIGHT: 800,
+  MAIN_WINDOW_MIN_WIDTH: 854,
+  MAIN_WINDOW_MIN_HEIGHT: 550,
+} as const
+
+export interface WindowBounds {
+  width: number
+  height: number
+  x?: number
+  y?: number
+  isMaximized?: boolean
+  isFullScreen?: boolean
+}
+
+/** Whether a saved window lies wholly inside the area that a display leaves to windows. */
+export function windowWithinBounds({ x, y, width, height }: WindowBounds, area: Rectangle): boolean {
+  if (typeof x !== 'number' || typeof y !== 'number') return false
+  const insideFrom = x >= area.x && y >= area.y
+  return insideFrom && x + width <= area.x + area.width && y + height <= area.y + area.height
+}
+
+export function getInitialWindowBounds(
+  saved?: WindowBounds,
+): Pick<WindowBounds, 'width' | 'height' | 'x' | 'y'> {
+  if (saved && screen.getAllDisplays().some(({ workArea }) => windowWithinBounds(saved, workArea))) {
+    const { width, height, x, y } = saved
+    return { width, height, x, y }
+  }
+  return { width: WindowPreferences.MAIN_WINDOW_WIDTH, height: WindowPreferences.MAIN_WINDOW_HEIGHT }
+}

@@ -1,0 +1,152 @@
+// The edition table: every brand that the program is built for.
+
+export const BrandEdition = {
+  VARNOK: 0,
+  TROVANIC: 1,
+  KVEL: 2,
+  STAFF: 5,
+  MOXWELL: 6,
+  QUORBIT: 7,
+  HARKLEY: 8,
+  VORN: 9,
+  PLEXOX: 10,
+  SALTOR: 11,
+  KRANDEL: 12,
+  NERROWDESK: 13,
+  VARNOK_MEETING: 14,
+} as const
+
+export interface BrandData {
+  appName: string
+  /** Names the brand's folder of icons and pictures, and the brand in a build's settings. */
+  assetName: string
+  companyName: string
+  copyright: string
+  edition: number
+  homePage: string
+  supportPage: string
+  /** Identity of the program for the operating system. */
+  appId: string
+  supportMail?: string
+  saleMail?: string
+  privacyPolicy?: string
+  /** Whose signature the Windows build carries; without one it is unsigned. */
+  windowsSignBrand?: string
+}
+
+const maker = {
+  companyName: 'PelmoSystems',
+  copyright: '© PelmoSystems',
+  homePage: 'https://www.pelmosystems.example',
+  supportPage: 'https://support.pelmosystems.example',
+}
+const signedByMaker = { windowsSignBrand: 'PelmoSystems' }
+
+const partner = (companyName: string, domain: string) => ({
+  companyName,
+  copyright: `© ${companyName}`,
+  homePage: `https://www.${domain}.example`,
+  supportPage: `https://support.${domain}.example`,
+  appId: `example.${domain}.desktop`,
+})
+
+export const oemList: BrandData[] = [
+  {
+    edition: BrandEdition.VARNOK,
+    assetName: 'varnok',
+    appName: 'Varnok Zave',
+    appId: 'example.pelmosystems.varnok',
+    ...maker,
+    ...signedByMaker,
+  },
+  {
+    // Its name, company and links come from the operator of the PBX at sign-in.
+    edition: BrandEdition.TROVANIC,
+    assetName: 'trovanic',
+    appName: 'Trovanic Zave',
+    appId: 'example.trovanic.desktop',
+    companyName: '',
+    copyright: '',
+    homePage: '',
+    supportPage: '',
+  },
+  {
+    edition: BrandEdition.KVEL,
+    assetName: 'kvel',
+    appName: 'KVEL Ambriq',
+    ...partner('Kvel', 'kvel'),
+    supportMail: 'support@kvel.example',
+    windowsSignBrand: 'Kvel',
+  },
+  {
+    edition: BrandEdition.MOXWELL,
+    assetName: 'moxwell',
+    appName: 'Moxwell Trovanic',
+    ...partner('Moxwell', 'moxwell'),
+    windowsSignBrand: 'Moxwell',
+  },
+  {
+    edition: BrandEdition.QUORBIT,
+    assetName: 'quorbit',
+    appName: 'Quorbit',
+    ...partner('Quorbit', 'quorbit'),
+  },
+  {
+    edition: BrandEdition.HARKLEY,
+    assetName: 'harkley',
+    appName: 'Harkley',
+    ...partner('Harkley', 'harkley'),
+    windowsSignBrand: 'Harkley',
+  },
+  {
+    edition: BrandEdition.VORN,
+    assetName: 'vorn',
+    appName: 'Vorn Desktop',
+    ...partner('Vorn', 'vorn'),
+    ...signedByMaker,
+  },
+  {
+    edition: BrandEdition.PLEXOX,
+    assetName: 'plexox',
+    appName: 'Plexo X',
+    ...partner('Plexo X', 'plexox'),
+    ...signedByMaker,
+  },
+  {
+    edition: BrandEdition.SALTOR,
+    assetName: 'saltor',
+    appName: 'Saltor Pro',
+    ...partner('Saltor', 'saltor'),
+    windowsSignBrand: 'Saltor',
+  },
+  {
+    edition: BrandEdition.KRANDEL,
+    assetName: 'krandel',
+    appName: 'Krandel',
+    ...partner('Krandel', 'krandel'),
+    ...signedByMaker,
+  },
+  {
+    edition: BrandEdition.NERROWDESK,
+    assetName: 'nerrowdesk',
+    appName: 'Nerrowdesk',
+    ...partner('Nerrowdesk', 'nerrowdesk'),
+    windowsSignBrand: 'NerrowDesk',
+  },
+  {
+    edition: BrandEdition.STAFF,
+    assetName: 'staff',
+    appName: 'Varnok Zave',
+    appId: 'example.pelmosystems.varnok.staff',
+    ...maker,
+    ...signedByMaker,
+  },
+  {
+    edition: BrandEdition.VARNOK,
+    assetName: 'development',
+    appName: 'Varnok Zave',
+    appId: 'example.pelmosystems.varnok.development',
+    ...maker,
+    ...signedByMaker,
+  },
+]
