@@ -64,7 +64,7 @@ async function start(): Promise<void> {
   })
 
   await app.whenReady()
-  servePages()
+  servePages(join(import.meta.dirname, '../pages'))
   if (devSettings.server) addCspToDocuments(new URL(devSettings.server).origin)
   // Before the window, since its page asks while it loads.
   listenToPages()

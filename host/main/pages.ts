@@ -7,7 +7,6 @@ import { devSettings } from '#host/main/devSettings.ts'
 
 const scheme = 'app'
 const origin = `${scheme}://webapp`
-const folder = join(import.meta.dirname, '../pages')
 
 const types: Record<string, string> = {
   '.css': 'text/css',
@@ -32,11 +31,12 @@ export function registerPageScheme(): void {
   ])
 }
 
-export function servePages(): void {
+/** Serves the built pages in `folder`. */
+export function servePages(folder: string): void {
   const policy = buildCsp()
   protocol.handle(scheme, async ({ url }) => {
     const address = new URL(url)
-    const page = address.host === 'webapp' ? await readPage(address.pathname) : undefined
+    const page = address.host === 'webapp' ? await readPage(folder, address.pathname) : undefined
     if (!page) return new Response('Not Found', { status: 404 })
     const type = types[page.extension] ?? 'application/octet-stream'
     const headers = new Headers({ 'Content-Type': type })
@@ -47,13 +47,13 @@ export function servePages(): void {
 
 /** A file of the pages' folder. Any other path without an extension is a place inside the main page. */
 async function readPage(
+  folder: string,
   path: string,
 ): Promise<{ content: Uint8Array<ArrayBuffer>; extension: string } | undefined> {
-  const extension = extname(path)
-  const file = join(folder, extension ? decodeURIComponent(path) : 'index.html')
-  if (!file.startsWith(folder + sep)) return undefined
+  const extension = extname(path) || '.html'
   try {
-    return { content: await readFile(file), extension: extension || '.html' }
+    const file = join(folder, extname(path) ? decodeURIComponent(path) : 'index.html')
+    return file.startsWith(folder + sep) ? { content: await readFile(file), extension } : undefined
   } catch {
     return undefined
   }

@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest'
+import { parseCommandLine } from '#host/main/commandLine.ts'
+
+test.each([
+  ['Work 2', 'Work2'],
+  ['../../etc', 'etc'],
+  ['./..', undefined],
+  ['a'.repeat(60), 'a'.repeat(50)],
+])('the profile %s becomes %s', (given, profile) => {
+  expect(parseCommandLine(['--profile', given]).profile).toBe(profile)
+})
+
+test('unknown options, links and a profile without a name are no hindrance', () => {
+  const args = ['--remote-debugging-port=0', 'tel:123', '-v', '--profile']
+  expect(parseCommandLine(args)).toMatchObject({ profile: undefined, version: true, help: false })
+})
+
+test('an update server has to be an address', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  expect(parseCommandLine(['--qelm-server', 'https://x.example']).qelmServer).toBe('https://x.example')
+  expect(parseCommandLine(['--qelm-server', 'nonsense']).qelmServer).toBeUndefined()
+  expect(warn).toHaveBeenCalledOnce()
+})
