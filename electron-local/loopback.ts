@@ -8,12 +8,12 @@ import { Readable } from 'node:stream'
 import type { ReadableStream as NodeStream } from 'node:stream/web'
 import { pipeline } from 'node:stream/promises'
 import { text } from 'node:stream/consumers'
-import { fromLocal, lettersAddress, localHeader } from '#electron-local/schemes.ts'
+import { fromLocal, localHeader } from '#electron-local/schemes.ts'
 
 export const emptyPage = 'http://window.localhost/'
 
-/** Only preload scripts know the key. */
-export const letterbox = { address: lettersAddress, key: randomUUID() }
+/** Where preload scripts leave and fetch long messages, on the origin of their page; only they know the key. */
+export const letterbox = { path: '/.letters/', key: randomUUID() }
 
 const handlers = new Map<string, (request: Request) => Response | Promise<Response>>()
 const letters = new Map<string, string>()
@@ -55,7 +55,7 @@ export async function startLoopback(): Promise<number> {
 
 async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
   const local = `http://${request.headers.host ?? ''}${request.url ?? ''}`
-  if (local.startsWith(letterbox.address)) return answerLetter(request, response)
+  if (request.url?.startsWith(letterbox.path)) return answerLetter(request, response)
   if (local === emptyPage) {
     response.setHeader('Content-Type', 'text/html')
     response.end('<!doctype html><meta name="color-scheme" content="light dark">')
@@ -78,11 +78,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
 }
 
 async function answerLetter(request: IncomingMessage, response: ServerResponse): Promise<void> {
-  response.setHeader('Access-Control-Allow-Origin', '*')
-  response.setHeader('Access-Control-Allow-Headers', 'Authorization')
-  response.setHeader('Access-Control-Max-Age', '7200')
-  if (request.method === 'OPTIONS') response.end()
-  else if (request.headers.authorization !== letterbox.key) response.writeHead(403).end()
+  if (request.headers.authorization !== letterbox.key) response.writeHead(403).end()
   else if (request.method === 'POST') response.end(leaveLetter(await text(request)))
-  else response.end(takeLetter(new URL(request.url ?? '', letterbox.address).pathname.slice(1)))
+  else response.end(takeLetter(request.url?.slice(letterbox.path.length) ?? ''))
 }

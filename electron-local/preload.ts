@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { Session } from '#electron-local/chromium/connection.ts'
 import { letterbox } from '#electron-local/loopback.ts'
+import { isServedHere } from '#electron-local/schemes.ts'
 import { putBack, takeOut } from '#electron-local/structure.ts'
 import { pageScript } from '#electron-local/worlds.ts'
 
@@ -10,7 +11,8 @@ import { pageScript } from '#electron-local/worlds.ts'
 export interface Surroundings {
   /** Name of the events between the page's world and this one. */
   channel: string
-  letterbox: typeof letterbox
+  /** Missing for pages that come from elsewhere, such as a development server. */
+  letterbox?: typeof letterbox
 }
 
 export type FromPage =
@@ -31,7 +33,7 @@ export async function installPreload(
   { path, args, origin }: { path: string; args: string[]; origin: string },
 ): Promise<void> {
   const channel = randomUUID()
-  const surroundings: Surroundings = { channel, letterbox }
+  const surroundings: Surroundings = isServedHere(origin) ? { channel, letterbox } : { channel }
   const { platform, versions } = process
   const own = `self === top && location.origin === ${JSON.stringify(origin)}`
   const preload = `((surroundings, process, module, exports) => {${readFileSync(path, 'utf8')}\n})`

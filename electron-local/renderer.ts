@@ -26,26 +26,28 @@ function inOrder(
       deliver(text)
       return
     }
-    const turn = Promise.all([takesDetour(text) ? detour(text) : text, last]).then(([arrived]) => {
-      if (last === turn) last = undefined
-      deliver(arrived)
-    })
+    const turn = Promise.all([takesDetour(text) ? detour(text) : text, last])
+      .then(([arrived]) => deliver(arrived))
+      .catch((error: unknown) => console.error('A message was lost:', error))
+      .then(() => {
+        if (last === turn) last = undefined
+      })
     last = turn
   }
 }
 
-const askLetterbox = async (path: string, body?: string) => {
+async function askLetterbox(name: string, body?: string): Promise<string> {
+  if (!letterbox) throw new Error('This page has no letterbox')
   const headers = { Authorization: letterbox.key }
-  const answer = await fetch(
-    letterbox.address + path,
-    body === undefined ? { headers } : { headers, body, method: 'POST' },
-  )
+  const method = body === undefined ? 'GET' : 'POST'
+  const answer = await fetch(letterbox.path + name, { method, headers, body })
+  if (!answer.ok) throw new Error(`The letterbox answered ${answer.status}`)
   return answer.text()
 }
 
 // The pipe to the host takes tens of milliseconds for a megabyte, the letterbox a few.
 const post = inOrder(
-  (text) => text.length > 50_000,
+  (text) => letterbox !== undefined && text.length > 50_000,
   async (text) => `@${await askLetterbox('', text)}`,
   toHost,
 )

@@ -8,9 +8,6 @@ const schemes: string[] = []
 /** Begins the paths of the other schemes, so that no other program can read what they serve. */
 const key = randomUUID()
 
-/** Where preload scripts leave and fetch long messages. */
-export const lettersAddress = 'http://letters.localhost/'
-
 export function registerScheme(scheme: string): void {
   if (!schemes.includes(scheme)) schemes.push(scheme)
 }
@@ -37,13 +34,13 @@ export function fromLocal(address: string): string | null {
   return `${scheme}://${name.slice(0, -scheme.length - 1)}${rest.slice(key.length + 1)}`
 }
 
-/** Lets a header's value mean to Chromium what it says about the program's own schemes, and lets long messages pass. */
+export const isServedHere = (address: string): boolean => fromLocal(address) !== address
+
+/** Lets a header's value mean to Chromium what it says about the program's own schemes. */
 export function localHeader(name: string, value: string): string {
   if (/^access-control-allow-origin$/i.test(name)) return toLocal(value)
   if (!/^content-security-policy$/i.test(name)) return value
-  return value
-    .replace(/(?<=\s)([a-z][a-z0-9+.-]*):(?=[\s;]|$)/gi, (source, scheme: string) =>
-      schemes.includes(scheme) ? `${source} http://*.${scheme}.localhost` : source,
-    )
-    .replace('connect-src', `connect-src ${lettersAddress}`)
+  return value.replace(/(?<=\s)([a-z][a-z0-9+.-]*):(?=[\s;]|$)/gi, (source, scheme: string) =>
+    schemes.includes(scheme) ? `${source} http://*.${scheme}.localhost` : source,
+  )
 }

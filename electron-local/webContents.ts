@@ -9,7 +9,7 @@ import { emptyPage, leaveLetter, takeLetter } from '#electron-local/loopback.ts'
 import { pack, unpack } from '#electron-local/messages.ts'
 import { watchLoads } from '#electron-local/loads.ts'
 import { installPreload, type FromPage, type ToPage } from '#electron-local/preload.ts'
-import { fromLocal, toLocal } from '#electron-local/schemes.ts'
+import { fromLocal, isServedHere, toLocal } from '#electron-local/schemes.ts'
 
 type Members = 'getURL' | 'id' | 'isDestroyed' | 'loadURL' | 'send'
 
@@ -126,7 +126,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
 
   #post(contextId: number, message: ToPage): void {
     const text = pack(message)
-    const letter = text.length > 50_000 ? `@${leaveLetter(text)}` : text
+    const letter = text.length > 50_000 && isServedHere(this.#url) ? `@${leaveLetter(text)}` : text
     this.#opened?.session.tell('Runtime.evaluate', {
       expression: `fromHost(${JSON.stringify(letter)})`,
       contextId,

@@ -32,7 +32,6 @@ export interface ScreenInfo {
 export interface RequestPattern {
   urlPattern?: string
   resourceType?: 'Document'
-  requestStage?: 'Request' | 'Response'
 }
 
 export interface Commands {
@@ -42,11 +41,6 @@ export interface Commands {
   'Browser.setWindowBounds'(params: { windowId: number; bounds: WindowBounds }): void
   'Emulation.getScreenInfos'(): { screenInfos: ScreenInfo[] }
   'Fetch.continueRequest'(params: { requestId: string }): void
-  'Fetch.continueResponse'(params: {
-    requestId: string
-    responseCode?: number
-    responseHeaders?: HeaderEntry[]
-  }): void
   'Fetch.enable'(params: { patterns: RequestPattern[] }): void
   'Fetch.failRequest'(params: { requestId: string; errorReason: 'Aborted' }): void
   'Fetch.fulfillRequest'(params: {
@@ -77,8 +71,6 @@ export interface Events {
       request: { url: string }
       frameId: string
       resourceType: string
-      responseStatusCode?: number
-      responseHeaders?: HeaderEntry[]
     },
   ]
   'Page.frameNavigated': [{ frame: { id: string; parentId?: string; url: string } }]

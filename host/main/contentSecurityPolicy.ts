@@ -1,5 +1,5 @@
-// Keeps the program's own documents to scripts and connections that belong to it. Foreign documents keep their headers.
-import { session, type OnHeadersReceivedListenerDetails } from 'electron'
+// The policy that keeps the program's own documents to scripts and connections that belong to it. Documents from
+// elsewhere keep their own headers.
 import { build } from '#host/utils/build.ts'
 
 export function buildCsp(): string {
@@ -17,26 +17,4 @@ export function buildCsp(): string {
     "frame-src 'self' blob: https: media-loader:",
     "frame-ancestors 'self'",
   ].join('; ')
-}
-
-export function shouldInjectCspForRequest(requestUrl: string, rendererDevOrigin?: string): boolean {
-  if (!URL.canParse(requestUrl)) return false
-  const { protocol, host, origin } = new URL(requestUrl)
-  return protocol === 'file:' || (protocol === 'app:' && host === 'webapp') || origin === rendererDevOrigin
-}
-
-export const isDocumentResourceType = (type: OnHeadersReceivedListenerDetails['resourceType']): boolean =>
-  type === 'mainFrame' || type === 'subFrame'
-
-/** Gives documents the policy that this program doesn't serve itself: in a development run, those of its server. */
-export function addCspToDocuments(rendererDevOrigin: string): void {
-  const policy = buildCsp()
-  const filter = { urls: [`${rendererDevOrigin}/*`] }
-  session.defaultSession.webRequest.onHeadersReceived(
-    filter,
-    ({ url, resourceType, responseHeaders }, callback) => {
-      const own = isDocumentResourceType(resourceType) && shouldInjectCspForRequest(url, rendererDevOrigin)
-      callback(own ? { responseHeaders: { ...responseHeaders, 'Content-Security-Policy': policy } } : {})
-    },
-  )
 }
