@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 
 interface Bridge {
   echo(...args: unknown[]): Promise<unknown[]>
+  open(): Promise<unknown>
   fail(): Promise<unknown>
   push(...args: unknown[]): void
   onPush(callback: (...args: unknown[]) => void): () => void
@@ -141,6 +142,18 @@ test('links that lead outside reach the program and open nothing here', async ()
   await says('leaves for https://elsewhere.example/away')
   expect(await page.evaluate(() => location.href)).toBe('http://main.localhost/')
   expect(browser.contexts()[0]?.pages()).toHaveLength(1)
+})
+
+test('a second window has a size and a bridge of its own, and may close alone', async () => {
+  await page.evaluate(() => bridge.open())
+  const second = browser.contexts()[0]!.pages()[1]!
+  expect(await second.evaluate(async () => [outerWidth, await bridge.echo(1)])).toEqual([
+    500,
+    ['app://main', 1],
+  ])
+  await second.close()
+  await says('the second window closed')
+  expect(await page.evaluate(() => bridge.echo(2))).toEqual(['app://main', 2])
 })
 
 test('a second start hands its arguments over and ends', async () => {

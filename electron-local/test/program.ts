@@ -32,7 +32,14 @@ async function start(): Promise<void> {
   })
   ipcMain.on('push', ({ sender }, ...args: unknown[]) => sender.send('push', ...args))
 
-  const window = new BrowserWindow({ webPreferences: { preload: join(import.meta.dirname, 'preload.cjs') } })
+  const webPreferences = { preload: join(import.meta.dirname, 'preload.cjs') }
+  ipcMain.handle('open', async () => {
+    const second = new BrowserWindow({ width: 500, height: 400, webPreferences })
+    second.once('closed', () => say('the second window closed'))
+    await second.loadURL('app://main/second')
+  })
+
+  const window = new BrowserWindow({ webPreferences })
   window.webContents.setWindowOpenHandler(({ url }) => {
     say('opens', url)
     return { action: 'deny' }
