@@ -9,6 +9,7 @@ const root = join(import.meta.dirname, 'ui')
 export default defineConfig(({ mode }) => ({
   root,
   base: '/',
+  cacheDir: join(import.meta.dirname, '.run/vite'),
   plugins: [vue()],
   define: { __VUE_OPTIONS_API__: 'false', __INTLIFY_PROD_DEVTOOLS__: 'false' },
   build: {
