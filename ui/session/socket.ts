@@ -2,7 +2,7 @@
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import type { ActionContext, StoreModule } from '#ui/foundation/store/operations.ts'
-import { getDefaultHostname } from '#ui/session/hosts.ts'
+import { getDefaultHostname } from '#ui/session/login/hosts.ts'
 
 export const SocketState = {
   DISCONNECTED: 'disconnected',

@@ -4,8 +4,8 @@ import { createRouter, createWebHistory } from 'vue-router'
 import { guard, setLoggingOut } from '#ui/foundation/router/guard.ts'
 import { RouteNames, routePaths } from '#ui/foundation/router/routeNames.ts'
 import { store } from '#ui/foundation/store/store.ts'
-import AuthForm from '#ui/session/AuthForm.vue'
-import LoginPage from '#ui/session/LoginPage.vue'
+import AuthForm from '#ui/session/login/AuthForm.vue'
+import LoginPage from '#ui/session/login/LoginPage.vue'
 
 export const router = createRouter({
   history: createWebHistory(),

@@ -7,7 +7,7 @@ import { setLoggingOut } from '#ui/foundation/router/guard.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { commit, dispatch } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { extractSrvHost, resolveHosts } from '#ui/session/hosts.ts'
+import { extractSrvHost, resolveHosts } from '#ui/session/login/hosts.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 
 const NONCE_TIMEOUT = 15_000

@@ -8,7 +8,7 @@ import type { Fault } from '#sandbox/server/faults.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { cancelSignIn, signIn, signInState, signOut } from '#ui/session/signIn.ts'
+import { cancelSignIn, signIn, signInState, signOut } from '#ui/session/login/signIn.ts'
 
 let sandbox: Sandbox
 const nora = { email: 'nora@larkfield.test', password: 'larkfield', host: '' }
