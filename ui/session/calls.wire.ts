@@ -1,0 +1,151 @@
+// Calls and conferences as the client proxy speaks of them: what a client asks for, and what the PBX reports.
+import type { ProxyEvent, ProxyReply, ProxyRequest } from './cvproxy.wire.ts'
+
+export const CallState = { RINGING: 1, DIALING: 2, CONNECTED: 3, WRAP_UP: 4 } as const
+export type CallState = (typeof CallState)[keyof typeof CallState]
+
+export interface CallRecord {
+  uid: string
+  /** The user's own side. */
+  number: string
+  state: CallState
+  ctype: number
+  /** The id in the PBX's call records. */
+  cdr_uid: string
+  connectedNum: string
+  connectedName: string
+  /** 1 for a call to the user. */
+  incoming: 0 | 1
+  /** When it started, in seconds since the epoch. */
+  time: number
+  sip_call_id?: string
+  /** The conference that the call belongs to. */
+  confid?: string
+  pbx_user?: string
+  crm_call_id?: string
+  callrecord?: number
+  did_called?: string
+  erg?: string
+  agent?: string
+}
+
+export interface ConferenceRecord {
+  uid: string
+  /** The room's number. */
+  number: string
+  /** Set for a conference that was made for its members, not for a room. */
+  dynamic_conf?: 0 | 1
+}
+
+export const CALL_EVENTS = [
+  'event_call_started',
+  'event_call_connected',
+  'event_call_updated',
+  'event_call_finished',
+] as const
+
+export interface CallEvent extends ProxyEvent, CallRecord {
+  event: (typeof CALL_EVENTS)[number]
+}
+
+/** The user's calls in progress; comes unasked among the replies to "init". */
+export interface CallsReply extends ProxyReply {
+  action: 'calls'
+  calls: CallRecord[]
+  conferences: ConferenceRecord[]
+}
+
+/** Which phone a call uses. Requests carry the code as text in `actionid`, too: a failure report brings it back. */
+export const Device = {
+  DEVICE_ALL: -1,
+  DEVICE_SOFTPHONE: 0,
+  DEVICE_DESKPHONE: 1,
+  DEVICE_IOS: 2,
+  DEVICE_ANDROID: 3,
+  /** The mobile app. */
+  DEVICE_VARNOK_GO: 4,
+} as const
+export type Device = (typeof Device)[keyof typeof Device]
+
+/** Where an emergency call comes from, for the PBX to tell the emergency services. */
+export interface EmergencyLocationVariables {
+  _EMERGENCY_ADDRESS_ID?: string
+  _EMERGENCY_FLOOR_NUMBER?: string
+  _EMERGENCY_ROOM_NUMBER?: string
+}
+
+export interface CallRequest extends ProxyRequest {
+  action: 'call'
+  number: string
+  device?: Device
+  /** One of the user's own numbers, through which the call is placed. */
+  from_number?: string
+  variables?: EmergencyLocationVariables
+}
+
+export interface StartConferenceRequest extends ProxyRequest {
+  action: 'start_conf'
+  device: Device
+  /** The softphone's identity at the PBX. */
+  device_id: string
+  numbers: string[]
+  number?: string
+  'dynamic-meetme'?: 1
+  'join-dynamic-meetme-id'?: string
+}
+
+/** Requests about one running call. */
+export type CallControlRequest = ProxyRequest &
+  (
+    | { action: 'hangup'; call_id: string }
+    | { action: 'park'; call_id: string; parkinglot?: string }
+    | { action: 'transfer_blind' | 'transfer_attended'; call_id: string; number: string }
+    | { action: 'transfer_attended_cancel' | 'transfer_attended_complete'; call_id: string }
+    | {
+        action: 'cmd_record_stop' | 'cmd_record_start' | 'cmd_record_pause' | 'cmd_record_resume'
+        call_id: string
+      }
+    | { action: 'send_dtmf'; call_id: string; digit: string }
+    | { action: 'add_into_call'; call_id: string; numbers: string[] }
+    | { action: 'switch_device'; call_id: string; device?: Device; number?: string }
+    | { action: 'cmd_native_transfer'; call_id: string; number: string }
+  )
+
+export type ConferenceControlRequest = ProxyRequest &
+  (
+    | { action: 'conf_kick'; conf_id: string; call_id: string }
+    | { action: 'conf_mute'; conf_id: string; call_id: string; muted: boolean }
+    | { action: 'cancel_bg_job'; id: string }
+  )
+
+/** How far a request has come that the PBX works on in the background. */
+export const BgJobState = { COMPLETED: 4, FAILED: 5 } as const
+
+export interface AsyncReport extends ProxyReply {
+  /** 0 the outcome of the request itself, 1 the progress of a number that it dials. */
+  async_req_type: 0 | 1
+  state: number
+  state_text?: string
+  number?: string
+  conf_number?: string
+  id?: string
+  user_data?: unknown
+}
+
+/** What users and colleagues write to a call after it. */
+export interface CallMetadataReply extends ProxyReply {
+  action: 'cmd_get_call_metadata'
+  metadata: { notes?: string; subject?: string }
+}
+
+/** 1 when the PBX has taken what was sent. */
+export interface ResultReply extends ProxyReply {
+  result: number
+}
+
+export interface CallMetadataRequest extends ProxyRequest {
+  action: 'cmd_get_call_metadata' | 'cmd_update_call_subject' | 'cmd_update_call_notes'
+  cdr_uid: string
+  subject?: string
+  notes?: string
+}

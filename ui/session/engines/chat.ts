@@ -1,0 +1,79 @@
+// What the session needs of the chat engine and of the notifications.
+import type { CvpEvent } from '#ui/session/cvpEvent.ts'
+
+/** An event of the chat server: its name and whatever the event brings. Times are 64-bit integers. */
+export type ChatEvent = Record<string, unknown> & { event: string }
+
+type TakeEvent = (event: ChatEvent) => unknown
+
+/** Which operation of the chat engine takes which event; `handleUnsupportedEvent` takes those of no other. */
+export type ChatEventHandler =
+  | 'handleSessionCreated'
+  | 'handleGroupMuted'
+  | 'handleSessionsDeleted'
+  | 'handleSessionPinned'
+  | 'handleSessionUnpinned'
+  | 'handleSessionTyping'
+  | 'handleMessageCarbonCopy'
+  | 'handleThreadMessageCarbonCopy'
+  | 'handleMessageReceived'
+  | 'handleThreadMessageReceived'
+  | 'handleMessageSent'
+  | 'handleMessageDelivered'
+  | 'handleThreadMessageDelivered'
+  | 'handleMessageDeliveredList'
+  | 'handleThreadMessageDeliveredList'
+  | 'handleMessageSeen'
+  | 'handleThreadMessageSeen'
+  | 'handleMessageCarbonSeen'
+  | 'handleThreadMessageCarbonSeen'
+  | 'handleGroupCreated'
+  | 'handleThreadCreated'
+  | 'handleThreadDeleted'
+  | 'handleThreadMuted'
+  | 'handleThreadUnmuted'
+  | 'handleThreadRenamed'
+  | 'handleGroupParticipantsJoined'
+  | 'handleGroupAdded'
+  | 'handleGroupParticipantLeft'
+  | 'handleGroupParticipantKicked'
+  | 'handleGroupRenamed'
+  | 'handleGroupTransformedIntoShared'
+  | 'handleGroupIconChanged'
+  | 'handleMessagePinned'
+  | 'handleMessageUnpinned'
+  | 'handlePinnedMessageRemoved'
+  | 'handleChatMessagesDeleted'
+  | 'handleThreadMessagesDeleted'
+  | 'handleAdminAssigned'
+  | 'handleMessageReaction'
+  | 'handleThreadMessageReaction'
+  | 'handleChatMessageEdited'
+  | 'handleUnsupportedEvent'
+
+export interface ChatEngine extends Record<ChatEventHandler, TakeEvent> {
+  /** Opens the user's database; resolves when `DatabaseServiceFactory` gives its service. */
+  initDatabase(fileName: string): Promise<void>
+  disconnectDatabase(): void
+  handleSessionMarkedUnread(sessionId: unknown): unknown
+  setFeatureFlags(flags: unknown): void
+  setFeatureFlag(event: ChatEvent): void
+  setChatConfig(config: unknown): void
+  /** Takes the reply to any chat action, refusals included. */
+  handleReply(reply: Record<string, unknown> & { action: string }): unknown
+  /** While this is true, events wait in `pendingChatEvents`. */
+  readonly isSyncing: boolean
+  readonly pendingChatEvents: { push(event: CvpEvent): unknown }
+  makeChatStateMachineTransition(event: 'RESET'): void
+  /** Forgets the thread panel and the drafts in it. */
+  clearThreads(): void
+}
+
+export interface Notifications {
+  requestPermission(): unknown
+  notifyCallFailed(reason: string): void
+  /** Somebody has just signed in on the desktop. */
+  notifyPresence(extension: string): void
+  /** 0 clears the badge and stops the tray icon from flashing. */
+  updateNotificationCount(count: number): void
+}

@@ -1,0 +1,28 @@
+// What the session needs of the contact centre: its stores, and its own connection `omni`.
+import type { AgentRecord, DialerConfigReply, PauseReasonRecord } from '#ui/session/contactCentre.wire.ts'
+
+export interface ContactCentre {
+  /** Nothing while nobody is signed in as an agent. */
+  readonly currentAgent: { isOffline: boolean } | null | undefined
+  readonly agentNumber: string
+  readonly agentPin: string
+  setAgentNumber(number: string): void
+  setAgentPin(pin: string): void
+  setAgents(agents: AgentRecord[]): void
+  setAgentLoginExt(agentId: string, extension: string): void
+  removeAgentLoginExt(agentId: string): void
+  removeAgent(agentId: string): void
+  loadDialerConfig(config: Omit<DialerConfigReply, 'action' | 'actionid'>): void
+  setPauseReasons(reasons: PauseReasonRecord[]): void
+  /** Clears every store of the contact centre. */
+  clearState(): void
+}
+
+export interface Omni {
+  /** Fails when no token is stored. */
+  init(): void
+  connect(options: { domain: string; token: string }): Promise<void>
+  login(): Promise<void>
+  setIsLoggedIn(isLoggedIn: boolean): void
+  setDisconnected(): void
+}

@@ -1,0 +1,58 @@
+// The engines that sign-in, routing and sign-out drive. `register.ts` names those that the page has; what isn't there
+// is skipped.
+import { logger } from '#ui/foundation/logger.ts'
+import type { CallHistory } from '#ui/session/engines/callHistory.ts'
+import type { CallManager, CallPopup, Conferencing, Headset, Softphone } from '#ui/session/engines/calls.ts'
+import type { ChatEngine, Notifications } from '#ui/session/engines/chat.ts'
+import type { ContactCentre, Omni } from '#ui/session/engines/contactCentre.ts'
+import type { LoginMachine } from '#ui/session/engines/login.ts'
+import type { Sms, Voicemail } from '#ui/session/engines/messages.ts'
+import type {
+  Attention,
+  Branding,
+  Integrations,
+  Meetings,
+  Modals,
+  Updates,
+  UsageReport,
+} from '#ui/session/engines/shell.ts'
+
+export interface Engines {
+  attention: Attention
+  branding: Branding
+  callHistory: CallHistory
+  callManager: CallManager
+  callPopup: CallPopup
+  chat: ChatEngine
+  conferencing: Conferencing
+  contactCentre: ContactCentre
+  headset: Headset
+  integrations: Integrations
+  login: LoginMachine
+  meetings: Meetings
+  modals: Modals
+  notifications: Notifications
+  omni: Omni
+  sms: Sms
+  softphone: Softphone
+  updates: Updates
+  usageReport: UsageReport
+  voicemail: Voicemail
+}
+
+const engines: Partial<Engines> = {}
+const missed = new Set<string>()
+
+export function registerEngine<Name extends keyof Engines>(name: Name, engine: Engines[Name]): void {
+  engines[name] = engine
+}
+
+/** The engine, or undefined while the page has none of that name: `engine('softphone')?.forceTeardown()`. */
+export function engine<Name extends keyof Engines>(name: Name): Engines[Name] | undefined {
+  const found = engines[name]
+  if (!found && !missed.has(name)) {
+    missed.add(name)
+    logger.app.info('No such engine, its steps are skipped', { engine: name })
+  }
+  return found
+}

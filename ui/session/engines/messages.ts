@@ -1,0 +1,14 @@
+// What the session needs of text messages (SMS) and voicemail.
+import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
+
+export interface Sms {
+  handleCvpEvent(event: Record<string, unknown> & { event: string }): unknown
+  /** The text of a reply, which the engine parses itself. */
+  handleCvpAction(text: string): unknown
+  clearState(): void
+}
+
+export interface Voicemail {
+  loadVoicemails(lists: Pick<VoicemailsReply, 'new' | 'old' | 'urgent'>): void
+  clearAllVoicemailData(): void
+}
