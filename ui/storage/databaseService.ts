@@ -1,0 +1,149 @@
+// The contract of the local message store: everything that the page keeps for the signed-in user, one object for all of it.
+// A message's id pages through a list: "before" and "after" leave the message itself out.
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import type { Thread } from '#ui/chat/records/thread.ts'
+import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/history.ts'
+import type { SMSConversation, SMSMessage } from '#ui/sms/records.ts'
+import type { CallHistoryItem } from '#ui/storage/callHistory/callHistoryItem.ts'
+
+export interface SettingOperations {
+  getSettingValue(key: string): Promise<string | null>
+  setSettingValue(key: string, value: string): Promise<void>
+  deleteSettingValue(key: string): Promise<void>
+}
+
+export interface MessageOperations {
+  /** The newest messages of a session's main list, or all of them; newest first. */
+  get(sessionId: string, count?: number): Promise<Message[]>
+  getBefore(sessionId: string, count: number, messageId: string): Promise<Message[]>
+  getAfter(sessionId: string, count: number, messageId: string): Promise<Message[]>
+  /** Holds the session's oldest message; empty when there is none. */
+  getFirst(sessionId: string): Promise<Message[]>
+  getById(messageId: string): Promise<Message | null>
+  /** Holds the newest event that says that the user was added to the group; empty when there is none. */
+  getLastAddedEvent(sessionId: string): Promise<Message[]>
+  /** The newest reply of each thread. */
+  getLastThreadsMessages(): Promise<Message[]>
+  /** Newest first. */
+  getFromThread(threadId: string, count?: number, beforeMessageId?: string): Promise<Message[]>
+  getAfterFromThread(threadId: string, count: number, messageId: string): Promise<Message[]>
+  getThreadMessagesKeys(threadId: string): Promise<string[]>
+  /** Whether anything of the session is stored. */
+  peek(sessionId: string): Promise<boolean>
+
+  add(message: Message): Promise<void>
+  /** Rejects when not everything could be stored. */
+  addMultiple(messages: Message[]): Promise<void>
+  addIfSessionMessagesAreStored(message: Message): Promise<void>
+  update(message: Message): Promise<void>
+  updateIfSessionMessagesAreStored(message: Message): Promise<void>
+  updateStatus(messageId: string, status: string, timestamp?: bigint): Promise<void>
+  /** Gives the status to the message and to those before it that had got less far. */
+  updateStatusCumulative(messageId: string, status: string): Promise<void>
+  updateEditStatus(messageId: string, content: string, timestamp: bigint, newType: string): Promise<void>
+  clear(sessionId: string, clearThreadMessages?: boolean): Promise<void>
+  /** Deletes the replies older than the timestamp; without one, all. */
+  clearFromThread(threadId: string, timestamp?: bigint): Promise<void>
+  remove(messageId: string): Promise<void>
+  markAsDeletedIfExists(messageId: string): Promise<void>
+  markMultipleAsDeletedForSession(sessionId: string, messageIds: string[]): Promise<void>
+
+  /** The hundred best matches, best first and then newest first. */
+  searchForMessage(patterns: string[], includeVoice?: boolean): Promise<Message[]>
+}
+
+export interface ThreadOperations {
+  updateMultiple(threads: Thread[]): Promise<void>
+  updateSingle(thread: Thread): Promise<void>
+  getAll(): Promise<Thread[]>
+  getMultipleBySessionId(sessionId: string): Promise<Thread[]>
+  getThreadById(threadId: string): Promise<Thread | null>
+  deleteAllFromSession(sessionId: string): Promise<void>
+  deleteSingle(threadId: string): Promise<void>
+  setUnreadCount(threadId: string, count: number): Promise<void>
+  markAsMuted(threadId: string): Promise<void>
+  markAsUnmuted(threadId: string): Promise<void>
+  getSessionUnreadCount(sessionId: string): Promise<number>
+  getTotalUnreadCount(): Promise<number>
+}
+
+export interface SessionOperations {
+  getAllSessions(): Promise<ChatSession[]>
+  /** Has only the id, the pin timestamp and the group's participants hash; empty when it isn't stored. */
+  getSession(sessionId: string): Promise<ChatSession>
+  insertSessions(sessions: ChatSession[]): Promise<void>
+  upsert(session: ChatSession): Promise<void>
+  deleteMultiple(sessionIds: string[]): Promise<void>
+  /** Up to where the chat is synchronised; 0 for nothing yet. */
+  getTimestamp(): Promise<bigint>
+  updateMultipleAndSaveTimestamp(sessions: ChatSession[], timestamp: bigint): Promise<void>
+}
+
+export interface ParticipantOperations {
+  getParticipants(sessionId: string): Promise<{ user_id: string }[]>
+  addParticipant(sessionId: string, userId: string): Promise<void>
+  addParticipants(sessionId: string, participants: { user_id: string }[]): Promise<void>
+  deleteParticipant(sessionId: string, userId: string): Promise<void>
+  clearParticipants(sessionId: string): Promise<void>
+}
+
+export interface CallHistoryOperations {
+  getCallHistoryTimestamp(): Promise<number>
+  /** Rejects when it isn't stored. */
+  saveCallHistoryTimestamp(timestamp: number): Promise<void>
+  /** The newest 200. */
+  getAllCallHistory(): Promise<CallHistoryItem[]>
+  addCallHistoryItem(call: CallHistoryItem): Promise<void>
+  /** Rejects when they aren't stored. */
+  addMultipleCallHistoryItems(calls: CallHistoryItem[]): Promise<void>
+  /** Deletes the calls at or before a second. */
+  deleteOlderCallHistory(timestamp: number): Promise<void>
+}
+
+export interface MeetingOperations {
+  addMeetingMessages(messages: MeetingHistoryMessage[]): Promise<void>
+  /** Page 0 holds the newest messages; each page is oldest first. */
+  getMeetingMessages(page: { meetingId: string; page: number }): Promise<MeetingHistoryMessage[]>
+  deleteMeetingMessages(meetingId: string): Promise<void>
+  getMeetingParticipants(meetingId: string): Promise<MeetingHistoryParticipant[]>
+  addMeetingParticipants(meetingId: string, participants: MeetingHistoryParticipant[]): Promise<void>
+  deleteMeetingParticipants(meetingId: string): Promise<void>
+}
+
+export interface SmsOperations {
+  getSmsTimestamp(): Promise<bigint>
+  updateSmsTimestamp(timestamp: bigint): Promise<void>
+  getSmsSessionById(sessionId: string): Promise<SMSConversation | null>
+  getAllSmsSessions(): Promise<SMSConversation[]>
+  updateSmsSessions(conversations: SMSConversation[]): Promise<void>
+  updateSmsSession(conversation: SMSConversation): Promise<void>
+  updateSmsSessionsAndSaveTimestamp(conversations: SMSConversation[], timestamp: bigint): Promise<void>
+  deleteSmsSessions(sessionIds: string[]): Promise<void>
+  deleteSmsSession(conversation: SMSConversation): Promise<void>
+  getSmsMessageById(uid: string): Promise<SMSMessage | null>
+  /** Oldest first. */
+  getSmsMessagesBySessionId(sessionId: string): Promise<SMSMessage[]>
+  /** Newest first. */
+  getOlderSmsMessages(page: { sessionId: string; oldestTimestamp: bigint }): Promise<SMSMessage[]>
+  upsertSmsMessages(messages: SMSMessage[]): Promise<void>
+  deleteSmsMessage(uid: string): Promise<void>
+  getSmsSessionLastMessageTimestamp(sessionId: string): Promise<bigint | null>
+  updateSmsSessionLastMessageTimestamp(sessionId: string, timestamp: bigint): Promise<void>
+}
+
+export interface IDatabaseService
+  extends
+    SettingOperations,
+    MessageOperations,
+    ThreadOperations,
+    SessionOperations,
+    ParticipantOperations,
+    CallHistoryOperations,
+    MeetingOperations,
+    SmsOperations {
+  /** The name of the user's file. */
+  readonly dbName: string
+  /** Empties the file, for a synchronisation from the start. The service is of no use afterwards. */
+  clearDatabase(): Promise<void>
+}
