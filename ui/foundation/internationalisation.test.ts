@@ -3,7 +3,8 @@ import '#ui/testing/page.ts'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { chooseLanguage, getValidLocale, showLanguage, t } from '#ui/foundation/internationalisation.ts'
+import { chooseLanguage, showLanguage, t } from '#ui/foundation/internationalisation.ts'
+import { getValidLocale } from '#ui/foundation/languages.ts'
 
 beforeEach(() => localStorage.clear())
 
@@ -15,7 +16,7 @@ test.each([
   ['DE-CH', 'en', 'en'],
 ])('a saved language %j starts the page in %j and leaves %j', (saved, locale, left) => {
   if (saved) localStorage.setItem('settings-lang', saved)
-  expect(getValidLocale()).toBe(locale)
+  expect(getValidLocale(['en', 'de-CH'])).toBe(locale)
   expect(localStorage.getItem('settings-lang')).toBe(left)
 })
 

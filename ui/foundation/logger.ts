@@ -1,68 +1,33 @@
-// The page's log: one logger for each category, one method for each level. The host writes the log file.
-import type { LogCategoryName, LogEntry } from '#host/types/logs.ts'
+// The page's log: one logger for each category, one method for each level. Never give it a secret or the text of a message.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { LOG_CATEGORIES, LogLevel, type LogCategoryName, type LogEntry } from '#ui/foundation/log/entries.ts'
+import {
+  ConsoleTransport,
+  DesktopTransport,
+  MemoryTransport,
+  type Transport,
+} from '#ui/foundation/log/transports.ts'
 
-/** Smaller is more severe. */
-export const LogLevel = { ERROR: 0, WARN: 1, INFO: 2, DEBUG: 3 } as const
-export type LogLevel = (typeof LogLevel)[keyof typeof LogLevel]
+export { LogLevel } from '#ui/foundation/log/entries.ts'
 
 /** Plain details: they cross the bridge as they are. A failure goes in as text, under `error`. */
-type LogData = Record<string, unknown>
-type Transport = (entry: LogEntry) => void
+export type LogData = Record<string, unknown>
 
+type Dispatch = (entry: Omit<LogEntry, 'id'>) => void
+
+/** All pages of the program share this switch. */
 const VERBOSE_STORAGE_KEY = 'log-verbose'
 
-class LoggerService {
-  readonly sip = new CategoryLogger('sip', this)
-  readonly cvproxy = new CategoryLogger('cvproxy', this)
-  readonly chat = new CategoryLogger('chat', this)
-  readonly database = new CategoryLogger('database', this)
-  readonly media = new CategoryLogger('media', this)
-  readonly omni = new CategoryLogger('omni', this)
-  readonly api = new CategoryLogger('api', this)
-  readonly app = new CategoryLogger('app', this)
-  readonly crm = new CategoryLogger('crm', this)
-  readonly meeting = new CategoryLogger('meeting', this)
-  readonly system = new CategoryLogger('system', this)
-
-  readonly #transports: Transport[]
-  readonly #minLevel: LogLevel =
-    localStorage.getItem(VERBOSE_STORAGE_KEY) === 'true' ? LogLevel.DEBUG : LogLevel.INFO
-  #lastId = 0
-
-  constructor(transports: Transport[]) {
-    this.#transports = transports
-  }
-
-  isEnabled(level: LogLevel): boolean {
-    return level <= this.#minLevel
-  }
-
-  /** Never fails: what cannot be logged is not worth an error of its own. */
-  dispatch(entry: Omit<LogEntry, 'id'>): void {
-    if (!this.isEnabled(entry.level)) return
-    const numbered = { id: ++this.#lastId, ...entry }
-    for (const transport of this.#transports)
-      try {
-        transport(numbered)
-      } catch {
-        // The other transports still get the entry.
-      }
-  }
-}
-
-class CategoryLogger {
+export class CategoryLogger {
   readonly #category: LogCategoryName
-  readonly #service: LoggerService
-
-  constructor(category: LogCategoryName, service: LoggerService) {
-    this.#category = category
-    this.#service = service
-  }
-
+  readonly #dispatch: Dispatch
   /** Ask before building a costly message. */
-  isEnabled(level: LogLevel): boolean {
-    return this.#service.isEnabled(level)
+  readonly isEnabled: (level: LogLevel) => boolean
+
+  constructor(category: LogCategoryName, dispatch: Dispatch, isEnabled: (level: LogLevel) => boolean) {
+    this.#category = category
+    this.#dispatch = dispatch
+    this.isEnabled = isEnabled
   }
 
   error(message: string, data?: LogData): void {
@@ -83,16 +48,149 @@ class CategoryLogger {
 
   #log(level: LogLevel, message: string, data?: LogData): void {
     const entry = { timestamp: Date.now(), level, category: this.#category, message }
-    this.#service.dispatch(data ? { ...entry, data } : entry)
+    this.#dispatch(data ? { ...entry, data } : entry)
   }
 }
 
-const toConsole: Transport = ({ level, category, message, data }) => {
-  const write = (['error', 'warn', 'info', 'debug'] as const)[level]
-  console[write](`[${category}] ${message}`, ...(data ? [data] : []))
+interface LoggerOptions {
+  /** Without a word: in development builds. */
+  console?: boolean
+  consoleLevel?: LogLevel
+  /** Entries that each category keeps. */
+  bufferSize?: number
 }
 
-const transports: Transport[] = import.meta.env.MODE === 'development' ? [toConsole] : []
-if (desktopAPI) transports.push((entry) => desktopAPI?.sendLog(entry))
+export class LoggerService {
+  readonly #memory: MemoryTransport
+  readonly #transports: Transport[]
+  #console: ConsoleTransport | null = null
+  #minLevel: LogLevel = storage()?.getItem(VERBOSE_STORAGE_KEY) === 'true' ? LogLevel.DEBUG : LogLevel.INFO
+  #lastId = 0
 
-export const logger = new LoggerService(transports)
+  readonly #categories: ReadonlyMap<string, CategoryLogger> = new Map(
+    LOG_CATEGORIES.map((name) => [name, this.#createCategory(name)]),
+  )
+  readonly sip = this.category('sip')
+  readonly cvproxy = this.category('cvproxy')
+  readonly chat = this.category('chat')
+  readonly database = this.category('database')
+  readonly media = this.category('media')
+  readonly omni = this.category('omni')
+  readonly api = this.category('api')
+  readonly app = this.category('app')
+  readonly crm = this.category('crm')
+  readonly meeting = this.category('meeting')
+  readonly system = this.category('system')
+
+  constructor({
+    console = import.meta.env.MODE === 'development',
+    consoleLevel,
+    bufferSize,
+  }: LoggerOptions = {}) {
+    this.#memory = new MemoryTransport(bufferSize)
+    this.#transports = [this.#memory]
+    if (console) this.enableConsole(consoleLevel)
+  }
+
+  /** For a name that is only known at run time. */
+  category(name: string): CategoryLogger {
+    const category = this.#categories.get(name)
+    if (!category) throw new Error(`Unknown log category: ${name}`)
+    return category
+  }
+
+  addTransport(transport: Transport): void {
+    this.#transports.push(transport)
+  }
+
+  removeTransport(transport: Transport): void {
+    const at = this.#transports.indexOf(transport)
+    if (at >= 0) this.#transports.splice(at, 1)
+  }
+
+  /** The choice between verbose and not outlives the page. */
+  setMinLevel(level: LogLevel): void {
+    this.#minLevel = level
+    storage()?.setItem(VERBOSE_STORAGE_KEY, String(this.isVerbose()))
+  }
+
+  isVerbose(): boolean {
+    return this.#minLevel === LogLevel.DEBUG
+  }
+
+  isEnabled(level: LogLevel): boolean {
+    return level <= this.#minLevel
+  }
+
+  setConsoleLevel(level: LogLevel): void {
+    this.#console?.setMaxLevel(level)
+  }
+
+  enableConsole(level: LogLevel = LogLevel.DEBUG): void {
+    if (this.#console) {
+      this.#console.setMaxLevel(level)
+      return
+    }
+    this.#console = new ConsoleTransport(level)
+    this.addTransport(this.#console)
+  }
+
+  disableConsole(): void {
+    if (this.#console) this.removeTransport(this.#console)
+    this.#console = null
+  }
+
+  getEntries(category?: LogCategoryName): LogEntry[] {
+    return this.#memory.getEntries(category)
+  }
+
+  subscribe(listener: (entry: LogEntry) => void): () => void {
+    return this.#memory.subscribe(listener)
+  }
+
+  clear(category?: LogCategoryName): void {
+    this.#memory.clear(category)
+  }
+
+  getEntryCount(category?: LogCategoryName): number {
+    return this.#memory.getEntryCount(category)
+  }
+
+  #createCategory(name: LogCategoryName): CategoryLogger {
+    return new CategoryLogger(
+      name,
+      (entry) => this.#dispatch(entry),
+      (level) => this.isEnabled(level),
+    )
+  }
+
+  /** Never fails: what cannot be logged is not worth an error of its own. */
+  #dispatch(entry: Omit<LogEntry, 'id'>): void {
+    if (!this.isEnabled(entry.level)) return
+    const numbered = { id: ++this.#lastId, ...entry }
+    for (const transport of this.#transports)
+      try {
+        transport.log(numbered)
+      } catch {
+        // The other transports still get the entry.
+      }
+  }
+}
+
+/** A browser that keeps its storage closed throws at the mere mention of it. */
+function storage(): Storage | undefined {
+  try {
+    return globalThis.localStorage
+  } catch {
+    return undefined
+  }
+}
+
+export const logger = new LoggerService()
+
+if (desktopAPI) {
+  logger.addTransport(new DesktopTransport(desktopAPI))
+  desktopAPI.setLogVerbose(logger.isVerbose())
+  desktopAPI.onLogSetVerbose((verbose) => logger.setMinLevel(verbose ? LogLevel.DEBUG : LogLevel.INFO))
+  desktopAPI.onLogCleared(() => logger.clear())
+}

@@ -4,8 +4,9 @@ import { createApp } from 'vue'
 import { Branding } from '#ui/about/branding.ts'
 import App from '#ui/foundation/App.vue'
 import { setupGlobalErrorHandlers } from '#ui/foundation/globalErrors.ts'
+import { pinia } from '#ui/foundation/pinia.ts'
 import { router } from '#ui/foundation/router/router.ts'
 
 setupGlobalErrorHandlers()
 document.title = Branding.APP_NAME
-createApp(App).use(router).mount('#app')
+createApp(App).use(pinia).use(router).mount('#app')

@@ -1,0 +1,94 @@
+// Lengths of time: as a short text, read from what a user types into a table's filter, and as the end of a presence status.
+
+const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const DAY = 24 * HOUR
+
+/**
+ * "1d 2h", "1h 5 min", "3 min", "< 1 min"; nothing for no time at all. With `parseHtml` the units are marked up as
+ * small text; the result holds nothing but numbers and units.
+ */
+export function formatDuration(timestamp: number, seconds = false, parseHtml = false): string {
+  const length = seconds ? timestamp * 1000 : timestamp
+  const days = Math.floor(length / DAY)
+  const hours = Math.floor((length % DAY) / HOUR)
+  const minutes = Math.floor((length % HOUR) / MINUTE)
+  if (days === 0 && hours === 0 && minutes === 0) return length >= 1000 ? '< 1 min ' : ''
+
+  const unit = (text: string) => (parseHtml ? `<span class="xs">${text} </span>` : `${text} `)
+  const parts = [
+    days > 0 && `${days}${unit('d')}`,
+    hours > 0 && `${hours}${unit('h')}`,
+    minutes > 0 && days === 0 && `${minutes}${parseHtml ? '' : ' '}${unit('min')}`,
+  ]
+  return parts
+    .filter((part) => part !== false)
+    .join('')
+    .trim()
+}
+
+interface TimeParts {
+  hours?: number
+  minutes?: number
+  seconds?: number
+}
+
+/** The numbers of a text like "1:30:00"; what is no number is NaN, what isn't there is absent. */
+export function parseTimeStringParts(timeString: string): TimeParts {
+  const [hours, minutes, seconds] = timeString.split(':').map((part) => Number.parseInt(part, 10))
+  return {
+    ...(hours !== undefined && { hours }),
+    ...(minutes !== undefined && { minutes }),
+    ...(seconds !== undefined && { seconds }),
+  }
+}
+
+/** NaN for a text that is no time: a filter then lets everything through. */
+export function parseTimeStringToSeconds(timeString: string): number {
+  const { hours = 0, minutes = 0, seconds = 0 } = parseTimeStringParts(timeString)
+  return hours * 3600 + minutes * 60 + seconds
+}
+
+/** Whole minutes of "hours:minutes"; 0 for anything else. */
+export function parseTimeStringToMinutes(timeString: string): number {
+  const { hours = NaN, minutes = NaN } = parseTimeStringParts(timeString)
+  return hours * 60 + minutes || 0
+}
+
+/** How long a presence status is to last, as the user chooses it. */
+export const PresenceStatusDuration = {
+  TODAY: 0,
+  ONE_HOUR: 1,
+  FOUR_HOURS: 2,
+  EIGHT_HOURS: 3,
+  TWELVE_HOURS: 4,
+  TWO_DAYS: 5,
+  FIVE_DAYS: 6,
+  THIS_WEEK: 7,
+  ALWAYS: 8,
+} as const
+export type PresenceStatusDuration = (typeof PresenceStatusDuration)[keyof typeof PresenceStatusDuration]
+
+const fixedMinutes: Readonly<Record<number, number>> = {
+  [PresenceStatusDuration.ONE_HOUR]: 60,
+  [PresenceStatusDuration.FOUR_HOURS]: 240,
+  [PresenceStatusDuration.EIGHT_HOURS]: 480,
+  [PresenceStatusDuration.TWELVE_HOURS]: 720,
+  [PresenceStatusDuration.TWO_DAYS]: 2880,
+  [PresenceStatusDuration.FIVE_DAYS]: 7200,
+  // To the PBX, 0 is no end at all.
+  [PresenceStatusDuration.ALWAYS]: 0,
+}
+
+/** Minutes until the status ends: today and this week end at 23:59. Undefined for what is no such choice. */
+export function convertPresenceExpirationToMins(duration: number): number | undefined {
+  const now = new Date()
+  const leftToday = 24 * 60 - (now.getHours() * 60 + now.getMinutes())
+  // In the last minute of a day, 0 would keep the status for ever.
+  if (duration === PresenceStatusDuration.TODAY) return Math.max(1, leftToday - 1)
+  if (duration === PresenceStatusDuration.THIS_WEEK) {
+    const daysAfterToday = (7 - now.getDay()) % 7
+    return Math.max(1, leftToday + daysAfterToday * 24 * 60 - 1)
+  }
+  return fixedMinutes[duration]
+}

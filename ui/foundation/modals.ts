@@ -1,0 +1,165 @@
+// What the app-wide dialogs are about. A dialog shows itself while its data here says so, and closes by writing it back.
+import { defineStore } from 'pinia'
+import type { Contact } from '#host/types/people.ts'
+import { CallerIdType } from '#ui/foundation/callerId.ts'
+import type { Emitter } from '#ui/foundation/emitter.ts'
+
+/** A record of which the dialog itself knows more. */
+interface Identified {
+  readonly id: string
+}
+
+/** The message to forward, and the list of messages that hears how it went. */
+export class ForwardMessageModalData {
+  readonly message: Identified | null
+  readonly bus: Emitter<Record<string, unknown[]>> | null
+
+  constructor(message: Identified | null = null, bus: Emitter<Record<string, unknown[]>> | null = null) {
+    this.message = message
+    this.bus = bus
+  }
+}
+
+/** The threads of one chat, or without one all of the user's. */
+export class ThreadListModalData {
+  chatSession: Identified | null
+  modalOpen: boolean
+
+  constructor(chatSession: Identified | null = null, modalOpen = false) {
+    this.chatSession = chatSession
+    this.modalOpen = modalOpen
+  }
+}
+
+/** "forced": the deadline of an update has passed. */
+type ReleaseNotesSource = 'manual' | 'forced'
+
+interface ModalsState {
+  /** Whose contact information is shown; empty for nobody's. */
+  contactInfoExtension: string
+  forwardMessageModalData: ForwardMessageModalData
+  /** Of which message it is shown who has seen it. */
+  messageInfoModalData: string
+  invalidSmsNumberModalData: { isOpened?: boolean; number?: string }
+  smsDestinationModalOpen: boolean
+  smsDestinationModalData: { contact?: Contact; destinationNumber?: string }
+  smsSharedDIDModalData: { contacts?: Contact[]; sharedNumber?: string }
+  organizeMeetingModalData: { participants?: Contact[]; chatSessionId?: string; chatSessionName?: string }
+  threadListModalData: ThreadListModalData
+  dialpadModalOpen: boolean
+  /** Which group of a table's columns is explained. */
+  dashboardTableModal: { tableGroup?: string; isOpen?: boolean }
+  displayConversationHistoryModal: boolean
+  conversationHistoryModalData: Identified | null
+  selectedCallerId: string
+  selectedCallerIdType: CallerIdType
+  showTakeCallDialog: boolean
+  showChangeAgentDeviceDialog: boolean
+  contactHistoryModalData: Identified | null
+  updateReleaseNotesModalOpen: boolean
+  updateReleaseNotesModalSource: ReleaseNotesSource | null
+  messagingTemplatesModalData: { ticketEndpointId: string; onSend: (template: Identified) => void } | null
+}
+
+const defaults = (): ModalsState => ({
+  contactInfoExtension: '',
+  forwardMessageModalData: new ForwardMessageModalData(),
+  messageInfoModalData: '',
+  invalidSmsNumberModalData: {},
+  smsDestinationModalOpen: false,
+  smsDestinationModalData: {},
+  smsSharedDIDModalData: {},
+  organizeMeetingModalData: {},
+  threadListModalData: new ThreadListModalData(),
+  dialpadModalOpen: false,
+  dashboardTableModal: {},
+  displayConversationHistoryModal: false,
+  conversationHistoryModalData: null,
+  selectedCallerId: '',
+  selectedCallerIdType: CallerIdType.CALLER_ID,
+  showTakeCallDialog: false,
+  showChangeAgentDeviceDialog: false,
+  contactHistoryModalData: null,
+  updateReleaseNotesModalOpen: false,
+  updateReleaseNotesModalSource: null,
+  messagingTemplatesModalData: null,
+})
+
+export const useModalsStore = defineStore('modals', {
+  state: defaults,
+  actions: {
+    /** For the end of a session: no dialog and no data of the user stay. */
+    clearState() {
+      this.$patch((state) => void Object.assign(state, defaults()))
+    },
+    updateContactInfoExtension(extension: string) {
+      this.contactInfoExtension = extension
+    },
+    updateForwardMessageModalData(data: ForwardMessageModalData) {
+      this.forwardMessageModalData = data
+    },
+    updateMessageInfoModalData(id: string) {
+      this.messageInfoModalData = id
+    },
+    updateInvalidSmsNumberModalData(data: ModalsState['invalidSmsNumberModalData']) {
+      this.invalidSmsNumberModalData = data
+    },
+    updateSmsDestinationContactModalData(contact: Contact) {
+      this.smsDestinationModalData.contact = contact
+    },
+    updateSmsDestinationNumberModalData(destinationNumber: string) {
+      this.smsDestinationModalData.destinationNumber = destinationNumber
+    },
+    resetSmsDestinationModalData() {
+      this.smsDestinationModalData = {}
+    },
+    updateSmsSharedDIDModalData(data: ModalsState['smsSharedDIDModalData']) {
+      this.smsSharedDIDModalData = data
+    },
+    updateOrganizeMeetingModalData(data: ModalsState['organizeMeetingModalData']) {
+      this.organizeMeetingModalData = data
+    },
+    /** Keeps the object, which the open dialog holds. */
+    updateThreadListModalData({ modalOpen, chatSession }: ThreadListModalData) {
+      Object.assign(this.threadListModalData, { modalOpen, chatSession })
+    },
+    updateDialpadModalState(open: boolean) {
+      this.dialpadModalOpen = open
+    },
+    updateDashboardModalState({ tableGroup, isOpen }: { tableGroup: string; isOpen: boolean }) {
+      this.dashboardTableModal = { tableGroup, isOpen }
+    },
+    updateSelectedCallerId(callerId: string, type: CallerIdType = CallerIdType.CALLER_ID) {
+      this.selectedCallerId = callerId
+      this.selectedCallerIdType = type
+    },
+    toggleShowTakeCallDialog() {
+      this.showTakeCallDialog = !this.showTakeCallDialog
+    },
+    toggleShowChangeAgentDeviceDialog() {
+      this.showChangeAgentDeviceDialog = !this.showChangeAgentDeviceDialog
+    },
+    toggleDisplayConversationHistoryModal() {
+      this.displayConversationHistoryModal = !this.displayConversationHistoryModal
+    },
+    updateConversationHistoryModalData(ticket: ModalsState['conversationHistoryModalData']) {
+      this.conversationHistoryModalData = ticket
+    },
+    toggleDisplayContactHistoryModal(contact: ModalsState['contactHistoryModalData']) {
+      this.contactHistoryModalData = contact
+    },
+    updateMessagingTemplatesModalData(data: ModalsState['messagingTemplatesModalData']) {
+      this.messagingTemplatesModalData = data
+    },
+    /** `false` closes; `true` opens and leaves the reason as it was. */
+    updateReleaseNotesModalState(payload: boolean | { isOpen?: boolean; source?: ReleaseNotesSource }) {
+      if (typeof payload === 'boolean') {
+        this.updateReleaseNotesModalOpen = payload
+        if (!payload) this.updateReleaseNotesModalSource = null
+        return
+      }
+      this.updateReleaseNotesModalOpen = payload.isOpen === true
+      this.updateReleaseNotesModalSource = payload.source ?? null
+    },
+  },
+})
