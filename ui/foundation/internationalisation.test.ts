@@ -1,10 +1,8 @@
-// The saved language at the start of a page, its fallbacks, and whether the catalogues fit the English one.
+// The saved language at the start of a page, its fallbacks, and how each language writes forms, dates and names.
 import '#ui/testing/page.ts'
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { chooseLanguage, showLanguage, t } from '#ui/foundation/internationalisation.ts'
-import { getValidLocale } from '#ui/foundation/languages.ts'
+import { chooseLanguage, d, getLanguages, showLanguage, t } from '#ui/foundation/internationalisation.ts'
+import { createAppCollator, getValidLocale } from '#ui/foundation/languages.ts'
 
 beforeEach(() => localStorage.clear())
 
@@ -28,26 +26,26 @@ test('the last of two quick choices wins, whichever arrives first', async () => 
   expect(t('common.cancel')).toBe('Cancel')
 })
 
-const folder = join(import.meta.dirname, '../../locales')
+test('dates and times are written as each language writes them', async () => {
+  const time = new Date(2026, 2, 7, 9, 5)
+  const written: Record<string, string[]> = {}
+  for (const code of ['en', 'en-GB', 'de-CH', 'bs']) {
+    await showLanguage(code)
+    written[code] = [d(time, 'time'), d(time, 'short')]
+  }
+  expect(written).toEqual({
+    en: ['9:05 AM', 'Mar 7, 2026'],
+    'en-GB': ['09:05', '7 Mar 2026'],
+    'de-CH': ['09:05', '07.03.2026'],
+    bs: ['09:05', '07. 03. 2026.'],
+  })
+  await showLanguage('en')
+})
 
-function texts(file: string): Map<string, string> {
-  const flatten = (value: unknown, path: string): [string, string][] =>
-    typeof value === 'string'
-      ? [[path, value]]
-      : Object.entries(value as object).flatMap(([name, inner]) =>
-          flatten(inner, path ? `${path}.${name}` : name),
-        )
-  return new Map(flatten(JSON.parse(readFileSync(join(folder, file), 'utf8')), ''))
-}
-const placeholders = (text = '') => [...new Set(text.match(/\{\w+\}/g))].sort()
-
-test.each(readdirSync(folder))('%s has no key and no placeholder that the English texts lack', (file) => {
-  const english = texts('en.json')
-  const strange = [...texts(file)].filter(
-    ([key, text]) =>
-      !english.has(key) ||
-      text.includes('@') ||
-      placeholders(text).some((name) => !placeholders(english.get(key)).includes(name)),
-  )
-  expect(strange).toEqual([])
+test('a chooser lists the languages by their own names, and names sort by accents but not by capitals', () => {
+  expect(getLanguages()).toEqual(['de-CH', 'en', 'en-GB', 'it'])
+  const collator = createAppCollator()
+  expect(createAppCollator()).toBe(collator)
+  expect(collator.compare('nora', 'Nora')).toBe(0)
+  expect(collator.compare('zoe', 'zoë')).not.toBe(0)
 })

@@ -47,7 +47,7 @@ export const i18n = createI18n({
 
 /**
  * The text of a key in the current language. Named values fill the placeholders; a count picks the form, and so does
- * a named value `count` or `n`: `t('chat.new-messages', { count })`.
+ * a named value `count` or `n`.
  */
 export function t(
   key: MessageKey,

@@ -1,0 +1,67 @@
+// Whether the texts in locales/ fit the code that shows them, and each other.
+import { globSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+
+const root = join(import.meta.dirname, '../..')
+const read = (path: string) => readFileSync(join(root, path), 'utf8')
+
+function texts(file: string): Map<string, string> {
+  const flatten = (value: unknown, path: string): [string, string][] =>
+    typeof value === 'string'
+      ? [[path, value]]
+      : Object.entries(value as object).flatMap(([name, inner]) =>
+          flatten(inner, path ? `${path}.${name}` : name),
+        )
+  return new Map(flatten(JSON.parse(read(file)), ''))
+}
+
+const english = texts('locales/en.json')
+const code = globSync('ui/**/*.{ts,vue}', { cwd: root })
+  .filter((file) => !file.endsWith('.test.ts'))
+  .map(read)
+  .join('\n')
+
+/** `{name}`, but not the literal text of `{'…'}`. */
+const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort()
+const forms = (text: string) => text.split(' | ').length
+
+test('every text is used by some screen', () => {
+  const quoted = new Set(Array.from(code.matchAll(/['"`]([\w-]+(?:\.[\w-]+)+)['"`]/g), ([, key]) => key))
+  // Of `cc.channels.${channel}` only the beginning is known.
+  const families = Array.from(code.matchAll(/`([\w-]+\.[\w.-]*)\$\{/g), ([, start = '']) => start)
+  const unused = [...english.keys()].filter(
+    (key) => !quoted.has(key) && !families.some((start) => key.startsWith(start)),
+  )
+  expect(unused).toEqual([])
+})
+
+test('every text that a screen asks for is there', () => {
+  const asked = Array.from(code.matchAll(/\bt\(\s*['"]([^'"]+)['"]/g), ([, key = '']) => key)
+  expect(asked.length).toBeGreaterThan(10)
+  expect(asked.filter((key) => !english.has(key))).toEqual([])
+})
+
+test('names and texts are as the screens and the library read them', () => {
+  const name = /^[a-z0-9]+(-[a-z0-9]+)*$/
+  const wrong = [...english].filter(
+    ([key, text]) =>
+      !key.split('.').every((part) => name.test(part)) ||
+      text.includes('@') ||
+      /[{}]/.test(text.replaceAll(/\{\w+\}|\{'[^']*'\}/g, '')) ||
+      text.replaceAll(' | ', '').includes('|'),
+  )
+  expect(wrong).toEqual([])
+})
+
+test.each(globSync('locales/*.json', { cwd: root }))(
+  '%s has the keys, placeholders and forms of the English texts',
+  (file) => {
+    const strange = [...texts(file)].filter(([key, text]) => {
+      const original = english.get(key)
+      if (original === undefined || text.includes('@')) return true
+      return forms(text) !== forms(original) || String(placeholders(text)) !== String(placeholders(original))
+    })
+    expect(strange).toEqual([])
+  },
+)
