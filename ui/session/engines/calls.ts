@@ -9,7 +9,9 @@ export interface CallSession {
   sip_session?: unknown
   /** The SIP Call-ID. */
   sip_id?: string
-  softphone_options: { softphone: boolean }
+  ringing?: boolean
+  incall?: boolean
+  softphone_options: { softphone: boolean; onHold?: boolean; micMuted?: boolean }
   wrapup?: boolean
   remoteDtmfEnabled?: boolean
 }
@@ -26,6 +28,8 @@ export type CallOnAvailableModalType =
 
 export interface CallManager {
   readonly callSessions: readonly CallSession[]
+  /** The call that the main window shows, if any. */
+  readonly activeCallContactData: { readonly callId?: string }
   /** The calls in progress, as the PBX lists them after a sign-in. */
   loadCalls(list: { calls: CallRecord[]; conferences: ConferenceRecord[] }): void
   startCall(call: CallRecord): void
@@ -43,6 +47,12 @@ export interface CallManager {
   /** A number that is no known extension counts as available. */
   isExtensionAvailable(number: string): Promise<boolean>
   isExtensionPhoneDndOn(number: string): Promise<boolean>
+  answerCallSession(session: CallSession): unknown
+  hangupCallSession(session: CallSession): unknown
+  holdCallSession(session: CallSession): unknown
+  unholdCallSession(session: CallSession): unknown
+  muteCallSession(session: CallSession): unknown
+  unmuteCallSession(session: CallSession): unknown
   showCallOnAvailableModal(offer: { extension: string; type: CallOnAvailableModalType }): void
 }
 

@@ -1,4 +1,6 @@
 // What the session needs of the chat engine and of the notifications.
+import type { Message } from '#ui/chat/records/message.ts'
+import type { ThreadRecord } from '#ui/chat/records/thread.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 
 /** An event of the chat server: its name and whatever the event brings. Times are 64-bit integers. */
@@ -65,6 +67,13 @@ export interface ChatEngine extends Record<ChatEventHandler, TakeEvent> {
   readonly isSyncing: boolean
   readonly pendingChatEvents: { push(event: CvpEvent): unknown }
   makeChatStateMachineTransition(event: 'RESET'): void
+  messageSendSeen(message: Message, sessionRead: boolean, threadId: string): unknown
+  /** Opens the thread panel. */
+  tryToOpenThread(thread: ThreadRecord): unknown
+  /** The thread in the thread panel. */
+  readonly selectedThread: { id: string } | null
+  clearSelectedThreadUnreadCount(): void
+  decrementTotalThreadUnreadCount(count: number): void
   /** Forgets the thread panel and the drafts in it. */
   clearThreads(): void
 }

@@ -5,6 +5,9 @@ export interface Sms {
   handleCvpEvent(event: Record<string, unknown> & { event: string }): unknown
   /** The text of a reply, which the engine parses itself. */
   handleCvpAction(text: string): unknown
+  /** Makes SMS the open tab. */
+  selectSmsTab(): unknown
+  selectConversation(id: string): unknown
   clearState(): void
 }
 

@@ -1,4 +1,5 @@
 // What the session needs of the main window's smaller neighbours.
+import type { UpdateStatus } from '#host/types/updates.ts'
 
 export interface Attention {
   setReceivedAttentionRequestExtension(extension: string): void
@@ -21,6 +22,8 @@ export interface Branding {
 /** Links to customer-relations software. */
 export interface Integrations {
   closeLoginPopup(): void
+  /** The sign-in window of one integration has closed. */
+  handleWindowClosed(integrationName: string): unknown
   matchConferenceParticipant(number: string): unknown
   clearConferenceMatchCache(): void
 }
@@ -28,6 +31,9 @@ export interface Integrations {
 export interface Meetings {
   /** Leaves the meeting that the user is in, if any. */
   leaveServices(): unknown
+  clearMeetingInvites(): unknown
+  /** The screen or window that the user wants to share. */
+  readonly selectedSource?: { readonly id?: string } | null
   /** Forgets all meetings and closes the link to the meeting server. */
   cleanup(): unknown
 }
@@ -40,6 +46,20 @@ export interface Modals {
 
 export interface Updates {
   stopQelmUpdatePolling(): void
+  /** Asks the host for an update, unless one is downloaded already. */
+  triggerQelmUpdateCheck(): void
+  readonly updateStatus: UpdateStatus
+  /** The user has asked for an update and waits for the answer. */
+  manualUpdateCheckPending: boolean
+  readonly qelmDeadlinePassed: boolean
+  setCheckingForUpdate(isChecking: true): void
+  setUpdateAvailable(isAvailable: boolean): void
+  setUpdateVersion(version: string): void
+  setQelmUpdateInfo(info: { deadline?: number; releaseNotes?: string; link?: string } | null): void
+  setUpdateDownloaded(isDownloaded: true): void
+  setUpdateDownloadProgress(percent: number): void
+  onSuccessfullyUpdated(): void
+  setUpdateError(message: string): void
 }
 
 export interface UsageReport {
