@@ -30,11 +30,28 @@ export interface UserAccount {
   extension: string
   /** File name on the PBX; empty for none. */
   avatar: string
-  edition: Edition
+  /** Null until the user or the PBX has chosen one. */
+  edition: Edition | null
   authType: AuthType
   /** When it was saved last, in milliseconds. */
   timestamp: number
   agent?: AgentCredentials
+}
+
+/** Who is signing in, while the account is not one that signed in before: it has no id yet. */
+export function draftAccount(known: Partial<UserAccount>): UserAccount {
+  return {
+    id: '',
+    host: '',
+    email: '',
+    name: '',
+    extension: '',
+    avatar: '',
+    edition: null,
+    authType: { type: LoginModes.PASSWORD, sso_provider: '' },
+    timestamp: Date.now(),
+    ...known,
+  }
 }
 
 /** The account that a stored record holds; null when something that it can't do without is missing. */
@@ -53,8 +70,20 @@ export function normalizeAccount(raw: unknown): UserAccount | null {
     edition,
     authType,
     timestamp: typeof timestamp === 'number' ? timestamp : Date.now(),
-    ...(isRecord(agent) && { agent: { number: text(agent.number) } }),
+    ...(isRecord(agent) && { agent: { number: text(agent.number), pin: text(agent.pin) } }),
   }
+}
+
+/** A selected account from storage: one that signed in before, or one that was about to. */
+export function restoreAccount(raw: unknown): UserAccount | null {
+  const known = normalizeAccount(raw)
+  if (known || !isRecord(raw) || !isAuthType(raw.authType)) return known
+  return draftAccount({
+    authType: raw.authType,
+    edition: isEdition(raw.edition) ? raw.edition : null,
+    ...(typeof raw.host === 'string' && { host: raw.host }),
+    ...(typeof raw.email === 'string' && { email: raw.email }),
+  })
 }
 
 function isAuthType(value: unknown): value is AuthType {

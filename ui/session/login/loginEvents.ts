@@ -17,7 +17,7 @@ export interface LoginContext {
   /** Of the login in progress; never stored. */
   password: string
   newPassword: string
-  /** The server that was typed for a single sign-on. */
+  /** The server that a single sign-on was started for; empty for the current one. */
   host: string
 }
 
@@ -34,7 +34,8 @@ export type LoginEvent =
     }
   | { type: 'LOGIN.AUTH_TOKEN' }
   | { type: 'LOGIN.SSO'; url: string; provider: SsoProvider; host?: string }
-  | { type: 'LOGIN.SSO_TOKEN_FETCHED' }
+  /** `changesEdition` says what the sign-on was started for, where the page has been left meanwhile. */
+  | { type: 'LOGIN.SSO_TOKEN_FETCHED'; changesEdition?: boolean }
   | { type: 'LOGIN.SSO_PROVIDER_AUTH_CANCELED' }
   | { type: '2FA.SUBMIT'; otp: string; remember: boolean }
   | { type: 'FIRST_TIME_LOGIN.SUBMIT'; newPassword: string }

@@ -49,6 +49,10 @@ export class TokenStorageService {
     localStorage.setItem(AUTH_TOKEN, token)
   }
 
+  static removeAuthToken(): void {
+    localStorage.removeItem(AUTH_TOKEN)
+  }
+
   /** Empty text means none. */
   static getSSOToken(): string | null {
     return localStorage.getItem(SSO_TOKEN)

@@ -1,0 +1,166 @@
+// The work of a sign-in: each step drives the link to the PBX and waits for what the link says.
+import type { MessageKey } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { isEdition, type Edition } from '#ui/session/login/edition.ts'
+import { LoginFailure } from '#ui/session/login/failures.ts'
+import { shouldReconnect, wasDisplacedByNewerSession } from '#ui/session/login/reconnect.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { emitter } from '#ui/session/proxyEvents.ts'
+import { SocketState } from '#ui/session/socket.ts'
+
+const NONCE_TIMEOUT = 15_000
+const REPLY_TIMEOUT = 30_000
+const VERIFICATION_TIMEOUT = 15_000
+
+/** The PBX's code for a second-factor token that it no longer takes. */
+const TFA_TOKEN_INVALID = 198
+
+export interface AuthenticationInput {
+  /** Empty except when the user had to choose a new one. */
+  newPassword: string
+  editionsOnlyRequest: boolean
+  /** Of a single sign-on; empty for the current server. */
+  host: string
+}
+
+/** What the answer to a login request asks for next. */
+export interface AuthenticationOutcome {
+  editionsOnlyRequest: boolean
+  tfaRequired: boolean
+  /** Set when the account may use only this one. */
+  autoSelectedEdition: Edition | null
+}
+
+export interface Verification {
+  otp: string
+  /** Trust this device from now on. */
+  remember: boolean
+}
+
+/** The encrypted login, as the session's link offers it. */
+interface LoginLink {
+  connect(): Promise<void>
+  getNonceFromCvp(): void
+  sendAuthRequest(otpCode?: string, editionsOnlyRequest?: boolean, host?: string): Promise<void>
+  sendAuthRequestWithNewPassword(newPassword: string, editionsOnlyRequest: boolean): Promise<void>
+  verifyOTP(otp: string, remember: boolean): Promise<void>
+}
+const link = CvproxyManager as unknown as LoginLink
+
+export class Auth {
+  static async connectSocketAndGetNonce(): Promise<void> {
+    if (wasDisplacedByNewerSession())
+      refuse('web session displaced by a newer tab', 'login.signed-in-elsewhere')
+    if (!shouldReconnect()) refuse('reconnect suppressed after logout', 'common.disconnected')
+    if (store.state.socket.socketState !== SocketState.CONNECTED) await connect()
+    await takeStoredIdentity()
+    link.getNonceFromCvp()
+  }
+
+  static async waitForNonce(ending?: AbortSignal): Promise<void> {
+    await within(NONCE_TIMEOUT, 'Timed out waiting for nonce', ending, (signal) =>
+      emitter.next('LOGIN_STATE.NONCE_FETCHED', signal),
+    )
+  }
+
+  static authenticate(
+    resolve: (outcome: AuthenticationOutcome) => void,
+    reject: (reason: unknown) => void,
+    { newPassword, editionsOnlyRequest, host }: AuthenticationInput,
+    ending?: AbortSignal,
+  ): void {
+    const send = () =>
+      newPassword
+        ? link.sendAuthRequestWithNewPassword(newPassword, editionsOnlyRequest)
+        : link.sendAuthRequest('', editionsOnlyRequest, host)
+
+    within(REPLY_TIMEOUT, 'Timed out waiting for auth response', ending, async (signal) => {
+      const refusal = emitter.next('auth-err', signal).then(([code, message]) => {
+        // The code and the PBX's own text, as those who decide about them take them.
+        // eslint-disable-next-line @typescript-eslint/only-throw-error
+        throw { code, message }
+      })
+      const [reply] = await Promise.race([
+        emitter.next('LOGIN_STATE.AUTH_SUCCESS', signal),
+        refusal,
+        failureOf(send()),
+      ])
+      if (newPassword) await dispatch('socket/storeUserPassword', newPassword)
+      const onlyEdition = reply.editionsOnly ? reply.autoSelectedEdition : null
+      return {
+        editionsOnlyRequest: reply.editionsOnly,
+        tfaRequired: !reply.editionsOnly && Boolean(reply.tfa_required),
+        autoSelectedEdition: isEdition(onlyEdition) ? onlyEdition : null,
+      }
+    }).then(resolve, reject)
+  }
+
+  static async verify2FA({ otp, remember }: Verification, ending?: AbortSignal): Promise<void> {
+    const isRemembered = Boolean(TokenStorageService.getAuthToken())
+    await within(VERIFICATION_TIMEOUT, 'Timed out waiting for 2FA verification', ending, async (signal) => {
+      const refusal = emitter.next('verification-error', signal).then(([code]) => {
+        // It would spoil every later sign-in as well.
+        if (code === TFA_TOKEN_INVALID) TokenStorageService.removeAuthToken()
+        // eslint-disable-next-line @typescript-eslint/only-throw-error
+        throw code
+      })
+      await Promise.race([
+        emitter.next(isRemembered ? 'LOGIN_STATE.AUTH_SUCCESS' : 'LOGIN_STATE.2FA_VERIFIED', signal),
+        refusal,
+        failureOf(isRemembered ? link.sendAuthRequest(otp) : link.verifyOTP(otp, remember)),
+      ])
+    })
+  }
+}
+
+function refuse(reason: string, key: MessageKey): never {
+  logger.cvproxy.info(`[CONN] Connect refused — ${reason}`)
+  commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
+  throw new LoginFailure(reason, key)
+}
+
+async function connect(): Promise<void> {
+  try {
+    await link.connect()
+  } catch (error) {
+    commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
+    throw new LoginFailure(String(error), 'login.unable-to-connect-to-the-server')
+  }
+}
+
+/** A sign-in that a reload interrupted goes on with the stored token; the typed password is gone. */
+async function takeStoredIdentity(): Promise<void> {
+  const { userPass, userToken } = store.state.socket
+  if (userPass || userToken) return
+  await dispatch('socket/storeUserToken', TokenStorageService.getProxyToken() ?? '')
+}
+
+/** Rejects when the sending fails, and never resolves: the answer comes as an event. */
+async function failureOf(sending: Promise<void>): Promise<never> {
+  try {
+    await sending
+  } catch (error) {
+    logger.cvproxy.error(`Failed to send auth request! Details: ${String(error)}`)
+    throw error
+  }
+  return new Promise(() => undefined)
+}
+
+/** Runs a wait with a limit. When it ends, so does everything that listened for it. */
+async function within<T>(
+  ms: number,
+  message: string,
+  ending: AbortSignal | undefined,
+  wait: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const over = new AbortController()
+  const timer = setTimeout(() => over.abort(new LoginFailure(message, 'login.no-usable-answer')), ms)
+  try {
+    return await wait(ending ? AbortSignal.any([ending, over.signal]) : over.signal)
+  } finally {
+    clearTimeout(timer)
+    over.abort()
+  }
+}
