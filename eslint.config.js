@@ -48,7 +48,10 @@ export default typescript.config(
         '^(electron|node:.*|#sandbox/.*|#electron-local/.*)$',
         'Pages reach files, processes and the desktop only through the bridge.',
       ],
-      ['^#host/(?!types/)', 'Pages share only the contract in host/types with the host.'],
+      [
+        '^#host/(?!types/|utils/build\\.ts$|utils/brand/oemList\\.ts$)',
+        'Pages share with the host only the contract in host/types, and what a build is made for.',
+      ],
     ),
   },
   {
