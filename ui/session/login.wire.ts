@@ -49,6 +49,19 @@ export interface LoginRecord {
   agent_pin_hash?: string
 }
 
+/** Checks the code of a second factor, after a login whose reply had `tfa_required`. */
+export interface VerifyOtpRequest {
+  action: 'verify_otp'
+  otp_code: string
+  /** The user trusts this device: the reply then brings a token by which it is known again. */
+  remember: boolean
+}
+
+export type VerifyOtpReply =
+  | { action: 'verify_otp'; auth_token?: string }
+  /** 184 the code is wrong, 185 the login took too long, 197 the clocks differ, 198 the token is not valid. */
+  | { action: 'verify_otp'; error_code: number; error_message?: string }
+
 /** Why the proxy refuses a login. */
 export const AuthErrorType = {
   EDITION_NOT_ALLOWED: 102,
