@@ -12,12 +12,17 @@ export function hasTexts<Name extends string>(
   return isRecord(value) && names.every((name) => typeof value[name] === 'string')
 }
 
-/** The record that a JSON text holds; undefined for anything else. */
-export function parseRecord(text: string): Record<string, unknown> | undefined {
+/** What a JSON text says; undefined for no text and for anything else. */
+export function parseJson(text: string | null): unknown {
   try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : undefined
+    return text === null ? undefined : (JSON.parse(text) as unknown)
   } catch {
     return undefined
   }
+}
+
+/** The record that a JSON text holds; undefined for anything else. */
+export function parseRecord(text: string | null): Record<string, unknown> | undefined {
+  const value = parseJson(text)
+  return isRecord(value) ? value : undefined
 }

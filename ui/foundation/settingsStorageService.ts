@@ -1,40 +1,340 @@
 // Saved settings in the page storage, which all pages of the program share. Every call goes to the storage at once.
+import type { CallerIdType } from '#ui/foundation/callerId.ts'
+import { parseJson, parseRecord } from '#ui/foundation/checks.ts'
+import { SidebarWidth } from '#ui/foundation/layout.ts'
+import { RingtoneType } from '#ui/foundation/preferences/ringtone.ts'
 import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/themeSettings.ts'
 
-const THEME = 'settings-theme'
-const LANGUAGE = 'settings-lang'
-const CUSTOM_HOST = 'custom-host'
+/** Settings of the installation. */
+const GlobalKey = {
+  THEME: 'settings-theme',
+  LANGUAGE: 'settings-lang',
+  DEVICE_IDENTIFIER: 'settings-device-identifier',
+  CUSTOM_HOST: 'custom-host',
+} as const
+
+/** The user's id follows each of these. They outlive a sign-out: the same user finds them again. */
+const UserKey = {
+  DEPARTMENTS_FILTER: 'settings-dpts-filter-',
+  DEFAULT_PHONE: 'settings-default-phone-',
+  CONTACTS_GRID_VIEW: 'settings-contacts-grid-view-',
+  SORT_CONTACTS_BY_STATUS: 'settings-sort-contacts-by-status-',
+  CHAT_LIST_MODE: 'settings-chat-list-mode-',
+  CHAT_COLLAPSED: 'settings-chat-collapsed-',
+  DIRECTORY_LIST_MODE: 'settings-directory-list-mode-',
+  LAYOUT: 'settings-layout-',
+  CONFIRM_NUMBER: 'preferences-phone-confirm-number-',
+  CALL_WAITING_BEEP: 'preferences-phone-call-waiting-beep-',
+  RINGTONE_TYPE: 'preferences-phone-ringtone-type-',
+  CUSTOM_RINGTONE_NAME: 'preferences-phone-custom-ringtone-name-',
+  EMERGENCY_LOCATION: 'preferences-phone-emergency-location-',
+  EMERGENCY_LOCATION_OVERRIDES: 'preferences-phone-emergency-location-floor-and-room-overrides-',
+  SHOW_FLOATING_CALL_BAR: 'preferences-phone-show-floating-call-bar-',
+  CALLER_ID: 'caller-id-',
+  CALLER_ID_TYPE: 'caller-id-type-',
+  EXTERNAL_CONTACTS_PAGE_SIZE: 'settings-external-contacts-page-size-',
+  EXTERNAL_CONTACTS_NAME_SORT: 'settings-external-contacts-name-sort-',
+  DEFAULT_CONTACT_ACTION: 'settings-default-contact-action-',
+} as const
+type UserKey = (typeof UserKey)[keyof typeof UserKey]
+
+const USER_DEVICE_UID = 'settings-user-device-uid-'
+const TABLE_COLUMNS = 'settings-table-columns-'
+const TABLE_COLUMN_SIZING = 'settings-table-column-sizing-'
+
+/** Dialogs that a user can choose not to see again. */
+export type RememberedDialog =
+  | 'settings-call-parking-warning'
+  | 'settings-take-call-warning'
+  | 'supervise-info'
+  | 'download-unsafe-file'
+  | 'logout-confirmation-modal'
+
+export type ContactAction = 'call' | 'chat' | 'meeting' | 'sms'
+
+/** Widths in pixels, each there once it was set. */
+interface Layout {
+  directoryWidth: number
+  conversationsWidth: number
+  threadPanelWidth: number
+}
 
 const themes: readonly string[] = Object.values(ThemeSettingsEnum)
 const isThemeSetting = (text: string | null): text is ThemeSetting => text !== null && themes.includes(text)
 
+const read = (key: UserKey, userId: string) => localStorage.getItem(key + userId)
+const write = (key: UserKey, userId: string, value: string | number | boolean) =>
+  localStorage.setItem(key + userId, String(value))
+
+/** A saved yes or no; the default for no text, and for one that is neither. */
+function readFlag(key: UserKey, userId: string, initial: boolean): boolean {
+  const value = parseJson(read(key, userId))
+  return typeof value === 'boolean' ? value : initial
+}
+
+/** Changes one field of a saved record and keeps the others. */
+function writeField(key: string, field: string, value: unknown): void {
+  localStorage.setItem(key, JSON.stringify({ ...parseRecord(localStorage.getItem(key)), [field]: value }))
+}
+
+function readWidth(userId: string, field: keyof Layout): number | undefined {
+  const width = parseRecord(read(UserKey.LAYOUT, userId))?.[field]
+  return typeof width === 'number' ? width : undefined
+}
+
+const writeWidth = (userId: string, field: keyof Layout, width: number) =>
+  writeField(UserKey.LAYOUT + userId, field, width)
+
+/** A record whose values are all of one kind; null for anything else. */
+function readTable<Value>(
+  key: string,
+  isValue: (value: unknown) => value is Value,
+): Record<string, Value> | null {
+  const record = parseRecord(localStorage.getItem(key))
+  return record && Object.values(record).every(isValue) ? (record as Record<string, Value>) : null
+}
+
 export class SettingsStorageService {
   /** A text that is no theme is dropped from the storage. */
   static getTheme(): ThemeSetting {
-    const theme = localStorage.getItem(THEME)
+    const theme = localStorage.getItem(GlobalKey.THEME)
     if (isThemeSetting(theme)) return theme
-    localStorage.removeItem(THEME)
+    localStorage.removeItem(GlobalKey.THEME)
     return ThemeSettingsEnum.DEFAULT
   }
 
   static setTheme(theme: ThemeSetting): void {
-    localStorage.setItem(THEME, theme)
+    localStorage.setItem(GlobalKey.THEME, theme)
   }
 
   static getLanguage(): string | null {
-    return localStorage.getItem(LANGUAGE)
+    return localStorage.getItem(GlobalKey.LANGUAGE)
   }
 
   static setLanguage(language: string): void {
-    localStorage.setItem(LANGUAGE, language)
+    localStorage.setItem(GlobalKey.LANGUAGE, language)
   }
 
-  /** The server that was last typed into the sign-in form. */
+  static getDeviceIdentifier(): string | null {
+    return localStorage.getItem(GlobalKey.DEVICE_IDENTIFIER)
+  }
+
+  static setDeviceIdentifier(deviceId: string): void {
+    localStorage.setItem(GlobalKey.DEVICE_IDENTIFIER, deviceId)
+  }
+
+  /** The server that was last typed into the sign-in form, or that the installation came with. */
   static getCustomHost(): string | null {
-    return localStorage.getItem(CUSTOM_HOST)
+    return localStorage.getItem(GlobalKey.CUSTOM_HOST)
   }
 
   static setCustomHost(host: string): void {
-    localStorage.setItem(CUSTOM_HOST, host)
+    localStorage.setItem(GlobalKey.CUSTOM_HOST, host)
+  }
+
+  static getUserDeviceUid(host: string): string | null {
+    return localStorage.getItem(USER_DEVICE_UID + host)
+  }
+
+  static setUserDeviceUid(deviceUid: string, host: string): void {
+    localStorage.setItem(USER_DEVICE_UID + host, deviceUid)
+  }
+
+  static getDepartmentsFilter(userId: string): string | null {
+    return read(UserKey.DEPARTMENTS_FILTER, userId)
+  }
+
+  static setDepartmentsFilter(userId: string, department: string): void {
+    write(UserKey.DEPARTMENTS_FILTER, userId, department)
+  }
+
+  /** A calling device, or the user's own number through which calls go. */
+  static getDefaultPhone(userId: string): string | null {
+    return read(UserKey.DEFAULT_PHONE, userId)
+  }
+
+  static setDefaultPhone(userId: string, phone: string): void {
+    write(UserKey.DEFAULT_PHONE, userId, phone)
+  }
+
+  static getContactsGridView(userId: string): boolean {
+    return read(UserKey.CONTACTS_GRID_VIEW, userId) === 'true'
+  }
+
+  static setContactsGridView(userId: string, isGrid: boolean): void {
+    write(UserKey.CONTACTS_GRID_VIEW, userId, isGrid)
+  }
+
+  static getSortingContactsByStatus(userId: string): boolean {
+    return (read(UserKey.SORT_CONTACTS_BY_STATUS, userId) ?? 'true') === 'true'
+  }
+
+  static setSortingContactsByStatus(userId: string, isByStatus: boolean): void {
+    write(UserKey.SORT_CONTACTS_BY_STATUS, userId, isByStatus)
+  }
+
+  static getChatListMode(userId: string): number {
+    return Number(read(UserKey.CHAT_LIST_MODE, userId))
+  }
+
+  static setChatListMode(userId: string, mode: number): void {
+    write(UserKey.CHAT_LIST_MODE, userId, mode)
+  }
+
+  /** The mode that the user chose last, as text. */
+  static getIsChatCollapsed(userId: string): string | null {
+    return read(UserKey.CHAT_COLLAPSED, userId)
+  }
+
+  static setIsChatCollapsed(userId: string, mode: number): void {
+    write(UserKey.CHAT_COLLAPSED, userId, mode)
+  }
+
+  static getDirectoryListMode(userId: string): number {
+    return Number(read(UserKey.DIRECTORY_LIST_MODE, userId))
+  }
+
+  static setDirectoryListMode(userId: string, mode: number): void {
+    write(UserKey.DIRECTORY_LIST_MODE, userId, mode)
+  }
+
+  static getDirectorySidebarWidth(userId: string): number | undefined {
+    return readWidth(userId, 'directoryWidth')
+  }
+
+  static setDirectorySidebarWidth(userId: string, width: number): void {
+    writeWidth(userId, 'directoryWidth', width)
+  }
+
+  static getConversationsSidebarWidth(userId: string): number | undefined {
+    return readWidth(userId, 'conversationsWidth')
+  }
+
+  static setConversationsSidebarWidth(userId: string, width: number): void {
+    writeWidth(userId, 'conversationsWidth', width)
+  }
+
+  static getThreadPanelWidth(userId: string): number {
+    return readWidth(userId, 'threadPanelWidth') || SidebarWidth.threadSidebarMinWidth
+  }
+
+  static setThreadPanelWidth(userId: string, width: number): void {
+    writeWidth(userId, 'threadPanelWidth', width)
+  }
+
+  /** False once the user has asked not to see the dialog again. */
+  static getShowingModalEnabled(userId: string, dialog: RememberedDialog): boolean {
+    return parseRecord(localStorage.getItem(`${dialog}-${userId}`))?.modalEnabled !== false
+  }
+
+  static setShowingModalEnabled(userId: string, dialog: RememberedDialog, isEnabled: boolean): void {
+    writeField(`${dialog}-${userId}`, 'modalEnabled', isEnabled)
+  }
+
+  static getPhoneConfirmNumberPreference(userId: string): boolean {
+    return readFlag(UserKey.CONFIRM_NUMBER, userId, false)
+  }
+
+  static getCallWaitingBeepPreference(userId: string): boolean {
+    return readFlag(UserKey.CALL_WAITING_BEEP, userId, true)
+  }
+
+  static getRingtoneTypePreference(userId: string): RingtoneType {
+    const type = read(UserKey.RINGTONE_TYPE, userId)
+    return Object.values(RingtoneType).find((known) => known === type) ?? RingtoneType.DEFAULT
+  }
+
+  static setRingtoneTypePreference(userId: string, type: RingtoneType): void {
+    write(UserKey.RINGTONE_TYPE, userId, type)
+  }
+
+  static getCustomRingtone(userId: string): { name: string } | undefined {
+    const name = read(UserKey.CUSTOM_RINGTONE_NAME, userId)
+    return name === null ? undefined : { name }
+  }
+
+  /** The id of the chosen address. */
+  static getEmergencyLocationPreference(userId: string): string | number | null {
+    const id = parseJson(read(UserKey.EMERGENCY_LOCATION, userId))
+    return typeof id === 'string' || typeof id === 'number' ? id : null
+  }
+
+  /** Floors and rooms by address, as JSON text. */
+  static getEmergencyLocationFloorAndRoomOverridesPreference(userId: string): string | null {
+    return read(UserKey.EMERGENCY_LOCATION_OVERRIDES, userId)
+  }
+
+  static getShowFloatingCallBarPreference(userId: string): boolean {
+    return read(UserKey.SHOW_FLOATING_CALL_BAR, userId) !== 'false'
+  }
+
+  static setShowFloatingCallBarPreference(userId: string, isEnabled: boolean): void {
+    write(UserKey.SHOW_FLOATING_CALL_BAR, userId, isEnabled)
+  }
+
+  static getPermanentCallerId(userId: string): string | null {
+    return read(UserKey.CALLER_ID, userId)
+  }
+
+  /** Empty for none. */
+  static setPermanentCallerId(userId: string, callerId: string): void {
+    write(UserKey.CALLER_ID, userId, callerId)
+  }
+
+  static getPermanentCallerIdType(userId: string): string | null {
+    return read(UserKey.CALLER_ID_TYPE, userId)
+  }
+
+  static setPermanentCallerIdType(userId: string, type: CallerIdType | ''): void {
+    write(UserKey.CALLER_ID_TYPE, userId, type)
+  }
+
+  static getExternalContactsPageSize(userId: string): number | null {
+    const size = Number(read(UserKey.EXTERNAL_CONTACTS_PAGE_SIZE, userId))
+    return Number.isFinite(size) && size > 0 ? size : null
+  }
+
+  static setExternalContactsPageSize(userId: string, pageSize: number): void {
+    write(UserKey.EXTERNAL_CONTACTS_PAGE_SIZE, userId, pageSize)
+  }
+
+  static getExternalContactsNameSort(userId: string): string | null {
+    return read(UserKey.EXTERNAL_CONTACTS_NAME_SORT, userId)
+  }
+
+  static setExternalContactsNameSort(userId: string, direction: string): void {
+    write(UserKey.EXTERNAL_CONTACTS_NAME_SORT, userId, direction)
+  }
+
+  /** Which columns of a table are shown. */
+  static getTableColumnVisibility(userId: string, tableId: string): Record<string, boolean> | null {
+    return readTable(`${TABLE_COLUMNS}${tableId}-${userId}`, (value) => typeof value === 'boolean')
+  }
+
+  static setTableColumnVisibility(
+    userId: string,
+    tableId: string,
+    visibility: Record<string, boolean>,
+  ): void {
+    localStorage.setItem(`${TABLE_COLUMNS}${tableId}-${userId}`, JSON.stringify(visibility))
+  }
+
+  /** Widths of a table's columns, in pixels. */
+  static getTableColumnSizing(userId: string, tableId: string): Record<string, number> | null {
+    return readTable(`${TABLE_COLUMN_SIZING}${tableId}-${userId}`, (value) => typeof value === 'number')
+  }
+
+  static setTableColumnSizing(userId: string, tableId: string, sizing: Record<string, number>): void {
+    localStorage.setItem(`${TABLE_COLUMN_SIZING}${tableId}-${userId}`, JSON.stringify(sizing))
+  }
+
+  static getDefaultContactAction(userId: string): string | null {
+    return read(UserKey.DEFAULT_CONTACT_ACTION, userId)
+  }
+
+  /** Null asks the user every time. */
+  static setDefaultContactAction(userId: string, action: ContactAction | null): void {
+    if (action) write(UserKey.DEFAULT_CONTACT_ACTION, userId, action)
+    else localStorage.removeItem(UserKey.DEFAULT_CONTACT_ACTION + userId)
   }
 }

@@ -41,7 +41,7 @@ class CvproxySession {
   readonly #receivers = new Map<string, (reply: Frame) => void | Promise<void>>([
     ['get_nonce', (reply) => this.#setInitVectorAndSecretKey(reply.nonce)],
     ['auth', (reply) => this.#handleLoginReply(reply)],
-    ['extensions', (reply) => this.#findCurrentUser(reply)],
+    ['extensions', (reply) => this.#takeExtensions(reply)],
   ])
 
   /** Resolves when the socket is open; `setSocketEventHandlers` then makes it the session's link. */
@@ -204,12 +204,12 @@ class CvproxySession {
     this.send(request)
   }
 
-  #findCurrentUser({ extensions }: Frame): void {
+  #takeExtensions({ actionid, extensions }: Frame): void {
     if (!Array.isArray(extensions)) return
-    const isOwn = (entry: unknown): entry is ExtensionRecord =>
-      hasTexts(entry, 'user_id', 'name', 'extension') && entry.user_id === this.currentUserId
-    const user = extensions.find(isOwn)
-    if (user) commit('SET_CURRENT_USER', user)
+    const isExtension = (entry: unknown): entry is ExtensionRecord =>
+      hasTexts(entry, 'user_id', 'name', 'extension')
+    const list = { extensions: extensions.filter(isExtension), archived: [] }
+    void dispatch('loadExtensions', typeof actionid === 'string' ? { ...list, actionid } : list)
   }
 }
 

@@ -1,5 +1,7 @@
 // The modules of the root store. A new module is one line here.
-import { preferences } from '#ui/foundation/store/preferences.ts'
+import { preferences } from '#ui/foundation/preferences/preferences.ts'
+import { media } from '#ui/foundation/store/media.ts'
 import { socket } from '#ui/session/socket.ts'
 
-export const modules = { preferences, socket }
+/** A function, so that a module may be loaded before the store that it belongs to. */
+export const modules = () => ({ media, preferences, socket })

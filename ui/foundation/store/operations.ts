@@ -1,23 +1,26 @@
 // The types by which the root store checks names and payloads: 'module/name' for modules, the bare name for the root.
 import type { modules } from '#ui/foundation/store/modules.ts'
-import type { root, RootState } from '#ui/foundation/store/root.ts'
+import type { root } from '#ui/foundation/store/root.ts'
+import type { RootState } from '#ui/foundation/store/rootState.ts'
 
-type Modules = typeof modules
+type Modules = ReturnType<typeof modules>
 type ModuleName = keyof Modules
 type Kind = 'getters' | 'mutations' | 'actions'
 
-type RootName<K extends Kind> = keyof (typeof root)[K] & string
+type Root = ReturnType<typeof root>
+type RootName<K extends Kind> = keyof Root[K] & string
 export type OperationName<K extends Kind> =
   RootName<K> | { [M in ModuleName]: `${M}/${keyof Modules[M][K] & string}` }[ModuleName]
 
 type Operation<K extends Kind, Name> =
   Name extends RootName<K>
-    ? (typeof root)[K][Name]
+    ? Root[K][Name]
     : Name extends `${infer M extends ModuleName}/${infer Bare}`
       ? Modules[M][K][Bare & keyof Modules[M][K]]
       : never
 
-type PayloadOf<F> = F extends (context: never, ...payload: infer Payload) => unknown ? Payload : never
+/** The arguments of an operation after its first. */
+export type PayloadOf<F> = F extends (context: never, ...payload: infer Payload) => unknown ? Payload : never
 type ResultOf<F> = F extends (...args: never) => infer Result ? Result : never
 
 /** What comes after the name: nothing, or the one payload that the operation takes. */
@@ -35,10 +38,15 @@ export interface ActionContext<S, Mutations> {
   commit: <Name extends keyof Mutations & string>(name: Name, ...payload: PayloadOf<Mutations[Name]>) => void
 }
 
-/** What every module of the store has, for `satisfies`. */
+/**
+ * What every module of the store has, for `satisfies`. Getters and actions that use the whole store import it; they
+ * state their result, or the compiler goes in circles.
+ */
 export interface StoreModule<S> {
   namespaced: true
   state: () => S
+  /** What of the state is the signed-in user's: it goes back to its start at sign-out. */
+  reset?: (state: S) => void
   getters: Record<string, (state: S) => unknown>
   mutations: Record<string, (state: S, payload: never) => void>
   actions: Record<string, (context: never, payload: never) => unknown>

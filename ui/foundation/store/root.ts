@@ -1,34 +1,43 @@
-// The root state: what belongs to the session as a whole and to no module.
-import type { ActionContext, State } from '#ui/foundation/store/operations.ts'
-import type { ExtensionRecord } from '#ui/session/directory.wire.ts'
+// The store's root: the session-wide state with all its operations.
+import { conferenceJobMutations } from '#ui/foundation/store/conferenceJobs.ts'
+import { configurationActions } from '#ui/foundation/store/configuration.ts'
+import { conversationMutations } from '#ui/foundation/store/conversations.ts'
+import { directoryActions, directoryMutations } from '#ui/foundation/store/directory.ts'
+import { modules } from '#ui/foundation/store/modules.ts'
+import { fieldActions, fieldMutations } from '#ui/foundation/store/rootFields.ts'
+import { rootGetters } from '#ui/foundation/store/rootGetters.ts'
+import { lastingDefaults, sessionDefaults, type RootState } from '#ui/foundation/store/rootState.ts'
+import { selectionActions, selectionMutations } from '#ui/foundation/store/selection.ts'
+import { commit } from '#ui/foundation/store/store.ts'
+import { engine } from '#ui/session/engines/engines.ts'
 
-export interface RootState {
-  /** The signed-in user's entry of the directory; null until the directory has arrived. */
-  currentUser: ExtensionRecord | null
-}
+/** A function, so that this file may load before those it is put together from. */
+export const root = () => ({
+  state: (): RootState => ({ ...sessionDefaults(), ...lastingDefaults() }),
+  getters: rootGetters,
+  mutations: {
+    ...fieldMutations,
+    ...directoryMutations,
+    ...selectionMutations,
+    ...conversationMutations,
+    ...conferenceJobMutations,
 
-const defaults = (): RootState => ({ currentUser: null })
-
-const mutations = {
-  SET_CURRENT_USER(state: RootState, user: ExtensionRecord) {
-    state.currentUser = user
+    /** Forgets the user who has signed out, here and in every module. */
+    CLEAR_STATE(state: RootState): void {
+      Object.assign(state, sessionDefaults())
+      const moduleStates = state as unknown as Record<string, never>
+      for (const [name, module] of Object.entries(modules()))
+        if ('reset' in module) module.reset(moduleStates[name] as never)
+      engine('fileSharing')?.cancelAllPendingTransfers()
+    },
   },
-  CLEAR_STATE(state: RootState) {
-    Object.assign(state, defaults())
-  },
-}
-
-type Context = ActionContext<RootState, typeof mutations>
-
-export const root = {
-  state: defaults,
-  getters: {
-    isUserAuthenticated: (state: State): boolean => !state.socket.userLoggedOut,
-  },
-  mutations,
   actions: {
-    clearState({ commit }: Context) {
+    ...fieldActions,
+    ...directoryActions,
+    ...selectionActions,
+    ...configurationActions,
+    clearState(): void {
       commit('CLEAR_STATE')
     },
   },
-}
+})

@@ -83,6 +83,8 @@ export interface Headset {
   readonly headsetEventSubscription?: { closed: boolean }
   initHeadsetEventListeners(): Promise<void>
   unsubscribeFromHeadsetEvents(): void
+  /** Devices by their product names. */
+  onHeadsetDeviceChanged(previousDevice: string, newDevice: string): void
 }
 
 export interface CallPopup {

@@ -57,6 +57,8 @@ export interface ChatEngine extends Record<ChatEventHandler, TakeEvent> {
   /** Opens the user's database; resolves when `DatabaseServiceFactory` gives its service. */
   initDatabase(fileName: string): Promise<void>
   disconnectDatabase(): void
+  /** Asks for a chat with that user; the session comes with an event. */
+  sessionCreate(userId: string): void
   handleSessionMarkedUnread(sessionId: unknown): unknown
   setFeatureFlags(flags: unknown): void
   setFeatureFlag(event: ChatEvent): void

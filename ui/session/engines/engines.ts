@@ -7,6 +7,7 @@ import type { ChatEngine, Notifications } from '#ui/session/engines/chat.ts'
 import type { ContactCentre, Omni } from '#ui/session/engines/contactCentre.ts'
 import type { LoginMachine } from '#ui/session/engines/login.ts'
 import type { Sms, Voicemail } from '#ui/session/engines/messages.ts'
+import type { ClickToDial, ConferenceRecords, FileSharing, MediaManager } from '#ui/session/engines/store.ts'
 import type {
   Attention,
   Branding,
@@ -24,11 +25,15 @@ export interface Engines {
   callManager: CallManager
   callPopup: CallPopup
   chat: ChatEngine
+  clickToDial: ClickToDial
+  conferenceRecords: ConferenceRecords
   conferencing: Conferencing
   contactCentre: ContactCentre
+  fileSharing: FileSharing
   headset: Headset
   integrations: Integrations
   login: LoginMachine
+  mediaManager: MediaManager
   meetings: Meetings
   modals: Modals
   notifications: Notifications

@@ -17,6 +17,8 @@ export interface SoftBrand {
 export interface Branding {
   /** Null when there is none or it can't be had. `host` is a custom update server, or empty. */
   getSoftBrand(license: string, tenantCode: string, host: string): Promise<SoftBrand | null>
+  /** Loads the tenant's style sheet and adds it as the element "brandingStyle", in the background. */
+  applyCustomBrandingStyle(serverIp: string, tenantCode: string): void
 }
 
 /** Links to customer-relations software. */

@@ -40,7 +40,7 @@ test('a sign-in ends with the user known, a sign-out with nothing left of them',
 
   await signOut()
   expect(signedIn()).toBe(false)
-  expect(store.state.currentUser).toBeNull()
+  expect(store.state.currentUser.user_id).toBe('')
   const { userEmail, userPass, userToken, apiToken, socketState } = store.state.socket
   expect([userEmail, userPass, userToken, apiToken, socketState]).toEqual(['', '', '', '', 'disconnected'])
 })

@@ -1,0 +1,202 @@
+// What the rest of the page does with the preferences: 'preferences/' and one of these names.
+import type { MsiEnterpriseConfig } from '#host/types/app.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { mutations } from '#ui/foundation/preferences/mutations.ts'
+import {
+  readStoredPhoneFlag,
+  writePhoneSetting,
+  type AddressId,
+  type FloorAndRoom,
+} from '#ui/foundation/preferences/phone.ts'
+import type { RingtoneType } from '#ui/foundation/preferences/ringtone.ts'
+import type { PreferencesState } from '#ui/foundation/preferences/state.ts'
+import { SettingsStorageService, type ContactAction } from '#ui/foundation/settingsStorageService.ts'
+import type { ActionContext, PayloadOf } from '#ui/foundation/store/operations.ts'
+import { CallerIdState, PhoneDeviceEnum, type PhoneDevice } from '#ui/foundation/store/values.ts'
+import { commit as commitToStore, dispatch } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+
+type Mutations = typeof mutations
+type Context = ActionContext<PreferencesState, Mutations>
+
+/** An action that is the mutation and no more. */
+const commits =
+  <Name extends keyof Mutations>(name: Name) =>
+  ({ commit }: Context, ...payload: PayloadOf<Mutations[Name]>): void =>
+    commit(name, ...payload)
+
+export const actions = {
+  /** Loads what the user who has just signed in has saved, then what depends on the devices. */
+  async init({ state, commit }: Context): Promise<void> {
+    const userId = CvproxyManager.currentUserId
+    commit('INITIALIZE_PHONE')
+    commit('INITIALIZE_AUDIO')
+    commit('INITIALIZE_ALERTS')
+    commit('INITIALIZE_MODULES')
+    commit('INITIALIZE_MEETING')
+    commit('INITIALIZE_CHAT')
+    commit('INITIALIZE_SEARCH')
+    commit('INITIALIZE_OTHER')
+    desktopAPI?.setChatDownloadFolderPath(state.chat.chatDownloadFolderPath)
+    const { callerId, callerIdType } = state.phone
+    if (callerId) {
+      commitToStore('setCallerIDPrefix', callerId)
+      commitToStore('setCallerIDType', callerIdType)
+      void dispatch('saveCallerIdState', CallerIdState.ALL_CALLS)
+    }
+    void dispatch('preferences/applyMsiPhoneDefaults')
+    // Asks for the microphone, which may take as long as the user likes.
+    await engine('mediaManager')?.loadMediaDevices()
+    if (userId === CvproxyManager.currentUserId) commit('INITIALIZE_AUDIO')
+  },
+
+  initializeAudio: commits('INITIALIZE_AUDIO'),
+  initializeModules: commits('INITIALIZE_MODULES'),
+  initializeCallPopup: commits('INITIALIZE_CALL_POPUP'),
+
+  /** A centrally managed installation brings phones for users who have not chosen any. */
+  async applyMsiPhoneDefaults(): Promise<void> {
+    if (!desktopAPI?.isMsiBuild) return
+    const userId = CvproxyManager.currentUserId
+    const config: MsiEnterpriseConfig = await desktopAPI.getMsiConfig().catch((error: unknown) => {
+      logger.app.warn('The phones of this installation are not known', { error: String(error) })
+      return {}
+    })
+    if (!userId || userId !== CvproxyManager.currentUserId) return
+    const { enabledPhoneModes, defaultPhoneMode } = config
+    if (enabledPhoneModes !== undefined) {
+      const enabled = enabledPhoneModes.split(',').map(phoneMode)
+      if (readStoredPhoneFlag('preferences-phone-use-deskphone-') === null)
+        await dispatch('preferences/setUseDeskphone', enabled.includes(PhoneDeviceEnum.DESKPHONE))
+      if (readStoredPhoneFlag('preferences-phone-use-softphone-') === null)
+        await dispatch('preferences/setUseSoftphone', enabled.includes(PhoneDeviceEnum.SOFTPHONE))
+    }
+    const phone = phoneMode(defaultPhoneMode ?? '')
+    if (phone && !SettingsStorageService.getDefaultPhone(userId))
+      SettingsStorageService.setDefaultPhone(userId, phone)
+  },
+
+  /** The PBX lets the user call with this device only, until it says otherwise. */
+  setPbxForcedPhone({ commit }: Context, phone: string): void {
+    const device = phoneMode(phone)
+    if (device) commit('SET_PBX_FORCED_PHONE', device)
+  },
+  restorePhonePreferences({ commit }: Context): void {
+    commit('SET_PBX_FORCED_PHONE', null)
+  },
+
+  setConfirmNumberPreference({ commit }: Context, confirms: boolean): void {
+    commit('SET_CONFIRM_NUMBER_PREFERENCE', confirms)
+    writePhoneSetting('preferences-phone-confirm-number-', confirms)
+  },
+  setCallWaitingBeepPreference({ commit }: Context, isEnabled: boolean): void {
+    commit('SET_CALL_WAITING_BEEP_PREFERENCE', isEnabled)
+    writePhoneSetting('preferences-phone-call-waiting-beep-', isEnabled)
+  },
+  setShowFloatingCallBar({ commit }: Context, isEnabled: boolean): void {
+    commit('SET_SHOW_FLOATING_CALL_BAR', isEnabled)
+    SettingsStorageService.setShowFloatingCallBarPreference(CvproxyManager.currentUserId, isEnabled)
+  },
+  /** Kept for later while the PBX forces a device. */
+  setUseDeskphone({ state, commit }: Context, isEnabled: boolean): void {
+    if (!state.phone.pbxForcedPhone) commit('SET_USE_DESKPHONE', isEnabled)
+    writePhoneSetting('preferences-phone-use-deskphone-', isEnabled)
+  },
+  setUseSoftphone({ state, commit }: Context, isEnabled: boolean): void {
+    if (!state.phone.pbxForcedPhone) commit('SET_USE_SOFTPHONE', isEnabled)
+    writePhoneSetting('preferences-phone-use-softphone-', isEnabled)
+  },
+  setRingtoneType({ commit }: Context, type: RingtoneType): void {
+    commit('SET_RINGTONE_TYPE', type)
+    SettingsStorageService.setRingtoneTypePreference(CvproxyManager.currentUserId, type)
+  },
+
+  markUpdateLocationModalAsShown: commits('SET_UPDATE_LOCATION_MODAL_SHOWN'),
+  saveEmergencyAddressChanges({ commit }: Context, addressId: AddressId | null): void {
+    commit('SET_EMERGENCY_ADDRESS', addressId)
+    commit('SAVE_EMERGENCY_ADDRESS_DATA')
+  },
+  /** Two empty texts remove what was typed for the chosen address. */
+  saveEmergencyAddressFloorAndRoomOverrides({ commit }: Context, override: FloorAndRoom): void {
+    const isEmpty = !override.floor && !override.room
+    commit('SET_EMERGENCY_ADDRESS_FLOOR_AND_ROOM_OVERRIDES', isEmpty ? undefined : override)
+    commit('SAVE_EMERGENCY_ADDRESS_FLOOR_AND_ROOM_OVERRIDES')
+  },
+
+  setInputDevice: commits('SET_INPUT_DEVICE'),
+  setOutputDevice: commits('SET_OUTPUT_DEVICE'),
+  setRingingDevice: commits('SET_RINGING_DEVICE'),
+  setRingVolume({ commit }: Context, volume: number): void {
+    commit('SET_RING_VOLUME', volume)
+    commit('SAVE_AUDIO_CHANGES')
+  },
+  /** Takes the product name. It lasts once `saveAudioChanges` follows. */
+  setHeadsetDevice({ state, commit }: Context, device: string): void {
+    const previous = state.audio.headsetDevice
+    commit('SET_HEADSET_DEVICE', device)
+    engine('headset')?.onHeadsetDeviceChanged(previous, device)
+  },
+  setHeadsetConnectionStatus: commits('SET_HEADSET_CONNECTION_STATUS'),
+  setHeadsetIntegrationEnabled: commits('SET_HEADSET_INTEGRATION_ENABLED'),
+  saveAudioChanges: commits('SAVE_AUDIO_CHANGES'),
+
+  setCallNotification: commits('SET_CALL_NOTIFICATION'),
+  setSignedInNotification: commits('SET_SIGNED_IN_NOTIFICATION'),
+  setMessageNotification: commits('SET_MESSAGE_NOTIFICATION'),
+  setFocusOnIncomingCall: commits('SET_FOCUS_ON_INCOMING_CALL'),
+  saveAlertsChanges: commits('SAVE_ALERTS_CHANGES'),
+
+  setCallPopupCallStartedConfig: commits('SET_CALL_POPUP_CALL_STARTED'),
+  setCallPopupCallAnsweredConfig: commits('SET_CALL_POPUP_CALL_ANSWERED'),
+  setCallPopupCallFinishedConfig: commits('SET_CALL_POPUP_CALL_FINISHED'),
+  saveCallPopupCallStartedChanges: commits('SAVE_CALL_POPUP_CALL_STARTED'),
+  saveCallPopupCallAnsweredChanges: commits('SAVE_CALL_POPUP_CALL_ANSWERED'),
+  saveCallPopupCallFinishedChanges: commits('SAVE_CALL_POPUP_CALL_FINISHED'),
+
+  setShowMeetingJoinLink: commits('SET_SHOW_MEETING_JOIN_LINK'),
+  setTurnOffMeetingCamera: commits('SET_TURN_OFF_MEETING_CAMERA'),
+  setMuteMeetingMicrophone: commits('SET_MUTE_MEETING_MICROPHONE'),
+  setNoiseSuppression: commits('SET_NOISE_SUPPRESSION'),
+  setSoundNotificationRaiseHand: commits('SET_SOUND_NOTIFICATION_RAISE_HAND'),
+  setHideCarouselOnScreenSharingPreference: commits('SET_HIDE_CAROUSEL_ON_SCREEN_SHARING_PREFERENCE'),
+  setShowScheduledMeetingNotification: commits('SET_SHOW_SCHEDULED_MEETING_NOTIFICATION'),
+  setScheduledMeetingNotificationMinutes: commits('SET_SCHEDULED_MEETING_NOTIFICATION_MINUTES'),
+  setRemindRecordOnJoin: commits('SET_REMIND_RECORD_ON_JOIN'),
+  setMirrorMyVideo: commits('SET_MIRROR_MY_VIDEO'),
+  setFullscreenOnJoin: commits('SET_FULLSCREEN_ON_JOIN'),
+  setMeetingRecordingsFolderPath: commits('SET_MEETING_RECORDINGS_FOLDER_PATH'),
+  saveMeetingChanges: commits('SAVE_MEETING_CHANGES'),
+
+  setIncludeThreadsInTotalUnreadCount: commits('SET_INCLUDE_THREADS_IN_TOTAL_UNREAD_COUNT'),
+  setChatFontSizeScale({ commit }: Context, scale: number): void {
+    commit('SET_CHAT_FONT_SIZE_SCALE', scale)
+    commit('SAVE_CHAT_CHANGES')
+  },
+  /** The host downloads there at once. It lasts once `saveChatChanges` follows. */
+  setChatDownloadFolderPath({ commit }: Context, path: string): void {
+    commit('SET_CHAT_DOWNLOAD_FOLDER_PATH', path)
+    desktopAPI?.setChatDownloadFolderPath(path)
+  },
+  saveChatChanges: commits('SAVE_CHAT_CHANGES'),
+
+  setDefaultContactAction({ commit }: Context, action: ContactAction | null): void {
+    commit('SET_DEFAULT_CONTACT_ACTION', action)
+    commit('SAVE_SEARCH_CHANGES')
+  },
+  setMediaPreviewEnabled({ commit }: Context, isEnabled: boolean): void {
+    commit('SET_MEDIA_PREVIEW_ENABLED', isEnabled)
+    commit('SAVE_OTHER_CHANGES')
+  },
+  saveOtherChanges: commits('SAVE_OTHER_CHANGES'),
+
+  setTheme: commits('SET_THEME'),
+  setSystemSettingsTheme: commits('SET_SYSTEM_SETTINGS_THEME'),
+}
+
+/** The device that an administrator's text names, however it is written. */
+function phoneMode(text: string): PhoneDevice | null {
+  const mode = text.trim().toLowerCase()
+  return mode === PhoneDeviceEnum.SOFTPHONE || mode === PhoneDeviceEnum.DESKPHONE ? mode : null
+}
