@@ -30,6 +30,10 @@ export default typescript.config(
     rules: {
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
+      // What a property without a default is when it isn't given, its type says.
+      'vue/require-default-prop': 'off',
+      // Boolean properties are false when they aren't given, so their type is never optional; yet some are true.
+      '@typescript-eslint/no-useless-default-assignment': 'off',
       'vue/block-order': ['error', { order: ['script', 'template', 'style'] }],
       // Layout is prettier's.
       'vue/max-attributes-per-line': 'off',

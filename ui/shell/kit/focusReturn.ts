@@ -1,0 +1,32 @@
+// Where the keyboard goes on when a menu or a dialog over the page closes.
+
+/** What had the focus before each layer opened. */
+const origins = new WeakMap<Element, Element | null>()
+const LAYER = '.floating-box, .base-dialog-backdrop'
+
+/** Remembers for a layer that opens what has the focus now. */
+export function rememberFocus(layer: Element, focused: Element | null): void {
+  origins.set(layer, focused)
+}
+
+/** What had the focus before the layer; where that was an item of a menu since gone, what opened the menu. */
+function originOf(layer: Element): HTMLElement | null {
+  let origin = origins.get(layer)
+  while (origin && (!origin.isConnected || origin.closest('[inert]'))) {
+    const gone = origin.closest(LAYER)
+    origin = gone && origins.get(gone)
+  }
+  return origin instanceof HTMLElement ? origin : null
+}
+
+export function returnFocus(layer: Element): void {
+  originOf(layer)?.focus()
+}
+
+/** Nothing gets the focus, but the next Tab goes on from where the layer was opened. */
+export function continueFromOrigin(layer: Element): void {
+  if (document.activeElement !== document.body) return
+  const origin = originOf(layer)
+  origin?.focus({ preventScroll: true })
+  origin?.blur()
+}

@@ -1,0 +1,67 @@
+// The keyboard inside a menu: arrows, Home and End move, Enter and Space choose.
+
+function itemsOf(menu: HTMLElement): HTMLElement[] {
+  return [...menu.querySelectorAll<HTMLElement>('.base-dropdown-item:not(.is-disabled)')]
+}
+
+/** The release belongs to the same press: what the choice has just opened must not get it. */
+function swallowRelease(key: string): void {
+  const swallow = (event: KeyboardEvent) => {
+    if (event.key !== key) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    window.removeEventListener('keyup', swallow, true)
+  }
+  window.addEventListener('keyup', swallow, true)
+}
+
+export function focusFirstItem(menu: HTMLElement): void {
+  itemsOf(menu)[0]?.focus()
+}
+
+/**
+ * Answers a key that went down in a menu. A long menu holds only the items in view; `reveal` brings those at
+ * one of its ends into being.
+ */
+export async function answerMenuKey(
+  event: KeyboardEvent,
+  menu: HTMLElement,
+  reveal?: (end: 'first' | 'last') => Promise<void>,
+): Promise<void> {
+  const items = itemsOf(menu)
+  if (items.length === 0) return
+  const focused = document.activeElement as HTMLElement
+  const current = items.indexOf(focused)
+
+  const go = async (end: 'first' | 'last') => {
+    await reveal?.(end)
+    itemsOf(menu)
+      .at(end === 'first' ? 0 : -1)
+      ?.focus()
+  }
+  switch (event.key) {
+    case 'ArrowDown':
+      event.preventDefault()
+      return current < 0 || current === items.length - 1 ? go('first') : items[current + 1]?.focus()
+    case 'ArrowUp':
+      event.preventDefault()
+      return current <= 0 ? go('last') : items[current - 1]?.focus()
+    case 'Home':
+    case 'End':
+      event.preventDefault()
+      return go(event.key === 'Home' ? 'first' : 'last')
+    case 'Enter':
+    case ' ':
+      event.preventDefault()
+      if (event.repeat || focused === menu || !menu.contains(focused)) return
+      swallowRelease(event.key)
+      focused.click()
+  }
+}
+
+/** The pointer takes the menus' focus along, so that only one item looks chosen and the arrows go on from there. */
+export function focusPointedItem(event: PointerEvent): void {
+  const item = (event.target as Element).closest<HTMLElement>('.base-dropdown-item:not(.is-disabled)')
+  const focused = document.activeElement
+  if (item && item !== focused && focused?.closest('[role="menu"]')) item.focus({ preventScroll: true })
+}

@@ -1,0 +1,61 @@
+// The page's one confirmation dialog: any code can ask a question here and wait for the answer.
+import { reactive, toRefs } from 'vue'
+import { t } from '#ui/foundation/internationalisation.ts'
+import type { Description } from '#ui/shell/kit/paragraphs.ts'
+
+export interface ConfirmOptions {
+  title: string
+  description: Description
+  confirmLabel?: string
+  cancelLabel?: string
+  confirmVariant?: 'primary' | 'danger' | 'success' | 'warning'
+  size?: 'sm' | 'md' | 'lg' | 'auto'
+  /** In pixels. */
+  confirmWidth?: number
+  /** Lets users choose not to be asked again; the choice is kept for each user under this key. */
+  rememberKey?: string
+  cancelButton?: boolean
+}
+
+const defaults = () => ({
+  isOpen: false,
+  title: '',
+  description: '' as Description,
+  confirmLabel: t('common.confirm'),
+  cancelLabel: t('common.cancel'),
+  confirmVariant: 'primary' as NonNullable<ConfirmOptions['confirmVariant']>,
+  size: 'sm' as NonNullable<ConfirmOptions['size']>,
+  confirmWidth: undefined as number | undefined,
+  rememberKey: undefined as string | undefined,
+  cancelButton: true,
+})
+
+const state = reactive(defaults())
+let answer: ((isConfirmed: boolean) => void) | undefined
+
+/** True when the user confirms. While another question is open the answer is false, and nobody sees this one. */
+function confirm(options: ConfirmOptions): Promise<boolean> {
+  if (state.isOpen) return Promise.resolve(false)
+  Object.assign(state, defaults(), options, { isOpen: true })
+  return new Promise((resolve) => {
+    answer = resolve
+  })
+}
+
+function finish(isConfirmed: boolean): void {
+  const resolve = answer
+  answer = undefined
+  Object.assign(state, defaults())
+  resolve?.(isConfirmed)
+}
+
+const handleConfirm = () => finish(true)
+
+const handleCancel = () => finish(false)
+
+/** Closes the dialog; whoever waits for an answer gets false. */
+const reset = handleCancel
+
+export function useConfirmDialog() {
+  return { ...toRefs(state), confirm, handleConfirm, handleCancel, reset }
+}
