@@ -21,29 +21,38 @@ export type LoginRequest = LoginIdentity & {
   webauth: string
 }
 
-/** The record inside a login request. */
-export interface LoginRecord {
+/** What a client says about itself. */
+export interface ClientIdentity {
+  /** Colleagues see it. */
   client_name: string
   client_type: 'varnok2' | 'varnok_web'
   app_type: 'varnok_electron' | 'varnok_web'
-  varnok_type: number | null
+  /** Which family of brands it belongs to; null while that is unknown. */
+  varnok_type: 0 | 1 | 2 | null
   internal_version: number
   browser_info: string
   use_token: true
+}
+
+/** The record inside a login request. Which fields it has tells how the user signs in. */
+export interface LoginRecord extends ClientIdentity {
   email?: string
   password?: string
   new_password?: string
   skip_init?: boolean
   token?: string
+  /** Stands for the single-sign-on token, until `timestamp`. */
   sso_token?: string
-  timestamp?: number
+  /** Stands for the token by which the second factor remembers a device, until `timestamp`. */
   tfa_token?: string
+  timestamp?: number
   otp_code?: string
-  device_uid?: string
-  device_name?: string
+  device_uid: string
+  device_name: string
   supported_features: number
   utc_timestamp?: number
   edition?: number
+  /** The client can't name an edition yet and wants to know which ones are allowed. */
   editions_only?: 1
   agent_number?: string
   agent_pin_hash?: string

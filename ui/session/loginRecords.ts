@@ -15,6 +15,7 @@ export function loginRecord(credentials: Pick<LoginRecord, 'email' | 'password'>
     varnok_type: null,
     internal_version: 9,
     browser_info,
+    device_uid: '',
     device_name: browser_info,
     use_token: true,
     supported_features: 0,

@@ -33,7 +33,7 @@ export interface PresenceRecord extends StatusRecord {
   ws: number
   /** The icon to show. */
   si: PresenceStatus
-  ringing: boolean
+  ringing?: boolean
 }
 
 /** Comes unasked among the replies to "init". */

@@ -1,7 +1,8 @@
 // The modules of the root store. A new module is one line here.
 import { preferences } from '#ui/foundation/preferences/preferences.ts'
 import { media } from '#ui/foundation/store/media.ts'
+import { presence } from '#ui/session/presenceModule.ts'
 import { socket } from '#ui/session/socket.ts'
 
 /** A function, so that a module may be loaded before the store that it belongs to. */
-export const modules = () => ({ media, preferences, socket })
+export const modules = () => ({ media, preferences, presence, socket })

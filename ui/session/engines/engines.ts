@@ -1,5 +1,6 @@
 // The engines that sign-in, routing and sign-out drive. `register.ts` names those that the page has; what isn't there
 // is skipped.
+import type { Router } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'
 import type { CallHistory } from '#ui/session/engines/callHistory.ts'
 import type { CallManager, CallPopup, Conferencing, Headset, Softphone } from '#ui/session/engines/calls.ts'
@@ -11,9 +12,9 @@ import type { ClickToDial, ConferenceRecords, FileSharing, MediaManager } from '
 import type {
   Attention,
   Branding,
+  CallHistoryDetails,
   Integrations,
   Meetings,
-  Modals,
   Updates,
   UsageReport,
 } from '#ui/session/engines/shell.ts'
@@ -22,6 +23,7 @@ export interface Engines {
   attention: Attention
   branding: Branding
   callHistory: CallHistory
+  callHistoryDetails: CallHistoryDetails
   callManager: CallManager
   callPopup: CallPopup
   chat: ChatEngine
@@ -35,9 +37,9 @@ export interface Engines {
   login: LoginMachine
   mediaManager: MediaManager
   meetings: Meetings
-  modals: Modals
   notifications: Notifications
   omni: Omni
+  router: Pick<Router, 'push' | 'currentRoute'>
   sms: Sms
   softphone: Softphone
   updates: Updates

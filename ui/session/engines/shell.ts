@@ -1,24 +1,26 @@
 // What the session needs of the main window's smaller neighbours.
+import type { SoftBrand } from '#ui/foundation/store/rootState.ts'
 import type { UpdateStatus } from '#host/types/updates.ts'
 
 export interface Attention {
   setReceivedAttentionRequestExtension(extension: string): void
 }
 
-/** What a PBX or its reseller calls the product. */
-export interface SoftBrand {
-  appName?: string
-  companyName?: string
-  changelogLink?: string
-  companyPage?: string
-  helpPage?: string
-}
-
 export interface Branding {
-  /** Null when there is none or it can't be had. `host` is a custom update server, or empty. */
-  getSoftBrand(license: string, tenantCode: string, host: string): Promise<SoftBrand | null>
+  /** Asks the update server, or the custom one at `host`. An empty record is the answer to any failure. */
+  download(
+    license: string,
+    tenantCode: string,
+    options: { host: string },
+  ): Promise<{ enabled?: boolean; softbrand?: Record<string, unknown> }>
+  constructFromJSONObject(record: Record<string, unknown>): SoftBrand
   /** Loads the tenant's style sheet and adds it as the element "brandingStyle", in the background. */
   applyCustomBrandingStyle(serverIp: string, tenantCode: string): void
+}
+
+/** The call of the history that the user looks at. */
+export interface CallHistoryDetails {
+  clearState(): void
 }
 
 /** Links to customer-relations software. */
@@ -38,12 +40,6 @@ export interface Meetings {
   readonly selectedSource?: { readonly id?: string } | null
   /** Forgets all meetings and closes the link to the meeting server. */
   cleanup(): unknown
-}
-
-/** The dialogs that any page may open. */
-export interface Modals {
-  clearState(): void
-  hideSmallModals(): void
 }
 
 export interface Updates {

@@ -1,0 +1,115 @@
+// Finds out that a link is dead although its socket looks open: after a silence it asks for any sign of life.
+import { isDesktop } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+
+/** How long a silence may last, and the least time between two checks. */
+const INTERVAL_MS = 20_000
+/** Spreads the checks of many clients. */
+const JITTER_MS = 5_000
+const TIMEOUT_MS = 8_000
+const MAX_PROBES = 2
+
+interface HeartbeatOptions {
+  sendPing: () => void
+  /** The link is dead. */
+  onTimeout: () => void
+}
+
+export class CvproxyHeartbeat {
+  readonly #options: HeartbeatOptions
+  /** One timer at a time: the next check, or the end of a probe's wait. */
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #isRunning = false
+  #lastActivityAt = 0
+  #probesSent = 0
+
+  constructor(options: HeartbeatOptions) {
+    this.#options = options
+  }
+
+  /** The time of the last frame from the proxy, in milliseconds since the epoch. */
+  get lastActivityAt(): number {
+    return this.#lastActivityAt
+  }
+
+  start(): void {
+    this.stop()
+    this.#isRunning = true
+    // The desktop program probes whether or not its window can be seen.
+    if (!isDesktop) document.addEventListener('visibilitychange', this.#checkVisibility)
+    this.#startAfresh()
+  }
+
+  stop(): void {
+    this.#isRunning = false
+    clearTimeout(this.#timer)
+    this.#probesSent = 0
+    if (!isDesktop) document.removeEventListener('visibilitychange', this.#checkVisibility)
+  }
+
+  notifyActivity(): void {
+    this.#lastActivityAt = Date.now()
+    this.#probesSent = 0
+  }
+
+  /** Asks at once, whatever the silence: the computer has slept, and nobody knows what became of the link. */
+  probeNow(): void {
+    if (!this.#isRunning) return
+    clearTimeout(this.#timer)
+    this.#probesSent = 0
+    this.#probe()
+  }
+
+  #startAfresh(): void {
+    clearTimeout(this.#timer)
+    this.notifyActivity()
+    this.#scheduleCheck()
+  }
+
+  #scheduleCheck(): void {
+    this.#timer = setTimeout(() => this.#check(), INTERVAL_MS + Math.random() * JITTER_MS)
+  }
+
+  #check(): void {
+    const isHidden = !isDesktop && document.hidden
+    if (isHidden || this.#silence() < INTERVAL_MS) this.#scheduleCheck()
+    else this.#probe()
+  }
+
+  #probe(): void {
+    this.#probesSent++
+    logger.cvproxy.debug('[CONN] Heartbeat probe', {
+      silentMs: this.#silence(),
+      probe: this.#probesSent,
+      maxProbes: MAX_PROBES,
+    })
+    this.#timer = setTimeout(() => this.#judge(), TIMEOUT_MS)
+    try {
+      this.#options.sendPing()
+    } catch {
+      // The wait tells what a failed ping would.
+    }
+  }
+
+  #judge(): void {
+    // Any frame since the probe has set the count back.
+    if (this.#probesSent === 0) this.#scheduleCheck()
+    else if (this.#probesSent < MAX_PROBES) this.#probe()
+    else {
+      logger.cvproxy.warn('[CONN] Heartbeat timeout, connection dead', {
+        silentMs: this.#silence(),
+        probesSent: this.#probesSent,
+      })
+      this.#options.onTimeout()
+    }
+  }
+
+  #silence(): number {
+    return Date.now() - this.#lastActivityAt
+  }
+
+  readonly #checkVisibility = () => {
+    // Timers of a hidden tab are late, so its silence says nothing.
+    if (!document.hidden) this.#startAfresh()
+  }
+}

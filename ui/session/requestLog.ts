@@ -1,0 +1,28 @@
+// Outgoing requests in the log, at its most verbose level, without what nobody but the PBX may read.
+import { parseRecord } from '#ui/foundation/checks.ts'
+import { sanitizeLogMessage } from '#ui/foundation/log/sanitizeLogMessage.ts'
+import { logger, LogLevel } from '#ui/foundation/logger.ts'
+import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+
+/** Whoever has the frames of a login can decipher it, so none of them is ever written. */
+export const AUTH_ACTIONS: readonly string[] = ['auth', 'tfa_auth', 'sso_auth', 'get_nonce', 'verify_otp']
+
+const HIDDEN = '**Content hidden**'
+
+/** What only single requests carry. Digits that are typed into a call may be somebody's code. */
+const secrets: Partial<Record<string, string>> = {
+  agent_login: 'pin',
+  send_dtmf: 'digit',
+  set_avatar: 'content',
+  cmd_update_call_subject: 'subject',
+  cmd_update_call_notes: 'notes',
+}
+
+/** @param text the request as it is sent */
+export function logRequest({ action }: ProxyRequest, text: string, isChatDisabled: boolean): void {
+  if (AUTH_ACTIONS.includes(action) || !logger.cvproxy.isEnabled(LogLevel.DEBUG)) return
+  const category = action.startsWith('chat_') && !isChatDisabled ? logger.chat : logger.cvproxy
+  const secret = secrets[action]
+  const line = sanitizeLogMessage(text)
+  category.debug(`[OUT] ${secret ? JSON.stringify({ ...parseRecord(line), [secret]: HIDDEN }) : line}`)
+}

@@ -1,0 +1,12 @@
+// Runs things that must all happen, whatever becomes of one of them: the end of a session is no place to stop half way.
+import { logger } from '#ui/foundation/logger.ts'
+
+export function runAll(steps: readonly (() => unknown)[]): void {
+  const report = (error: unknown) => logger.cvproxy.error('A step failed', { error: String(error) })
+  for (const step of steps)
+    try {
+      Promise.resolve(step()).catch(report)
+    } catch (error) {
+      report(error)
+    }
+}

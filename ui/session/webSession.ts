@@ -1,0 +1,39 @@
+// In the browser edition several tabs may be open, and the one that signed in last holds the session. The tabs tell
+// each other through the page storage.
+import { isDesktop } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { setDisplacedByNewerSession } from '#ui/session/login/reconnect.ts'
+
+const OWNER = 'web-session-owner'
+
+/** The session of this tab, as the proxy named it; empty while this tab has none. */
+let own = ''
+
+export function claimWebSession(sessionId: string): void {
+  if (isDesktop) return
+  own = sessionId
+  localStorage.setItem(OWNER, sessionId)
+}
+
+export function releaseWebSession(): void {
+  if (own && localStorage.getItem(OWNER) === own) localStorage.removeItem(OWNER)
+  own = ''
+}
+
+/** Looks up who holds the session. True when another tab has taken it from this one. */
+export function wasWebSessionTaken(): boolean {
+  const owner = localStorage.getItem(OWNER)
+  if (!own || !owner || owner === own) return false
+  setDisplacedByNewerSession()
+  return true
+}
+
+/** Calls `leave` when another tab takes over the session. */
+export function watchWebSession(leave: () => void): void {
+  if (isDesktop) return
+  addEventListener('storage', ({ key }) => {
+    if (key !== OWNER || !wasWebSessionTaken()) return
+    logger.cvproxy.info('[CONN] Another tab has taken over the session')
+    leave()
+  })
+}
