@@ -3,14 +3,18 @@ import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from './company/company.ts'
 import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
+import type { NameServer, ServiceTarget } from './server/nameServer.ts'
 
 export class Control {
   readonly #pbx: Pbx
   readonly #faults: FaultList
 
-  constructor(pbx: Pbx, faults: FaultList) {
+  readonly #names: NameServer
+
+  constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
     this.#pbx = pbx
     this.#faults = faults
+    this.#names = names
   }
 
   /** Brings a fault about from the next connection or frame on; returns a function that lifts it. */
@@ -25,6 +29,11 @@ export class Control {
   /** Cuts a user's links, as a dying network does. */
   disconnect(email: string): void {
     for (const client of this.#pbx.clients(this.#find(email))) client.line.cut()
+  }
+
+  /** Where the client proxies of the company's domain are from now on; none at all for an empty list. */
+  announce(targets: ServiceTarget[]): void {
+    this.#names.targets = targets
   }
 
   /** Sends an event to a user's clients. */

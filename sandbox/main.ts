@@ -19,16 +19,18 @@ const sandbox = await startSandbox({
   log: (line) => console.error(line),
 })
 
-const { domain, port, certificateHash, certificate, browserAddress, accounts } = sandbox
+const { domain, port, certificateHash, certificate, nameServer, browserAddress, accounts } = sandbox
 if (values.json)
-  console.log(JSON.stringify({ domain, port, certificateHash, certificate, browserAddress, accounts }))
+  console.log(
+    JSON.stringify({ domain, port, certificateHash, certificate, nameServer, browserAddress, accounts }),
+  )
 else {
   const width = Math.max(...accounts.map(({ email }) => email.length))
   console.log(`The PBX of ${domain} listens on port ${port}.`)
   if (values.pages !== undefined) console.log(`Browser edition: ${browserAddress}`)
   console.log('\nAccounts:')
-  for (const { email, password, extension, name } of accounts)
-    console.log(`  ${email.padEnd(width)}  ${password}  ${extension}  ${name}`)
+  for (const { email, password, extension, name, note } of accounts)
+    console.log(`  ${email.padEnd(width)}  ${password}  ${extension}  ${name}${note && ` (${note})`}`)
 }
 
 const end = () => void sandbox.close().then(() => process.exit())

@@ -40,7 +40,7 @@ test('a client signs in, asks for its first data and logs off', async () => {
   })
   expect(await client.next('cmd_corvane_config')).toHaveProperty('fields')
   expect(await client.next('cmd_fly')).toHaveProperty('error_code')
-  expect(await client.next('presence')).toHaveProperty('extensions.length', 13)
+  expect(await client.next('presence')).toHaveProperty('extensions.length', 20)
 
   client.send({ action: 'logoff' })
   await once(client.socket, 'close')
@@ -63,10 +63,10 @@ test.each([
   ['nobody of that address', { email: 'no@larkfield.test' }, { email: 'no@larkfield.test', password }],
   ['Echo, who has no account', { email: 'echo@larkfield.test' }, { email: 'echo@larkfield.test', password }],
   ['a record about somebody else', { email }, { email: 'nora@larkfield.test', password }],
-  ['an unknown token', { token: 'x' }, { token: 'x' }],
-])('%s is refused', async (_, identity, record) => {
+  ['an unknown token', { token: 'x' }, { token: 'x' }, 192],
+])('%s is refused', async (_, identity, record, error_code = 110) => {
   const client = await TestClient.connect(sandbox)
-  expect((await client.login(identity, record)).frame).toMatchObject({ action: 'auth', error_code: 110 })
+  expect((await client.login(identity, record)).frame).toMatchObject({ action: 'auth', error_code })
   expect(await client.ask({ action: 'extensions' })).toHaveProperty('error_code')
   expect(logged.join()).not.toContain('Larkfield')
 })

@@ -6,6 +6,8 @@ export interface DemoAccount {
   password: string
   name: string
   extension: string
+  /** What is special about signing in with it; empty for most. */
+  note: string
 }
 
 export interface Sandbox {
@@ -17,6 +19,8 @@ export interface Sandbox {
   certificateHash: string
   /** The certificate itself (PEM), for clients on Node: the one authority to trust. */
   certificate: string
+  /** Address and UDP port of a DNS server that knows where the client proxy is. */
+  nameServer: string
   /** Where a browser finds the browser edition. */
   browserAddress: string
   accounts: DemoAccount[]

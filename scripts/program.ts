@@ -16,11 +16,17 @@ export function findElectron(): string | null {
 }
 
 /** What leads the program to the sandbox: its names, its certificate, its name server. */
-export function sandboxSettings({ domain, port, certificateHash }: SandboxFacts): Record<string, string> {
+export function sandboxSettings({
+  domain,
+  port,
+  certificateHash,
+  nameServer,
+}: SandboxFacts): Record<string, string> {
   const here = `127.0.0.1:${port}`
   return {
     VARNOK_HOST_RULES: `MAP ${domain}:443 ${here}, MAP *.${domain}:443 ${here}`,
     VARNOK_TRUSTED_CERTIFICATE: certificateHash,
+    VARNOK_DNS_SERVER: nameServer,
   }
 }
 

@@ -10,7 +10,7 @@ import type { Sandbox } from '#sandbox/types.ts'
 
 export type SandboxFacts = Pick<
   Sandbox,
-  'domain' | 'port' | 'certificateHash' | 'browserAddress' | 'accounts'
+  'domain' | 'port' | 'certificateHash' | 'nameServer' | 'browserAddress' | 'accounts'
 >
 
 const root = join(import.meta.dirname, '..')
@@ -45,8 +45,8 @@ function reach(): Promise<Socket | null> {
 async function serve(): Promise<void> {
   const { startSandbox } = await import('#sandbox/index.ts')
   const sandbox = await startSandbox({ pages: join(root, 'dist/pages') })
-  const { domain, port, certificateHash, browserAddress, accounts } = sandbox
-  const facts: SandboxFacts = { domain, port, certificateHash, browserAddress, accounts }
+  const { domain, port, certificateHash, nameServer, browserAddress, accounts } = sandbox
+  const facts: SandboxFacts = { domain, port, certificateHash, nameServer, browserAddress, accounts }
   const users = new Set<Socket>()
   const server = createServer((socket) => {
     users.add(socket)

@@ -12,8 +12,8 @@ await buildIfChanged()
 const sandbox = await joinSandbox()
 const widest = Math.max(...sandbox.accounts.map(({ email }) => email.length))
 console.log('\nSign in as one of these:\n')
-for (const { email, password, name } of sandbox.accounts)
-  console.log(`  ${email.padEnd(widest)}  ${password}   ${name}`)
+for (const { email, password, name, note } of sandbox.accounts)
+  console.log(`  ${email.padEnd(widest)}  ${password}   ${name}${note && ` (${note})`}`)
 
 if (hasDisplay) {
   const electron = findElectron()

@@ -1,6 +1,6 @@
 // One run's copy of the demo company: its people with what the PBX adds to them.
 import { randomBytes } from 'node:crypto'
-import { departments, echo, people, type PersonRecord } from './people.ts'
+import { departments, echo, people, type AccountRecord, type PersonRecord } from './people.ts'
 
 export const domain = 'larkfield.test'
 
@@ -14,8 +14,9 @@ export interface Person extends PersonRecord {
   password: string
   /** The password of the extension's phone. */
   secret: string
-  /** User editions that the person may use: 1 Business, 2 Agent, 4 Supervisor. */
+  /** User editions that the person may use. */
   editions: number[]
+  account: AccountRecord
 }
 
 export class Company {
@@ -38,6 +39,21 @@ function hire(record: PersonRecord): Person {
     email: `${record.mailbox}@${domain}`,
     password: demoPassword,
     secret: randomBytes(16).toString('hex'),
-    editions: [1],
+    editions: record.account?.editions ?? [1],
+    // A copy, since a changed password changes it.
+    account: { ...record.account },
   }
+}
+
+/** What to know before signing in as the account's person; empty for most. */
+export function describeAccount(account: AccountRecord): string {
+  const notes = [
+    account.code && `second factor ${account.code}`,
+    account.agent && `agent ${account.agent.number}, PIN ${account.agent.pin}`,
+    account.hasFirstPassword && 'has to choose a password',
+    account.signsOnElsewhere && 'single sign-on only',
+    account.lacksSecondFactor && 'refused: no second factor set up',
+    account.editions?.length === 0 && 'refused: no edition allowed',
+  ]
+  return notes.filter(Boolean).join(', ')
 }

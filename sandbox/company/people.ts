@@ -21,6 +21,24 @@ export interface PersonRecord {
     /** For those who are out: how long ago they were last seen. */
     minutesAgo?: number
   }
+  /** What is special about signing in as this person. */
+  account?: AccountRecord
+}
+
+export interface AccountRecord {
+  /** User editions that the person may use: 1 Business, 2 Agent, 4 Supervisor. Business without it. */
+  editions?: number[]
+  agent?: { number: string; pin: string }
+  /** The code that the second factor asks for. */
+  code?: string
+  /** The administrator demands a second factor, and there is none yet. */
+  lacksSecondFactor?: true
+  /** The password was given by the administrator and has to be changed. */
+  hasFirstPassword?: true
+  /** Passwords don't count for this person. */
+  signsOnElsewhere?: true
+  /** Others have the same e-mail address, so only the extension tells who forgot the password. */
+  sharesMailbox?: true
 }
 
 export const departments = ['Sales', 'Engineering', 'Customer Care']
@@ -134,6 +152,74 @@ export const people: PersonRecord[] = [
     title: 'Trainee',
     department: 'Customer Care',
     location: 'Galway',
+  },
+  {
+    extension: '205',
+    name: 'Ingrid Halvorsen',
+    mailbox: 'ingrid',
+    title: 'Security Engineer',
+    department: 'Engineering',
+    location: 'Tromsø',
+    presence: { devices: ['desktop'] },
+    account: { code: '246810' },
+  },
+  {
+    extension: '105',
+    name: 'Finn Ó Murchú',
+    mailbox: 'finn',
+    title: 'Sales Trainee',
+    department: 'Sales',
+    location: 'Cork',
+    account: { hasFirstPassword: true },
+  },
+  {
+    extension: '305',
+    name: 'Agnieszka Zielińska',
+    mailbox: 'agnieszka',
+    title: 'Support Agent',
+    department: 'Customer Care',
+    location: 'Łódź',
+    presence: { devices: ['desktop'] },
+    account: { editions: [1, 2], agent: { number: '2001', pin: '4711' } },
+  },
+  {
+    extension: '306',
+    name: 'Samuel Adeyemi',
+    mailbox: 'samuel',
+    title: 'Team Lead, Support',
+    department: 'Customer Care',
+    location: 'Ibadan',
+    presence: { devices: ['desktop'], status: 1 },
+    account: { editions: [1, 2, 4], agent: { number: '2002', pin: '4712' } },
+  },
+  {
+    extension: '106',
+    name: 'Sofia Papadopoulou',
+    mailbox: 'sofia',
+    title: 'Account Manager',
+    department: 'Sales',
+    location: 'Thessaloniki',
+    presence: { devices: ['web'] },
+    account: { signsOnElsewhere: true },
+  },
+  {
+    extension: '206',
+    name: 'Thijs van den Berg',
+    mailbox: 'thijs',
+    title: 'Network Engineer',
+    department: 'Engineering',
+    location: 'Utrecht',
+    presence: { devices: [], minutesAgo: 50 },
+    account: { lacksSecondFactor: true, sharesMailbox: true },
+  },
+  {
+    extension: '307',
+    name: 'Noor Haddad',
+    mailbox: 'noor',
+    title: 'Night Guard',
+    department: 'Customer Care',
+    location: 'Amman',
+    account: { editions: [] },
   },
 ]
 

@@ -29,7 +29,16 @@ export type FrameFault = FaultScope &
     | { kind: 'cut' }
   )
 
-export type Fault = Refusal | FrameFault
+/** A web request is answered like this in place of the service. */
+export interface WebFault {
+  kind: 'answer'
+  path: string
+  status: number
+  body?: string
+  times?: number
+}
+
+export type Fault = Refusal | FrameFault | WebFault
 
 export class FaultList {
   readonly #faults: { fault: Fault; left: number }[] = []
@@ -53,9 +62,14 @@ export class FaultList {
     return this.#take(
       (fault): fault is FrameFault =>
         fault.kind !== 'refuse' &&
+        fault.kind !== 'answer' &&
         (fault.frame ?? frame) === frame &&
         (fault.user === undefined || fault.user === user),
     )
+  }
+
+  takeForPath(path: string): WebFault | undefined {
+    return this.#take((fault): fault is WebFault => fault.kind === 'answer' && fault.path === path)
   }
 
   #take<Kind extends Fault>(meets: (fault: Fault) => fault is Kind): Kind | undefined {

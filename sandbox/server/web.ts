@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import type { ReadableStream } from 'node:stream/web'
+import type { FaultList } from './faults.ts'
 
 export type WebHandler = (request: Request) => Response | Promise<Response>
 
@@ -21,8 +22,9 @@ export async function answerWebRequest(
   incoming: IncomingMessage,
   outgoing: ServerResponse,
   handlers: Map<string, WebHandler>,
+  faults: FaultList,
 ): Promise<void> {
-  const response = await respond(incoming, handlers)
+  const response = await respond(incoming, handlers, faults)
   const { origin } = incoming.headers
   if (origin && clientOrigins.includes(origin)) {
     outgoing.setHeader('Access-Control-Allow-Origin', origin)
@@ -40,11 +42,18 @@ export async function answerWebRequest(
   else outgoing.end()
 }
 
-async function respond(incoming: IncomingMessage, handlers: Map<string, WebHandler>): Promise<Response> {
+async function respond(
+  incoming: IncomingMessage,
+  handlers: Map<string, WebHandler>,
+  faults: FaultList,
+): Promise<Response> {
   if (incoming.method === 'OPTIONS') return new Response(null, { status: 204 })
   const address = `https://${incoming.headers.host ?? 'localhost'}${incoming.url ?? '/'}`
   if (!URL.canParse(address)) return new Response(null, { status: 400 })
-  const handler = findHandler(handlers, new URL(address).pathname)
+  const { pathname } = new URL(address)
+  const fault = faults.takeForPath(pathname)
+  if (fault) return new Response(fault.body ?? null, { status: fault.status })
+  const handler = findHandler(handlers, pathname)
   if (!handler) return new Response('Not found', { status: 404 })
   const hasBody = incoming.method !== 'GET' && incoming.method !== 'HEAD'
   return handler(

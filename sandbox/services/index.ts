@@ -3,7 +3,15 @@ import { clientProxy } from './clientProxy.ts'
 import { configuration } from './configuration.ts'
 import { directory } from './directory.ts'
 import { login } from './login.ts'
+import { passwordRecovery } from './passwordRecovery.ts'
 import { presence } from './presence.ts'
 import type { ServiceMaker } from './service.ts'
 
-export const services: ServiceMaker[] = [clientProxy, login, directory, configuration, presence]
+export const services: ServiceMaker[] = [
+  clientProxy,
+  login,
+  directory,
+  configuration,
+  passwordRecovery,
+  presence,
+]

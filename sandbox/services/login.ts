@@ -9,45 +9,77 @@ import {
   rot13,
   textToBytes,
 } from '#ui/session/authCrypto.ts'
-import {
-  AuthErrorType,
-  type LoginReply,
-  type LoginReplyRecord,
-  type NonceReply,
+import type {
+  LoginAction,
+  LoginReply,
+  LoginReplyRecord,
+  NonceReply,
+  VerifyOtpReply,
 } from '#ui/session/login.wire.ts'
-import type { Client } from '../client.ts'
-import type { Person } from '../company/company.ts'
+import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+import type { Client, SignIn } from '../client.ts'
 import type { Pbx } from '../pbx.ts'
-import { Refusal, type Service } from './service.ts'
+import type { Service } from './service.ts'
+import { SignInRules, loginRecord, type LoginRecord } from './signInRules.ts'
 
 interface Nonce {
   randomKey: string
   initVector: string
 }
 
-const loginRequest = z.object({
-  email: z.string().optional(),
-  token: z.string().optional(),
-  webauth: z.string().refine(isValidHex),
-})
+const loginRequest = z
+  .object({
+    email: z.string(),
+    token: z.string(),
+    sso_token: z.string(),
+  })
+  .partial()
+  .extend({ webauth: z.string().refine(isValidHex) })
 
-const loginRecord = z.object({
-  app_type: z.enum(['varnok_electron', 'varnok_web']),
-  email: z.string().optional(),
-  password: z.string().optional(),
-  token: z.string().optional(),
-  edition: z.number().optional(),
-  editions_only: z.literal(1).optional(),
-})
+const verifyOtpRequest = z.object({ otp_code: z.string(), remember: z.boolean() })
 
 export function login(pbx: Pbx): Service {
   const nonces = new WeakMap<Client, Nonce>()
-  const tokens = new Map<string, Person>()
+  /** Sign-ins that wait for the code of a second factor. */
+  const pending = new WeakMap<Client, SignIn>()
+  const rules = new SignInRules(pbx)
 
-  const findPerson = ({ email, password, token }: z.infer<typeof loginRecord>): Person | undefined => {
-    if (token !== undefined) return tokens.get(token)
-    const person = pbx.company.findAccount(email ?? '')
-    return person?.password === password ? person : undefined
+  const authenticate = (action: LoginAction) => async (request: ProxyRequest, client: Client) => {
+    const { email, token, sso_token, webauth } = loginRequest.parse(request)
+    const identity = sso_token ?? email ?? token
+    const nonce = nonces.get(client)
+    if (identity === undefined || !nonce) throw rules.wrongCredentials
+    client.line.user = email?.toLowerCase() ?? rules.sessions.find(identity)?.email
+
+    const secretKey = await deriveSecretKey(identity, nonce.randomKey)
+    const cipher = new AuthCryptoService(nonce.initVector, secretKey)
+    const record = readRecord(await cipher.decrypt(webauth))
+    if (!record || (record.sso_token ?? record.email ?? record.token) !== identity)
+      throw rules.wrongCredentials
+
+    const person = rules.findPerson(record)
+    const editions = rules.askForEdition(person, record)
+    if (editions !== null) return { editions }
+
+    const signIn: SignIn = {
+      person,
+      device: record.app_type === 'varnok_web' ? 'web' : 'desktop',
+      token: record.token ?? rules.sessions.issue(person),
+    }
+    rules.sessions.renew(signIn.token)
+    const tfa_required = rules.needsSecondFactor(person, record)
+    const described: LoginReplyRecord = {
+      ...describeSession(signIn),
+      ...(tfa_required && { tfa_required }),
+      // The device is still trusted, though not by its old token.
+      ...(record.tfa_token && record.otp_code && { auth_token: rules.devices.issue(person) }),
+    }
+    const reply: LoginReply = { action, webauth: await cipher.encrypt(described) }
+    // Before the sign-in, or the client would hear of it in events first.
+    client.send(reply)
+    if (tfa_required) pending.set(client, signIn)
+    else pbx.signIn(client, signIn)
+    return undefined
   }
 
   return {
@@ -60,49 +92,37 @@ export function login(pbx: Pbx): Service {
         nonces.set(client, nonce)
         return { nonce: bytesToHex(textToBytes(rot13(`${nonce.randomKey}:${nonce.initVector}`))) }
       },
+      auth: authenticate('auth'),
+      tfa_auth: authenticate('tfa_auth'),
+      sso_auth: authenticate('sso_auth'),
 
-      auth: async (request, client) => {
-        const { email, token, webauth } = loginRequest.parse(request)
-        const identity = email ?? token
-        const nonce = nonces.get(client)
-        // One answer for all that is wrong, so that nobody learns which accounts there are.
-        const refusal = new Refusal(AuthErrorType.WRONG_EMAIL_OR_PASS, 'Wrong e-mail or password.')
-        if (identity === undefined || !nonce) throw refusal
-
-        client.line.user = email?.toLowerCase() ?? tokens.get(identity)?.email
-        const cipher = new AuthCryptoService(
-          nonce.initVector,
-          await deriveSecretKey(identity, nonce.randomKey),
-        )
-        const record = readRecord(await cipher.decrypt(webauth))
-        const person = record && findPerson(record)
-        if (!person || (record.token ?? record.email) !== identity) throw refusal
-
-        if (record.editions_only || (record.edition === undefined && person.editions.length > 1))
-          return { editions: person.editions.join(',') }
-        if (record.edition !== undefined && !person.editions.includes(record.edition))
-          throw new Refusal(AuthErrorType.EDITION_NOT_ALLOWED, 'This edition is not allowed for the account.')
-
-        const session = { person, token: record.token ?? randomUUID() }
-        tokens.set(session.token, person)
-        const reply: LoginReply = { action: 'auth', webauth: await cipher.encrypt(describeSession(session)) }
-        // Before the sign-in, or the client would hear of it in events first.
+      verify_otp: (request, client) => {
+        const { otp_code, remember } = verifyOtpRequest.parse(request)
+        const signIn = pending.get(client)
+        rules.checkCode(signIn?.person, otp_code)
+        if (!signIn) return undefined
+        pending.delete(client)
+        const reply: VerifyOtpReply = {
+          action: 'verify_otp',
+          ...(remember && { auth_token: rules.devices.issue(signIn.person) }),
+        }
         client.send(reply)
-        pbx.signIn(client, { ...session, device: record.app_type === 'varnok_web' ? 'web' : 'desktop' })
+        pbx.signIn(client, signIn)
         return undefined
       },
     },
     requests: {
       logoff: (_, client) => {
-        tokens.delete(client.signIn.token)
+        rules.sessions.revoke(client.signIn.token)
         client.line.close()
         return undefined
       },
     },
+    web: rules.identityProvider.web,
   }
 }
 
-function readRecord(text: string | null): z.infer<typeof loginRecord> | undefined {
+function readRecord(text: string | null): LoginRecord | undefined {
   try {
     return loginRecord.parse(JSON.parse(text ?? ''))
   } catch {
@@ -111,11 +131,13 @@ function readRecord(text: string | null): z.infer<typeof loginRecord> | undefine
   }
 }
 
-function describeSession({ person, token }: { person: Person; token: string }): LoginReplyRecord {
+function describeSession({ person, token }: SignIn): LoginReplyRecord {
+  const { agent } = person.account
   return {
     varnok_sessionID: randomUUID(),
     token,
     api_token: randomUUID(),
+    ...(agent && { omni_token: randomUUID(), agent_pin: agent.pin }),
     extension: person.extension,
     secret: person.secret,
     chat_user_id: person.userId,

@@ -1,0 +1,69 @@
+// A DNS server for one question: where are the client proxies of the company's domain?
+import { createSocket, type Socket } from 'node:dgram'
+import { once } from 'node:events'
+import { decode, encode, RECURSION_DESIRED, type Answer } from 'dns-packet'
+
+export interface ServiceTarget {
+  host: string
+  /** Lower is preferred. */
+  priority: number
+  /** Higher is preferred among equal priorities. */
+  weight: number
+}
+
+const NAME_ERROR = 3
+
+export class NameServer {
+  targets: ServiceTarget[]
+  readonly #socket: Socket
+  readonly #service: string
+
+  static async start(domain: string): Promise<NameServer> {
+    const socket = createSocket('udp4')
+    const server = new NameServer(socket, domain)
+    socket.bind(0, '127.0.0.1')
+    await once(socket, 'listening')
+    return server
+  }
+
+  private constructor(socket: Socket, domain: string) {
+    this.#socket = socket
+    this.#service = `_cvproxy._tcp.${domain}`
+    this.targets = [{ host: `pbx.${domain}`, priority: 10, weight: 10 }]
+    socket.on('message', (question, { port, address }) => {
+      const answer = this.#answer(question)
+      if (answer) socket.send(answer, port, address)
+    })
+    // Only tests and demos ask here: a lost answer is asked for again.
+    socket.on('error', () => undefined)
+    socket.unref()
+  }
+
+  get address(): string {
+    const { address, port } = this.#socket.address()
+    return `${address}:${port}`
+  }
+
+  close(): void {
+    this.#socket.close()
+  }
+
+  #answer(question: Buffer): Buffer | undefined {
+    try {
+      const { id = 0, questions = [] } = decode(question)
+      const isOurs = questions.some(
+        ({ type, name }) => type === 'SRV' && name.toLowerCase() === this.#service,
+      )
+      const answers = isOurs ? this.targets.map((target) => this.#record(target)) : []
+      const flags = RECURSION_DESIRED | (answers.length > 0 ? 0 : NAME_ERROR)
+      return encode({ type: 'response', id, flags, questions, answers })
+    } catch {
+      // Not a DNS message.
+      return undefined
+    }
+  }
+
+  #record({ host: target, priority, weight }: ServiceTarget): Answer {
+    return { type: 'SRV', name: this.#service, ttl: 0, data: { target, port: 443, priority, weight } }
+  }
+}

@@ -1,0 +1,49 @@
+// Tokens that stand for a person until they expire. Whoever holds one can prove it without sending it.
+import { createHmac, randomUUID } from 'node:crypto'
+import type { Person } from '../company/company.ts'
+
+interface Entry {
+  person: Person
+  expires: number
+}
+
+const DAY = 24 * 60 * 60 * 1000
+
+export class Tokens {
+  readonly #entries = new Map<string, Entry>()
+
+  issue(person: Person): string {
+    const token = randomUUID()
+    this.#entries.set(token, { person, expires: Date.now() + DAY })
+    return token
+  }
+
+  /** Another day for a token that is used. */
+  renew(token: string): void {
+    const entry = this.#entries.get(token)
+    if (entry) entry.expires = Date.now() + DAY
+  }
+
+  find(token: string): Person | undefined {
+    const entry = this.#entries.get(token)
+    return entry && entry.expires > Date.now() ? entry.person : undefined
+  }
+
+  /** Whose token the digest was made with; it ends at `timestamp`, in seconds. */
+  findByProof(digest: string, timestamp: number): Person | undefined {
+    if (timestamp * 1000 < Date.now()) return undefined
+    for (const token of this.#entries.keys())
+      if (createHmac('sha256', token).update(`${token}.${timestamp}`).digest('hex') === digest)
+        return this.find(token)
+    return undefined
+  }
+
+  revoke(token: string): void {
+    this.#entries.delete(token)
+  }
+
+  /** Lets all tokens of a person expire. */
+  expire(person: Person): void {
+    for (const entry of this.#entries.values()) if (entry.person === person) entry.expires = 0
+  }
+}
