@@ -1,7 +1,11 @@
 // The last resort for errors that nobody handled: they end in the log, and the page carries on.
 import { logger } from '#ui/foundation/logger.ts'
 
+let isSetUp = false
+
 export function setupGlobalErrorHandlers(): void {
+  if (isSetUp) return
+  isSetUp = true
   addEventListener('error', ({ message, filename, lineno, colno, error }: ErrorEvent) => {
     // Browsers report a resize that takes two frames to settle; nothing is wrong then.
     if (message.startsWith('ResizeObserver loop')) {

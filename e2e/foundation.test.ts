@@ -1,0 +1,83 @@
+// What every screen stands on, in the running program: the first frame after a restart, links that are handed over.
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
+import { openProgram } from '#e2e/program.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import type { Sandbox } from '#sandbox/types.ts'
+
+let sandbox: Sandbox
+let browser: WebBrowser
+
+beforeAll(async () => {
+  sandbox = await startSandbox({ pages: join(import.meta.dirname, '../dist/pages') })
+  browser = await openBrowser(sandbox)
+})
+
+afterAll(async () => {
+  await browser.close()
+  await sandbox.close()
+})
+
+/** What stands on the page in the frame in which its first text is painted. */
+const firstFrame = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        new PerformanceObserver((_list, observer) => {
+          observer.disconnect()
+          const { lang, style } = document.documentElement
+          resolve({ lang, theme: document.body.className, standIn: style.backgroundColor })
+        }).observe({ type: 'paint', buffered: true })
+      }),
+  )
+
+test('language and theme hold after a restart, from the first frame on', async () => {
+  const first = await openProgram({ sandbox })
+  await first.page.getByLabel('Theme').selectOption('Navy Blue')
+  await first.page.getByLabel('Language').selectOption('de-CH')
+  await first.page.getByRole('button', { name: 'Anmelden' }).waitFor()
+  await first.stop({ keepHome: true })
+
+  const second = await openProgram({ sandbox, home: first.home })
+  expect(await firstFrame(second.page)).toEqual({
+    lang: 'de-CH',
+    theme: expect.stringContaining('theme-navyBlue') as string,
+    standIn: '',
+  })
+  await second.page.getByRole('button', { name: 'Anmelden' }).waitFor()
+  await second.stop()
+})
+
+test('a clicked number goes to the tab that has the program open', async () => {
+  const app = await browser.context.newPage()
+  await app.goto('/login')
+  await app.evaluate(() => {
+    const channel = new BroadcastChannel('varnok-click-to-dial')
+    channel.onmessage = ({ data }: MessageEvent<{ senderId: string; number: string }>) => {
+      document.title = data.number
+      channel.postMessage({ type: 'click-to-dial-ack', senderId: 'of another tab', appName: 'Other' })
+      const { senderId } = data
+      channel.postMessage({ type: 'click-to-dial-ack', senderId, appName: 'Larkfield Phone' })
+    }
+  })
+  const link = await browser.context.newPage()
+  await link.goto(`/click-to-dial.html?fwdnum=${encodeURIComponent('web+varnok://+385 1 555')}`)
+  await link.getByText('Number forwarded to your open Larkfield Phone tab').waitFor()
+  expect(await app.title()).toBe('+385 1 555')
+  await app.close()
+  await link.close()
+})
+
+test('without an open tab the program opens with the number, but a recording command says what is missing', async () => {
+  const page = await browser.context.newPage()
+  await page.goto('/click-to-dial.html?fwdnum=web%2Bvarnok%3A%2F%2FPauseRec')
+  await page.getByText('No active app session found').waitFor()
+  await page.goto('/click-to-dial.html?fwdnum=web%2Bvarnok%3A%2F%2F')
+  await page.getByText('No phone number provided.').waitFor()
+  const asked = page.waitForRequest(/\/voice\?clickToDialNumber=%2B385%201$/)
+  await page.goto('/click-to-dial.html?fwdnum=web%2Bvarnok%3A%2F%2F%2B385%201')
+  await asked
+  await page.close()
+})
