@@ -1,6 +1,8 @@
 // The page's one confirmation dialog: any code can ask a question here and wait for the answer.
 import { reactive, toRefs } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { SettingsStorageService, type RememberedDialog } from '#ui/foundation/settingsStorageService.ts'
+import { store } from '#ui/foundation/store/store.ts'
 import type { Description } from '#ui/shell/kit/paragraphs.ts'
 
 export interface ConfirmOptions {
@@ -13,7 +15,7 @@ export interface ConfirmOptions {
   /** In pixels. */
   confirmWidth?: number
   /** Lets users choose not to be asked again; the choice is kept for each user under this key. */
-  rememberKey?: string
+  rememberKey?: RememberedDialog
   cancelButton?: boolean
 }
 
@@ -26,7 +28,7 @@ const defaults = () => ({
   confirmVariant: 'primary' as NonNullable<ConfirmOptions['confirmVariant']>,
   size: 'sm' as NonNullable<ConfirmOptions['size']>,
   confirmWidth: undefined as number | undefined,
-  rememberKey: undefined as string | undefined,
+  rememberKey: undefined as RememberedDialog | undefined,
   cancelButton: true,
 })
 
@@ -36,6 +38,13 @@ let answer: ((isConfirmed: boolean) => void) | undefined
 /** True when the user confirms. While another question is open the answer is false, and nobody sees this one. */
 function confirm(options: ConfirmOptions): Promise<boolean> {
   if (state.isOpen) return Promise.resolve(false)
+  const { user_id: user } = store.state.currentUser
+  if (
+    options.rememberKey &&
+    user &&
+    !SettingsStorageService.getShowingModalEnabled(user, options.rememberKey)
+  )
+    return Promise.resolve(true)
   Object.assign(state, defaults(), options, { isOpen: true })
   return new Promise((resolve) => {
     answer = resolve
@@ -49,7 +58,12 @@ function finish(isConfirmed: boolean): void {
   resolve?.(isConfirmed)
 }
 
-const handleConfirm = () => finish(true)
+function handleConfirm(rememberChecked: boolean): void {
+  const { user_id: user } = store.state.currentUser
+  if (rememberChecked && state.rememberKey && user)
+    SettingsStorageService.setShowingModalEnabled(user, state.rememberKey, false)
+  finish(true)
+}
 
 const handleCancel = () => finish(false)
 

@@ -1,7 +1,7 @@
 // The root state's plain fields: operations that store what they are given and nothing else.
 import type { CorvaneInfo } from '#ui/foundation/store/corvaneInfo.ts'
 import type { ActionContext } from '#ui/foundation/store/operations.ts'
-import type { RootState } from '#ui/foundation/store/rootState.ts'
+import type { RootState, SystemNotice } from '#ui/foundation/store/rootState.ts'
 
 const sets =
   <Field extends keyof RootState>(field: Field) =>
@@ -101,9 +101,15 @@ export const fieldActions = {
   saveNotifications({ state, commit }: Context, notices: RootState['notifications']): void {
     commit('SET_FIELDS', { notifications: [...state.notifications, ...notices] })
   },
-  removeSingleNotification({ state, commit }: Context, code: number): void {
-    const notifications = state.notifications.filter((notice) => notice.display_message_code !== code)
-    commit('SET_FIELDS', { notifications })
+  /** One notice only, though every failed SMS has the same code. */
+  removeSingleNotification({ state, commit }: Context, notice: SystemNotice): void {
+    const at = state.notifications.findIndex(
+      (other) =>
+        other.display_message_code === notice.display_message_code &&
+        (other.display_message_text ?? '') === (notice.display_message_text ?? '') &&
+        other.data?.sessionId === notice.data?.sessionId,
+    )
+    commit('SET_FIELDS', { notifications: state.notifications.filter((_, index) => index !== at) })
   },
   /** Opens the avatar editor with the picture. */
   setAvatarFile({ state }: Context, file: File): void {

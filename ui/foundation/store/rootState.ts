@@ -73,7 +73,8 @@ export interface ProxyClient {
 }
 
 export interface SystemNotice {
-  display_message_code: number
+  /** The PBX's number of the notice, or the kind of a message that could not be sent. */
+  display_message_code: number | 'SMS' | 'MMS'
   display_message_text?: string
   /** Set for an SMS or MMS that failed. */
   data?: { sessionId: string }

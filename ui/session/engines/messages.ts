@@ -2,6 +2,8 @@
 import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 
 export interface Sms {
+  /** Opens the conversation. */
+  selectConversation(sessionId: string): unknown
   handleCvpEvent(event: Record<string, unknown> & { event: string }): unknown
   /** The text of a reply, which the engine parses itself. */
   handleCvpAction(text: string): unknown

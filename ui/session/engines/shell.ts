@@ -33,6 +33,8 @@ export interface Integrations {
 }
 
 export interface Meetings {
+  /** The user is a guest who joined the current meeting by its number or link. */
+  getIsExternalJoin(): boolean
   /** Leaves the meeting that the user is in, if any. */
   leaveServices(): unknown
   clearMeetingInvites(): unknown
