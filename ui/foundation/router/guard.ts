@@ -1,17 +1,14 @@
 // Decides before every navigation whether the user may go there, and where to instead.
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'
-import { RouteNames } from '#ui/foundation/router/routeNames.ts'
-import { store } from '#ui/foundation/store/store.ts'
-
-declare module 'vue-router' {
-  interface RouteMeta {
-    /** A signed-in user is needed. */
-    requiresAuth?: true
-    /** Only for users who are not signed in. */
-    guestOnly?: true
-  }
-}
+import {
+  buildPathWithoutSsoParams,
+  handleSsoAndClickToDial,
+} from '#ui/foundation/router/addressParameters.ts'
+import { getFeatureState } from '#ui/foundation/router/routeMeta.ts'
+import { HOMEPAGE, RouteNames } from '#ui/foundation/router/routeNames.ts'
+import { dispatchLater, store } from '#ui/foundation/store/store.ts'
+import { engine } from '#ui/session/engines/engines.ts'
 
 let loggingOut = false
 
@@ -20,21 +17,47 @@ export function setLoggingOut(isLoggingOut: boolean): void {
   loggingOut = isLoggingOut
 }
 
-export function guard(
+/** False keeps the user where he is. */
+export async function guard(
   to: RouteLocationNormalized,
   from: RouteLocationNormalized,
-): RouteLocationRaw | undefined {
-  const paths = { to: to.fullPath, from: from.fullPath }
-  logger.app.debug(`Route changed: ${from.fullPath} -> ${to.fullPath}`, paths)
+): Promise<RouteLocationRaw | false | undefined> {
+  const target = buildPathWithoutSsoParams(to.path, to.query)
+  const paths = { to: target, from: buildPathWithoutSsoParams(from.path, from.query) }
+  logger.app.debug(`Route changed: ${paths.from} -> ${paths.to}`, paths)
 
-  const signedIn = store.getters.isUserAuthenticated
-  if (to.meta.requiresAuth && !signedIn) {
+  const withoutParameters = await handleSsoAndClickToDial(to)
+  if (withoutParameters) return withoutParameters
+
+  if (to.name === RouteNames.LOGIN_TFA && engine('login')?.getSnapshot().value !== 'awaiting2FA') {
+    logger.app.info('Redirecting to Login. Not in awaiting2FA state.')
+    return { name: RouteNames.LOGIN_NORMAL }
+  }
+  const { isUserAuthenticated } = store.getters
+  if (to.meta.requiresAuth && !isUserAuthenticated) {
     logger.app.info('Redirecting to Login. User not authenticated.', paths)
-    return { name: RouteNames.LOGIN_NORMAL, query: loggingOut ? {} : { redirect: to.fullPath } }
+    return { name: RouteNames.LOGIN, query: loggingOut ? {} : { redirect: target } }
   }
-  if (to.meta.guestOnly && signedIn) {
-    const { redirect } = to.query
-    return typeof redirect === 'string' && redirect.startsWith('/') ? redirect : { name: RouteNames.HOME }
+  if (to.meta.guestOnly && isUserAuthenticated) {
+    logger.app.info('Redirecting to Voice tab. User already authenticated.', paths)
+    return HOMEPAGE
   }
+
+  if (to.meta.needsMeetings)
+    await dispatchLater('meeting/initialize').catch((error: unknown) =>
+      logger.app.error('Failed to initialize meeting feature', { error: String(error) }),
+    )
+  const { features, featureDisabledRedirect } = to.meta
+  if (features && !getFeatureState(features)) {
+    logger.app.warn(`Route blocked. Features '${features.join(', ')}' are disabled.`, paths)
+    if (featureDisabledRedirect) return { name: featureDisabledRedirect } as RouteLocationRaw
+    return from.path.startsWith('/login') ? HOMEPAGE : false
+  }
+  if (
+    to.name === RouteNames.MEETING_PRE_JOIN &&
+    from.matched.length &&
+    !from.name.startsWith(RouteNames.MEETING)
+  )
+    await dispatchLater('meeting/setPreExpandRoute', from)
   return undefined
 }

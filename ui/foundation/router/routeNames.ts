@@ -106,16 +106,17 @@ const places = {
 } as const
 
 type Places = typeof places
+export type RouteConstant = keyof Places
 
 /** The name of a screen's route: `router.push({ name: RouteNames.HOME_VOICE })`. */
 export const RouteNames = Object.fromEntries(
   Object.entries(places).map(([constant, { name }]) => [constant, name]),
 ) as { readonly [Constant in keyof Places]: Places[Constant]['name'] }
 
-/** The address of a screen by its route's name. */
-export const routePaths = Object.fromEntries(Object.values(places).map(({ name, path }) => [name, path])) as {
-  readonly [Constant in keyof Places as Places[Constant]['name']]: Places[Constant]['path']
-}
+export const placePath = (constant: RouteConstant): string => places[constant].path
+
+/** Where a signed-in user starts: the shell leads on to its first screen. */
+export const HOMEPAGE = { name: RouteNames.HOME } as const
 
 type ParamNameOf<Path extends string> = Path extends `${string}/:${infer Name}` ? Name : never
 type ParamsOf<Path extends string, Value> = { [Name in ParamNameOf<Path>]: Value }

@@ -8,7 +8,13 @@ import type { ChatEngine, Notifications } from '#ui/session/engines/chat.ts'
 import type { ContactCentre, Omni } from '#ui/session/engines/contactCentre.ts'
 import type { LoginMachine } from '#ui/session/engines/login.ts'
 import type { Sms, Voicemail } from '#ui/session/engines/messages.ts'
-import type { ClickToDial, ConferenceRecords, FileSharing, MediaManager } from '#ui/session/engines/store.ts'
+import type {
+  ClickToDial,
+  ConferenceRecords,
+  FileSharing,
+  MediaManager,
+  SingleSignOn,
+} from '#ui/session/engines/store.ts'
 import type {
   Attention,
   Branding,
@@ -40,6 +46,7 @@ export interface Engines {
   notifications: Notifications
   omni: Omni
   router: Pick<Router, 'push' | 'currentRoute'>
+  singleSignOn: SingleSignOn
   sms: Sms
   softphone: Softphone
   updates: Updates

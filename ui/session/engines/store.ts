@@ -26,8 +26,11 @@ export interface ConferenceRecords {
 export interface ClickToDial {
   /** True for a recording command, whether or not there is a call to record. */
   handleRecordingCommand(payload: string): boolean
-  /** True once another tab has taken the number. */
-  forwardNumber(number: string): Promise<boolean>
   /** Closes this tab, or says where the number went. */
   handleNewTabAfterForward(): void
+}
+
+export interface SingleSignOn {
+  /** Takes up what the identity provider sent back in the page's address. */
+  processSsoLoginParams(parameters: URLSearchParams): Promise<void>
 }

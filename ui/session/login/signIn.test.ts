@@ -35,7 +35,7 @@ afterEach(async () => {
 test('a sign-in ends with the user known, a sign-out with nothing left of them', async () => {
   await signIn(nora)
   expect(signInState).toEqual({ progress: null, error: null })
-  await vi.waitFor(() => expect(store.state.currentUser?.name).toBe('Nora Lindqvist'))
+  await vi.waitFor(() => expect(store.state.currentUser.name).toBe('Nora Lindqvist'))
   expect(CvproxyManager.currentUserExt).toBe('101')
 
   await signOut()
