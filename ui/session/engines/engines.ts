@@ -45,7 +45,7 @@ export interface Engines {
   meetings: Meetings
   notifications: Notifications
   omni: Omni
-  router: Pick<Router, 'push' | 'currentRoute'>
+  router: Pick<Router, 'push' | 'currentRoute' | 'hasRoute'>
   singleSignOn: SingleSignOn
   sms: Sms
   softphone: Softphone
