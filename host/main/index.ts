@@ -10,6 +10,7 @@ import { listenToPages } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { watchSystem } from '#host/main/systemEvents.ts'
 import { pushToMain } from '#host/main/windows.ts'
+import { setupDatabaseService } from '#host/services/database/setupDatabaseService.ts'
 import { Settings } from '#host/services/settings.ts'
 import { Branding, initializeOemManagerByBrand, oemManagerInstance } from '#host/utils/brand/oemManager.ts'
 import { build } from '#host/utils/build.ts'
@@ -67,6 +68,7 @@ async function start(): Promise<void> {
   // Before the window, since its page asks while it loads.
   listenToPages()
   registerDesktopServices(settings, commandLine.qelmServer)
+  setupDatabaseService(userData)
   watchSystem()
   await createWindow(settings)
 }

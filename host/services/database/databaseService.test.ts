@@ -1,0 +1,85 @@
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { DatabaseService } from '#host/services/database/databaseService.ts'
+
+let folder: string
+let service: DatabaseService
+const log = { debug: vi.spyOn(console, 'debug'), error: vi.spyOn(console, 'error') }
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'database-'))
+  service = new DatabaseService(folder)
+  for (const spy of Object.values(log)) spy.mockReset().mockReturnValue()
+  service.init('user.db')
+  service.run('CREATE TABLE notes (id INTEGER PRIMARY KEY, body TEXT, any)')
+})
+afterEach(() => rmSync(folder, { recursive: true }))
+
+const insert = 'INSERT INTO notes (id, body, any) VALUES (?, ?, ?)'
+const countNotes = () => service.get('SELECT count(*) AS notes FROM notes')?.notes
+
+test('values come back as they were given, in texts as well', () => {
+  const exact = 1_700_000_000_123_456_789n
+  service.run(insert, [1, 0, exact])
+  service.run(insert, [2, exact, 1.5])
+  service.runBatch([{ sql: insert, params: [3, true, undefined as never] }])
+  expect(service.query('SELECT body, any FROM notes ORDER BY id')).toEqual([
+    { body: '0', any: exact },
+    { body: String(exact), any: 1.5 },
+    { body: '1', any: null },
+  ])
+  expect(service.get('SELECT id FROM notes WHERE id = 9')).toBeUndefined()
+})
+
+test('of a batch that fails nothing stays', () => {
+  const rows = [1, 2, 1].map((id) => ({ sql: insert, params: [id, 'a', null] }))
+  expect(() => service.runBatch(rows)).toThrow('UNIQUE')
+  expect(countNotes()).toBe(0)
+  service.runBatch(rows.slice(0, 2))
+  expect(countNotes()).toBe(2)
+})
+
+test('a file that can’t be opened leaves the current one in place', () => {
+  writeFileSync(
+    join(folder, 'broken.db'),
+    'This is no database, and it is long enough to have a header.'.repeat(20),
+  )
+  expect(() => service.init('broken.db')).toThrow()
+  expect(countNotes()).toBe(0)
+})
+
+test('after another file was opened, nothing reaches the first', () => {
+  service.init('next.db')
+  expect(() => service.run(insert, [1, 'late', null])).toThrow('no such table')
+  service.init('user.db')
+  expect(countNotes()).toBe(0)
+})
+
+test('clearing empties the file, full-text tables included, and closes it', () => {
+  service.run('CREATE VIRTUAL TABLE words USING fts5 (body)')
+  service.run('PRAGMA user_version = 3')
+  expect(service.clear()).toBe('success')
+  expect(() => service.query('SELECT 1')).toThrow('No database is open')
+  expect(() => service.runBatch([{ sql: 'SELECT 1' }])).toThrow('No database is open')
+  expect(service.clear()).toBe('success')
+  service.init('user.db')
+  expect(service.query('SELECT name FROM sqlite_schema')).toEqual([])
+  expect(service.query('PRAGMA user_version')).toEqual([{ user_version: 0 }])
+})
+
+test('failures and slow statements are in the log, on one line each', () => {
+  expect(() => service.query('SELECT nothing')).toThrow()
+  expect(log.error).toHaveBeenCalledWith('Database query error:', expect.any(Error))
+  service.run(`WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 2000000)
+    INSERT INTO notes (body) SELECT max(i) FROM n`)
+  expect(log.debug).toHaveBeenCalledWith('db:run slow statement', {
+    sql: expect.not.stringContaining('\n') as string,
+    durationMs: expect.any(Number) as number,
+  })
+})
+
+test('without a name the file has one of its own', () => {
+  service.init()
+  expect(existsSync(join(folder, 'chat_database.db'))).toBe(true)
+})

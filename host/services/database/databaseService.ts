@@ -1,0 +1,84 @@
+// Runs the SQL of the main window's page on the signed-in user's file: at most one file is open at a time.
+import { join } from 'node:path'
+import { SQLiteDatabase, type RunResult } from '#host/services/database/sqliteDatabase.ts'
+import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
+
+export const DEFAULT_NAME = 'chat_database.db'
+const SLOW_MS = 50
+
+export class DatabaseService {
+  readonly #folder: string
+  #current: SQLiteDatabase | undefined
+
+  constructor(folder: string) {
+    this.#folder = folder
+  }
+
+  /** Takes the place of the file that was open, which stays open when the new one can't be opened. */
+  init(name = DEFAULT_NAME): void {
+    console.debug('Connecting to the Database, sqlite')
+    const path = join(this.#folder, name)
+    const opened = reporting('Database init error error:', () =>
+      reporting('SQLite connection error:', () => new SQLiteDatabase(path)),
+    )
+    console.debug('Connected to SQLite database:', path)
+    // What the page of an earlier user still sends must not reach the file of the next.
+    this.#current?.close()
+    this.#current = opened
+  }
+
+  query(sql: string, params?: SqlValue[]): SqlRow[] {
+    return reporting('Database query error:', () => this.#open().query(sql, params))
+  }
+
+  get(sql: string, params?: SqlValue[]): SqlRow | undefined {
+    return reporting('Database get error:', () => this.#open().get(sql, params))
+  }
+
+  run(sql: string, params?: SqlValue[]): RunResult {
+    return reporting('Database run error:', () => {
+      const started = performance.now()
+      const result = this.#open().run(sql, params)
+      const durationMs = since(started)
+      if (durationMs > SLOW_MS)
+        console.debug('db:run slow statement', { sql: sql.replace(/\s+/g, ' ').trim(), durationMs })
+      return result
+    })
+  }
+
+  runBatch(statements: BatchStatement[] = []): void {
+    if (statements.length === 0) return
+    const database = this.#open()
+    const started = performance.now()
+    reporting('Database runBatch error:', () => database.runBatch(statements))
+    console.debug('db:runBatch completed', { count: statements.length, durationMs: since(started) })
+  }
+
+  clear(): 'success' {
+    if (!this.#current) {
+      console.debug('Database not initialized. Nothing to clear.')
+      return 'success'
+    }
+    reporting('Error during database clearing:', () => this.#current?.clear())
+    this.#current = undefined
+    console.debug('Database cleared (tables dropped) and connection closed.')
+    return 'success'
+  }
+
+  #open(): SQLiteDatabase {
+    if (!this.#current) throw new Error('No database is open')
+    return this.#current
+  }
+}
+
+const since = (started: number): number => Math.round((performance.now() - started) * 100) / 100
+
+/** Logs a failure, which then goes on to the page. */
+function reporting<Result>(label: string, work: () => Result): Result {
+  try {
+    return work()
+  } catch (error) {
+    console.error(label, error)
+    throw error
+  }
+}

@@ -1,0 +1,106 @@
+// One open SQLite file. It runs what it is given and knows nothing of tables.
+import { DatabaseSync, type StatementSync } from 'node:sqlite'
+import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
+import { toInput, toRow } from '#host/services/database/values.ts'
+
+/** Pages of the file that are kept in memory, in KiB. */
+const CACHE_SIZE = 64 * 1024
+
+export interface RunResult {
+  changes: number | bigint
+  lastInsertRowid: number | bigint
+}
+
+export class SQLiteDatabase {
+  readonly #db: DatabaseSync
+  /** Statements of batches by their text: a batch repeats few texts many times. */
+  readonly #preparedStatementCache = new Map<string, StatementSync>()
+
+  /** Opens the file, and creates it where there is none. */
+  constructor(path: string) {
+    this.#db = new DatabaseSync(path)
+    try {
+      const { journal_mode: mode } = this.#db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
+      if (mode !== 'wal') console.warn(`SQLite WAL mode not set; actual journal_mode="${String(mode)}"`)
+      // With a WAL a crash still loses nothing that was committed, and a commit needn't wait for the disk.
+      this.#db.exec(`PRAGMA synchronous = NORMAL; PRAGMA cache_size = -${CACHE_SIZE}`)
+    } catch (error) {
+      this.#db.close()
+      throw error
+    }
+  }
+
+  getDB(): DatabaseSync {
+    return this.#db
+  }
+
+  query(sql: string, params: SqlValue[] = []): SqlRow[] {
+    const statement = this.#db.prepare(sql)
+    statement.setReadBigInts(true)
+    return statement.all(...params.map(toInput)).map(toRow)
+  }
+
+  /** The first row. */
+  get(sql: string, params: SqlValue[] = []): SqlRow | undefined {
+    const statement = this.#db.prepare(sql)
+    statement.setReadBigInts(true)
+    const row = statement.get(...params.map(toInput))
+    return row && toRow(row)
+  }
+
+  run(sql: string, params: SqlValue[] = []): RunResult {
+    return this.#db.prepare(sql).run(...params.map(toInput))
+  }
+
+  /** Runs all statements or, when one fails, none. */
+  runBatch(statements: BatchStatement[]): void {
+    this.#transaction(() => {
+      for (const { sql, params = [] } of statements) this.#prepareOnce(sql).run(...params.map(toInput))
+    })
+  }
+
+  /**
+   * Empties the file and closes it. The file itself stays: on Windows it can be locked for a while after it was closed.
+   */
+  clear(): void {
+    this.#preparedStatementCache.clear()
+    const tables = this.#db
+      .prepare(
+        `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
+        ORDER BY sql LIKE 'CREATE VIRTUAL%' DESC`,
+      )
+      .all()
+    this.#transaction(() => {
+      // Virtual tables come first: they take tables of their own with them, which can't be dropped alone.
+      for (const { name } of tables)
+        this.#db.exec(`DROP TABLE IF EXISTS "${String(name).replaceAll('"', '""')}"`)
+    })
+    this.#db.exec('PRAGMA user_version = 0; VACUUM')
+    this.#db.close()
+  }
+
+  close(): void {
+    this.#db.close()
+  }
+
+  #prepareOnce(sql: string): StatementSync {
+    let statement = this.#preparedStatementCache.get(sql)
+    if (!statement) {
+      statement = this.#db.prepare(sql)
+      this.#preparedStatementCache.set(sql, statement)
+    }
+    return statement
+  }
+
+  #transaction(work: () => void): void {
+    this.#db.exec('BEGIN')
+    try {
+      work()
+      this.#db.exec('COMMIT')
+    } catch (error) {
+      // Some failures have rolled back already.
+      if (this.#db.isTransaction) this.#db.exec('ROLLBACK')
+      throw error
+    }
+  }
+}
