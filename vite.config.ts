@@ -11,6 +11,8 @@ export default defineConfig(({ mode }) => ({
   base: '/',
   cacheDir: join(import.meta.dirname, '.run/vite'),
   plugins: [vue()],
+  // It finds its WebAssembly file beside itself.
+  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   define: { __VUE_OPTIONS_API__: 'false', __INTLIFY_PROD_DEVTOOLS__: 'false' },
   build: {
     outDir: join(import.meta.dirname, 'dist/pages'),

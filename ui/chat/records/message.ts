@@ -60,9 +60,13 @@ export interface MessageRecord {
   id: string
   session_id: string
   type: string
+  /** The chat server's second type of a voice or mention message. */
+  subtype?: string
   body: MessageBody
   timestamp: Timestamp
   reaction_info?: ReactionInfo
+  /** The message that this one answers. */
+  reply_msg_id?: string
   thread_id?: string
   thread_root?: boolean
   cache_ignore?: boolean
@@ -117,9 +121,9 @@ export class MessageReplyPayload extends Message {
   reply_msg_id: string
   payload: unknown
 
-  constructor(record: MessageRecord & { reply_msg_id: string; payload: unknown }) {
+  constructor(record: MessageRecord & { payload: unknown }) {
     super(record)
-    this.reply_msg_id = record.reply_msg_id
+    this.reply_msg_id = record.reply_msg_id ?? ''
     this.payload = record.payload
   }
 }

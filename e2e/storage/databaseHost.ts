@@ -1,0 +1,23 @@
+// The database members of the bridge without a bridge: the host's own executor in this process. What crosses is copied,
+// as the bridge does.
+import { DatabaseService } from '#host/services/database/databaseService.ts'
+import type { DesktopAPI } from '#host/types/desktopApi.ts'
+
+type DatabaseMembers = Pick<
+  DesktopAPI,
+  'connectDatabase' | 'query' | 'write' | 'writeBatch' | 'clearDatabase'
+>
+
+/** Runs at once, as the host does; what it throws rejects. */
+const answer = <Result>(run: () => Result): Promise<Result> => new Promise((resolve) => resolve(run()))
+
+export function databaseHost(folder: string): DatabaseMembers {
+  const service = new DatabaseService(folder)
+  return {
+    connectDatabase: (name) => answer(() => service.init(name)),
+    query: (sql, params) => answer(() => structuredClone(service.query(sql, structuredClone(params)))),
+    write: (sql, params) => answer(() => void service.run(sql, structuredClone(params))),
+    writeBatch: (statements) => answer(() => service.runBatch(structuredClone(statements))),
+    clearDatabase: () => answer(() => service.clear()),
+  }
+}

@@ -1,0 +1,84 @@
+// Opens the signed-in user's message store, and gives it to everybody who needs it: a page has one at a time.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+import { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
+
+export interface Backend extends IDatabaseService {
+  /** Opens the file and brings its schema up to date. */
+  initialize(): Promise<void>
+  /** From now on only `clearDatabase` does anything. Resolves when all that was written is in the file. */
+  release(): Promise<void>
+}
+
+interface Holding {
+  name: string
+  /** Set before it is ready, so that it can be released on the way. */
+  backend?: Backend
+  /** Set once statements may run. */
+  instance?: Backend
+  ready?: Promise<Backend>
+}
+
+let held: Holding | undefined
+/** What the last file still has to write. */
+let closing = Promise.resolve()
+/** Resolves when the next file is being opened. */
+let next = Promise.withResolvers<undefined>()
+
+export const DatabaseServiceFactory = {
+  /**
+   * Opens the file of that name, unless one is open already: then that one is given. Without a name this waits for the
+   * file that the sign-in opens.
+   */
+  async create(dbName?: string): Promise<IDatabaseService> {
+    if (!held && dbName === undefined) {
+      await next.promise
+      return DatabaseServiceFactory.create()
+    }
+    if (!held) {
+      held = { name: dbName ?? '' }
+      held.ready = open(held)
+      next.resolve(undefined)
+      next = Promise.withResolvers()
+    }
+    return held.ready as Promise<Backend>
+  },
+
+  get(): IDatabaseService {
+    if (!held?.instance) throw new Error('Database not initialzied')
+    return held.instance
+  },
+
+  disconnect(): void {
+    if (held?.backend) closing = held.backend.release()
+    held = undefined
+  },
+
+  /** The name of the file that is open or being opened. */
+  get dbName(): string | undefined {
+    return held?.name
+  },
+}
+
+async function open(holding: Holding): Promise<Backend> {
+  try {
+    await closing
+    holding.backend = await build(holding.name)
+    if (holding !== held) throw new Error('The session ended while its database was being opened')
+    await holding.backend.initialize()
+    holding.instance = holding.backend
+    return holding.instance
+  } catch (error) {
+    logger.database.error('Error creating Database service', { error: String(error) })
+    if (holding === held) DatabaseServiceFactory.disconnect()
+    throw error
+  }
+}
+
+async function build(dbName: string): Promise<Backend> {
+  if (desktopAPI) return new DesktopSQLiteDatabaseService(dbName, desktopAPI)
+  // SQLite itself comes with it: the page's first load does without.
+  const { WebSQLiteDatabaseService } = await import('#ui/storage/web/webSQLiteDatabaseService.ts')
+  return new WebSQLiteDatabaseService(dbName)
+}

@@ -1,0 +1,78 @@
+// The local message store of the desktop program: the host runs every statement on the user's file.
+import type { DesktopAPI } from '#host/types/desktopApi.ts'
+import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
+import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
+import { text } from '#ui/storage/tables/messageRows.ts'
+import { SmsTables } from '#ui/storage/tables/sms.ts'
+
+export type DatabaseHost = Pick<
+  DesktopAPI,
+  'connectDatabase' | 'query' | 'write' | 'writeBatch' | 'clearDatabase'
+>
+
+const getMessageFilePath = 'SELECT file_path FROM message_files WHERE message_id = ?'
+const setMessageFilePath = 'INSERT OR REPLACE INTO message_files (message_id, file_path) VALUES (?, ?)'
+const forgetMessageFilePath = 'DELETE FROM message_files WHERE message_id = ?'
+
+export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
+  protected readonly bulkLoad = { engine: 'sqlite3', batchSize: 500, pauseMs: 10 }
+  readonly #host: DatabaseHost
+  #released = false
+
+  constructor(dbName: string, host: DatabaseHost) {
+    super(dbName)
+    this.#host = host
+  }
+
+  async initialize(): Promise<void> {
+    await this.#host.connectDatabase(this.dbName)
+    await this.setupSchema()
+  }
+
+  /** From now on nothing reaches the host: its file may be the next user's. */
+  release(): Promise<void> {
+    this.#released = true
+    return this.flush()
+  }
+
+  async clearDatabase(): Promise<void> {
+    await this.#host.clearDatabase()
+  }
+
+  /** The name under which the file of a message was saved here; null when it wasn't. */
+  getFilePath(messageId: string): Promise<string | null> {
+    return this.attempt('Error on fetching message downloaded file path', null, async () => {
+      const [row] = await this.query(getMessageFilePath, [messageId])
+      return row ? text(row.file_path) : null
+    })
+  }
+
+  /** An empty name forgets it. */
+  updateFilePath(messageId: string, fileName: string): Promise<void> {
+    return fileName
+      ? this.write(setMessageFilePath, [messageId, fileName])
+      : this.write(forgetMessageFilePath, [messageId])
+  }
+
+  protected async query(sql: string, params?: SqlValue[]): Promise<SqlRow[]> {
+    return this.#open().query(sql, params)
+  }
+
+  protected async write(sql: string, params?: SqlValue[]): Promise<void> {
+    await this.#open().write(sql, params)
+  }
+
+  protected async runBatch(statements: BatchStatement[]): Promise<void> {
+    await this.#open().writeBatch(statements)
+  }
+
+  /** What the host has answered is committed. */
+  protected flush(): Promise<void> {
+    return Promise.resolve()
+  }
+
+  #open(): DatabaseHost {
+    if (this.#released) throw new Error('The database is closed')
+    return this.#host
+  }
+}

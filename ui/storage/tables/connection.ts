@@ -1,0 +1,56 @@
+// How the operations of the store reach SQLite. Each backend brings its own way; what they run is the same.
+import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
+import { logger } from '#ui/foundation/logger.ts'
+
+export abstract class Connection {
+  readonly dbName: string
+
+  constructor(dbName: string) {
+    this.dbName = dbName
+  }
+
+  protected abstract query(sql: string, params?: SqlValue[]): Promise<SqlRow[]>
+  protected abstract write(sql: string, params?: SqlValue[]): Promise<void>
+  /** Runs all statements or, when one fails, none. */
+  protected abstract runBatch(statements: BatchStatement[]): Promise<void>
+  /** Resolves when what was written up to now would survive the program's end. */
+  protected abstract flush(): Promise<void>
+
+  protected async writeBatch(statements: BatchStatement[]): Promise<void> {
+    await this.runBatch(statements)
+    await this.flush()
+  }
+
+  /** Runs one statement for each list of parameters, all or none. */
+  protected async writeEach(sql: string, rows: SqlValue[][]): Promise<void> {
+    if (rows.length > 0) await this.writeBatch(rows.map((params) => ({ sql, params })))
+  }
+
+  /** For work that callers go on without: a failure is logged, and they get `otherwise`. */
+  protected async attempt<Result>(
+    failure: string,
+    otherwise: Result,
+    work: () => Promise<Result>,
+    details: Record<string, unknown> = {},
+  ): Promise<Result> {
+    try {
+      return await work()
+    } catch (error) {
+      logger.database.warn(failure, { ...details, error: String(error) })
+      return otherwise
+    }
+  }
+
+  /** One statement, by the same rule. */
+  protected attemptWrite(
+    failure: string,
+    sql: string,
+    params: SqlValue[],
+    details?: Record<string, unknown>,
+  ): Promise<void> {
+    return this.attempt(failure, undefined, () => this.write(sql, params), details)
+  }
+}
+
+/** As many placeholders as there are values. */
+export const placeholders = (values: unknown[]): string => values.map(() => '?').join(', ')

@@ -1,0 +1,103 @@
+// Turns messages into rows of the `messages` table and rows into messages.
+import type { SqlRow, SqlValue } from '#host/types/data.ts'
+import {
+  MessageReplyPayload,
+  MessageType,
+  type MessageBody,
+  type MessageRecord,
+} from '#ui/chat/records/message.ts'
+import { toJson } from '#ui/storage/json.ts'
+
+/** In the order in which `messageValues` gives their values. */
+export const messageColumns = [
+  'id',
+  'session_id',
+  'body',
+  'timestamp',
+  'type',
+  'status',
+  'origin',
+  'deleted',
+  'thread_root',
+  'edited_timestamp',
+  'last_reaction_type',
+  'my_reaction_type',
+  'reaction_count',
+  'metadata',
+  'reply_to',
+  'thread_id',
+]
+
+/** What every read of messages selects, of the table or alias given. */
+export const selectColumns = (table = 'messages'): string =>
+  messageColumns.map((column) => `${table}.${column}${column === 'origin' ? ' AS "from"' : ''}`).join(', ')
+
+/** A stored 64-bit time. A number that was once stored as a text can have an exponent: "1.7e+18". */
+export function normalizeTimestamp(value: SqlValue | undefined): bigint {
+  const text = String(value)
+  return BigInt(/e\+/i.test(text) ? Math.round(Number(text)) : text)
+}
+
+/** None for what is no message yet: without an id, a session or anything to say. */
+export function messageValues(message: MessageRecord): SqlValue[] | null {
+  const { id, session_id: sessionId, body, reaction_info: reactions = {} } = message
+  const isEvent = message.type === MessageType.EVENT
+  if (!isEvent && !(id && sessionId && body.content)) return null
+  return [
+    id,
+    sessionId,
+    isEvent ? asText(body.event) : asText(body.content),
+    String(message.timestamp),
+    message.subtype ?? message.type,
+    body.status ?? '',
+    (isEvent ? body.event === 'participant_kicked' && body.participant : body.from) || '',
+    !isEvent && body.deleted ? 1 : 0,
+    message.thread_root ? 1 : 0,
+    String(message.edited_timestamp ?? 0),
+    reactions.reaction_type ?? 0,
+    reactions.my_reaction_type ?? 0,
+    reactions.reaction_count ?? 0,
+    isEvent ? toJson(body) : '',
+    message.reply_msg_id ?? '',
+    isEvent ? '' : (message.thread_id ?? ''),
+  ]
+}
+
+const asText = (content: unknown): string => (typeof content === 'string' ? content : toJson(content ?? ''))
+
+export function createMessage(row: SqlRow): MessageReplyPayload {
+  const timestamp = normalizeTimestamp(row.timestamp)
+  const edited = row.edited_timestamp === null ? null : normalizeTimestamp(row.edited_timestamp)
+  return new MessageReplyPayload({
+    id: text(row.id),
+    session_id: text(row.session_id),
+    type: text(row.type),
+    body: messageBody(row),
+    timestamp,
+    reaction_info: {
+      reaction_count: Number(row.reaction_count),
+      reaction_type: Number(row.last_reaction_type),
+      my_reaction_type: Number(row.my_reaction_type),
+    },
+    reply_msg_id: text(row.reply_to),
+    thread_id: text(row.thread_id),
+    thread_root: Boolean(row.thread_root),
+    cache_ignore: false,
+    payload: [],
+    edited: edited !== null && edited > 0n && edited !== timestamp,
+    edited_timestamp: edited,
+  })
+}
+
+function messageBody(row: SqlRow): MessageBody {
+  if (row.type === MessageType.EVENT && row.metadata) return JSON.parse(text(row.metadata)) as MessageBody
+  return {
+    content: row.body,
+    deleted: Number(row.deleted),
+    from: text(row.from),
+    status: text(row.status),
+  }
+}
+
+/** The text of a column that holds texts; empty for NULL. */
+export const text = (value: SqlValue | undefined): string => (typeof value === 'string' ? value : '')

@@ -1,0 +1,144 @@
+// Stores chat messages and changes them. Most callers don't wait for a single write, so its failure is only logged; a
+// bulk load says when it failed, because the sender is told next that the messages have arrived.
+import { MessageStatus, type MessageRecord } from '#ui/chat/records/message.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { placeholders } from '#ui/storage/tables/connection.ts'
+import { MessageReads } from '#ui/storage/tables/messageReads.ts'
+import { messageColumns, messageValues } from '#ui/storage/tables/messageRows.ts'
+import { calculateRate, msSince, startTimer } from '#ui/storage/timing.ts'
+
+const changedColumns = messageColumns.slice(1)
+
+// The new row wins. Replacing it instead would leave the old one's words in the full-text index.
+const insertMessages = `INSERT INTO messages (${messageColumns.join(', ')})
+  VALUES (${placeholders(messageColumns)})
+  ON CONFLICT (id) DO UPDATE SET ${changedColumns.map((name) => `${name} = excluded.${name}`).join(', ')}`
+const updateMsg = `UPDATE messages SET ${changedColumns.map((name) => `${name} = ?`).join(', ')} WHERE id = ?`
+const updateStatus = 'UPDATE messages SET status = ? WHERE id = ?'
+const updateStatusAndTimestamp = 'UPDATE messages SET status = ?, timestamp = ? WHERE id = ?'
+const updateEditStatus = 'UPDATE messages SET edited_timestamp = ?, type = ?, body = ? WHERE id = ?'
+const clearSessionMsgs = "DELETE FROM messages WHERE session_id = ? AND thread_id = ''"
+const clearAllSessionAndThreadMsgs = 'DELETE FROM messages WHERE session_id = ?'
+const clearFromThread = 'DELETE FROM messages WHERE thread_id = ?'
+const deleteMsg = 'DELETE FROM messages WHERE id = ?'
+const asDeleted = "UPDATE messages SET deleted = 1, body = '', edited_timestamp = NULL"
+
+// The earlier messages of the same list follow, as far as they got less far: one that failed stays failed.
+const updateStatusCumulative = `UPDATE messages SET status = new.status
+  FROM (SELECT ? AS status, id, session_id, thread_id, timestamp FROM messages WHERE id = ?) AS new
+  WHERE messages.id = new.id OR (
+    messages.session_id = new.session_id AND messages.thread_id = new.thread_id
+    AND messages.timestamp <= new.timestamp
+    AND (messages.status = '${MessageStatus.SENT}'
+      OR messages.status = '${MessageStatus.DELIVERED}' AND new.status = '${MessageStatus.SEEN}')
+  )`
+
+export abstract class MessageWrites extends MessageReads {
+  /** How many messages a bulk load stores together, and the pause that lets the page do other things in between. */
+  protected abstract readonly bulkLoad: { engine: string; batchSize: number; pauseMs: number }
+  /** Bulk loads that are running. */
+  protected insertMessagesConcurrency = 0
+
+  async add(message: MessageRecord): Promise<void> {
+    const values = messageValues(message)
+    if (values) await this.attemptWrite('Error on inserting messages', insertMessages, values)
+  }
+
+  async addIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
+    if (await this.#hasMessages(message.session_id)) await this.add(message)
+  }
+
+  addMultiple(messages: MessageRecord[]): Promise<void> {
+    return this.insertMessages(messages)
+  }
+
+  async insertMessages(messages: MessageRecord[] = [], batchSize = this.bulkLoad.batchSize): Promise<void> {
+    const { engine, pauseMs } = this.bulkLoad
+    const total = startTimer()
+    const count = messages.length
+    const totalBatches = Math.ceil(count / batchSize)
+    this.insertMessagesConcurrency++
+    logger.database.debug('Starting bulk insert', { count, concurrent: this.insertMessagesConcurrency })
+    let batch = 1
+    try {
+      for (; batch <= totalBatches; batch++) {
+        if (batch > 1) await new Promise((resolve) => setTimeout(resolve, pauseMs))
+        const started = performance.now()
+        const slice = messages.slice((batch - 1) * batchSize, batch * batchSize)
+        const rows = slice.map(messageValues).filter((values) => values !== null)
+        await this.runBatch(rows.map((params) => ({ sql: insertMessages, params })))
+        const durationMs = msSince(started)
+        logger.database.debug('Batch completed', { batch, totalBatches, batchSize: slice.length, durationMs })
+      }
+      await this.flush()
+    } catch (error) {
+      logger.database.error('Error in bulk insert', { batch, totalBatches, error: String(error) })
+      throw error
+    } finally {
+      this.insertMessagesConcurrency--
+    }
+    const totalMs = total.elapsedMs()
+    const msgPerSec = calculateRate(count, totalMs)
+    const summary = { engine, count, totalMs, msgPerSec, batches: totalBatches }
+    logger.database.info('insertMessages: bulk insert finished', summary)
+  }
+
+  /** Changes a message that is stored; one that isn't stays away, since its neighbours would be missing. */
+  async update(message: MessageRecord): Promise<void> {
+    const status = message.body.status || MessageStatus.SENT
+    const [id, ...values] = messageValues({ ...message, body: { ...message.body, status } }) ?? []
+    if (id !== undefined) await this.attemptWrite('Error on updating message', updateMsg, [...values, id])
+  }
+
+  async updateIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
+    if (await this.#hasMessages(message.session_id)) await this.update(message)
+  }
+
+  updateStatus(messageId: string, status: string, timestamp?: bigint): Promise<void> {
+    const failure = 'SQL error on updating message status'
+    return timestamp
+      ? this.attemptWrite(failure, updateStatusAndTimestamp, [status, String(timestamp), messageId])
+      : this.attemptWrite(failure, updateStatus, [status, messageId])
+  }
+
+  updateStatusCumulative(messageId: string, status: string): Promise<void> {
+    const failure = 'SQL error on cumulative updating messages status'
+    return this.attemptWrite(failure, updateStatusCumulative, [status, messageId])
+  }
+
+  updateEditStatus(messageId: string, content: string, timestamp: bigint, newType: string): Promise<void> {
+    const params = [String(timestamp), newType, content, messageId]
+    return this.attemptWrite('SQL error on editing message', updateEditStatus, params)
+  }
+
+  clear(sessionId: string, clearThreadMessages = false): Promise<void> {
+    const statement = clearThreadMessages ? clearAllSessionAndThreadMsgs : clearSessionMsgs
+    return this.attemptWrite('SQL error on deleting session messages', statement, [sessionId])
+  }
+
+  clearFromThread(threadId: string, timestamp?: bigint): Promise<void> {
+    const failure = 'SQL error on deleting thread messages'
+    return timestamp === undefined
+      ? this.attemptWrite(failure, clearFromThread, [threadId])
+      : this.attemptWrite(failure, `${clearFromThread} AND timestamp < ?`, [threadId, String(timestamp)])
+  }
+
+  remove(messageId: string): Promise<void> {
+    return this.attemptWrite('SQL error on deleting message', deleteMsg, [messageId])
+  }
+
+  markAsDeletedIfExists(messageId: string): Promise<void> {
+    return this.attemptWrite('SQL error on marking message deleted', `${asDeleted} WHERE id = ?`, [messageId])
+  }
+
+  async markMultipleAsDeletedForSession(sessionId: string, messageIds: string[]): Promise<void> {
+    if (messageIds.length === 0) return
+    const statement = `${asDeleted} WHERE session_id = ? AND id IN (${placeholders(messageIds)})`
+    const failure = 'Error marking messages deleted for session'
+    await this.attemptWrite(failure, statement, [sessionId, ...messageIds], { sessionId })
+  }
+
+  #hasMessages(sessionId: string): Promise<boolean> {
+    return this.attempt('Error on looking for messages of the session', false, () => this.peek(sessionId))
+  }
+}

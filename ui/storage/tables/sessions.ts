@@ -1,0 +1,176 @@
+// Stores chat sessions and up to where the chat is synchronised.
+import type { SqlRow, SqlValue } from '#host/types/data.ts'
+import {
+  ChatGroupType,
+  ChatSession,
+  ChatSessionType,
+  type ChatGroup,
+  type PinnedMessage,
+} from '#ui/chat/records/chatSession.ts'
+import { MessageType } from '#ui/chat/records/message.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { placeholders } from '#ui/storage/tables/connection.ts'
+import { createMessage, normalizeTimestamp, selectColumns, text } from '#ui/storage/tables/messageRows.ts'
+import { ThreadTable } from '#ui/storage/tables/threads.ts'
+import { msSince } from '#ui/storage/timing.ts'
+
+const columns = [
+  'id',
+  'type',
+  'unread_count',
+  'admin',
+  'participant_count',
+  'active',
+  'group_name',
+  'muted',
+  'pinned_timestamp',
+  'pinned_message',
+  'group_type',
+  'last_delivered_msg_id',
+  'message_id',
+  'remote',
+  'icon_metadata',
+  'participants_hash',
+  'pinned_message_origin',
+  'pinned_message_timestamp',
+  'manual_unread',
+]
+const insertSessions = `INSERT OR REPLACE INTO sessions (${columns.join(', ')}) VALUES (${placeholders(columns)})`
+const saveTimestamp = 'INSERT OR REPLACE INTO sync (key, value) VALUES (?, ?)'
+const getTimestamp = "SELECT value FROM sync WHERE key = 'timestamp'"
+const getAllSessions = 'SELECT * FROM sessions'
+const getSession = 'SELECT id, pinned_timestamp, participants_hash FROM sessions WHERE id = ?'
+
+// The row of a session names the message that was its last when the row was written; newer ones may have come since.
+const getLastMessages = `SELECT ${selectColumns()} FROM sessions JOIN messages ON messages.rowid = coalesce(
+  (SELECT rowid FROM messages WHERE session_id = sessions.id AND thread_id = '' AND deleted = 0
+    ORDER BY timestamp DESC, rowid DESC LIMIT 1),
+  (SELECT rowid FROM messages WHERE id = sessions.message_id))`
+const getPinnedMessages = `SELECT ${selectColumns()} FROM sessions JOIN messages
+  ON messages.id = sessions.pinned_message`
+
+export abstract class SessionTable extends ThreadTable {
+  getTimestamp(): Promise<bigint> {
+    return this.attempt('Error reading sync timestamp', 0n, async () => {
+      const [row] = await this.query(getTimestamp)
+      return normalizeTimestamp(row?.value ?? 0)
+    })
+  }
+
+  /** The timestamp is stored with the sessions or not at all: what it covers is never asked for again. */
+  async updateMultipleAndSaveTimestamp(sessions: ChatSession[], timestamp: bigint): Promise<void> {
+    await this.#store(sessions, [{ sql: saveTimestamp, params: ['timestamp', String(timestamp)] }])
+  }
+
+  async insertSessions(sessions: ChatSession[]): Promise<void> {
+    if (sessions.length > 0) await this.#store(sessions)
+  }
+
+  upsert(session: ChatSession): Promise<void> {
+    return this.insertSessions([session])
+  }
+
+  getAllSessions(): Promise<ChatSession[]> {
+    return this.attempt('Error reading all sessions', [], async () => {
+      const [sessions, lastMessages, pinnedMessages] = await Promise.all([
+        this.query(getAllSessions),
+        this.query(getLastMessages),
+        this.query(getPinnedMessages),
+      ])
+      const last = new Map(lastMessages.map((row) => [row.session_id, row]))
+      const pinned = new Map(pinnedMessages.map((row) => [row.id, row]))
+      return sessions.map((row) =>
+        createSession(row, last.get(text(row.id)), pinned.get(row.pinned_message ?? '')),
+      )
+    })
+  }
+
+  getSession(sessionId: string): Promise<ChatSession> {
+    return this.attempt('Error reading session by id', new ChatSession(), async () => {
+      const [row] = await this.query(getSession, [sessionId])
+      if (!row) return new ChatSession()
+      return new ChatSession({
+        id: text(row.id),
+        pinned_timestamp: normalizeTimestamp(row.pinned_timestamp ?? 0),
+        group: { participants_hash: text(row.participants_hash) },
+      })
+    })
+  }
+
+  /** Deletes the sessions' own rows; messages and threads are cleared by themselves. */
+  async deleteMultiple(sessionIds: string[]): Promise<void> {
+    const ids = sessionIds.filter(Boolean)
+    if (ids.length === 0) return
+    const statement = `DELETE FROM sessions WHERE id IN (${placeholders(ids)})`
+    await this.attemptWrite('Error on deleting sessions', statement, ids)
+  }
+
+  async #store(sessions: ChatSession[], more: { sql: string; params: SqlValue[] }[] = []): Promise<void> {
+    await this.attempt('Error inserting sessions into database', undefined, async () => {
+      const started = performance.now()
+      const rows = sessions.map((session) => ({ sql: insertSessions, params: sessionValues(session) }))
+      await this.writeBatch([...rows, ...more])
+      const durationMs = msSince(started)
+      logger.database.debug('Sessions insert completed', { count: sessions.length, durationMs })
+    })
+  }
+}
+
+function sessionValues(session: ChatSession): SqlValue[] {
+  const { pinned_message: pinned } = session
+  const group = session.type === ChatSessionType.GROUP_CHAT ? (session.group ?? {}) : undefined
+  return [
+    session.id,
+    session.type,
+    session.unread,
+    group?.admin ?? '',
+    group ? (group.participant_count ?? 0) : 2,
+    group ? Number(group.active ?? 0) : 1,
+    group?.name ?? '',
+    Number(group?.muted ?? 0),
+    String(session.pinned_timestamp),
+    (pinned?.type === MessageType.EVENT ? pinned.message?.id : pinned?.id) ?? null,
+    group?.group_type === ChatGroupType.SHARED ? 1 : 0,
+    session.last_delivered_msg_id ?? '',
+    session.message?.id ?? '',
+    group ? '' : (session.remote ?? ''),
+    group?.icon ?? '',
+    group?.participants_hash ?? '',
+    pinned?.user_id ?? null,
+    pinned ? BigInt(pinned.pin_timestamp ?? pinned.timestamp ?? 0) : null,
+    session.marked_unread,
+  ]
+}
+
+function createSession(row: SqlRow, lastMessage?: SqlRow, pinnedMessage?: SqlRow): ChatSession {
+  return new ChatSession({
+    id: text(row.id),
+    type: text(row.type),
+    remote: text(row.remote),
+    unread: Number(row.unread_count ?? 0),
+    marked_unread: row.manual_unread === 1,
+    last_delivered_msg_id: text(row.last_delivered_msg_id),
+    pinned_timestamp: normalizeTimestamp(row.pinned_timestamp ?? 0),
+    ...(row.type === ChatSessionType.GROUP_CHAT && { group: createGroup(row) }),
+    pinned_message: pinnedMessage ? createPin(row, pinnedMessage) : null,
+    message: lastMessage ? createMessage(lastMessage) : null,
+  })
+}
+
+const createGroup = (row: SqlRow): ChatGroup => ({
+  active: Number(row.active),
+  admin: text(row.admin),
+  group_type: row.group_type === 0 ? ChatGroupType.STANDARD : ChatGroupType.SHARED,
+  icon: text(row.icon_metadata),
+  muted: Boolean(row.muted),
+  name: text(row.group_name),
+  participant_count: Number(row.participant_count),
+})
+
+function createPin(row: SqlRow, pinnedMessage: SqlRow): PinnedMessage {
+  const message = createMessage(pinnedMessage)
+  return Object.assign(message, {
+    user_id: text(row.pinned_message_origin),
+    pin_timestamp: String(row.pinned_message_timestamp ?? message.timestamp),
+  })
+}

@@ -1,0 +1,104 @@
+// Stores reply threads and counts what is unread in them.
+import type { SqlRow, SqlValue } from '#host/types/data.ts'
+import { Thread } from '#ui/chat/records/thread.ts'
+import { text } from '#ui/storage/tables/messageRows.ts'
+import { MessageWrites } from '#ui/storage/tables/messageWrites.ts'
+
+const insertOrUpdateThread = `INSERT OR REPLACE INTO threads (id, session_id, name, origin, unread, muted,
+    initial_message_fetch_done, has_new_messages_since_last_sync, num_of_new_messages_since_login)
+  VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`
+const getAllThreads = 'SELECT * FROM threads'
+const getAllThreadsForSession = `${getAllThreads} WHERE session_id = ?`
+const getThreadById = `${getAllThreads} WHERE id = ?`
+const deleteAllFromSession = 'DELETE FROM threads WHERE session_id = ?'
+const deleteThread = 'DELETE FROM threads WHERE id = ?'
+const setUnreadCount = 'UPDATE threads SET unread = ? WHERE id = ?'
+const markThreadAsMuted = 'UPDATE threads SET muted = ? WHERE id = ?'
+const totalThreadsUnreadCount = 'SELECT sum(unread) AS totalUnread FROM threads'
+const sessionThreadsUnreadCount = `${totalThreadsUnreadCount} WHERE session_id = ?`
+
+export abstract class ThreadTable extends MessageWrites {
+  /** One that can't be stored doesn't keep the others out. */
+  async updateMultiple(threads: Thread[]): Promise<void> {
+    for (const thread of threads) await this.updateSingle(thread)
+  }
+
+  updateSingle(thread: Thread): Promise<void> {
+    return this.attemptWrite('Error inserting/updating threads', insertOrUpdateThread, threadValues(thread))
+  }
+
+  async getAll(): Promise<Thread[]> {
+    return (await this.query(getAllThreads)).map(createThread)
+  }
+
+  async getMultipleBySessionId(sessionId: string): Promise<Thread[]> {
+    return (await this.query(getAllThreadsForSession, [sessionId])).map(createThread)
+  }
+
+  getThreadById(threadId: string): Promise<Thread | null> {
+    return this.attempt('Failed to fetch thread by ID', null, async () => {
+      const [row] = await this.query(getThreadById, [threadId])
+      return row ? createThread(row) : null
+    })
+  }
+
+  deleteAllFromSession(sessionId: string): Promise<void> {
+    return this.attemptWrite('Error on deleting all threads for session', deleteAllFromSession, [sessionId])
+  }
+
+  deleteSingle(threadId: string): Promise<void> {
+    return this.attemptWrite('Error on deleting thread', deleteThread, [threadId])
+  }
+
+  setUnreadCount(threadId: string, count: number): Promise<void> {
+    return this.attemptWrite('Error on setting the unread count of a thread', setUnreadCount, [
+      count,
+      threadId,
+    ])
+  }
+
+  markAsMuted(threadId: string): Promise<void> {
+    return this.attemptWrite('Error on marking thread as muted', markThreadAsMuted, [1, threadId])
+  }
+
+  markAsUnmuted(threadId: string): Promise<void> {
+    return this.attemptWrite('Error on marking thread as unmuted', markThreadAsMuted, [0, threadId])
+  }
+
+  getSessionUnreadCount(sessionId: string): Promise<number> {
+    return this.#sum('Error fetching session unread count', sessionThreadsUnreadCount, [sessionId])
+  }
+
+  getTotalUnreadCount(): Promise<number> {
+    return this.#sum('Error reading total unread count for threads', totalThreadsUnreadCount, [])
+  }
+
+  #sum(failure: string, sql: string, params: SqlValue[]): Promise<number> {
+    return this.attempt(failure, 0, async () => Number((await this.query(sql, params))[0]?.totalUnread ?? 0))
+  }
+}
+
+const threadValues = (thread: Thread): SqlValue[] => [
+  thread.id,
+  thread.session_id,
+  thread.name,
+  thread.origin,
+  thread.unread,
+  thread.muted,
+  thread.initialMessageFetchDone,
+  thread.hasNewMessagesSinceLastSync,
+  thread.numOfNewMessagesSinceLogin,
+]
+
+const createThread = (row: SqlRow): Thread =>
+  new Thread({
+    id: text(row.id),
+    session_id: text(row.session_id),
+    name: text(row.name),
+    origin: text(row.origin),
+    unread: Number(row.unread),
+    muted: Boolean(row.muted),
+    initialMessageFetchDone: Boolean(row.initial_message_fetch_done),
+    hasNewMessagesSinceLastSync: Boolean(row.has_new_messages_since_last_sync),
+    numOfNewMessagesSinceLogin: Number(row.num_of_new_messages_since_login),
+  })

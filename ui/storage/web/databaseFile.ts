@@ -1,0 +1,56 @@
+// The browser edition's database file, as the page reads it and has it written.
+import type { FileReply, FileRequest } from '#ui/storage/web/fileMessages.ts'
+
+export class DatabaseFile {
+  readonly #name: string
+
+  constructor(name: string) {
+    this.#name = name
+  }
+
+  /** Nothing when there is no such file yet; any other trouble is no reason to start a new one over it. */
+  async read(): Promise<Uint8Array<ArrayBuffer> | undefined> {
+    const root = await navigator.storage.getDirectory()
+    try {
+      const file = await (await root.getFileHandle(this.#name)).getFile()
+      return new Uint8Array(await file.arrayBuffer())
+    } catch (error) {
+      if (error instanceof DOMException && error.name === 'NotFoundError') return undefined
+      throw error
+    }
+  }
+
+  /** Resolves when the file is on the disk. The content is given away. */
+  write(content: Uint8Array<ArrayBuffer>): Promise<undefined> {
+    return ask({ action: 'write', filename: this.#name, updatedBuffer: content }, [content.buffer])
+  }
+
+  delete(): Promise<undefined> {
+    return ask({ action: 'delete', filename: this.#name })
+  }
+}
+
+let worker: Worker | undefined
+/** Those who wait for a reply: replies come in the order of the requests. */
+const waiting: PromiseWithResolvers<undefined>[] = []
+
+function ask(request: FileRequest, transfer: Transferable[] = []): Promise<undefined> {
+  worker ??= createWorker()
+  const answer = Promise.withResolvers<undefined>()
+  waiting.push(answer)
+  worker.postMessage(request, transfer)
+  return answer.promise
+}
+
+function createWorker(): Worker {
+  const created = new Worker(new URL('./opfsFileWorker.ts', import.meta.url), { type: 'module' })
+  created.addEventListener('message', ({ data }: MessageEvent<FileReply>) => {
+    if (data.success) waiting.shift()?.resolve(undefined)
+    else waiting.shift()?.reject(new Error(data.error))
+  })
+  created.addEventListener('error', ({ message }) => {
+    worker = undefined
+    for (const { reject } of waiting.splice(0)) reject(new Error(`The file worker has failed: ${message}`))
+  })
+  return created
+}

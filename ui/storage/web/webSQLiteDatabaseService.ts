@@ -1,0 +1,125 @@
+// The local message store of the browser edition: SQLite runs in the page on a copy of the user's file in memory, and
+// after a change the whole copy is written back.
+import sqlite3InitModule, {
+  type Database,
+  type PreparedStatement,
+  type Sqlite3Static,
+} from '@sqlite.org/sqlite-wasm'
+import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
+import { SmsTables } from '#ui/storage/tables/sms.ts'
+import { DatabaseFile } from '#ui/storage/web/databaseFile.ts'
+
+export class WebSQLiteDatabaseService extends SmsTables implements Backend {
+  /** Statements run on the page's own thread, so batches are small enough not to be felt. */
+  protected readonly bulkLoad = { engine: 'sqlite-wasm', batchSize: 100, pauseMs: 0 }
+  readonly #file: DatabaseFile
+  #sqlite3: Sqlite3Static | undefined
+  #db: Database | undefined
+  #isSetUp = false
+  #released = false
+  /** Settles with the export that was asked for last. */
+  #lastExport = Promise.resolve()
+  /** The export that hasn't begun: everything written until then will be in it. */
+  #waitingExport: Promise<void> | undefined
+
+  constructor(dbName: string) {
+    super(dbName)
+    this.#file = new DatabaseFile(dbName)
+  }
+
+  async initialize(): Promise<void> {
+    const sqlite3 = (this.#sqlite3 = await sqlite3InitModule())
+    try {
+      if (!('storage' in navigator && 'getDirectory' in navigator.storage))
+        throw new Error('OPFS not supported in this browser')
+      const stored = await this.#file.read()
+      const message = stored ? 'Loaded existing DB from OPFS' : 'DB not found in OPFS, creating new one'
+      logger.database.debug(message, { bytes: stored?.length ?? 0 })
+      this.#db = openCopy(sqlite3, stored)
+      const migrated = await this.setupSchema()
+      this.#isSetUp = true
+      if (!stored || migrated) await this.flush()
+    } catch (error) {
+      // The session goes on without a store. What is in the file stays there, whatever was wrong with it.
+      logger.database.error('Error handling DB', { error: String(error) })
+      this.#db?.close()
+      this.#db = undefined
+    }
+  }
+
+  /** Resolves when everything that was written is in the file. */
+  async release(): Promise<void> {
+    this.#released = true
+    await this.#lastExport
+    this.#db?.close()
+    this.#db = undefined
+  }
+
+  async clearDatabase(): Promise<void> {
+    await this.release()
+    await this.attempt('Error sending data to web worker', undefined, () => this.#file.delete())
+  }
+
+  protected query(sql: string, params: SqlValue[] = []): Promise<SqlRow[]> {
+    return this.#run((db) => db.selectObjects(sql, params.length > 0 ? params : undefined) as SqlRow[])
+  }
+
+  protected async write(sql: string, params?: SqlValue[]): Promise<void> {
+    await this.query(sql, params)
+    await this.flush()
+  }
+
+  protected runBatch(statements: BatchStatement[]): Promise<void> {
+    return this.#run((db) => {
+      const prepared = new Map<string, PreparedStatement>()
+      try {
+        db.transaction(() => {
+          for (const { sql, params = [] } of statements) {
+            const statement = prepared.get(sql) ?? db.prepare(sql)
+            prepared.set(sql, statement)
+            if (params.length > 0) statement.bind(params)
+            statement.stepReset()
+          }
+        })
+      } finally {
+        for (const statement of prepared.values()) statement.finalize()
+      }
+    })
+  }
+
+  protected flush(): Promise<void> {
+    if (!this.#isSetUp) return Promise.resolve()
+    this.#waitingExport ??= this.#lastExport.then(() => {
+      this.#waitingExport = undefined
+      return this.export()
+    })
+    this.#lastExport = this.#waitingExport.catch((error: unknown) =>
+      logger.database.warn('Error writing the database file', { error: String(error) }),
+    )
+    return this.#waitingExport
+  }
+
+  /** Hands the image of the whole database to the file. */
+  protected async export(): Promise<void> {
+    if (this.#sqlite3 && this.#db) await this.#file.write(this.#sqlite3.capi.sqlite3_js_db_export(this.#db))
+  }
+
+  /** Runs at once; what it throws rejects. */
+  #run<Result>(work: (db: Database) => Result): Promise<Result> {
+    return new Promise((resolve) => {
+      if (!this.#db || this.#released) throw new Error('The database is closed')
+      resolve(work(this.#db))
+    })
+  }
+}
+
+function openCopy({ oo1, capi, wasm }: Sqlite3Static, content?: Uint8Array): Database {
+  const db = new oo1.DB()
+  if (!content?.length) return db
+  const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE
+  const copy = wasm.allocFromTypedArray(content)
+  db.checkRc(capi.sqlite3_deserialize(db, 'main', copy, content.length, content.length, flags))
+  return db
+}
