@@ -6,7 +6,7 @@ import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { BrowserWindow, windowEvents } from '#electron-local/browserWindow.ts'
 import { startBrowser, type Browser } from '#electron-local/chromium/process.ts'
-import { readDesktop } from '#electron-local/desktop.ts'
+import { readDisplays } from '#electron-local/desktop.ts'
 import { ask } from '#electron-local/events.ts'
 import { emptyPage, startLoopback } from '#electron-local/loopback.ts'
 import { lockInstance } from '#electron-local/singleInstance.ts'
@@ -133,7 +133,7 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
       browser.firstPage,
     ])
     Object.assign(process.versions, { electron: 'local', chrome: product.replace(/^.*\//, '') })
-    await readDesktop(session)
+    await readDisplays(session)
   }
 }
 
