@@ -39,7 +39,8 @@ app.setPath('userData', userData)
 console.info(`Setting userData dir to: ${userData}`)
 if (commandLine.qelmServer) console.info(`Using custom QELM server: ${commandLine.qelmServer}`)
 
-if (app.requestSingleInstanceLock()) await start()
+// Not awaited: Electron gets ready only after this module has run.
+if (app.requestSingleInstanceLock()) void start()
 else app.exit()
 
 async function start(): Promise<void> {
