@@ -130,7 +130,7 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     this.#browser = browser
     // As in Electron, the program doesn't outlive its browser.
     void browser.ended.then((complaint) => {
-      if (this.#exitCode === undefined) console.error(`The browser has ended. ${complaint}`)
+      if (this.#exitCode === undefined) console.error(`The browser has ended.\n${complaint}`)
       process.exit(this.#exitCode ?? 1)
     })
     const [{ product }, { session }] = await Promise.all([

@@ -70,7 +70,7 @@ export class Browser {
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
     )
     let complaint = ''
-    child.stderr?.on('data', (text: Buffer) => (complaint = text.toString().trimEnd()))
+    child.stderr?.on('data', (text: Buffer) => (complaint = (complaint + text.toString()).slice(-2000)))
     this.#kill = () => child.kill('SIGKILL')
     this.ended = new Promise((resolve) => {
       child.once('error', ({ message }) => resolve(message))

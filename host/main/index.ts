@@ -64,6 +64,7 @@ async function start(): Promise<void> {
   })
 
   await app.whenReady()
+  // The build puts the pages beside the host's folder.
   servePages(join(import.meta.dirname, '../pages'))
   // Before the window, since its page asks while it loads.
   listenToPages()
