@@ -78,6 +78,8 @@ export class Browser {
     })
     const connection = new Connection(child.stdio[4] as Readable, child.stdio[3] as Writable)
     this.session = connection.browser
+    // Normally the browser has ended then; it may also have given up the pipe and live on.
+    this.session.once('closed', () => this.#killSoon())
     this.#openWindow = headless
       ? () => this.session.tell('Target.createTarget', { url: emptyPage, newWindow: true })
       : () => spawn(program, window, { stdio: 'ignore' }).unref()
@@ -112,6 +114,11 @@ export class Browser {
 
   close(): void {
     this.session.tell('Browser.close')
+    this.#killSoon()
+  }
+
+  /** Leaves it the time to write down what it has to. */
+  #killSoon(): void {
     setTimeout(this.#kill, 3000).unref()
   }
 
