@@ -6,7 +6,7 @@ import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { BrowserWindow, windowEvents } from '#electron-local/browserWindow.ts'
 import { startBrowser, type Browser } from '#electron-local/chromium/process.ts'
-import { readDesktop } from '#electron-local/desktop.ts'
+import { readDisplays } from '#electron-local/desktop.ts'
 import { ask } from '#electron-local/events.ts'
 import { emptyPage, startLoopback } from '#electron-local/loopback.ts'
 import { lockInstance } from '#electron-local/singleInstance.ts'
@@ -87,7 +87,9 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
 
   /** Starts the browser when it is asked for the first time; folders and switches are set by then. */
   whenReady(): Promise<void> {
-    this.#ready ??= this.#start().catch((error: unknown) => {
+    this.#ready ??= this.#start().catch(async (error: unknown) => {
+      // When the browser has ended, that is what there is to tell, and it is told below.
+      await this.#browser?.ended
       console.error(error instanceof Error ? error.message : error)
       process.exit(1)
     })
@@ -127,13 +129,16 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     })
     this.#browser = browser
     // As in Electron, the program doesn't outlive its browser.
-    void browser.ended.then(() => process.exit(this.#exitCode ?? 1))
+    void browser.ended.then((complaint) => {
+      if (this.#exitCode === undefined) console.error(`The browser has ended.\n${complaint}`)
+      process.exit(this.#exitCode ?? 1)
+    })
     const [{ product }, { session }] = await Promise.all([
       browser.session.send('Browser.getVersion'),
       browser.firstPage,
     ])
     Object.assign(process.versions, { electron: 'local', chrome: product.replace(/^.*\//, '') })
-    await readDesktop(session)
+    await readDisplays(session)
   }
 }
 

@@ -9,7 +9,6 @@ import { WebContents } from '#electron-local/webContents.ts'
 
 type Members =
   | 'close'
-  | 'flashFrame'
   | 'focus'
   | 'getNormalBounds'
   | 'isDestroyed'
@@ -62,17 +61,17 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     // Chromium opens the window as the last one was left; only a normal one can be placed.
     this.#change({ windowState: 'normal' })
     this.#change({ width, height, left: x, top: y })
-    void this.webContents.page.then(({ session }) => {
-      // Nothing tells that the user moved a window.
-      const watch = setInterval(() => void this.#refresh(), 1000)
-      session.once('closed', () => {
-        clearInterval(watch)
-        this.#destroyed = true
-        windows.delete(this)
-        this.emit('closed')
-        if (windows.size === 0) windowEvents.emit('allClosed')
-      })
-    })
+    // Nothing tells that the user moved a window.
+    const watch = setInterval(() => void this.#refresh(), 1000)
+    const gone = () => {
+      clearInterval(watch)
+      this.#destroyed = true
+      windows.delete(this)
+      this.emit('closed')
+      if (windows.size === 0) windowEvents.emit('allClosed')
+    }
+    // The user may have closed it before it was ready; then asking for its page fails.
+    this.webContents.page.then(({ session }) => session.once('closed', gone), gone)
   }
 
   loadURL(url: string): Promise<void> {
@@ -83,12 +82,10 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     this.tryClose()
   }
 
-  /** Gives false when the program keeps the window open. */
+  /** Gives false when the program keeps the window open. It can't when the user closes it: Chromium doesn't ask. */
   tryClose(): boolean {
     if (!ask(this, 'close')) return false
-    void this.webContents.page.then(({ targetId }) =>
-      browser().session.tell('Target.closeTarget', { targetId }),
-    )
+    this.#tell('Target.closeTarget')
     return true
   }
 
@@ -137,21 +134,23 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     this.focus()
   }
 
-  /** Chromium has neither; `focus` lifts a window above the others all the same. */
+  /** Chromium's windows can't; the host wants it for a moment, to lift a window, which `focus` does as well. */
   setAlwaysOnTop(): void {}
-  flashFrame(): void {}
 
   focus(): void {
-    void this.webContents.page.then(({ targetId }) =>
-      browser().session.tell('Target.activateTarget', { targetId }),
-    )
+    this.#tell('Target.activateTarget')
+  }
+
+  #tell(command: 'Target.activateTarget' | 'Target.closeTarget'): void {
+    const { session } = browser()
+    this.webContents.page.then(({ targetId }) => session.tell(command, { targetId })).catch(() => undefined)
   }
 
   /** Changes are made in the order of the calls, from when the window is there. */
   #change(bounds: WindowBounds): void {
     if (bounds.windowState) this.#enter(bounds.windowState)
     const { session } = browser()
-    void this.webContents.page
+    this.webContents.page
       .then(async ({ targetId }) => {
         const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
         await session.send('Browser.setWindowBounds', { windowId, bounds })
@@ -160,9 +159,8 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   }
 
   async #refresh(): Promise<void> {
-    const { targetId } = await this.webContents.page
-    const window = await browser()
-      .session.send('Browser.getWindowForTarget', { targetId })
+    const window = await this.webContents.page
+      .then(({ targetId }) => browser().session.send('Browser.getWindowForTarget', { targetId }))
       .catch(() => undefined)
     if (!window) return
     const { windowState = 'normal', left: x = 0, top: y = 0, width = 0, height = 0 } = window.bounds

@@ -9,25 +9,24 @@ let displays: Display[] = []
 export const screen: Pick<Screen, 'getAllDisplays'> = { getAllDisplays: () => displays }
 
 class LocalTheme extends EventEmitter<{ updated: [] }> implements Pick<NativeTheme, 'shouldUseDarkColors'> {
+  /** False until the first page has loaded. */
   shouldUseDarkColors = false
 }
 
 export const nativeTheme = new LocalTheme()
+let themeKnown = false
 
 export function updateTheme(dark: boolean): void {
-  if (dark === nativeTheme.shouldUseDarkColors) return
+  const changed = themeKnown && dark !== nativeTheme.shouldUseDarkColors
+  themeKnown = true
   nativeTheme.shouldUseDarkColors = dark
-  nativeTheme.emit('updated')
+  if (changed) nativeTheme.emit('updated')
 }
 
-export async function readDesktop(page: Session): Promise<void> {
-  const [screens, dark] = await Promise.all([
-    // Browsers before 2025 don't know this; windows then open where the browser puts them.
-    page.send('Emulation.getScreenInfos').catch(() => ({ screenInfos: [] })),
-    page.send('Runtime.evaluate', { expression: "matchMedia('(prefers-color-scheme: dark)').matches" }),
-  ])
-  displays = screens.screenInfos.map(asDisplay)
-  nativeTheme.shouldUseDarkColors = dark.result.value === true
+export async function readDisplays(page: Session): Promise<void> {
+  // Browsers before 2025 don't know this; windows then open where the browser puts them.
+  const { screenInfos } = await page.send('Emulation.getScreenInfos').catch(() => ({ screenInfos: [] }))
+  displays = screenInfos.map(asDisplay)
 }
 
 const asDisplay = (info: ScreenInfo) =>

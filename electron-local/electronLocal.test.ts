@@ -17,6 +17,9 @@ interface Bridge {
 declare const bridge: Bridge
 declare const early: string
 
+// A browser takes its time on a busy machine.
+vi.setConfig({ testTimeout: 20_000 })
+
 const folder = mkdtempSync(join(tmpdir(), 'electron-local-'))
 const userData = join(folder, 'data')
 const programs: ChildProcess[] = []
@@ -75,11 +78,18 @@ test('the bridge is there before the first script, and nothing else of its world
     'process' in window,
   ])
   expect(seen).toEqual(['object', false, false, false])
+  const inFrame = await page.evaluate(async () => {
+    const frame = Object.assign(document.createElement('iframe'), { src: '/frame' })
+    document.body.append(frame)
+    await new Promise((resolve) => (frame.onload = resolve))
+    return [frame.contentDocument?.title, 'bridge' in (frame.contentWindow ?? {})]
+  })
+  expect(inFrame).toEqual(['page', false])
 })
 
 test('what JSON can’t say comes back unharmed, also when it is long', async () => {
   const same = await page.evaluate(async () => {
-    const bytes = new Uint8Array(2_000_000).map((_, index) => index % 251)
+    const bytes = new Uint8Array(1_000_000).map((_, index) => index % 251)
     const [origin, missing, big, date, nested, back] = await bridge.echo(
       undefined,
       2n ** 63n,

@@ -62,8 +62,8 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
     return
   }
   const address = fromLocal(local)
-  const handler = address === null ? undefined : handlers.get(address.slice(0, address.indexOf(':')))
-  if (address === null || !handler) {
+  const handler = handlers.get(address.slice(0, address.indexOf(':')))
+  if (!handler) {
     response.writeHead(404).end()
     return
   }
@@ -73,6 +73,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   )
   for (const [name, value] of headers) response.setHeader(name, localHeader(name, value))
   response.writeHead(status)
+  // A page that is closed meanwhile is no fault.
   if (body) await pipeline(Readable.fromWeb(body as NodeStream<Uint8Array>), response).catch(() => undefined)
   else response.end()
 }

@@ -35,6 +35,9 @@ function special(part: unknown): Special | undefined {
       return ['bigint', part.toString()]
     case 'number':
       return Number.isFinite(part) ? undefined : ['number', part.toString()]
+    case 'string':
+    case 'boolean':
+      return undefined
     case 'function':
     case 'symbol':
       throw notCloned()
@@ -42,8 +45,8 @@ function special(part: unknown): Special | undefined {
       if (part instanceof Date) return ['date', part.getTime().toString()]
       if (part instanceof ArrayBuffer) return special(new Uint8Array(part))
       if (ArrayBuffer.isView(part)) return ['bytes', write(part)]
-      if (/^\[object (Object|Array|String|Boolean|Null)\]$/.test(Object.prototype.toString.call(part)))
-        return undefined
+      if (part === null || Array.isArray(part)) return undefined
+      if (Object.prototype.toString.call(part) === '[object Object]') return undefined
       throw notCloned()
   }
 }

@@ -18,7 +18,7 @@ export interface Surroundings {
 export type FromPage =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
   | { kind: 'send'; channel: string; args: unknown[] }
-  | { kind: 'window'; focused: boolean; dark: boolean }
+  | { kind: 'window'; dark: boolean }
 
 export type ToPage =
   | { kind: 'push'; channel: string; args: unknown[] }

@@ -45,7 +45,7 @@ async function askLetterbox(name: string, body?: string): Promise<string> {
   return answer.text()
 }
 
-// The pipe to the host takes tens of milliseconds for a megabyte, the letterbox a few.
+// Long messages are slow on the debugging pipe, and one of 100 MB ends it.
 const post = inOrder(
   (text) => letterbox !== undefined && text.length > 50_000,
   async (text) => `@${await askLetterbox('', text)}`,
@@ -108,7 +108,7 @@ export const contextBridge: Pick<ContextBridge, 'exposeInMainWorld' | 'executeIn
 
 // What only the page can tell about its window.
 const darkColours = matchMedia('(prefers-color-scheme: dark)')
-const report = () => tell({ kind: 'window', focused: document.hasFocus(), dark: darkColours.matches })
+const report = () => tell({ kind: 'window', dark: darkColours.matches })
 darkColours.addEventListener('change', report)
 for (const event of ['focus', 'blur', 'resize']) addEventListener(event, report)
 report()

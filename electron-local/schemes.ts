@@ -24,13 +24,13 @@ export function toLocal(address: string): string {
   return place === 0 ? `http://${host}.localhost${rest}` : `http://${host}.${scheme}.localhost/${key}${rest}`
 }
 
-/** The address that the program knows for one of Chromium's; null for one of another scheme without its key. */
-export function fromLocal(address: string): string | null {
+/** The address that the program knows for one of Chromium's; any other address stays as it is. */
+export function fromLocal(address: string): string {
   const [, name, rest = ''] = /^http:\/\/([^/?#:]+)\.localhost(?::80)?(?=[/?#]|$)(.*)$/is.exec(address) ?? []
   if (name === undefined) return address
   const scheme = schemes.slice(1).find((other) => name.endsWith(`.${other}`))
   if (scheme === undefined) return `${schemes[0] ?? 'http'}://${name}${rest}`
-  if (!rest.startsWith(`/${key}/`)) return null
+  if (!rest.startsWith(`/${key}/`)) return address
   return `${scheme}://${name.slice(0, -scheme.length - 1)}${rest.slice(key.length + 1)}`
 }
 

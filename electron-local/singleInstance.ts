@@ -9,6 +9,9 @@ export interface Start {
   additionalData: unknown
 }
 
+/** What SQLite says about a database that another process has locked. */
+const busy = 5
+
 /** Kept, or the lock would go with the garbage. */
 const held: DatabaseSync[] = []
 
@@ -20,8 +23,9 @@ export function lockInstance(userData: string, start: Start, onLaterStart: (star
   const attempt = new DatabaseSync(join(userData, 'instance.lock'))
   try {
     attempt.exec('BEGIN EXCLUSIVE')
-  } catch {
+  } catch (error) {
     attempt.close()
+    if ((error as { errcode?: number }).errcode !== busy) throw error
     const file = join(starts, String(process.pid))
     writeFileSync(`${file}.part`, JSON.stringify(start))
     renameSync(`${file}.part`, `${file}.json`)

@@ -37,11 +37,11 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
   }
 
   get origin(): string {
-    return fromLocal(new URL(this.#url).origin) ?? 'null'
+    return fromLocal(new URL(this.#url).origin)
   }
 
   getURL(): string {
-    return fromLocal(this.#url) ?? ''
+    return fromLocal(this.#url)
   }
 
   isDestroyed(): boolean {
@@ -62,16 +62,11 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
       this.#origins.add(origin)
       await installPreload(session, { path: preload, args: additionalArguments, origin })
     }
-    const loaded = Promise.race([
-      once(this, 'did-finish-load'),
-      once(session, 'closed').then(() =>
-        Promise.reject(new Error(`The window closed while loading '${url}'`)),
-      ),
-    ])
+    const settled = Promise.race([once(this, 'did-finish-load'), once(session, 'closed')])
     this.#loading = address
     const { errorText } = await session.send('Page.navigate', { url: address })
-    if (errorText) throw new Error(`${errorText} loading '${url}'`)
-    await loaded
+    if (!errorText) await settled
+    if (errorText || this.#destroyed) throw new Error(`${errorText ?? 'Closed'} while loading '${url}'`)
     // Nobody should get back to the empty page.
     session.tell('Page.resetNavigationHistory')
   }
@@ -105,7 +100,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
       watchLoads(
         session,
         targetId,
-        (url) => url === this.#loading || ask(this, 'will-navigate', { url: fromLocal(url) ?? url }),
+        (url) => url === this.#loading || ask(this, 'will-navigate', { url: fromLocal(url) }),
       ),
     ])
     return page
@@ -116,7 +111,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     const message = unpack(payload.startsWith('@') ? takeLetter(payload.slice(1)) : payload) as FromPage
     if (message.kind === 'window') {
       updateTheme(message.dark)
-      this.emit('window', message.focused)
+      this.emit('window')
       return
     }
     void receive(this, message, (settled) => {

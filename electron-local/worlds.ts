@@ -136,7 +136,7 @@ function serve(order: 'publish' | 'run', subject: string, content: unknown): unk
   }
   if (order === 'publish')
     return void Object.defineProperty(window, subject, { value: freeze(content), enumerable: true })
-  // As in Electron, the function leaves its surroundings behind.
+  // As in Electron, the function leaves its surroundings behind; unlike there, the page's policy has to allow `eval`.
   return ((0, eval)(`(${subject})`) as AnyFunction)(...(content as unknown[]))
 }
 

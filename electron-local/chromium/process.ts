@@ -24,6 +24,7 @@ const alwaysOn = [
   '--test-type',
   '--no-first-run',
   '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
@@ -40,8 +41,8 @@ const alwaysOn = [
 
 export class Browser {
   readonly session: Session
-  /** Resolves when the process is gone. */
-  readonly ended: Promise<void>
+  /** Resolves when the process is gone, with what it said about a failure. */
+  readonly ended: Promise<string>
   readonly #openWindow: () => void
   readonly #kill: () => void
   readonly #awaited: ((page: Page) => void)[] = []
@@ -66,18 +67,19 @@ export class Browser {
         ...(headless ? ['--headless', '--screen-info={1920x1080}'] : []),
         ...['--remote-debugging-pipe', '--keep-alive-for-test', ...switches],
       ],
-      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
     )
+    let complaint = ''
+    child.stderr?.on('data', (text: Buffer) => (complaint = (complaint + text.toString()).slice(-2000)))
     this.#kill = () => child.kill('SIGKILL')
     this.ended = new Promise((resolve) => {
-      child.once('exit', () => resolve())
-      child.once('error', ({ message }) => {
-        console.error(`The browser can't be started: ${message}`)
-        resolve()
-      })
+      child.once('error', ({ message }) => resolve(message))
+      child.once('exit', (code) => resolve(code === 0 ? '' : complaint))
     })
     const connection = new Connection(child.stdio[4] as Readable, child.stdio[3] as Writable)
     this.session = connection.browser
+    // Normally the browser has ended then; it may also have given up the pipe and live on.
+    this.session.once('closed', () => this.#killSoon())
     this.#openWindow = headless
       ? () => this.session.tell('Target.createTarget', { url: emptyPage, newWindow: true })
       : () => spawn(program, window, { stdio: 'ignore' }).unref()
@@ -112,6 +114,11 @@ export class Browser {
 
   close(): void {
     this.session.tell('Browser.close')
+    this.#killSoon()
+  }
+
+  /** Leaves it the time to write down what it has to. */
+  #killSoon(): void {
     setTimeout(this.#kill, 3000).unref()
   }
 

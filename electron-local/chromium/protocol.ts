@@ -54,9 +54,7 @@ export interface Commands {
   'Page.resetNavigationHistory'(): void
   'Runtime.addBinding'(params: { name: string; executionContextName: string }): void
   'Runtime.enable'(): void
-  'Runtime.evaluate'(params: { expression: string; contextId?: number; returnByValue?: boolean }): {
-    result: { value?: unknown }
-  }
+  'Runtime.evaluate'(params: { expression: string; contextId: number }): void
   'Runtime.runIfWaitingForDebugger'(): void
   'Target.activateTarget'(params: { targetId: string }): void
   'Target.closeTarget'(params: { targetId: string }): void

@@ -6,7 +6,7 @@ const say = (...words: string[]) => console.log(words.join(' '))
 
 protocol.registerSchemesAsPrivileged([{ scheme: 'app' }, { scheme: 'picture' }])
 app.setPath('userData', process.argv[2] ?? '')
-if (app.requestSingleInstanceLock()) await start()
+if (app.requestSingleInstanceLock()) void start()
 else app.exit()
 
 async function start(): Promise<void> {

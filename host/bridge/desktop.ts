@@ -26,7 +26,7 @@ on('onFileReady')(files.receive)
 const api: Omit<DesktopAPI, 'onFileReady' | 'offFileReady'> = {
   platform: process.platform as Platform,
   isMsiBuild: build.isMsiBuild,
-  desktopRequestHeaders: { 'X-Varnok-Agent': 'Varnok Desktop' },
+  desktopRequestHeaders: { 'X-Varnok-Agent': 'Varnok' },
 
   ...(asking(requests) as Asked<HostRequests>),
   ...(telling(notices) as unknown as HostNotices),

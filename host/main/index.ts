@@ -40,7 +40,8 @@ app.setPath('userData', userData)
 console.info(`Setting userData dir to: ${userData}`)
 if (commandLine.qelmServer) console.info(`Using custom QELM server: ${commandLine.qelmServer}`)
 
-if (app.requestSingleInstanceLock()) await start()
+// Not awaited: Electron gets ready only after this module has run.
+if (app.requestSingleInstanceLock()) void start()
 else app.exit()
 
 async function start(): Promise<void> {
@@ -64,6 +65,7 @@ async function start(): Promise<void> {
   })
 
   await app.whenReady()
+  // The build puts the pages beside the host's folder.
   servePages(join(import.meta.dirname, '../pages'))
   // Before the window, since its page asks while it loads.
   listenToPages()

@@ -72,9 +72,7 @@ function read(file: string): Tree {
   } catch {
     // Told below.
   }
-  console.warn(
-    `${file} is damaged; the program starts with its default settings and keeps the file as it is.`,
-  )
   renameSync(file, `${file}.damaged`)
+  console.warn(`The settings were damaged and start afresh; ${file}.damaged keeps the old ones.`)
   return {}
 }
