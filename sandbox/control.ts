@@ -36,6 +36,11 @@ export class Control {
     this.#names.targets = targets
   }
 
+  /** The access tokens that a user has for the REST API are refused from now on. */
+  expireRestTokens(email: string): void {
+    this.#pbx.restTokens.expire(this.#find(email))
+  }
+
   /** Sends an event to a user's clients. */
   push(email: string, event: ProxyEvent): void {
     this.#pbx.tell(event, this.#find(email))

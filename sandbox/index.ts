@@ -17,7 +17,7 @@ import type { Sandbox, SandboxOptions } from './types.ts'
 
 export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbox> {
   const { port = 0, pages, log = () => undefined } = options
-  const pbx = new Pbx(services, log)
+  const pbx = new Pbx([...services, ...(options.services ?? [])], log)
   const faults = new FaultList()
   const { key, cert, hash } = await makeCertificate(domain)
   const server = createServer({ key, cert })

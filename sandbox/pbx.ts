@@ -3,17 +3,21 @@ import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Client, SignedInClient, SignIn } from './client.ts'
 import { Company, type Person } from './company/company.ts'
 import type { Service, ServiceMaker } from './services/service.ts'
+import { Tokens } from './services/tokens.ts'
 
 /** The records of a service that are joined to one table for all. */
-type Table = 'openRequests' | 'requests' | 'web' | 'sockets'
+type Table = 'openRequests' | 'requests' | 'web' | 'rest' | 'sockets'
 type Entry<Name extends Table> = NonNullable<Service[Name]>[string]
 
 export class Pbx {
   readonly company = new Company()
+  /** The access tokens of the REST API. */
+  readonly restTokens = new Tokens()
   readonly log: (line: string) => void
   readonly openRequests: ReadonlyMap<string, Entry<'openRequests'>>
   readonly requests: ReadonlyMap<string, Entry<'requests'>>
   readonly web: ReadonlyMap<string, Entry<'web'>>
+  readonly rest: ReadonlyMap<string, Entry<'rest'>>
   readonly sockets: ReadonlyMap<string, Entry<'sockets'>>
   readonly #services: Service[]
   readonly #clients = new Set<SignedInClient>()
@@ -24,6 +28,7 @@ export class Pbx {
     this.openRequests = this.#join('openRequests')
     this.requests = this.#join('requests')
     this.web = this.#join('web')
+    this.rest = this.#join('rest')
     this.sockets = this.#join('sockets')
   }
 

@@ -1,5 +1,6 @@
 // What a running sandbox offers to the scripts and tests that started it.
 import type { Control } from './control.ts'
+import type { ServiceMaker } from './services/service.ts'
 
 export interface DemoAccount {
   email: string
@@ -34,6 +35,8 @@ export interface SandboxOptions {
   port?: number
   /** Folder of the built pages that the browser edition is served from. */
   pages?: string
+  /** For tests: services beside those of the PBX. */
+  services?: ServiceMaker[]
   /** Takes what the servers have to say, a line each; no secrets are in it. */
   log?: (line: string) => void
 }

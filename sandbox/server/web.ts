@@ -11,7 +11,10 @@ export type WebHandler = (request: Request) => Response | Promise<Response>
 const clientOrigins = ['app://webapp', 'http://webapp.localhost']
 
 /** By path; one that ends in "/" answers for all below it, unless a longer one does. */
-function findHandler(handlers: Map<string, WebHandler>, path: string): WebHandler | undefined {
+export function findHandler<Handler>(
+  handlers: ReadonlyMap<string, Handler>,
+  path: string,
+): Handler | undefined {
   const above = [...handlers.keys()]
     .filter((key) => key.endsWith('/') && path.startsWith(key))
     .sort((a, b) => b.length - a.length)

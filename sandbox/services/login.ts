@@ -19,6 +19,7 @@ import type {
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import type { Client, SignIn } from '../client.ts'
 import type { Pbx } from '../pbx.ts'
+import { restLogin } from './restLogin.ts'
 import type { Service } from './service.ts'
 import { SignInRules, loginRecord, type LoginRecord } from './signInRules.ts'
 
@@ -118,7 +119,7 @@ export function login(pbx: Pbx): Service {
         return undefined
       },
     },
-    web: rules.identityProvider.web,
+    web: { ...rules.identityProvider.web, ...restLogin(pbx, rules) },
   }
 }
 

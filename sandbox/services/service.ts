@@ -1,6 +1,7 @@
 // What a service of the PBX is made of. Each lives in a file of its own here and is named in `index.ts`.
 import type { ProxyReply, ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import type { Client, SignedInClient } from '../client.ts'
+import type { Person } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Line } from '../server/line.ts'
 import type { WebHandler } from '../server/web.ts'
@@ -17,6 +18,8 @@ export type RequestHandler<Who extends Client> = (
   client: Who,
 ) => object | undefined | Promise<object | undefined>
 
+export type RestHandler = (request: Request, person: Person) => Response | Promise<Response>
+
 export interface Service {
   /** Client-proxy requests that need no sign-in, by action. */
   openRequests?: Record<string, RequestHandler<Client>>
@@ -24,6 +27,8 @@ export interface Service {
   requests?: Record<string, RequestHandler<SignedInClient>>
   /** Web requests by path; a path that ends in "/" answers for all below it. */
   web?: Record<string, WebHandler>
+  /** Requests to the REST API by signed-in users, by path below its root; one that ends in "/" as above. */
+  rest?: Record<string, RestHandler>
   /** WebSockets by path. */
   sockets?: Record<string, (line: Line) => void>
   signedIn?: (client: SignedInClient) => void

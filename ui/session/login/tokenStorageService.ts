@@ -86,6 +86,10 @@ export class TokenStorageService {
   static setRefreshToken(userId: string, token: string): void {
     localStorage.setItem(`${TokenType.REFRESH}-${userId}`, token)
   }
+
+  static removeRestTokens(userId: string): void {
+    for (const type of Object.values(TokenType)) localStorage.removeItem(`${type}-${userId}`)
+  }
 }
 
 function readItem(stored: string): { value: unknown; expiry: number } | undefined {

@@ -1,0 +1,97 @@
+// Requests to a REST server. Hooks see every request before it goes out, and every outcome before the caller does.
+
+export interface ApiRequest {
+  /** A path on `baseURL`, or a whole address. */
+  url: string
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  baseURL?: string
+  headers?: Record<string, string>
+  /** For the address; undefined ones are left out. */
+  params?: Record<string, string | number | boolean | undefined>
+  /** Sent as JSON, unless it is a form or a file. */
+  data?: unknown
+  signal?: AbortSignal
+  /** Its access token was renewed once already. */
+  isRenewed?: boolean
+}
+
+export interface ApiResponse {
+  status: number
+  statusText: string
+  headers: Headers
+  /** What the JSON of the body says; the text itself where it isn't JSON. */
+  data: unknown
+  request: ApiRequest
+}
+
+/** No answer, or one that refuses. */
+export class ApiError extends Error {
+  readonly request: ApiRequest
+  readonly response: ApiResponse | undefined
+
+  constructor(message: string, request: ApiRequest, response?: ApiResponse) {
+    super(message)
+    this.name = 'ApiError'
+    this.request = request
+    this.response = response
+  }
+}
+
+export type RequestHook = (request: ApiRequest) => ApiRequest | Promise<ApiRequest>
+export type SuccessHook = (response: ApiResponse) => ApiResponse | Promise<ApiResponse>
+/** Gives an answer after all, or fails. */
+export type ErrorHook = (error: unknown) => Promise<ApiResponse>
+
+export class ApiClient {
+  readonly #requestHooks: RequestHook[] = []
+  readonly #responseHooks: { onSuccess: SuccessHook; onError: ErrorHook }[] = []
+
+  addRequestHook(hook: RequestHook): void {
+    this.#requestHooks.push(hook)
+  }
+
+  addResponseHooks(onSuccess: SuccessHook, onError: ErrorHook): void {
+    this.#responseHooks.push({ onSuccess, onError })
+  }
+
+  async request(request: ApiRequest): Promise<ApiResponse> {
+    let outcome = this.#send(request)
+    for (const { onSuccess, onError } of this.#responseHooks) outcome = outcome.then(onSuccess, onError)
+    return outcome
+  }
+
+  async #send(asked: ApiRequest): Promise<ApiResponse> {
+    let request = asked
+    for (const hook of this.#requestHooks) request = await hook(request)
+    const { method = 'GET', headers, data, signal } = request
+    const isReady = data instanceof FormData || data instanceof Blob
+    const answer = await fetch(addressOf(request), {
+      method,
+      ...(headers && { headers }),
+      ...(data !== undefined && { body: isReady ? data : JSON.stringify(data) }),
+      ...(signal && { signal }),
+    }).catch((error: unknown) => {
+      throw signal?.aborted ? error : new ApiError(String(error), request)
+    })
+    const { status, statusText } = answer
+    const response = { status, statusText, headers: answer.headers, data: await readBody(answer), request }
+    if (!answer.ok) throw new ApiError(`Request failed with status ${status}`, request, response)
+    return response
+  }
+}
+
+function addressOf({ url, baseURL = '', params = {} }: ApiRequest): string {
+  const address = new URL(/^https?:/.test(url) ? url : baseURL + url)
+  for (const [name, value] of Object.entries(params))
+    if (value !== undefined) address.searchParams.append(name, String(value))
+  return address.href
+}
+
+async function readBody(answer: Response): Promise<unknown> {
+  const text = await answer.text()
+  try {
+    return text && (JSON.parse(text) as unknown)
+  } catch {
+    return text
+  }
+}

@@ -1,0 +1,118 @@
+// The REST sign-in against the local PBX: it stays alive under load, and never speaks for the wrong user.
+import '#ui/testing/page.ts'
+import { once } from 'node:events'
+import type { IncomingMessage } from 'node:http'
+import { request as httpsRequest } from 'node:https'
+import { text } from 'node:stream/consumers'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startSandbox } from '#sandbox/index.ts'
+import type { Sandbox } from '#sandbox/types.ts'
+import { TestClient } from '#sandbox/testClient.ts'
+import { ApiClientManager } from '#ui/foundation/rest/apiClientManager.ts'
+import { AuthService } from '#ui/foundation/rest/authService.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+
+const NORA = 'nora@larkfield.test'
+const whoAmI = { url: '/whoami' }
+
+let sandbox: Sandbox
+let asked: string[]
+/** Runs while a renewal is under way. */
+let meanwhile: () => void
+const refreshes = () => asked.filter((path) => path === '/api/v2/refresh_token').length
+const ask = async () => {
+  const response = await ApiClientManager.getInstance().apiClient?.request(whoAmI)
+  return response?.data
+}
+
+beforeEach(async () => {
+  const rest = { '/whoami': (_: Request, { email }: { email: string }) => Response.json(email) }
+  sandbox = await startSandbox({ services: [() => ({ rest })] })
+  asked = []
+  meanwhile = () => undefined
+  vi.stubGlobal('fetch', async (address: string, { method = 'GET', headers, body }: RequestInit) => {
+    const { pathname } = new URL(address)
+    asked.push(pathname)
+    if (pathname.endsWith('/refresh_token')) meanwhile()
+    const sent = httpsRequest(`https://127.0.0.1:${sandbox.port}${pathname}`, {
+      method,
+      headers: headers as Record<string, string>,
+      ca: sandbox.certificate,
+    }).end(body)
+    const [answer] = (await once(sent, 'response')) as [IncomingMessage]
+    return new Response((await text(answer)) || null, { status: answer.statusCode ?? 0 })
+  })
+})
+
+afterEach(async () => {
+  localStorage.clear()
+  vi.unstubAllGlobals()
+  await sandbox.close()
+})
+
+async function signInAsNora(): Promise<AuthService> {
+  await TestClient.signIn(sandbox, NORA)
+  const service = new AuthService()
+  service.initialize('https://pbx.larkfield.test/api/org', null, 'nora')
+  await service.loginWithEmailAndPassword(NORA, 'larkfield', '', '')
+  return service
+}
+
+test('ten requests whose token is refused all succeed after one renewal', async () => {
+  await signInAsNora()
+  expect(await ask()).toBe(NORA)
+  sandbox.control.expireRestTokens(NORA)
+  expect(await Promise.all(Array.from({ length: 10 }, ask))).toEqual(Array(10).fill(NORA))
+  expect(refreshes()).toBe(1)
+})
+
+test('a token that is refused again is not renewed for ever, other refusals not at all', async () => {
+  await signInAsNora()
+  const refuse = (code: number) =>
+    sandbox.control.addFault({
+      kind: 'answer',
+      path: '/api/org/whoami',
+      status: 401,
+      body: JSON.stringify({ code }),
+    })
+  const lift = refuse(60000)
+  await expect(ask()).rejects.toMatchObject({ response: { status: 401 } })
+  expect(refreshes()).toBe(1)
+  lift()
+  refuse(110)
+  await expect(ask()).rejects.toMatchObject({ response: { status: 401 } })
+  expect(refreshes()).toBe(1)
+})
+
+test('a refused renewal ends the sign-in', async () => {
+  const service = await signInAsNora()
+  const expired = vi.fn()
+  service.emitter.on('token_expired', expired)
+  sandbox.control.expireRestTokens(NORA)
+  TokenStorageService.setRefreshToken('nora', 'of yesterday')
+  await expect(ask()).rejects.toMatchObject({ response: { status: 401 } })
+  expect(expired).toHaveBeenCalledOnce()
+  expect(TokenStorageService.getAccessToken('nora')).toBeNull()
+})
+
+test('what is under way when the user changes fails, and leaves no token to the next one', async () => {
+  const service = await signInAsNora()
+  sandbox.control.expireRestTokens(NORA)
+  meanwhile = () => service.initialize('https://pbx.larkfield.test/api/org', null, 'tomas')
+  await expect(ask()).rejects.toThrow()
+  expect(refreshes()).toBe(1)
+  expect(TokenStorageService.getAccessToken('tomas')).toBeNull()
+})
+
+test.each([
+  [{ kind: 'answer', status: 502 } as const, 'Failed to login: Request failed with status 502'],
+  [undefined, 'Failed to login: Request failed with status 401'],
+])('a failed login says why', async (fault, message) => {
+  if (fault) sandbox.control.addFault({ ...fault, path: '/api/v2/login' })
+  const service = new AuthService()
+  const failed = vi.fn()
+  service.emitter.on('login_failed', failed)
+  service.initialize('https://pbx.larkfield.test/api/org', null, 'nora')
+  await expect(service.loginWithEmailAndPassword(NORA, 'wrong', '', '')).rejects.toThrow(message)
+  expect(failed).toHaveBeenCalledOnce()
+})
