@@ -1,48 +1,30 @@
 // Puts the chosen look on the page, and follows the operating system where the user wants that.
 import { computed, onScopeDispose, watch } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { applyDetachedWindowTheme } from '#ui/foundation/detachedWindow.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
-import { commit, store } from '#ui/foundation/store/store.ts'
-import {
-  Theme,
-  ThemeSettingsEnum,
-  type SelectedTheme,
-  type ThemeSetting,
-} from '#ui/foundation/themeSettings.ts'
+import { dispatch, store } from '#ui/foundation/store/store.ts'
+import { ThemeSettingsEnum, type SelectedTheme, type ThemeSetting } from '#ui/foundation/themeSettings.ts'
 
 const systemIsDark = matchMedia('(prefers-color-scheme: dark)')
-
-/** A brand's style sheet says with this variable that its light look wants the icons of the dark one. */
-function usesDarkIcons(): boolean {
-  return Number(getComputedStyle(document.documentElement).getPropertyValue('--dark_theme_icons')) !== 0
-}
-
-function themeClass(theme: SelectedTheme): Theme {
-  if (theme === ThemeSettingsEnum.LIGHT) return usesDarkIcons() ? Theme.DEFAULT_DARK : Theme.DEFAULT_LIGHT
-  return theme === ThemeSettingsEnum.DARK ? Theme.DARK : Theme.NAVY_BLUE
-}
-
-function setThemeClass(theme: SelectedTheme): void {
-  document.body.classList.remove(...Object.values(Theme))
-  document.body.classList.add(themeClass(theme))
-  // The colour that stood in for the look until now.
-  document.documentElement.style.removeProperty('background-color')
-}
-
-function applySetting(setting: ThemeSetting): void {
-  const follows = setting === ThemeSettingsEnum.DEFAULT
-  commit('preferences/SET_SYSTEM_SETTINGS_THEME', follows)
-  commit('preferences/SET_THEME', follows ? systemTheme() : setting)
-}
 
 function systemTheme(): SelectedTheme {
   return systemIsDark.matches ? ThemeSettingsEnum.DARK : ThemeSettingsEnum.LIGHT
 }
 
-/** For the page's root component: shows the saved look and keeps it right while the page lives. */
+function applySetting(setting: ThemeSetting): void {
+  const follows = setting === ThemeSettingsEnum.DEFAULT
+  void dispatch('preferences/setSystemSettingsTheme', follows)
+  void dispatch('preferences/setTheme', follows ? systemTheme() : setting)
+}
+
+/**
+ * For the page's root component: shows the saved look and keeps it right while the page lives. One follower for the
+ * page, since the bridge keeps one listener for the system's look.
+ */
 export function useTheme(): void {
   const follow = (theme: SelectedTheme) => {
-    if (store.state.preferences.systemSettingsTheme) commit('preferences/SET_THEME', theme)
+    if (store.state.preferences.systemSettingsTheme) void dispatch('preferences/setTheme', theme)
   }
   const followBrowser = () => follow(systemTheme())
   if (desktopAPI) desktopAPI.onThemeUpdated(follow)
@@ -54,22 +36,28 @@ export function useTheme(): void {
 
   watch(
     () => store.state.preferences.selectedTheme,
-    (theme) => theme && setThemeClass(theme),
+    (theme) => theme && applyDetachedWindowTheme(theme),
     { flush: 'sync' },
   )
   applySetting(SettingsStorageService.getTheme())
 }
 
-/** For a theme chooser: the user's setting, read and written. */
+/** For a theme chooser and for whatever depends on the look. */
 export function useThemeChanger() {
-  return computed<ThemeSetting>({
-    get: () => {
-      const { selectedTheme, systemSettingsTheme } = store.state.preferences
-      return systemSettingsTheme || !selectedTheme ? ThemeSettingsEnum.DEFAULT : selectedTheme
-    },
-    set: (setting) => {
-      SettingsStorageService.setTheme(setting)
-      applySetting(setting)
-    },
-  })
+  const { preferences } = store.state
+  return {
+    /** The look in use. */
+    selectedTheme: computed(() => preferences.selectedTheme),
+    /** The user's setting, to read and to write. */
+    themeSetting: computed<ThemeSetting>({
+      get: () =>
+        preferences.systemSettingsTheme || !preferences.selectedTheme
+          ? ThemeSettingsEnum.DEFAULT
+          : preferences.selectedTheme,
+      set: (setting) => {
+        SettingsStorageService.setTheme(setting)
+        applySetting(setting)
+      },
+    }),
+  }
 }
