@@ -20,4 +20,12 @@ export const screens: Record<string, OpenScreen> = {
   home: async (page, sandbox) => {
     if (new URL(page.url()).pathname.startsWith('/login')) await signIn(page, sandbox)
   },
+  logs: async (page, sandbox) => {
+    await screens.home?.(page, sandbox)
+    await page.evaluate(() => localStorage.setItem('log-verbose', 'true'))
+    await page.goto(new URL('/help/logs', page.url()).href)
+    await page.waitForURL((url) => url.pathname.startsWith('/login') || url.pathname === '/help/logs')
+    await screens.home?.(page, sandbox)
+    await page.getByRole('log').getByText('AUTH_SUCCESS').waitFor()
+  },
 }

@@ -11,4 +11,5 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   LOGIN: LoginPage,
   LOGIN_NORMAL: AuthForm,
   HOME: () => import('#ui/shell/Home.vue'),
+  HELP_LOGS: () => import('#ui/foundation/logViewer/LogViewer.vue'),
 }
