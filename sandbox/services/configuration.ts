@@ -18,7 +18,7 @@ export function configuration(): Service {
         sip_config: { webrtc_enabled: false },
       }),
       /** Each service that brings an ability of `SystemFeatures` adds its name. */
-      cmd_sys_features: (): Answer<SystemFeaturesReply> => ({ features: [] }),
+      cmd_sys_features: (): Answer<SystemFeaturesReply> => ({ features: ['CVP_CALL_HISTORY_SYNC'] }),
     },
   }
 }

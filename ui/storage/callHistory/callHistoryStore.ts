@@ -1,0 +1,68 @@
+// The `callhistory` module of the store: the user's calls as the PBX keeps them, newest first.
+import type { ActionContext, StoreModule } from '#ui/foundation/store/operations.ts'
+import { store } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import type { CallHistoryItem } from '#ui/storage/callHistory/callHistoryItem.ts'
+import { CallHistoryStorageService } from '#ui/storage/callHistory/callHistoryStorageService.ts'
+
+interface CallHistoryState {
+  calls: CallHistoryItem[]
+  missedCallsCount: number
+  /** The PBX was asked and its answer isn't applied yet. */
+  syncing: boolean
+}
+
+const mutations = {
+  SET_CALLS(state: CallHistoryState, calls: CallHistoryItem[]): void {
+    state.calls = calls
+  },
+  SET_MISSED_CALLS_COUNT(state: CallHistoryState, count: number): void {
+    state.missedCallsCount = count
+  },
+  SET_SYNCING(state: CallHistoryState, syncing: boolean): void {
+    state.syncing = syncing
+  },
+}
+
+type Context = ActionContext<CallHistoryState, typeof mutations>
+
+export const callhistory = {
+  namespaced: true,
+  state: (): CallHistoryState => ({ calls: [], missedCallsCount: 0, syncing: false }),
+  reset(state: CallHistoryState): void {
+    state.calls = []
+  },
+  getters: {
+    enabled: (): boolean => store.getters.isCallHistorySyncEnabled,
+    missedCalls: (state: CallHistoryState): number =>
+      store.getters.isCallHistorySyncEnabled
+        ? state.missedCallsCount
+        : CallHistoryStorageService.getMissedCallsCount(CvproxyManager.currentUserId),
+  },
+  mutations,
+  actions: {
+    storeCalls({ commit }: Context, calls: CallHistoryItem[]): void {
+      commit(
+        'SET_CALLS',
+        calls.toSorted((a, b) => b.timestamp - a.timestamp),
+      )
+    },
+    addCall({ commit, state }: Context, call: CallHistoryItem): void {
+      commit('SET_CALLS', [call, ...state.calls])
+    },
+    truncateCalls({ commit, state }: Context, limit: number): void {
+      if (state.calls.length > limit) commit('SET_CALLS', state.calls.slice(0, limit))
+    },
+    /** Cuts the list before its first call at or before that second. */
+    removeDeletedCalls({ commit, state }: Context, timestamp: number): void {
+      const first = state.calls.findIndex((call) => call.timestamp <= timestamp)
+      if (first >= 0) commit('SET_CALLS', state.calls.slice(0, first))
+    },
+    setMissedCallsCount({ commit }: Context, count: number): void {
+      commit('SET_MISSED_CALLS_COUNT', count)
+    },
+    setSyncingState({ commit }: Context, syncing: boolean): void {
+      commit('SET_SYNCING', syncing)
+    },
+  },
+} satisfies StoreModule<CallHistoryState>
