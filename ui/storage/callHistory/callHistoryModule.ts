@@ -91,10 +91,10 @@ export class CallHistoryModule implements CallHistoryOfSession {
   }
 
   /** Has the PBX delete the history, and asks at once what is left of it. */
-  async clear(): Promise<void> {
+  clear(): void {
     if (!store.getters['callhistory/enabled']) return
     this.#link.send({ action: 'cmd_clear_call_history' })
-    await this.startSync()
+    void this.startSync()
   }
 
   async #removeCallsFromHistory(timestamp: number): Promise<void> {
