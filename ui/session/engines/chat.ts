@@ -54,9 +54,6 @@ export type ChatEventHandler =
   | 'handleUnsupportedEvent'
 
 export interface ChatEngine extends Record<ChatEventHandler, TakeEvent> {
-  /** Opens the user's database; resolves when `DatabaseServiceFactory` gives its service. */
-  initDatabase(fileName: string): Promise<void>
-  disconnectDatabase(): void
   /** Asks for a chat with that user; the session comes with an event. */
   sessionCreate(userId: string): void
   handleSessionMarkedUnread(sessionId: unknown): unknown
@@ -78,6 +75,13 @@ export interface ChatEngine extends Record<ChatEventHandler, TakeEvent> {
   decrementTotalThreadUnreadCount(count: number): void
   /** Forgets the thread panel and the drafts in it. */
   clearThreads(): void
+}
+
+/** The chat engine's hold on the user's message store, which the page has before the rest of the engine. */
+export interface ChatDatabase {
+  /** Opens the user's file; resolves when `DatabaseServiceFactory` gives its service. */
+  initDatabase(fileName: string): Promise<void>
+  disconnectDatabase(): void
 }
 
 export interface Notifications {

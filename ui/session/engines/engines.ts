@@ -4,7 +4,7 @@ import type { Router } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'
 import type { CallHistory } from '#ui/session/engines/callHistory.ts'
 import type { CallManager, CallPopup, Conferencing, Headset, Softphone } from '#ui/session/engines/calls.ts'
-import type { ChatEngine, Notifications } from '#ui/session/engines/chat.ts'
+import type { ChatDatabase, ChatEngine, Notifications } from '#ui/session/engines/chat.ts'
 import type { ContactCentre, Omni } from '#ui/session/engines/contactCentre.ts'
 import type { LoginMachine } from '#ui/session/engines/login.ts'
 import type { Sms, Voicemail } from '#ui/session/engines/messages.ts'
@@ -33,6 +33,7 @@ export interface Engines {
   callManager: CallManager
   callPopup: CallPopup
   chat: ChatEngine
+  chatDatabase: ChatDatabase
   clickToDial: ClickToDial
   conferenceRecords: ConferenceRecords
   conferencing: Conferencing
