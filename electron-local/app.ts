@@ -33,6 +33,7 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     ['home', homedir()],
     ['temp', tmpdir()],
     ['appData', appData()],
+    ['documents', join(homedir(), 'Documents')],
   ])
   readonly #switches = new Map<string, string | undefined>()
   #ready: Promise<void> | undefined

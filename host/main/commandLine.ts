@@ -1,6 +1,7 @@
 // Reads the program's command line. What it doesn't know is left to Chromium and to links that open the program.
 import { parseArgs } from 'node:util'
 import { sanitizeProfileName } from '#host/utils/common.ts'
+import { log } from '#host/services/log/log.ts'
 
 export interface CommandLine {
   profile: string | undefined
@@ -35,7 +36,7 @@ export function parseCommandLine(args: string[]): CommandLine {
   const { 'qelm-server': server } = values
   const qelmServer = typeof server === 'string' && URL.canParse(server) ? server : undefined
   if (server !== undefined && !qelmServer)
-    console.warn('Invalid URL provided for QELM server, it will be ignored.')
+    log.warn('Invalid URL provided for QELM server, it will be ignored.')
   return {
     profile: sanitizeProfileName(values.profile),
     qelmServer,

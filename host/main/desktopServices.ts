@@ -5,7 +5,6 @@ import { focusWindow } from '#host/main/mainWindow.ts'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { fullBridge } from '#host/main/windows.ts'
-import { logEntry, writeLogEntry } from '#host/services/log.ts'
 import type { Settings } from '#host/services/settings.ts'
 
 export function registerDesktopServices(settings: Settings, qelmServer: string | undefined): void {
@@ -26,5 +25,4 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
   handle('notifyAuthStateChanged', { from: ['main'], args: [z.boolean()] }, ([loggedIn]) => {
     state.isUserLoggedIn = loggedIn
   })
-  handle('sendLog', { from: fullBridge, args: [logEntry] }, ([entry]) => writeLogEntry(entry))
 }

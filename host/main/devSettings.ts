@@ -12,6 +12,8 @@ export const devSettings = {
   trustedCertificate: given.VARNOK_TRUSTED_CERTIFICATE,
   /** Address and port of the name server that is asked for service records. */
   dnsServer: given.VARNOK_DNS_SERVER,
+  /** Path of the FFmpeg that converts audio, instead of the installed one. */
+  ffmpeg: given.VARNOK_FFMPEG,
 }
 
 export function applyDevSettings(): void {

@@ -1,12 +1,13 @@
 // Serves the built pages as `app://webapp/…`, and knows which origins are the program's own.
-import { protocol } from 'electron'
+import { protocol, type CustomScheme } from 'electron'
 import { readFile } from 'node:fs/promises'
 import { extname, join, sep } from 'node:path'
 import { buildCsp } from '#host/main/contentSecurityPolicy.ts'
 import { devSettings } from '#host/main/devSettings.ts'
 
 const scheme = 'app'
-const origin = `${scheme}://webapp`
+/** What the pages' requests say where they come from. */
+export const pageOrigin = devSettings.server ? new URL(devSettings.server).origin : `${scheme}://webapp`
 
 const types: Record<string, string> = {
   '.css': 'text/css',
@@ -21,14 +22,10 @@ const types: Record<string, string> = {
   '.woff2': 'font/woff2',
 }
 
-/** Has to happen before the program is ready. */
-export function registerPageScheme(): void {
-  protocol.registerSchemesAsPrivileged([
-    {
-      scheme,
-      privileges: { standard: true, secure: true, supportFetchAPI: true, allowServiceWorkers: true },
-    },
-  ])
+/** What Chromium has to know of the scheme before the program is ready. */
+export const pageScheme: CustomScheme = {
+  scheme,
+  privileges: { standard: true, secure: true, supportFetchAPI: true, allowServiceWorkers: true },
 }
 
 /** Serves the built pages in `folder`. */
@@ -60,10 +57,9 @@ async function readPage(
 }
 
 /** The address of a place in the main page, or of another page such as `/about.html`. */
-export const pageAddress = (path = '/'): string => new URL(path, devSettings.server ?? `${origin}/`).href
+export const pageAddress = (path = '/'): string => new URL(path, devSettings.server ?? `${pageOrigin}/`).href
 
-export const isOwnOrigin = (candidate: string): boolean =>
-  candidate === (devSettings.server ? new URL(devSettings.server).origin : origin)
+export const isOwnOrigin = (candidate: string): boolean => candidate === pageOrigin
 
 export function isOwnPage(url: string): boolean {
   if (!URL.canParse(url)) return false

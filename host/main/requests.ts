@@ -5,6 +5,7 @@ import * as z from 'zod'
 import { customWindowNotices, notices, requests } from '#host/bridge/members.ts'
 import { isOwnOrigin } from '#host/main/pages.ts'
 import { roleOf, type WindowRole } from '#host/main/windows.ts'
+import { log } from '#host/services/log/log.ts'
 import type { CustomWindowNotices } from '#host/types/customWindowApi.ts'
 import type { HostNotices, HostRequests } from '#host/types/desktopApi.ts'
 import type { Settled } from '#host/types/members.ts'
@@ -50,7 +51,7 @@ export function listenToPages(): void {
     })
   for (const member of [...notices, ...customWindowNotices])
     ipcMain.on(member, (event, ...args: unknown[]) => {
-      answer(member, event, args).catch((error: unknown) => console.warn(String(error)))
+      answer(member, event, args).catch((error: unknown) => log.warn(String(error)))
     })
 }
 

@@ -7,6 +7,13 @@ interface State {
   appQuitting: boolean
   /** As the main window last reported it. */
   isUserLoggedIn: boolean
+  /** Takes what people send in chats; pages may read nothing else. */
+  chatDownloadFolderPath: string
 }
 
-export const state: State = { mainWindow: undefined, appQuitting: false, isUserLoggedIn: false }
+export const state: State = {
+  mainWindow: undefined,
+  appQuitting: false,
+  isUserLoggedIn: false,
+  chatDownloadFolderPath: '',
+}

@@ -29,13 +29,21 @@ export const fullBridge: WindowRole[] = [
 type Pushes = HostPushes & CustomWindowPushes
 
 const roles = new WeakMap<WebContents, WindowRole>()
+const newest = new Map<WindowRole, BrowserWindow>()
 
 /** Only windows with a role are heard. */
 export function setRole(window: BrowserWindow, role: WindowRole): void {
   roles.set(window.webContents, role)
+  newest.set(role, window)
 }
 
 export const roleOf = (contents: WebContents): WindowRole | undefined => roles.get(contents)
+
+/** The window of a role that only one has at a time. */
+export function windowOf(role: WindowRole): BrowserWindow | undefined {
+  const window = newest.get(role)
+  return window?.isDestroyed() ? undefined : window
+}
 
 /** To a window that is closed or not loaded yet, the push is lost. */
 export function push<Name extends keyof Pushes>(

@@ -1,7 +1,9 @@
-// The host's settings file. A dotted key names a value inside a record.
+// The host's settings file. A dotted key names a value inside a record; the secrets of saved accounts lie beside them.
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { rename, writeFile } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import * as z from 'zod'
+import { log } from '#host/services/log/log.ts'
 
 /** Every setting and its form; a value of another form counts as absent. */
 const forms = {
@@ -16,6 +18,10 @@ const forms = {
   'preferences.language': z.string(),
 }
 
+/** Both encrypted, in Base64. */
+const accountData = z.object({ password: z.string(), pin: z.string() })
+export type AccountData = z.infer<typeof accountData>
+
 type Forms = typeof forms
 type Tree = Record<string, unknown>
 
@@ -25,10 +31,19 @@ const isTree = (value: unknown): value is Tree =>
 export class Settings {
   readonly #file: string
   readonly #values: Tree
+  #isSaved = true
+  #saving: Promise<void> | undefined
+
+  /** Resolves when the file holds all that was set. */
+  get saved(): Promise<void> {
+    return this.#saving ?? Promise.resolve()
+  }
 
   constructor(file: string) {
     this.#file = file
     this.#values = read(file)
+    mkdirSync(dirname(file), { recursive: true })
+    process.once('exit', () => this.finish())
   }
 
   get<Key extends keyof Forms>(key: Key): z.infer<Forms[Key]> | undefined {
@@ -47,15 +62,50 @@ export class Settings {
       owner = owner[name] = isTree(inner) ? inner : {}
     }
     owner[last] = value
-    this.#write()
+    this.#save()
+  }
+
+  getAccount(key: string): AccountData | undefined {
+    return accountData.safeParse(this.#values[key]).data
+  }
+
+  /** Without data the account's entry goes. */
+  setAccount(key: string, data: AccountData | undefined): void {
+    if (this.#values[key] !== undefined && !this.getAccount(key))
+      throw new Error(`"${key}" is a setting, not an account`)
+    if (data) this.#values[key] = data
+    else Reflect.deleteProperty(this.#values, key)
+    this.#save()
+  }
+
+  /** Writes at once what is not in the file yet. */
+  finish(): void {
+    if (this.#isSaved && !this.#saving) return
+    const part = `${this.#file}.last`
+    writeFileSync(part, this.#text(), { flush: true })
+    renameSync(part, this.#file)
+  }
+
+  /** Nobody waits for the disk; changes that come while it is busy go out together. */
+  #save(): void {
+    this.#isSaved = false
+    this.#saving ??= this.#write()
+      .catch((error: unknown) => log.error('The settings could not be saved:', error))
+      .finally(() => (this.#saving = undefined))
   }
 
   /** A reader finds the old file or the new one, never half of it, whatever happens meanwhile. */
-  #write(): void {
+  async #write(): Promise<void> {
     const part = `${this.#file}.part`
-    mkdirSync(dirname(this.#file), { recursive: true })
-    writeFileSync(part, JSON.stringify(this.#values, null, 2), { flush: true })
-    renameSync(part, this.#file)
+    while (!this.#isSaved) {
+      this.#isSaved = true
+      await writeFile(part, this.#text(), { flush: true })
+      await rename(part, this.#file)
+    }
+  }
+
+  #text(): string {
+    return JSON.stringify(this.#values, null, 2)
   }
 }
 
@@ -73,6 +123,6 @@ function read(file: string): Tree {
     // Told below.
   }
   renameSync(file, `${file}.damaged`)
-  console.warn(`The settings were damaged and start afresh; ${file}.damaged keeps the old ones.`)
+  log.warn(`The settings were damaged and start afresh; ${file}.damaged keeps the old ones.`)
   return {}
 }

@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DatabaseService } from '#host/services/database/databaseService.ts'
+import { log as hostLog } from '#host/services/log/log.ts'
 
 let folder: string
 let service: DatabaseService
-const log = { debug: vi.spyOn(console, 'debug'), error: vi.spyOn(console, 'error') }
+const log = { debug: vi.spyOn(hostLog, 'debug'), error: vi.spyOn(hostLog, 'error') }
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'database-'))
   service = new DatabaseService(folder)

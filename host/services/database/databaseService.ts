@@ -1,6 +1,7 @@
 // Runs the SQL of the main window's page on the signed-in user's file: at most one file is open at a time.
 import { join } from 'node:path'
 import { SQLiteDatabase, type RunResult } from '#host/services/database/sqliteDatabase.ts'
+import { log } from '#host/services/log/log.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 
 export const DEFAULT_NAME = 'chat_database.db'
@@ -16,12 +17,12 @@ export class DatabaseService {
 
   /** Takes the place of the file that was open, which stays open when the new one can't be opened. */
   init(name = DEFAULT_NAME): void {
-    console.debug('Connecting to the Database, sqlite')
+    log.debug('Connecting to the Database, sqlite')
     const path = join(this.#folder, name)
     const opened = reporting('Database init error error:', () =>
       reporting('SQLite connection error:', () => new SQLiteDatabase(path)),
     )
-    console.debug('Connected to SQLite database:', path)
+    log.debug('Connected to SQLite database:', path)
     // What the page of an earlier user still sends must not reach the file of the next.
     this.#current?.close()
     this.#current = opened
@@ -41,7 +42,7 @@ export class DatabaseService {
       const result = this.#open().run(sql, params)
       const durationMs = since(started)
       if (durationMs > SLOW_MS)
-        console.debug('db:run slow statement', { sql: sql.replace(/\s+/g, ' ').trim(), durationMs })
+        log.debug('db:run slow statement', { sql: sql.replace(/\s+/g, ' ').trim(), durationMs })
       return result
     })
   }
@@ -51,17 +52,17 @@ export class DatabaseService {
     const database = this.#open()
     const started = performance.now()
     reporting('Database runBatch error:', () => database.runBatch(statements))
-    console.debug('db:runBatch completed', { count: statements.length, durationMs: since(started) })
+    log.debug('db:runBatch completed', { count: statements.length, durationMs: since(started) })
   }
 
   clear(): 'success' {
     if (!this.#current) {
-      console.debug('Database not initialized. Nothing to clear.')
+      log.debug('Database not initialized. Nothing to clear.')
       return 'success'
     }
     reporting('Error during database clearing:', () => this.#current?.clear())
     this.#current = undefined
-    console.debug('Database cleared (tables dropped) and connection closed.')
+    log.debug('Database cleared (tables dropped) and connection closed.')
     return 'success'
   }
 
@@ -78,7 +79,7 @@ function reporting<Result>(label: string, work: () => Result): Result {
   try {
     return work()
   } catch (error) {
-    console.error(label, error)
+    log.error(label, error)
     throw error
   }
 }

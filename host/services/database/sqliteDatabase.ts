@@ -1,5 +1,6 @@
 // One open SQLite file. It runs what it is given and knows nothing of tables.
 import { DatabaseSync, type StatementSync } from 'node:sqlite'
+import { log } from '#host/services/log/log.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { toInput, toRow } from '#host/services/database/values.ts'
 
@@ -21,7 +22,7 @@ export class SQLiteDatabase {
     this.#db = new DatabaseSync(path)
     try {
       const { journal_mode: mode } = this.#db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
-      if (mode !== 'wal') console.warn(`SQLite WAL mode not set; actual journal_mode="${String(mode)}"`)
+      if (mode !== 'wal') log.warn(`SQLite WAL mode not set; actual journal_mode="${String(mode)}"`)
       // With a WAL a crash still loses nothing that was committed, and a commit needn't wait for the disk.
       this.#db.exec(`PRAGMA synchronous = NORMAL; PRAGMA cache_size = -${CACHE_SIZE}`)
     } catch (error) {

@@ -1,5 +1,6 @@
 // The brand edition that this build is made for, as the host uses it.
 import { oemList, type BrandData } from '#host/utils/brand/oemList.ts'
+import { log } from '#host/services/log/log.ts'
 
 export type OemManager = Required<Omit<BrandData, 'windowsSignBrand'>>
 
@@ -15,7 +16,7 @@ export function initializeOemManagerByBrand(brand: string): void {
 
 export function loadBrandData(brandName: string): BrandData | undefined {
   const row = oemList.find(({ assetName }) => assetName === brandName)
-  if (!row) console.error(`Brand "${brandName}" not found in oemList`)
+  if (!row) log.error(`Brand "${brandName}" not found in oemList`)
   return row
 }
 

@@ -1,0 +1,69 @@
+// The host's log: its own lines and the entries of the pages, in one file for each profile. Never give it a secret.
+import { LogFile } from '#host/services/log/logFile.ts'
+
+export type LogLevelName = 'error' | 'warn' | 'info' | 'debug'
+
+/** Lines from before the file is known. */
+const early: string[] = []
+let file: LogFile | undefined
+let echoes = true
+
+/** `echo` shows the lines on the standard output too, for people who build the program. */
+export function openLog(path: string, { echo }: { echo: boolean }): void {
+  file = new LogFile(path)
+  echoes = echo
+  for (const line of early.splice(0)) file.append(line)
+}
+
+/** The full path of the file that is being written. */
+export const getLogFilePath = (): string => file?.path ?? ''
+
+const write =
+  (level: LogLevelName) =>
+  (...parts: unknown[]): void => {
+    const line = `[${timestamp(new Date())}] [${level}] ${parts.map(asText).join(' ')}`
+    if (echoes) console[level](line)
+    if (file) file.append(line)
+    else early.push(line)
+  }
+
+export const log: Record<LogLevelName, (...parts: unknown[]) => void> = {
+  error: write('error'),
+  warn: write('warn'),
+  info: write('info'),
+  debug: write('debug'),
+}
+
+/** Local time, as in "2026-03-09 08:05:01.007". */
+function timestamp(time: Date): string {
+  const [month, day, hours, minutes, seconds] = [
+    time.getMonth() + 1,
+    time.getDate(),
+    time.getHours(),
+    time.getMinutes(),
+    time.getSeconds(),
+  ].map((part) => String(part).padStart(2, '0'))
+  const milliseconds = String(time.getMilliseconds()).padStart(3, '0')
+  return `${time.getFullYear()}-${month}-${day} ${hours}:${minutes}:${seconds}.${milliseconds}`
+}
+
+const SECRET_NAME = /passw|secret|token|credential|authorization|cookie|^(agent)?_?pin$/i
+
+/** Records are written without what their field names say is a secret. */
+function asText(part: unknown): string {
+  if (typeof part === 'string') return part
+  if (part instanceof Error) return part.stack ?? String(part)
+  try {
+    return part === undefined ? 'undefined' : JSON.stringify(part, writeField)
+  } catch {
+    return '[a record that refers to itself]'
+  }
+}
+
+function writeField(name: string, value: unknown): unknown {
+  if (value instanceof Error) return String(value)
+  if (typeof value === 'bigint') return value.toString()
+  if (ArrayBuffer.isView(value)) return `[${value.byteLength} bytes]`
+  if (SECRET_NAME.test(name) && typeof value !== 'boolean' && value !== null) return '**Content hidden**'
+  return value
+}

@@ -1,0 +1,84 @@
+// A file that lines are appended to without anybody waiting for the disk, and without losing one when the host ends.
+import { closeSync, constants, fstatSync, mkdirSync, openSync, renameSync, write, writeSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { promisify } from 'node:util'
+
+const MAX_SIZE = 10 * 1024 * 1024
+
+const writeAt = promisify(write)
+
+export class LogFile {
+  readonly path: string
+  readonly #maxSize: number
+  #descriptor = 0
+  /** Where the next batch goes. */
+  #end = 0
+  #waiting: string[] = []
+  /** What is being written right now. */
+  #batch: Buffer | undefined
+
+  constructor(path: string, maxSize = MAX_SIZE) {
+    this.path = path
+    this.#maxSize = maxSize
+    mkdirSync(dirname(path), { recursive: true })
+    this.#open()
+    process.once('exit', () => this.finish())
+  }
+
+  /** Lines that come while the disk is busy go out together. */
+  append(line: string): void {
+    this.#waiting.push(line, '\n')
+    if (this.#batch) return
+    this.#batch = Buffer.alloc(0)
+    setImmediate(() => void this.#drain())
+  }
+
+  /**
+   * Writes at once what has not been written. Nobody can tell how much of the batch on its way has arrived, so it is
+   * written again in the same place.
+   */
+  finish(): void {
+    const rest = Buffer.concat([this.#batch ?? Buffer.alloc(0), this.#takeWaiting()])
+    try {
+      writeSync(this.#descriptor, rest, 0, rest.length, this.#end)
+    } catch {
+      // The disk is full or gone.
+    }
+  }
+
+  async #drain(): Promise<void> {
+    while (this.#waiting.length > 0) {
+      const batch = (this.#batch = this.#takeWaiting())
+      if (this.#end > 0 && this.#end + batch.length > this.#maxSize) this.#startAnew()
+      // A full disk costs the batch, not the host.
+      const { bytesWritten } = await writeAt(this.#descriptor, batch, 0, batch.length, this.#end).catch(
+        () => ({
+          bytesWritten: 0,
+        }),
+      )
+      this.#end += bytesWritten
+    }
+    this.#batch = undefined
+  }
+
+  #takeWaiting(): Buffer {
+    return Buffer.from(this.#waiting.splice(0).join(''))
+  }
+
+  /** Not opened for appending, which would ignore the places that `finish` relies on. */
+  #open(): void {
+    this.#descriptor = openSync(this.path, constants.O_WRONLY | constants.O_CREAT, 0o600)
+    this.#end = fstatSync(this.#descriptor).size
+  }
+
+  /** Keeps the full file beside the new one, in place of the one before. */
+  #startAnew(): void {
+    closeSync(this.#descriptor)
+    try {
+      renameSync(this.path, this.path.replace(/(\.[^.]*)?$/, '.old$1'))
+    } catch {
+      // Another program holds the file; it grows until that lets go.
+    }
+    this.#open()
+  }
+}
