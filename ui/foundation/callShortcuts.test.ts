@@ -1,12 +1,11 @@
 // @vitest-environment happy-dom
 // Which call a shortcut reaches, and what it does to it.
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createApp, type App } from 'vue'
 import { useCallKeyboardShortcuts } from '#ui/foundation/callShortcuts.ts'
 import type { CallManager, CallSession } from '#ui/session/engines/calls.ts'
 import { registerEngine } from '#ui/session/engines/engines.ts'
 
-const commands = ['answer', 'hangup', 'hold', 'unhold', 'mute', 'unmute'] as const
 let done: string[]
 let app: App
 
@@ -28,11 +27,18 @@ const call = (uid: string, state: Partial<CallSession>, options: Options = {}): 
 })
 
 function calls(callSessions: CallSession[], callId?: string): void {
-  const acts = commands.map((command) => [
-    `${command}CallSession`,
-    vi.fn((session: CallSession) => done.push(`${command} ${session.call?.uid ?? ''}`)),
-  ])
-  const manager = { callSessions, activeCallContactData: { callId }, ...Object.fromEntries(acts) }
+  const act = (command: string) => (session: CallSession) =>
+    done.push(`${command} ${session.call?.uid ?? ''}`)
+  const manager: Partial<CallManager> = {
+    callSessions,
+    activeCallContactData: { callId },
+    answerCallSession: act('answer'),
+    hangupCallSession: act('hangup'),
+    holdCallSession: act('hold'),
+    unholdCallSession: act('unhold'),
+    muteCallSession: act('mute'),
+    unmuteCallSession: act('unmute'),
+  }
   registerEngine('callManager', manager as CallManager)
 }
 

@@ -60,26 +60,19 @@ export function useLogViewer(source: LogSource) {
   source.categoryChosen(category.value)
   onScopeDispose(source.follow(viewer))
 
-  return {
-    listed,
-    category,
-    search,
-    isVerbose,
-    levels,
-    toggleLevel(level: LogLevel): void {
-      const others = levels.value.filter((active) => active !== level)
-      chooseLevels(others.length < levels.value.length ? others : [...others, level])
-    },
-    toggleVerbose(): void {
-      viewer.showVerbose(!isVerbose.value)
-      source.verboseChosen(isVerbose.value)
-    },
-    chooseCategory(chosen: CategoryChoice): void {
-      category.value = chosen
-      source.categoryChosen(chosen)
-    },
-    clear(): void {
-      source.clear(category.value)
-    },
+  const toggleLevel = (level: LogLevel) => {
+    const others = levels.value.filter((active) => active !== level)
+    chooseLevels(others.length < levels.value.length ? others : [...others, level])
   }
+  const toggleVerbose = () => {
+    viewer.showVerbose(!isVerbose.value)
+    source.verboseChosen(isVerbose.value)
+  }
+  const chooseCategory = (chosen: CategoryChoice) => {
+    category.value = chosen
+    source.categoryChosen(chosen)
+  }
+  const clear = () => source.clear(category.value)
+
+  return { listed, category, search, isVerbose, levels, toggleLevel, toggleVerbose, chooseCategory, clear }
 }
