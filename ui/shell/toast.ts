@@ -1,5 +1,5 @@
 // Short notices at the edge of the window. What shows them is loaded with the first one.
-import { ref, type Component } from 'vue'
+import { markRaw, ref, type Component } from 'vue'
 import type { toast as Sonner } from 'vue-sonner'
 
 export type ToastKind = 'success' | 'error' | 'info' | 'warning'
@@ -34,7 +34,7 @@ function show(kind: ToastKind, text: string, { id, timeout = TIMEOUT, position }
       .getToasts()
       .some((other) => 'componentProps' in other && (other.componentProps as { text?: string }).text === text)
     if (isShown) return
-    sonner.custom(message, {
+    sonner.custom(markRaw(message), {
       id: ownId,
       duration: timeout,
       position,
@@ -55,7 +55,7 @@ export const toast = {
     const { id = `toast-${++lastId}`, timeout = TIMEOUT, position } = options
     isToastWanted.value = true
     void stage.then(({ sonner }) =>
-      sonner.custom(component, { id, duration: timeout, position, componentProps: props }),
+      sonner.custom(markRaw(component), { id, duration: timeout, position, componentProps: props }),
     )
     return id
   },

@@ -1,5 +1,5 @@
 // The items that a menu's owner gives. Of a very long menu only those in view exist.
-import { Comment, defineComponent, Fragment, h, nextTick, ref, shallowRef, type VNode } from 'vue'
+import { Comment, defineComponent, Fragment, h, ref, shallowRef, type VNode } from 'vue'
 import { LONG_LIST, VirtualRows, type RowsHandle } from '#ui/shell/kit/longList.ts'
 
 function flatten(nodes: VNode[]): VNode[] {
@@ -25,7 +25,8 @@ export const MenuItems = defineComponent({
       if (!rows.value) return
       focused.value = end === 'first' ? 0 : last
       rows.value.scrollTo(focused.value)
-      await nextTick()
+      // The rows follow the scrolling one frame later.
+      await new Promise(requestAnimationFrame)
     }
     expose({ reveal })
 

@@ -40,6 +40,8 @@ export function makeTooltipTrigger(
 
   element.addEventListener('pointerenter', wait)
   element.addEventListener('pointerleave', leave)
+  // Who presses has understood.
+  element.addEventListener('pointerdown', leave)
   if (onFocus) {
     element.addEventListener('focus', focus)
     element.addEventListener('blur', leave)
@@ -49,6 +51,7 @@ export function makeTooltipTrigger(
     clearTimeout(timer)
     element.removeEventListener('pointerenter', wait)
     element.removeEventListener('pointerleave', leave)
+    element.removeEventListener('pointerdown', leave)
     element.removeEventListener('focus', focus)
     element.removeEventListener('blur', leave)
     if (tooltipTrigger.value === element) hideTooltip()

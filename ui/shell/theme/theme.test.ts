@@ -44,13 +44,29 @@ function colour(value: string, brandAccent: string): Rgb {
 
 const luminance = ([r, g, b]: Rgb) => 0.2126 * r + 0.7152 * g + 0.0722 * b
 
-const grounds = ['surface', 'surface-sunken', 'surface-raised', 'surface-hover', 'surface-field']
+const grounds = [
+  'surface',
+  'surface-sunken',
+  'surface-raised',
+  'surface-hover',
+  'surface-active',
+  'surface-field',
+]
 const texts = ['text', 'text-secondary', 'accent-text', 'danger', 'success', 'warning']
 const pairs = [
   ...texts.flatMap((text) => grounds.map((ground) => [text, ground] as const)),
   ['text-placeholder', 'surface-field'] as const,
   ['text-on-accent', 'accent'] as const,
   ['text-on-accent', 'accent-hover'] as const,
+  ...['danger', 'success', 'ink'].flatMap((fill) => [
+    ['text-on-accent', `${fill}-fill`] as const,
+    ['text-on-accent', `${fill}-fill-hover`] as const,
+  ]),
+  ['text-on-warning', 'warning-fill'] as const,
+  ['text-on-warning', 'warning-fill-hover'] as const,
+  ['text', 'neutral-fill'] as const,
+  ['text', 'neutral-fill-hover'] as const,
+  ['text-on-tooltip', 'tooltip'] as const,
 ]
 const ownAccent = tokensOf(read('base.css')).get('brand-accent') ?? ''
 
