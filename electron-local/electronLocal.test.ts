@@ -142,6 +142,7 @@ test('pages load addresses of other schemes, and only through the program', asyn
       return image.width
     }, address)
   expect(await load('picture://any/17')).toBe(17)
+  expect(await page.evaluate(async () => (await fetch('picture://any/17')).text())).toContain('width="17"')
   await expect(load('http://any.picture.localhost/17')).rejects.toThrow()
 })
 

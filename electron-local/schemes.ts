@@ -12,8 +12,11 @@ export function registerScheme(scheme: string): void {
   if (!schemes.includes(scheme)) schemes.push(scheme)
 }
 
+/** All but the pages' own. */
+export const otherSchemes = (): string[] => schemes.slice(1)
+
 /** Patterns of the addresses that a page can't load until they are redirected. */
-export const redirectedPatterns = (): string[] => schemes.slice(1).map((scheme) => `${scheme}:*`)
+export const redirectedPatterns = (): string[] => otherSchemes().map((scheme) => `${scheme}:*`)
 
 /** The address under which Chromium can load this one. */
 export function toLocal(address: string): string {
@@ -28,7 +31,7 @@ export function toLocal(address: string): string {
 export function fromLocal(address: string): string {
   const [, name, rest = ''] = /^http:\/\/([^/?#:]+)\.localhost(?::80)?(?=[/?#]|$)(.*)$/is.exec(address) ?? []
   if (name === undefined) return address
-  const scheme = schemes.slice(1).find((other) => name.endsWith(`.${other}`))
+  const scheme = otherSchemes().find((other) => name.endsWith(`.${other}`))
   if (scheme === undefined) return `${schemes[0] ?? 'http'}://${name}${rest}`
   if (!rest.startsWith(`/${key}/`)) return address
   return `${scheme}://${name.slice(0, -scheme.length - 1)}${rest.slice(key.length + 1)}`

@@ -13,7 +13,8 @@ async function start(): Promise<void> {
   app.on('second-instance', (_event, argv) => say('later start', ...argv.slice(3)))
   await app.whenReady()
 
-  const policy = "default-src 'self' 'unsafe-inline' 'unsafe-eval'; img-src picture:; connect-src 'self'"
+  const policy =
+    "default-src 'self' 'unsafe-inline' 'unsafe-eval'; img-src picture:; connect-src 'self' picture:"
   protocol.handle('app', () => {
     const headers = { 'Content-Type': 'text/html', 'Content-Security-Policy': policy }
     return new Response('<!doctype html><title>page</title><script>early = typeof bridge</script>', {
@@ -23,7 +24,8 @@ async function start(): Promise<void> {
   protocol.handle('picture', ({ url }) => {
     const size = new URL(url).pathname.slice(1)
     const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${size}" height="${size}"/>`
-    return new Response(picture, { headers: { 'Content-Type': 'image/svg+xml' } })
+    const headers = { 'Content-Type': 'image/svg+xml', 'Access-Control-Allow-Origin': 'app://main' }
+    return new Response(picture, { headers })
   })
 
   ipcMain.handle('echo', (event, ...args: unknown[]) => [event.senderFrame?.origin, ...args])
