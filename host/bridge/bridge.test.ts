@@ -41,17 +41,18 @@ test('converting audio never rejects', async () => {
   expect(await page.desktopAPI.convertAudio(new Uint8Array(), 'audio/wav')).toMatchObject({ success: false })
 })
 
-test('an invitation is answered once and to the first who asked, a presence menu each time', () => {
+test('an invitation is answered once and to the last who asked, a presence menu each time', () => {
   const got: unknown[] = []
-  page.desktopAPI.onMeetingInviteResponse('7', (accepted) => got.push(['first', accepted]))
-  page.desktopAPI.onMeetingInviteResponse('7', () => got.push('second'))
+  // The first view was left without an answer.
+  page.desktopAPI.onMeetingInviteResponse('7', () => got.push('first'))
+  page.desktopAPI.onMeetingInviteResponse('7', (accepted) => got.push(['second', accepted]))
   page.desktopAPI.onPresenceStatusResponse('menu', (response, duration) => got.push([response, duration]))
   push('onMeetingInviteResponse-7', true)
   push('onMeetingInviteResponse-7', false)
   push('onPresenceStatusResponse-menu', true, 3)
   push('onPresenceStatusResponse-menu', false)
   expect(got).toEqual([
-    ['first', true],
+    ['second', true],
     [true, 3],
     [false, undefined],
   ])

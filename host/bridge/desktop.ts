@@ -10,6 +10,7 @@ import {
   onAnswer,
   onFirstAnswer,
   onNewest,
+  onOneAnswer,
   onWithEvent,
   onWithRemover,
   telling,
@@ -88,8 +89,8 @@ const api: Omit<DesktopAPI, 'onFileReady' | 'offFileReady'> = {
   onDetachedToastAction: onWithEvent('onDetachedToastAction'),
   offDetachedToastAction: off('onDetachedToastAction'),
 
-  onMeetingInviteResponse: onFirstAnswer('onMeetingInviteResponse', { once: true }),
-  onPresenceStatusResponse: onFirstAnswer('onPresenceStatusResponse', { once: false }),
+  onMeetingInviteResponse: onOneAnswer('onMeetingInviteResponse'),
+  onPresenceStatusResponse: onFirstAnswer('onPresenceStatusResponse'),
   onAboutRequested: on('onAboutRequested'),
   offAboutRequested: off('onAboutRequested'),
   onFeedbackBootstrap: onWithEvent('onFeedbackBootstrap'),

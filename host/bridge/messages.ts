@@ -76,17 +76,24 @@ export const onAnswer =
   (id, callback) =>
     void listen(name, callback, id)
 
-/** As `onAnswer`, but a second listener for an id that has one is ignored. */
-export const onFirstAnswer =
-  <Name extends keyof HostAnswers>(name: Name, { once }: { once: boolean }): SubscribeTo<Pushes[Name]> =>
+/** As `onAnswer`, but for one answer only, and the newest listener takes the place of one that still waits. */
+export const onOneAnswer =
+  <Name extends keyof HostAnswers>(name: Name): SubscribeTo<Pushes[Name]> =>
   (id, callback) => {
-    if (ipcRenderer.listenerCount(channelOf(name, id)) > 0) return
+    ipcRenderer.removeAllListeners(channelOf(name, id))
     const stop = listen(
       name,
       (...payload) => {
-        if (once) stop()
+        stop()
         callback(...payload)
       },
       id,
     )
+  }
+
+/** As `onAnswer`, but a second listener for an id that has one is ignored. */
+export const onFirstAnswer =
+  <Name extends keyof HostAnswers>(name: Name): SubscribeTo<Pushes[Name]> =>
+  (id, callback) => {
+    if (ipcRenderer.listenerCount(channelOf(name, id)) === 0) listen(name, callback, id)
   }

@@ -89,7 +89,7 @@ export interface WindowAnswers {
 }
 
 export interface WindowListeners {
-  /** Delivers one answer; a second listener for a meeting that still waits is ignored. */
+  /** Delivers one answer, to the newest listener of a meeting. */
   onMeetingInviteResponse: SubscribeTo<WindowAnswers['onMeetingInviteResponse']>
   /** Delivers every answer to the first listener of an id. */
   onPresenceStatusResponse: SubscribeTo<WindowAnswers['onPresenceStatusResponse']>

@@ -1,0 +1,76 @@
+// Converts real recordings with the installed FFmpeg.
+import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { convertAudio } from '#host/services/audio.ts'
+import { log } from '#host/services/log/log.ts'
+
+vi.mock('electron', () => ({ app: { isPackaged: false }, protocol: {} }))
+
+const folder = mkdtempSync(join(tmpdir(), 'audio-'))
+beforeAll(() => {
+  vi.stubEnv('TMPDIR', folder)
+  vi.spyOn(log, 'error').mockReturnValue()
+  vi.spyOn(log, 'debug').mockReturnValue()
+})
+afterAll(() => {
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})
+
+/** A second of a tone. */
+function wave(rate: number, channels: number): Uint8Array {
+  const data = Int16Array.from({ length: rate * channels }, (_, index) => 9000 * Math.sin(index / 20))
+  const header = Buffer.alloc(44)
+  header.write('RIFF', 0)
+  header.writeUInt32LE(36 + data.byteLength, 4)
+  header.write('WAVEfmt ', 8)
+  header.writeUInt32LE(16, 16)
+  header.writeUInt16LE(1, 20)
+  header.writeUInt16LE(channels, 22)
+  header.writeUInt32LE(rate, 24)
+  header.writeUInt32LE(rate * channels * 2, 28)
+  header.writeUInt16LE(channels * 2, 32)
+  header.writeUInt16LE(16, 34)
+  header.write('data', 36)
+  header.writeUInt32LE(data.byteLength, 40)
+  return Buffer.concat([header, Buffer.from(data.buffer)])
+}
+
+const channelsAndRate = ({ buffer }: { buffer: Uint8Array }) => {
+  const bytes = Buffer.from(buffer)
+  const head = bytes.indexOf('OpusHead')
+  return head < 0
+    ? [bytes.readUInt16LE(22), bytes.readUInt32LE(24)]
+    : [bytes.readUInt8(head + 9), bytes.readUInt32LE(head + 12)]
+}
+
+test('recordings become mono Ogg Opus, and play again as WAV; several at once don’t mix', async () => {
+  const [ogg, wav] = await Promise.all([
+    convertAudio(wave(44_100, 2), 'audio/ogg'),
+    convertAudio(wave(22_050, 2), 'audio/wav'),
+  ])
+  expect(ogg.name).toMatch(/^output_[\da-f-]{36}\.ogg$/)
+  expect([channelsAndRate(ogg), channelsAndRate(wav)]).toEqual([
+    [1, 48_000],
+    [2, 22_050],
+  ])
+  const back = await convertAudio(ogg.buffer, 'audio/wav')
+  expect(channelsAndRate(back)).toEqual([1, 48_000])
+  expect(back.buffer.length).toBeGreaterThan(90_000)
+  expect(readdirSync(folder)).toEqual([])
+})
+
+test('a playlist in place of audio opens nothing, and no failure leaves a file', async () => {
+  const other = join(folder, 'other.wav')
+  writeFileSync(other, wave(8000, 1))
+  const playlists = [`#EXTM3U\n#EXTINF:1,\nfile://${other}\n`, `ffconcat version 1.0\nfile '${other}'\n`]
+  for (const playlist of playlists)
+    await expect(convertAudio(Buffer.from(playlist), 'audio/wav')).rejects.toThrow()
+  await expect(convertAudio(wave(8000, 1), 'audio/mpeg' as never)).rejects.toThrow(
+    'Unsupported target MIME type for conversion: audio/mpeg',
+  )
+  expect(readdirSync(folder)).toEqual(['other.wav'])
+  expect(existsSync(other)).toBe(true)
+})
