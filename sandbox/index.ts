@@ -10,7 +10,7 @@ import { NameServer } from './server/nameServer.ts'
 import { makeCertificate } from './server/certificate.ts'
 import { FaultList } from './server/faults.ts'
 import { Line } from './server/line.ts'
-import { servePages } from './server/pages.ts'
+import { forwardPages, servePages } from './server/pages.ts'
 import { answerWebRequest } from './server/web.ts'
 import { services } from './services/index.ts'
 import type { Sandbox, SandboxOptions } from './types.ts'
@@ -23,7 +23,7 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbo
   const server = createServer({ key, cert })
 
   const web = new Map(pbx.web)
-  if (pages) web.set('/', servePages(pages))
+  if (pages) web.set('/', URL.canParse(pages) ? forwardPages(pages) : servePages(pages))
   server.on('request', (incoming, outgoing) => {
     answerWebRequest(incoming, outgoing, web, faults).catch((error: unknown) => {
       log(`Web request failed: ${String(error)}`)

@@ -33,7 +33,7 @@ export interface Sandbox {
 export interface SandboxOptions {
   /** A fixed port for the PBX; 0 or absent takes a free one. */
   port?: number
-  /** Folder of the built pages that the browser edition is served from. */
+  /** What the browser edition is served from: the folder of the built pages, or the address of the development server. */
   pages?: string
   /** For tests: services beside those of the PBX. */
   services?: ServiceMaker[]

@@ -3,10 +3,7 @@ import { once } from 'node:events'
 import { buildIfChanged } from '#scripts/build.ts'
 import { findElectron, sandboxSettings, startProgram } from '#scripts/program.ts'
 import { joinSandbox } from '#scripts/sharedSandbox.ts'
-import { ensureSystemPackages } from '#scripts/systemPackages.ts'
-
-const { env, platform } = process
-const hasDisplay = platform !== 'linux' || Boolean(env.DISPLAY ?? env.WAYLAND_DISPLAY)
+import { ensureSystemPackages, hasDisplay } from '#scripts/systemPackages.ts'
 
 await buildIfChanged()
 const sandbox = await joinSandbox()
@@ -15,7 +12,7 @@ console.log('\nSign in as one of these:\n')
 for (const { email, password, name, note } of sandbox.accounts)
   console.log(`  ${email.padEnd(widest)}  ${password}   ${name}${note && ` (${note})`}`)
 
-if (hasDisplay) {
+if (hasDisplay()) {
   const electron = findElectron()
   if (!electron && !ensureSystemPackages({ display: false })) process.exit(1)
   console.log(`\nRunning on ${electron ? 'Electron' : 'electron-local, with the browser of this machine'}.\n`)

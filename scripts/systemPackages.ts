@@ -8,6 +8,11 @@ export function onPath(command: string): boolean {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, command)))
 }
 
+/** Whether windows can open here. */
+export function hasDisplay(): boolean {
+  return process.platform !== 'linux' || Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY)
+}
+
 function installWithApt(packages: string[]): boolean {
   console.log(`Installing ${packages.join(' and ')} …`)
   const run = (...args: string[]) =>

@@ -73,6 +73,20 @@ export function servePages(folder: string): WebHandler {
   }
 }
 
+/** Hands requests on to the development server, so that the browser edition too reloads as it is edited. */
+export function forwardPages(address: string): WebHandler {
+  return async (request) => {
+    const { pathname, search } = new URL(request.url)
+    const answer = await fetch(new URL(pathname + search, address), {
+      headers: { Accept: request.headers.get('Accept') ?? '*/*' },
+    })
+    return new Response(answer.body, {
+      status: answer.status,
+      headers: { 'Content-Type': answer.headers.get('Content-Type') ?? 'text/plain' },
+    })
+  }
+}
+
 async function findFile(path: string): Promise<Stats | null> {
   const found = await stat(path).catch(() => null)
   return found?.isFile() ? found : null
