@@ -137,5 +137,6 @@ async function authenticate(ending: AbortSignal): Promise<void> {
     CvproxyManager.emitter.next('LOGIN_STATE.AUTH_SUCCESS', within(REPLY_TIMEOUT)),
     CvproxyManager.sendAuthRequest(),
   ])
-  if (reply.tfa_required) throw new SignInError({ key: 'login.second-factor-not-available' })
+  if (!reply.editionsOnly && reply.tfa_required)
+    throw new SignInError({ key: 'login.second-factor-not-available' })
 }
