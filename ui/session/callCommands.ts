@@ -1,5 +1,4 @@
 // How a call is placed: on which phone, under which caller ID, and what an emergency call says about its place.
-import { toast } from 'vue-sonner'
 import { getEmergencyNumbers, getShouldSendEmergencyLocation } from '#ui/calls/emergencyNumbers.ts'
 import { CallerIdType } from '#ui/foundation/callerId.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -9,6 +8,7 @@ import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { Device, type CallRequest, type EmergencyLocationVariables } from '#ui/session/calls.wire.ts'
 import { CallOnAvailableModalType } from '#ui/session/engines/calls.ts'
 import { engine } from '#ui/session/engines/engines.ts'
+import { toast } from '#ui/shell/toast.ts'
 import { send } from '#ui/session/link.ts'
 import type { CallOptions } from '#ui/session/proxyEvents.ts'
 import { session } from '#ui/session/session.ts'
@@ -35,7 +35,7 @@ export function callAnyway(number: string, options: CallOptions = {}): void {
   calls?.removeFromCalledButUnavailableList(number)
   commit('setRedialNum', number)
   if (calls?.callSessions.some(({ call }) => call?.connectedNum === number)) {
-    toast.info(t('call.conference-already-joined'), { duration: 3000 })
+    toast.info(t('call.conference-already-joined'), { timeout: 3000 })
     return
   }
   // A call for help goes out as it is and says where it comes from.

@@ -1,11 +1,11 @@
 // The commands that the rest of the page raises on the session's emitter, and who carries each out.
-import { toast } from 'vue-sonner'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import * as account from '#ui/session/accountRequests.ts'
 import { callAnyway, makeCall, makeCallFrom } from '#ui/session/callCommands.ts'
 import * as calls from '#ui/session/callRequests.ts'
 import { engine } from '#ui/session/engines/engines.ts'
+import { toast } from '#ui/shell/toast.ts'
 import { emitter, type CvproxyCommands } from '#ui/session/proxyEvents.ts'
 import { endSession } from '#ui/session/sessionEnd.ts'
 import { watchWebSession } from '#ui/session/webSession.ts'

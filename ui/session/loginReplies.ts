@@ -3,6 +3,7 @@ import { Branding } from '#ui/about/branding.ts'
 import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { openRoute } from '#ui/foundation/router/navigation.ts'
 import { RouteNames } from '#ui/foundation/router/routeNames.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { isValidHex } from '#ui/session/authCrypto.ts'
@@ -101,7 +102,7 @@ export function handleEditionsOnlyAuthResponse(editions: string): void {
   const isChosen = only !== undefined && !isContactCentreEdition(only)
   const chosen = isChosen ? { autoSelectedEdition: first } : {}
   emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { editions, editionsOnly: true, ...chosen })
-  void engine('router')?.push({ name: RouteNames.LOGIN_CHOOSE_EDITION })
+  void openRoute({ name: RouteNames.LOGIN_CHOOSE_EDITION })
 }
 
 /** A login must never just hang: whoever waits for it hears that it has failed. */

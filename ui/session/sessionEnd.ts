@@ -4,6 +4,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { useModalsStore } from '#ui/foundation/modals.ts'
 import { pinia } from '#ui/foundation/pinia.ts'
 import { setLoggingOut } from '#ui/foundation/router/guard.ts'
+import { currentRoute, openRoute } from '#ui/foundation/router/navigation.ts'
 import { RouteNames } from '#ui/foundation/router/routeNames.ts'
 import { commit, dispatch } from '#ui/foundation/store/store.ts'
 import { engine } from '#ui/session/engines/engines.ts'
@@ -31,7 +32,7 @@ export function handleLogout(): void {
     () => desktopAPI?.closeChildWindows(),
     () => engine('softphone')?.forceTeardown(),
     () => engine('headset')?.unsubscribeFromHeadsetEvents(),
-    () => engine('chat')?.disconnectDatabase(),
+    () => engine('chatDatabase')?.disconnectDatabase(),
     () => desktopAPI?.disableMcpServer(),
     () => dispatch('socket/logout'),
     () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
@@ -68,11 +69,10 @@ function forgetUser(): void {
 
 /** After a lost link the user comes back to where they were, after a sign-out to the start. */
 function openSignIn(): void {
-  const router = engine('router')
-  if (!router) return
-  const { query, meta, fullPath } = router.currentRoute.value
-  const place = query.redirect ?? (meta.requiresAuth && shouldReconnect() ? fullPath : undefined)
-  const arrived = router.push({ name: RouteNames.LOGIN_NORMAL, query: place ? { redirect: place } : {} })
+  const route = currentRoute()
+  const isComingBack = route?.meta.requiresAuth && shouldReconnect()
+  const place = route?.query.redirect ?? (isComingBack ? route.fullPath : undefined)
+  const arrived = openRoute({ name: RouteNames.LOGIN_NORMAL, query: place ? { redirect: place } : {} })
   void arrived.finally(() => setLoggingOut(false))
 }
 

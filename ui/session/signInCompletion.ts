@@ -31,7 +31,7 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
   session.callHistory = engine('callHistory')?.create({ send }) ?? null
 
   // Screens may ask for the database from here on, so its opening must not wait for anything.
-  const opening = engine('chat')?.initDatabase(`${session.currentUserId}.db`)
+  const opening = engine('chatDatabase')?.initDatabase(`${session.currentUserId}.db`)
   try {
     await Promise.all([opening, applyBrand(reply)])
   } catch (error) {

@@ -5,7 +5,6 @@ import type {
   CallRecord,
   CallsReply,
   ConferenceRecord,
-  ResultReply,
 } from '#ui/session/calls.wire.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/session/localCallRecord.ts'
@@ -70,8 +69,8 @@ type ResultEvent = {
 /** A refusal counts as no success. */
 const result =
   (event: ResultEvent): Route =>
-  (reply) =>
-    emitter.emit(event, Number((reply as Frame & Partial<ResultReply>).result ?? 0))
+  ({ result: code }) =>
+    emitter.emit(event, Number(code ?? 0))
 
 export const callReplies: Record<string, Route> = {
   calls: route({ lists: { calls: ['uid'] } }, ({ calls, conferences }: CallsReply) => {

@@ -73,7 +73,10 @@ function takeEvent(name: string, frame: Frame, text: string): unknown {
 }
 
 function takeReply(name: string, frame: Frame, text: string): unknown {
-  if (frame.async_req_type !== undefined) return handleAsyncRequestEvent(frame as unknown as AsyncReport)
+  if (frame.async_req_type !== undefined) {
+    handleAsyncRequestEvent(frame as unknown as AsyncReport)
+    return undefined
+  }
   if (name.startsWith('sms_')) return engine('sms')?.handleCvpAction(text)
   if (name.startsWith('chat_')) return engine('chat')?.handleReply({ ...frame, action: name })
   return replies.get(name)?.(frame, text)
