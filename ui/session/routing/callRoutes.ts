@@ -2,6 +2,7 @@
 import type {
   CallEvent,
   CallMetadataReply,
+  CallRecordingEvent,
   CallRecord,
   CallsReply,
   ConferenceRecord,
@@ -42,7 +43,7 @@ export const callEvents: Record<string, Route> = {
   event_call_state: route({ texts: ['uid'] }, (change: { uid: string; callState: number }) =>
     engine('callManager')?.updateCallState(change),
   ),
-  event_call_recording: route({ texts: ['uid'] }, (change: { uid: string; state: number }) =>
+  event_call_recording: route({ texts: ['uid'] }, (change: CallRecordingEvent) =>
     engine('callManager')?.setRecordStatus(change),
   ),
   event_call_parked: (event) => engine('callManager')?.addToParkedCalls(event),
