@@ -1,9 +1,11 @@
 // What every screen stands on, in the running program: the first frame after a restart, links that are handed over.
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
 import { openProgram } from '#e2e/program.ts'
+import { signIn } from '#e2e/screens.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 
@@ -20,12 +22,18 @@ afterAll(async () => {
   await sandbox.close()
 })
 
+async function choose(page: Page, list: string, option: string): Promise<void> {
+  await page.getByLabel(list).click()
+  await page.getByRole('option', { name: option }).click()
+}
+
 /** What stands on the page in the frame in which its first text is painted. */
 const firstFrame = (page: Page) =>
   page.evaluate(
     () =>
       new Promise((resolve) => {
-        new PerformanceObserver((_list, observer) => {
+        new PerformanceObserver((paints, observer) => {
+          if (paints.getEntriesByName('first-contentful-paint').length === 0) return
           observer.disconnect()
           const { lang, style } = document.documentElement
           resolve({ lang, theme: document.body.className, standIn: style.backgroundColor })
@@ -35,8 +43,8 @@ const firstFrame = (page: Page) =>
 
 test('language and theme hold after a restart, from the first frame on', async () => {
   const first = await openProgram({ sandbox })
-  await first.page.getByLabel('Theme').selectOption('Navy Blue')
-  await first.page.getByLabel('Language').selectOption('de-CH')
+  await choose(first.page, 'Theme', 'Navy blue')
+  await choose(first.page, 'Language', 'Deutsch (Schweiz)')
   await first.page.getByRole('button', { name: 'Anmelden' }).waitFor()
   await first.stop({ keepHome: true })
 
@@ -79,5 +87,53 @@ test('without an open tab the program opens with the number, but a recording com
   const asked = page.waitForRequest(/\/voice\?clickToDialNumber=%2B385%201$/)
   await page.goto('/click-to-dial.html?fwdnum=web%2Bvarnok%3A%2F%2F%2B385%201')
   await asked
+  await page.close()
+})
+
+test('the system look is followed only where the user wants that', async () => {
+  const page = await browser.context.newPage()
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.goto('/login')
+  await page.locator('body.theme-dark').waitFor()
+  await page.emulateMedia({ colorScheme: 'light' })
+  await page.locator('body.theme-default-light').waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('settings-theme'))).toBeNull()
+
+  await choose(page, 'Theme', 'Navy blue')
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await page.reload()
+  await page.locator('body.theme-navyBlue').waitFor()
+  await page.evaluate(() => localStorage.clear())
+  await page.close()
+})
+
+test('the log viewer filters, copies, saves and clears', async () => {
+  const page = await browser.context.newPage()
+  await browser.context.grantPermissions(['clipboard-read', 'clipboard-write'])
+  await page.goto('/help/logs')
+  await page.locator('#email-input').waitFor()
+  await signIn(page, sandbox)
+  const log = page.getByRole('log')
+  await log.getByText('[CONN] CONNECTING').waitFor()
+
+  await page.getByRole('searchbox').fill('conn] connect')
+  await log.getByText('NetworkMonitor started').waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'Copy' }).click()
+  await page.getByText('Log entries copied').waitFor()
+  const lines = (await page.evaluate(() => navigator.clipboard.readText())).split('\n')
+  expect(lines).toContainEqual(expect.stringMatching(/^\S+Z \[INFO\] \[CVProxy\] \[CONN\] CONNECTING/))
+  expect(lines.every((line) => line.includes('[CONN] CONNECT'))).toBe(true)
+
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.getByRole('button', { name: 'Download' }).click(),
+  ])
+  expect(download.suggestedFilename()).toMatch(/^logs-.+\.json$/)
+  const saved = JSON.parse(readFileSync(await download.path(), 'utf8')) as unknown[]
+  expect(saved).toHaveLength(lines.length)
+
+  await page.getByRole('searchbox').fill('')
+  await page.getByRole('button', { name: 'Clear' }).last().click()
+  await page.getByText('No results').waitFor()
   await page.close()
 })

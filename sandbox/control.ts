@@ -31,6 +31,18 @@ export class Control {
     for (const client of this.#pbx.clients(this.#find(email))) client.line.cut()
   }
 
+  /** The proxy goes down for a moment and forgets its links. Who was signed in can come back with their token. */
+  restart(ms: number): void {
+    const lift = this.#faults.add({ kind: 'refuse' })
+    for (const client of this.#pbx.clients()) client.line.cut()
+    setTimeout(lift, ms).unref()
+  }
+
+  /** Sends a user's clients a text, whatever it is. */
+  pushText(email: string, text: string): void {
+    for (const client of this.#pbx.clients(this.#find(email))) client.line.send(text, 'text')
+  }
+
   /** Where the client proxies of the company's domain are from now on; none at all for an empty list. */
   announce(targets: ServiceTarget[]): void {
     this.#names.targets = targets

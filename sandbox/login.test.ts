@@ -64,7 +64,9 @@ test('an agent signs in with number and PIN, and again with the token alone', as
     agent_pin_hash: sha256('4711'),
   })
   const token = reply!.token
-  expect((await client.login({ token }, { token, edition: 2 })).reply).toMatchObject({ token })
+  expect((await client.login({ token: token! }, { token: token!, edition: 2 })).reply).toMatchObject({
+    token,
+  })
 })
 
 test('a chosen password replaces the first one', async () => {

@@ -45,13 +45,13 @@ test('a client signs in, asks for its first data and logs off', async () => {
   client.send({ action: 'logoff' })
   await once(client.socket, 'close')
   const again = await TestClient.connect(sandbox)
-  expect((await again.login({ token: reply!.token }, { token: reply!.token })).reply).toBeUndefined()
+  expect((await again.login({ token: reply!.token! }, { token: reply!.token! })).reply).toBeUndefined()
 })
 
 test('a lost link comes back with the token of the sign-in', async () => {
   const client = await TestClient.connect(sandbox)
   const { reply } = await client.login({ email }, { email, password })
-  const token = reply!.token
+  const token = reply!.token!
   expect(logged.join()).not.toContain(token)
   client.socket.terminate()
   const again = await TestClient.connect(sandbox)

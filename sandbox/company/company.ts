@@ -1,5 +1,6 @@
 // One run's copy of the demo company: its people with what the PBX adds to them.
 import { randomBytes } from 'node:crypto'
+import type { DescribedNumber } from '#ui/session/directory.wire.ts'
 import { departments, echo, people, type AccountRecord, type PersonRecord } from './people.ts'
 
 export const domain = 'larkfield.test'
@@ -17,6 +18,11 @@ export interface Person extends PersonRecord {
   /** User editions that the person may use. */
   editions: number[]
   account: AccountRecord
+  /** The phone's do-not-disturb. */
+  dnd: 0 | 1
+  mobilePhones: DescribedNumber[]
+  /** A file name under `/avatars/`, or empty. */
+  avatar: string
 }
 
 export class Company {
@@ -42,6 +48,9 @@ function hire(record: PersonRecord): Person {
     editions: record.account?.editions ?? [1],
     // A copy, since a changed password changes it.
     account: { ...record.account },
+    dnd: 0,
+    mobilePhones: record.mobile ? [{ [record.mobile]: 'Mobile' }] : [],
+    avatar: '',
   }
 }
 

@@ -20,8 +20,9 @@ const combinedRequest = z.object({
 export function clientProxy(pbx: Pbx): Service {
   const answerAll = async (request: ProxyRequest, client: Client): Promise<object> => {
     const { actions } = combinedRequest.parse(request)
-    // Nobody asks for the presence list; it comes with a client's first requests.
-    if (request.action === 'init') actions.push({ action: 'presence' })
+    // Nobody asks for these; they come with a client's first requests.
+    if (request.action === 'init')
+      actions.push({ action: 'presence' }, { action: 'calls' }, { action: 'clients' })
     for (const { action } of actions) await answer(pbx, { ...headOf(request), action }, client)
     return {}
   }

@@ -1,5 +1,13 @@
 // What the PBX tells about itself: to anybody the brand that it belongs to, to its users its settings.
-import type { ConfigurationReply, SystemFeaturesReply } from '#ui/session/configuration.wire.ts'
+import type {
+  ConfigurationReply,
+  SystemFeaturesReply,
+  QueuesReply,
+  AddressesReply,
+  IvrsReply,
+  RingGroupsReply,
+  EnhancedServicesReply,
+} from '#ui/session/configuration.wire.ts'
 import type { Answer, Service } from './service.ts'
 
 export function configuration(): Service {
@@ -17,6 +25,17 @@ export function configuration(): Service {
         parking_lots: [],
         sip_config: { webrtc_enabled: false },
       }),
+      queues: (): Answer<QueuesReply> => ({ queues: [] }),
+      cmd_get_addresses: (): Answer<AddressesReply> => ({ addresses: [] }),
+      cmd_ivrs: (): Answer<IvrsReply> => ({ ivrs: [] }),
+      cmd_get_ring_groups: (): Answer<RingGroupsReply> => ({ ring_groups: {}, enhanced_ring_groups: [] }),
+      cmd_get_enhanced_services: (): Answer<EnhancedServicesReply> => ({
+        services: ['dnd', 'callerid'],
+        caller_ids: [],
+        project_codes: [],
+        block_callerid: { block: 0, next: 0 },
+      }),
+      cmd_meetme_list: () => ({ conferences: [] }),
       /** Each service that brings an ability of `SystemFeatures` adds its name. */
       cmd_sys_features: (): Answer<SystemFeaturesReply> => ({ features: ['CVP_CALL_HISTORY_SYNC'] }),
     },

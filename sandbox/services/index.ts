@@ -1,7 +1,10 @@
 // All services of the PBX. A new one is a file here and a line in this table.
+import { account } from './account.ts'
 import { callHistory } from './callHistory.ts'
+import { calls } from './calls.ts'
 import { clientProxy } from './clientProxy.ts'
 import { configuration } from './configuration.ts'
+import { contactCentre } from './contactCentre.ts'
 import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
@@ -9,11 +12,14 @@ import { presence } from './presence.ts'
 import type { ServiceMaker } from './service.ts'
 
 export const services: ServiceMaker[] = [
+  account,
   callHistory,
+  calls,
   clientProxy,
   login,
   directory,
   configuration,
+  contactCentre,
   passwordRecovery,
   presence,
 ]

@@ -1,4 +1,6 @@
-// Who is there. Colleagues show what the company's list says until somebody signs in as them.
+// Who is there. Colleagues show what the company's list says until somebody signs in as them, and come and go meanwhile.
+import { z } from 'zod'
+import type { AccountRequest } from '#ui/session/account.wire.ts'
 import {
   PresenceStatus,
   type PresenceEvent,
@@ -13,27 +15,87 @@ import type { Answer, Service } from './service.ts'
 
 const icons = [PresenceStatus.IDLE, PresenceStatus.BUSY, PresenceStatus.DND, PresenceStatus.AFK]
 
-export function presence(pbx: Pbx): Service {
-  const records = new Map(pbx.company.everybody.map((person) => [person, usual(person)]))
+/** What a day brings to those whom nobody signs in as: available, busy, away, out. */
+const day: PersonRecord['presence'][] = [
+  { devices: ['desktop'] },
+  { devices: ['desktop'], status: 1, message: 'In a meeting' },
+  { devices: ['desktop', 'mobile'] },
+  { devices: ['desktop'], status: 3 },
+  { devices: [], minutesAgo: 0 },
+]
 
-  const update = ({ signIn: { person } }: SignedInClient) => {
-    const devices = pbx.clients(person).map(({ signIn }) => signIn.device)
-    const info = show(person, { devices })
+const statusRequest = z.object({
+  sc: z.number().int().min(0),
+  sm: z.string().max(200),
+  expiry: z.number().min(0),
+}) satisfies z.ZodType<Omit<Extract<AccountRequest, { action: 'change_status' }>, 'action' | 'actionid'>>
+
+/** A status that somebody has chosen. */
+interface Chosen {
+  status: number
+  message: string
+  /** In seconds since the epoch; 0 for never. */
+  ends: number
+  timer?: NodeJS.Timeout
+}
+
+const seconds = () => Math.floor(Date.now() / 1000)
+
+export function presence(pbx: Pbx): Service {
+  const { everybody } = pbx.company
+  const records = new Map(everybody.map((person) => [person, usual(person)]))
+  const chosen = new Map<Person, Chosen>()
+
+  const publish = (person: Person, info: PresenceRecord) => {
     records.set(person, info)
     const event: PresenceEvent = { type: 'event', event: 'event_presence', info }
-    pbx.tell(event)
+    for (const client of pbx.clients())
+      client.send(
+        client.signIn.person === person ? { ...event, my_expiry: chosen.get(person)?.ends ?? 0 } : event,
+      )
   }
+  const update = (person: Person) => {
+    const devices = pbx.clients(person).map(({ signIn }) => signIn.device)
+    const { status = 0, message = '' } = chosen.get(person) ?? {}
+    publish(person, show(person, { devices, status, message }))
+  }
+  const choose = (person: Person, status: number, message: string, minutes: number) => {
+    clearTimeout(chosen.get(person)?.timer)
+    const back = () => {
+      chosen.delete(person)
+      update(person)
+    }
+    const ends = minutes && {
+      ends: seconds() + minutes * 60,
+      timer: setTimeout(back, minutes * 60_000).unref(),
+    }
+    chosen.set(person, { status, message, ends: 0, ...ends })
+    update(person)
+  }
+
+  const idle = everybody.filter((person) => person.presence && person !== pbx.company.echo)
+  let hour = 0
+  setInterval(() => {
+    const person = idle[hour % idle.length]
+    const seen = day[Math.floor(hour++ / idle.length + hour) % day.length]
+    if (person && seen && pbx.clients(person).length === 0) publish(person, show(person, seen))
+  }, 60_000).unref()
 
   return {
     requests: {
-      presence: (): Answer<PresenceReply> => ({
+      presence: (_, { signIn }): Answer<PresenceReply> => ({
         extensions: [...records.values()],
         statuses: [0, 1, 2, 3].map((sc) => ({ sc, sm: '' })),
-        my_expiry: 0,
+        my_expiry: chosen.get(signIn.person)?.ends ?? 0,
       }),
+      change_status: (request, { signIn }) => {
+        const { sc, sm, expiry } = statusRequest.parse(request)
+        choose(signIn.person, sc, sm, expiry)
+        return {}
+      },
     },
-    signedIn: update,
-    signedOut: update,
+    signedIn: ({ signIn }: SignedInClient) => update(signIn.person),
+    signedOut: ({ signIn }: SignedInClient) => update(signIn.person),
   }
 }
 
@@ -41,9 +103,11 @@ function usual(person: Person): PresenceRecord {
   return person.presence ? show(person, person.presence) : { ...show(person, { devices: [] }), os: 0 }
 }
 
-function show({ extension }: Person, seen: NonNullable<PersonRecord['presence']>): PresenceRecord {
+type Seen = Omit<NonNullable<PersonRecord['presence']>, 'status'> & { status?: number }
+
+function show({ extension }: Person, seen: Seen): PresenceRecord {
   const { devices, status = 0, message = '', minutesAgo = 0 } = seen
-  const now = Math.floor(Date.now() / 1000)
+  const now = seconds()
   const isHere = devices.length > 0
   const away = icons[status] === PresenceStatus.AFK ? now - 10 * 60 : 1
   return {

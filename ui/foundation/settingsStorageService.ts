@@ -253,6 +253,11 @@ export class SettingsStorageService {
     return name === null ? undefined : { name }
   }
 
+  static setCustomRingtone(userId: string, ringtone: { name: string } | null): void {
+    if (ringtone) write(UserKey.CUSTOM_RINGTONE_NAME, userId, ringtone.name)
+    else localStorage.removeItem(UserKey.CUSTOM_RINGTONE_NAME + userId)
+  }
+
   /** The id of the chosen address. */
   static getEmergencyLocationPreference(userId: string): string | number | null {
     const id = parseJson(read(UserKey.EMERGENCY_LOCATION, userId))

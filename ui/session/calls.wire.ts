@@ -48,6 +48,13 @@ export interface CallEvent extends ProxyEvent, CallRecord {
   event: (typeof CALL_EVENTS)[number]
 }
 
+/** 0 not recorded, 1 recorded, 2 paused. */
+export interface CallRecordingEvent extends ProxyEvent {
+  event: 'event_call_recording'
+  uid: string
+  state: number
+}
+
 /** The user's calls in progress; comes unasked among the replies to "init". */
 export interface CallsReply extends ProxyReply {
   action: 'calls'

@@ -1,4 +1,5 @@
 // What the client proxy tells about the PBX's configuration and abilities.
+import type { CallerIdStatus } from './account.wire.ts'
 import type { ProxyReply } from './cvproxy.wire.ts'
 
 export interface ConfigurationField {
@@ -25,4 +26,70 @@ export interface ConfigurationReply extends ProxyReply {
 export interface SystemFeaturesReply extends ProxyReply {
   action: 'cmd_sys_features'
   features: string[]
+}
+
+export interface QueueRecord {
+  number: string
+  name: string
+  queue_url?: string
+  feedback_form_enabled?: boolean
+  queue_dispositions?: { id: string; name: string; hotkey: string; color: string }[]
+  members?: string[]
+}
+
+export interface QueuesReply extends ProxyReply {
+  action: 'queues'
+  queues: QueueRecord[]
+}
+
+/** A place from which emergency calls may come. */
+export interface AddressRecord {
+  id: string | number
+  label: string
+  street: string
+  city: string
+  state: string
+  zip5: string
+  zip4: string
+  floor: string
+  room: string
+}
+
+export interface AddressesReply extends ProxyReply {
+  action: 'cmd_get_addresses'
+  addresses: AddressRecord[]
+}
+
+export interface RingGroupRecord {
+  ext: string
+  name: string
+  url?: string
+  login_required?: boolean
+}
+
+export interface RingGroupsReply extends ProxyReply {
+  action: 'cmd_get_ring_groups'
+  /** Names by number. */
+  ring_groups: Record<string, string>
+  enhanced_ring_groups: RingGroupRecord[]
+}
+
+export interface IvrsReply extends ProxyReply {
+  action: 'cmd_ivrs'
+  ivrs: { number: string; name?: string }[]
+}
+
+/** A caller ID that the user may present, or a project code in its place. */
+export interface CallerIdRecord {
+  number: string
+  description: string
+}
+
+/** What the PBX does for this user's calls. */
+export interface EnhancedServicesReply extends ProxyReply {
+  action: 'cmd_get_enhanced_services'
+  services: string[]
+  caller_ids: CallerIdRecord[]
+  project_codes: CallerIdRecord[]
+  block_callerid: CallerIdStatus
 }

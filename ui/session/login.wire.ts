@@ -80,6 +80,8 @@ export const AuthErrorType = {
   AGENT_NUMBER_INVALID: 175,
   AGENT_PIN_INVALID: 176,
   AGENT_CREDENTIALS_CHECK_FAILED: 177,
+  /** Not the proxy's: its answer could not be read. */
+  UNREADABLE_REPLY: -1,
 } as const
 export type AuthErrorType = (typeof AuthErrorType)[keyof typeof AuthErrorType]
 
@@ -92,8 +94,8 @@ export type LoginReply =
 /** The record inside a successful reply. */
 export interface LoginReplyRecord {
   varnok_sessionID: string
-  token: string
-  api_token: string
+  token?: string
+  api_token?: string
   omni_token?: string
   auth_token?: string
   extension: string

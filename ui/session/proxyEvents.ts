@@ -84,6 +84,8 @@ export interface CvproxyEvents {
   'sso-auth-err': [code: number, message: string]
   'verification-error': [code: number]
   'clear-auth-err': []
+  /** The session ended though nobody here asked for it. */
+  'link-lost': []
   /** The text of a frame, after it was handed on. */
   'recv-msg': [text: string]
   /** The local call record has changed. */

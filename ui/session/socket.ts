@@ -1,8 +1,11 @@
 // The `socket` module of the store: what the page knows about its link to the PBX.
-import { isDesktop } from '#ui/foundation/desktop.ts'
+import { Branding } from '#ui/about/branding.ts'
+import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import type { ActionContext, StoreModule } from '#ui/foundation/store/operations.ts'
+import { engine } from '#ui/session/engines/engines.ts'
 import { getDefaultHostname } from '#ui/session/login/hosts.ts'
+import { useConfirmDialog } from '#ui/shell/useConfirmDialog.ts'
 
 export const SocketState = {
   DISCONNECTED: 'disconnected',
@@ -30,14 +33,20 @@ interface SocketModuleState {
   /** No server was found from the e-mail address; `srvExtractedHost` is the domain that was tried. */
   srvFailed: boolean
   srvExtractedHost: string
+  /** The product's name, as the sign-in page shows it. */
+  appName: string
 }
 
 const encode = (text: string): string => btoa(String.fromCharCode(...new TextEncoder().encode(text)))
 const decode = (encoded: string): string =>
   new TextDecoder().decode(Uint8Array.from(atob(encoded), (character) => character.charCodeAt(0)))
 
-function getServerIp(): string {
-  return (isDesktop && SettingsStorageService.getCustomHost()) || getDefaultHostname()
+/** In the browser the page's own server is the only one. */
+export const isCustomHostAllowed = (): boolean => isDesktop
+
+/** The server to begin with. */
+export function getServerIp(): string {
+  return (isCustomHostAllowed() && SettingsStorageService.getCustomHost()) || getDefaultHostname()
 }
 
 const mutations = {
@@ -47,6 +56,7 @@ const mutations = {
     state.srvExtractedHost = ''
     state.userToken = ''
     state.apiToken = ''
+    desktopAPI?.updateTrayMenu({ userLoggedOut: true })
   },
   SET_CUSTOM_HOST(state: SocketModuleState, host: string) {
     state.customHost = host
@@ -65,7 +75,9 @@ const mutations = {
   },
   SET_SOCKET_STATE(state: SocketModuleState, socketState: SocketState) {
     state.socketState = socketState
-    if (socketState === SocketState.AUTHORIZED) state.userLoggedOut = false
+    if (socketState !== SocketState.AUTHORIZED) return
+    state.userLoggedOut = false
+    desktopAPI?.updateTrayMenu({ userLoggedOut: false })
   },
   SET_TENANT_CODE(state: SocketModuleState, code: string) {
     state.tenantCode = code
@@ -78,6 +90,9 @@ const mutations = {
   },
   SET_SRV_EXTRACTED_HOST(state: SocketModuleState, host: string) {
     state.srvExtractedHost = host
+  },
+  SET_APP_NAME(state: SocketModuleState, name: string) {
+    state.appName = name
   },
 }
 
@@ -97,8 +112,12 @@ export const socket = {
     serverIp: getServerIp(),
     srvFailed: false,
     srvExtractedHost: '',
+    appName: Branding.APP_NAME,
   }),
   getters: {
+    isMultitenantMode: (state: SocketModuleState): boolean => state.tenantCode !== '',
+    serverIp: (state: SocketModuleState): string => state.serverIp,
+    socketState: (state: SocketModuleState): SocketState => state.socketState,
     getDecodedUserEmail: (state: SocketModuleState): string => decode(state.userEmail),
     getDecodedUserPassword: (state: SocketModuleState): string => decode(state.userPass),
     getDecodedUserToken: (state: SocketModuleState): string => decode(state.userToken),
@@ -107,8 +126,12 @@ export const socket = {
   mutations,
   actions: {
     logout({ commit }: Context) {
+      // It leaves in the background, and opens no page once nobody is signed in.
+      engine('meetings')?.leaveServices()
       commit('LOGOUT')
       commit('SET_TENANT_CODE', '')
+      // A question to the user who has gone.
+      useConfirmDialog().reset()
     },
     storeCustomHost({ commit }: Context, host: string) {
       commit('SET_CUSTOM_HOST', host)

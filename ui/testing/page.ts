@@ -11,7 +11,16 @@ const localStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'clear'
   clear: () => stored.clear(),
 }
 
-Object.assign(globalThis, {
-  localStorage,
-  location: new URL('https://pbx.larkfield.test:8443/login'),
-})
+const page = new EventTarget()
+
+/** Tests that run with happy-dom have a better one. */
+const isMissing = !('document' in globalThis)
+
+if (isMissing)
+  Object.assign(globalThis, {
+    addEventListener: page.addEventListener.bind(page),
+    removeEventListener: page.removeEventListener.bind(page),
+    dispatchEvent: page.dispatchEvent.bind(page),
+    localStorage,
+    location: new URL('https://pbx.larkfield.test:8443/login'),
+  })

@@ -13,7 +13,8 @@ export interface DescribedPhoneNumber {
 
 /** What can change while the directory stays as it is. */
 interface ChangingFields {
-  avatar: string
+  /** A file name; empty for no picture. */
+  avatarFile: string
   dnd: PhoneDNDStatus
   hint: PhoneInfoStatus
   mobile_phones: DescribedNumber[]
@@ -57,7 +58,7 @@ export class Contact {
     this.suspend = record.suspend ?? false
     this.show_in_app = record.show_in_app ?? false
     this.#fields = {
-      avatar: record.avatar ? this.avatarsIp + record.avatar : '',
+      avatarFile: record.avatar ?? '',
       dnd: record.dnd ?? PhoneDNDStatus.OFF,
       hint: PhoneInfoStatus.UNKNOWN,
       mobile_phones: record.mobile_phones ?? [],
@@ -76,12 +77,13 @@ export class Contact {
   }
 
   get avatar(): string {
-    return this.#changing.avatar
+    const { avatarFile } = this.#changing
+    return avatarFile && this.avatarsIp + avatarFile
   }
 
   /** Takes the picture's file name; empty for none. */
   set setAvatar(fileName: string) {
-    this.#changing.avatar = fileName && this.avatarsIp + fileName
+    this.#changing.avatarFile = fileName
   }
 
   get dnd(): PhoneDNDStatus {
@@ -120,16 +122,25 @@ export class Contact {
 
   /** Every number but the extension: first those for SMS. */
   get phoneNumbers(): DescribedPhoneNumber[] {
-    const sms = this.sms_numbers.filter(({ number }) => number)
-    if (this.sms_did && !sms.some(({ number }) => number === this.sms_did))
-      sms.unshift({ number: this.sms_did, label: '' })
     return [
-      ...sms.map(({ number, label }) => ({
+      ...this.#smsNumbers.map(({ number, label }) => ({
         number: new PhoneNumber(number),
         description: label || t('sms.sms-number'),
       })),
       ...this.mobilePhones,
     ]
+  }
+
+  /** The texts of `phoneNumbers` alone, for an index of all contacts: nobody can watch them. */
+  get numbers(): string[] {
+    const mobiles = this.#fields.mobile_phones.flatMap((entry) => Object.keys(entry).slice(0, 1))
+    return [...this.#smsNumbers.map(({ number }) => number), ...mobiles]
+  }
+
+  get #smsNumbers(): { number: string; label: string }[] {
+    const numbers = this.sms_numbers.filter(({ number }) => number)
+    const isListed = !this.sms_did || numbers.some(({ number }) => number === this.sms_did)
+    return isListed ? numbers : [{ number: this.sms_did, label: '' }, ...numbers]
   }
 
   /** A new picture is on its way to the PBX. */
@@ -150,10 +161,10 @@ export class Contact {
     this.#changing.newAvatarUploadFile = file
   }
 
-  /** Takes over what the PBX tells only when it changes, from the record that this one replaces. */
+  /** Takes over what the PBX tells only when it changes, from the record that this one is about to replace. */
   continueFrom(previous: Contact): void {
     const { hint, updatingAvatar, newAvatarUploadFile } = previous.#fields
-    Object.assign(this.#changing, { hint, updatingAvatar, newAvatarUploadFile })
+    Object.assign(this.#fields, { hint, updatingAvatar, newAvatarUploadFile })
   }
 
   /** Vue makes the proxy once, when somebody first looks: most of a large directory never needs one. */

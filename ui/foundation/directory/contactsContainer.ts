@@ -2,59 +2,66 @@
 import { markRaw } from 'vue'
 import type { Contact } from '#ui/foundation/directory/contact.ts'
 
-/** Never changed: the store makes a new one for every list that the PBX sends. Keys are exactly as sent. */
+/**
+ * Never changed: the store makes a new one for every list that the PBX sends. Keys are exactly as sent. An index is made
+ * when somebody first asks it, since the directory itself is needed sooner.
+ */
 export class ContactsContainer {
   readonly array: readonly Contact[]
-  readonly #byExtension = new Map<string, Contact>()
-  readonly #byUserId = new Map<string, Contact>()
-  readonly #byEmail = new Map<string, Contact>()
-  readonly #byDepartment = new Map<string, Contact[]>()
-  #byPhoneNumber: Map<string, Contact[]> | undefined
+  readonly #byExtension = once(() => indexOne(this.array, ({ extension }) => extension))
+  readonly #byUserId = once(() => indexOne(this.array, ({ user_id }) => user_id))
+  readonly #byEmail = once(() => indexOne(this.array, ({ email }) => email))
+  readonly #byPhoneNumber = once(() => indexAll(this.array, ({ numbers }) => numbers))
+  readonly #byDepartment = once(() => indexAll(this.array, ({ departments }) => departments))
 
   constructor(contacts: readonly Contact[]) {
     this.array = contacts
-    for (const contact of contacts) {
-      this.#byExtension.set(contact.extension, contact)
-      this.#byUserId.set(contact.user_id, contact)
-      if (contact.email) this.#byEmail.set(contact.email, contact)
-      for (const department of contact.departments) append(this.#byDepartment, department, contact)
-    }
   }
 
   getByExtension(extension: string): Contact | undefined {
-    return this.#byExtension.get(extension)
+    return this.#byExtension().get(extension)
   }
 
   getByUserId(userId: string): Contact | undefined {
-    return this.#byUserId.get(userId)
+    return this.#byUserId().get(userId)
   }
 
   getByEmail(email: string): Contact | undefined {
-    return this.#byEmail.get(email)
-  }
-
-  getByDepartment(department: string): readonly Contact[] | undefined {
-    return this.#byDepartment.get(department)
+    return email ? this.#byEmail().get(email) : undefined
   }
 
   /** Holds a contact once for each of its entries with the number. */
   getByPhoneNumber(number: string): readonly Contact[] | undefined {
-    return (this.#byPhoneNumber ??= this.#indexPhoneNumbers()).get(number)
+    return this.#byPhoneNumber().get(number)
   }
 
-  /** Made at the first question: the directory itself is needed sooner. */
-  #indexPhoneNumbers(): Map<string, Contact[]> {
-    const index = new Map<string, Contact[]>()
-    for (const contact of this.array)
-      for (const { number } of contact.phoneNumbers) append(index, number.number, contact)
-    return index
+  getByDepartment(department: string): readonly Contact[] | undefined {
+    return this.#byDepartment().get(department)
   }
 }
 
 markRaw(ContactsContainer.prototype)
 
-function append(index: Map<string, Contact[]>, key: string, contact: Contact): void {
-  const contacts = index.get(key)
-  if (contacts) contacts.push(contact)
-  else index.set(key, [contact])
+function once<Value extends object>(make: () => Value): () => Value {
+  let made: Value | undefined
+  return () => (made ??= make())
+}
+
+/** Of several contacts with the same key the last one counts. */
+function indexOne(contacts: readonly Contact[], keyOf: (contact: Contact) => string): Map<string, Contact> {
+  return new Map(contacts.map((contact) => [keyOf(contact), contact]))
+}
+
+function indexAll(
+  contacts: readonly Contact[],
+  keysOf: (contact: Contact) => readonly string[],
+): Map<string, Contact[]> {
+  const index = new Map<string, Contact[]>()
+  for (const contact of contacts)
+    for (const key of keysOf(contact)) {
+      const found = index.get(key)
+      if (found) found.push(contact)
+      else index.set(key, [contact])
+    }
+  return index
 }

@@ -17,9 +17,20 @@ import { CallerIdState, PhoneDeviceEnum, type PhoneDevice } from '#ui/foundation
 import { commit as commitToStore, dispatch } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { engine } from '#ui/session/engines/engines.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 type Mutations = typeof mutations
 type Context = ActionContext<PreferencesState, Mutations>
+
+interface CustomRingtone {
+  /** A data URL. */
+  data?: string
+  /** The file's name. */
+  name?: string
+}
+
+/** The user's id follows. */
+const RINGTONE_SETTING = 'custom_ringtone_data_'
 
 /** An action that is the mutation and no more. */
 const commits =
@@ -47,6 +58,7 @@ export const actions = {
       void dispatch('saveCallerIdState', CallerIdState.ALL_CALLS)
     }
     void dispatch('preferences/applyMsiPhoneDefaults')
+    void dispatch('preferences/loadCustomRingtoneData')
     // Asks for the microphone, which may take as long as the user likes.
     await engine('mediaManager')?.loadMediaDevices()
     if (userId === CvproxyManager.currentUserId) commit('INITIALIZE_AUDIO')
@@ -111,6 +123,33 @@ export const actions = {
   setRingtoneType({ commit }: Context, type: RingtoneType): void {
     commit('SET_RINGTONE_TYPE', type)
     SettingsStorageService.setRingtoneTypePreference(CvproxyManager.currentUserId, type)
+  },
+
+  /** No sound removes the one that is saved. Fails when the user's database does. */
+  async setCustomRingtone({ commit }: Context, { data = '', name = '' }: CustomRingtone): Promise<void> {
+    const userId = CvproxyManager.currentUserId
+    const database = DatabaseServiceFactory.get()
+    SettingsStorageService.setCustomRingtone(userId, data ? { name } : null)
+    if (data) await database.setSettingValue(RINGTONE_SETTING + userId, data)
+    else await database.deleteSettingValue(RINGTONE_SETTING + userId)
+    if (userId === CvproxyManager.currentUserId) commit('SET_CUSTOM_RINGTONE', { data, name })
+  },
+  /** A sound without a name was left behind when its removal failed half way. */
+  async loadCustomRingtoneData({ state, commit }: Context): Promise<void> {
+    const userId = CvproxyManager.currentUserId
+    let data: string | null = null
+    try {
+      const database = DatabaseServiceFactory.get()
+      data = await database.getSettingValue(RINGTONE_SETTING + userId)
+      if (userId !== CvproxyManager.currentUserId) return
+      if (data && !state.phone.customRingtoneName) {
+        data = null
+        await database.deleteSettingValue(RINGTONE_SETTING + userId)
+      }
+    } catch (error) {
+      logger.app.warn('The custom ringtone cannot be read', { error: String(error) })
+    }
+    if (userId === CvproxyManager.currentUserId) commit('SET_CUSTOM_RINGTONE_DATA', data)
   },
 
   markUpdateLocationModalAsShown: commits('SET_UPDATE_LOCATION_MODAL_SHOWN'),

@@ -70,6 +70,9 @@ export const directoryActions = {
       CvproxyManager.logoff()
       alert(t('login.account-deleted'))
     }
+    const { presence } = store.state.presence
+    for (const { extension } of contacts)
+      if (!presence.getByExtension(extension)) await dispatch('presence/addExtensionPresence', extension)
     if (!selected) return
     const next = store.state.contacts?.getByUserId(selected.user_id)
     if (next) await dispatch('selectExtension', { extension: next.extension })

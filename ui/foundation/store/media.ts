@@ -1,9 +1,9 @@
 // The `media` module of the store: the audio devices and headsets that the page may use.
-import { getPermissionErrorDescription } from '#ui/foundation/permissions.ts'
 import { readRecord } from '#ui/foundation/preferences/storedRecord.ts'
 import type { ActionContext, StoreModule } from '#ui/foundation/store/operations.ts'
 import { dispatch } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { getPermissionErrorDescription } from '#ui/session/errorTexts.ts'
 
 /** A headset or another device with buttons, as the platform lists it. */
 export interface HeadsetDevice {
@@ -15,6 +15,8 @@ interface MediaState {
   headsetDeviceList: HeadsetDevice[]
   /** What came of the last question for the microphone, as text. */
   audioPermission: string | null
+  /** Told when the text was stored: later the language may be another. */
+  isAudioAccepted: boolean
 }
 
 const mutations = {
@@ -26,6 +28,7 @@ const mutations = {
   },
   SET_AUDIO_PERMISSION(state: MediaState, permission: string | null): void {
     state.audioPermission = permission
+    state.isAudioAccepted = permission === getPermissionErrorDescription('PermissionAcceptedAudio')
   },
 }
 
@@ -33,7 +36,12 @@ type Context = ActionContext<MediaState, typeof mutations>
 
 export const media = {
   namespaced: true,
-  state: (): MediaState => ({ deviceList: [], headsetDeviceList: [], audioPermission: null }),
+  state: (): MediaState => ({
+    deviceList: [],
+    headsetDeviceList: [],
+    audioPermission: null,
+    isAudioAccepted: false,
+  }),
   reset(state: MediaState): void {
     state.deviceList = []
     state.headsetDeviceList = []
@@ -44,8 +52,7 @@ export const media = {
     audioOutputDevices: ({ deviceList }: MediaState): MediaDeviceInfo[] =>
       deviceList.filter(({ kind }) => kind === 'audiooutput'),
     headsetDevices: (state: MediaState): HeadsetDevice[] => state.headsetDeviceList,
-    audioPermissionGranted: ({ audioPermission }: MediaState): boolean =>
-      audioPermission === getPermissionErrorDescription('PermissionAcceptedAudio'),
+    audioPermissionGranted: (state: MediaState): boolean => state.isAudioAccepted,
   },
   mutations,
   actions: {

@@ -15,7 +15,15 @@ import {
   type VoiceTabSection,
 } from '#ui/foundation/store/values.ts'
 import { Device } from '#ui/session/calls.wire.ts'
-import type { ConfigurationField, ParkingLotRecord } from '#ui/session/configuration.wire.ts'
+import type { ClientRecord } from '#ui/session/account.wire.ts'
+import type {
+  AddressRecord,
+  CallerIdRecord,
+  ConfigurationField,
+  ParkingLotRecord,
+  QueueRecord,
+  RingGroupRecord,
+} from '#ui/session/configuration.wire.ts'
 import type { ArchivedUserRecord, DepartmentRecord } from '#ui/session/directory.wire.ts'
 import type { SsoProvider } from '#ui/session/login/accounts.ts'
 import type { Edition } from '#ui/session/login/edition.ts'
@@ -28,49 +36,12 @@ export interface SelectedExtension {
   callSession?: CallSession | null
 }
 
-export interface Queue {
-  number: string
-  name: string
-  /** The address that the call pop-up opens for calls of this queue. */
-  queue_url?: string
-  feedback_form_enabled?: boolean
-  queue_dispositions?: { id: string; name: string; hotkey: string; color: string }[]
-  members?: string[]
-}
-
-export interface EnhancedRingGroup {
-  ext: string
-  name: string
-  /** The address that the call pop-up opens for calls of this group. */
-  url?: string
-  login_required?: boolean
-}
-
-export interface EmergencyAddress {
-  id: string | number
-  label: string
-  street: string
-  city: string
-  state: string
-  zip5: string
-  zip4: string
-  floor: string
-  room: string
-}
-
-/** A caller ID that the user may present, or a project code in its place. */
-export interface CallerIdEntry {
-  number: string
-  description: string
-}
-
+export type Queue = QueueRecord
+export type EnhancedRingGroup = RingGroupRecord
+export type EmergencyAddress = AddressRecord
+export type CallerIdEntry = CallerIdRecord
 /** Somebody's signed-in program. */
-export interface ProxyClient {
-  /** The extension. */
-  username: string
-  client_type: string
-  client_name: string
-}
+export type ProxyClient = ClientRecord
 
 export interface SystemNotice {
   /** The PBX's number of the notice, or the kind of a message that could not be sent. */

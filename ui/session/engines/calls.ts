@@ -47,6 +47,8 @@ export interface CallManager {
   /** A number that is no known extension counts as available. */
   isExtensionAvailable(number: string): Promise<boolean>
   isExtensionPhoneDndOn(number: string): Promise<boolean>
+  /** Somebody's presence or phone has changed: a call that waits for them may be due. */
+  onExtensionStatusChangeHandler(extension: string): Promise<void>
   answerCallSession(session: CallSession): unknown
   hangupCallSession(session: CallSession): unknown
   holdCallSession(session: CallSession): unknown

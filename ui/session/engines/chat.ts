@@ -57,9 +57,9 @@ export interface ChatEngine extends Record<ChatEventHandler, TakeEvent> {
   /** Asks for a chat with that user; the session comes with an event. */
   sessionCreate(userId: string): void
   handleSessionMarkedUnread(sessionId: unknown): unknown
-  setFeatureFlags(flags: unknown): void
-  setFeatureFlag(event: ChatEvent): void
-  setChatConfig(config: unknown): void
+  setFeatureFlags(flags: unknown): unknown
+  setFeatureFlag(event: ChatEvent): unknown
+  setChatConfig(config: unknown): unknown
   /** Takes the reply to any chat action, refusals included. */
   handleReply(reply: Record<string, unknown> & { action: string }): unknown
   /** While this is true, events wait in `pendingChatEvents`. */

@@ -9,7 +9,6 @@ export interface Sms {
   handleCvpAction(text: string): unknown
   /** Makes SMS the open tab. */
   selectSmsTab(): unknown
-  selectConversation(id: string): unknown
   clearState(): void
 }
 

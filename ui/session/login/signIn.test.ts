@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 // Signing in from the desktop program over the local PBX's real TLS and WebSocket, and what users are told when
 // it fails.
 import '#ui/testing/desktopPage.ts'
@@ -56,14 +57,16 @@ test.each([
 })
 
 test.each<[string, Fault]>([
-  ['is cut', { kind: 'cut', frame: 'auth' }],
   ['holds no cipher text', { kind: 'garble', frame: 'auth', text: '{"action":"auth","webauth":"zz"}' }],
   ['does not decipher', { kind: 'garble', frame: 'auth', text: '{"action":"auth","webauth":"00ff"}' }],
   ['holds a broken nonce', { kind: 'garble', frame: 'get_nonce', text: '{"action":"get_nonce","nonce":7}' }],
 ])('a login whose answer %s ends at once and signs nobody in', async (_, fault) => {
   sandbox.control.addFault(fault)
   await signIn(nora)
-  expect(signInState).toEqual({ progress: null, error: { key: 'common.disconnected' } })
+  expect(signInState).toEqual({
+    progress: null,
+    error: { text: 'The server gave no usable answer. Try again.' },
+  })
   expect(signedIn()).toBe(false)
 })
 

@@ -3,11 +3,11 @@ import { reactive, readonly } from 'vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { setLoggingOut } from '#ui/foundation/router/guard.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { commit, dispatch } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { extractSrvHost, resolveHosts } from '#ui/session/login/hosts.ts'
+import { logout } from '#ui/session/logout.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 
 const NONCE_TIMEOUT = 15_000
@@ -96,11 +96,9 @@ export function cancelSignIn(): void {
 }
 
 export async function signOut(): Promise<void> {
-  setLoggingOut(true)
-  await dispatch('socket/storeUserEmail', '')
-  await dispatch('socket/storeUserPassword', '')
-  CvproxyManager.logoff()
-  CvproxyManager.handleLogout()
+  logout()
+  // The session ends when all that the sign-out does is done.
+  await Promise.resolve()
 }
 
 async function connect(host: string, email: string, ending: AbortSignal): Promise<void> {
@@ -133,9 +131,16 @@ async function authenticate(ending: AbortSignal): Promise<void> {
   const nonce = CvproxyManager.emitter.next('LOGIN_STATE.NONCE_FETCHED', within(NONCE_TIMEOUT))
   CvproxyManager.getNonceFromCvp()
   await nonce
-  const [[reply]] = await Promise.all([
-    CvproxyManager.emitter.next('LOGIN_STATE.AUTH_SUCCESS', within(REPLY_TIMEOUT)),
-    CvproxyManager.sendAuthRequest(),
-  ])
-  if (reply.tfa_required) throw new SignInError({ key: 'login.second-factor-not-available' })
+  const answer = async () => {
+    const [[reply]] = await Promise.all([
+      CvproxyManager.emitter.next('LOGIN_STATE.AUTH_SUCCESS', within(REPLY_TIMEOUT)),
+      CvproxyManager.sendAuthRequest(),
+    ])
+    return reply
+  }
+  let reply = await answer()
+  // The first answer may only say which edition to ask for.
+  if (reply.editionsOnly && reply.autoSelectedEdition) reply = await answer()
+  if (reply.editionsOnly || reply.tfa_required)
+    throw new SignInError({ key: 'login.second-factor-not-available' })
 }

@@ -1,0 +1,174 @@
+// What the host does for its pages, asked for from the page of the running program.
+import ffmpeg from '@ffmpeg-installer/ffmpeg'
+import { execFileSync } from 'node:child_process'
+import { existsSync, globSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startSandbox } from '#sandbox/index.ts'
+import type { Sandbox } from '#sandbox/types.ts'
+import { openProgram, type Program } from '#e2e/program.ts'
+
+let sandbox: Sandbox
+let program: Program
+let downloads: string
+
+beforeAll(async () => {
+  sandbox = await startSandbox()
+  program = await openProgram({ sandbox })
+  downloads = join(program.home, 'Documents/varnok-zave-downloads')
+  mkdirSync(downloads, { recursive: true })
+})
+
+afterAll(async () => {
+  await program.stop()
+  await sandbox.close()
+})
+
+/** How pages name a file on the disk. */
+const mediaAddress = (path: string) =>
+  `media-loader://local${path.split('/').map(encodeURIComponent).join('/')}`
+
+/** Some seconds of noise, which no encoder makes small, over and over again. */
+function makeLargeVideo(path: string): void {
+  const clip = join(program.home, 'clip.webm')
+  const quietly = ['-loglevel', 'error', '-y']
+  const noise = 'testsrc=size=640x360:rate=10:duration=2,noise=alls=100:allf=t'
+  const quality = ['-c:v', 'libvpx', '-deadline', 'realtime', '-b:v', '60M', '-qmax', '8', '-g', '10']
+  execFileSync(ffmpeg.path, [...quietly, '-f', 'lavfi', '-i', noise, ...quality, clip])
+  execFileSync(ffmpeg.path, [...quietly, '-stream_loop', '69', '-i', clip, '-c', 'copy', path])
+}
+
+/** What the host has read so far, where the system tells. */
+function bytesRead(): number {
+  const facts = `/proc/${program.pid}/io`
+  return existsSync(facts) ? Number(/rchar: (\d+)/.exec(readFileSync(facts, 'utf8'))?.[1]) : 0
+}
+
+test('a large video plays and seeks without being read whole', async () => {
+  const video = join(downloads, 'large video.webm')
+  makeLargeVideo(video)
+  const size = statSync(video).size
+  expect(size).toBeGreaterThan(200 * 1024 * 1024)
+  const before = bytesRead()
+  const seen = await program.page.evaluate(async (address) => {
+    const player = Object.assign(document.createElement('video'), { muted: true, src: address })
+    const next = (event: string) =>
+      new Promise((resolve, reject) => {
+        player.addEventListener(event, resolve, { once: true })
+        player.addEventListener('error', () => reject(new Error(player.error?.message)), { once: true })
+      })
+    await next('loadeddata')
+    const place = player.duration * 0.9
+    player.currentTime = place
+    await next('seeked')
+    await player.play()
+    await next('timeupdate')
+    player.pause()
+    return [player.videoWidth, player.currentTime >= place]
+  }, mediaAddress(video))
+  expect(seen).toEqual([640, true])
+  expect(bytesRead() - before).toBeLessThan(size / 2)
+})
+
+test('a page reads a downloaded file whole or in part, and nothing outside that folder', async () => {
+  writeFileSync(join(downloads, 'a b.txt'), 'hello there')
+  writeFileSync(join(program.home, 'private.txt'), 'secret')
+  const results = await program.page.evaluate(
+    async ([inside = '', outside = '']) => {
+      const load = async (address: string, headers = {}) => {
+        const answer = await fetch(address, { headers })
+        return [answer.status, await answer.text()]
+      }
+      const read = async (address: string) =>
+        window.desktopAPI?.readLocalFile(address).then(
+          (bytes) => new TextDecoder().decode(bytes),
+          (error: unknown) => String(error),
+        )
+      return [
+        await load(inside),
+        await load(inside, { Range: 'bytes=6-' }),
+        await read(inside),
+        await load(outside).catch(() => 'refused'),
+        await read(outside),
+      ]
+    },
+    [mediaAddress(join(downloads, 'a b.txt')), `${mediaAddress(downloads)}/%2e%2e/%2e%2e/private.txt`],
+  )
+  expect(results).toEqual([
+    [200, 'hello there'],
+    [206, 'there'],
+    'hello there',
+    'refused',
+    'Error: Forbidden',
+  ])
+})
+
+test('the servers of a domain come from DNS', async () => {
+  const ask = (domain: string) => program.page.evaluate((host) => window.desktopAPI?.resolveSrv(host), domain)
+  expect(await ask(sandbox.domain)).toEqual([
+    { name: `pbx.${sandbox.domain}`, port: 443, priority: 10, weight: 10 },
+  ])
+  expect(await ask('nowhere.test')).toEqual([])
+})
+
+test('a recording becomes Ogg Opus for the chat, and WAV again to play it', async () => {
+  const heard = await program.page.evaluate(async () => {
+    const audio = new AudioContext()
+    const tone = new OscillatorNode(audio)
+    const line = new MediaStreamAudioDestinationNode(audio)
+    tone.connect(line)
+    tone.start()
+    const recorder = new MediaRecorder(line.stream)
+    const recorded = new Promise<Blob>((resolve) => (recorder.ondataavailable = ({ data }) => resolve(data)))
+    recorder.start()
+    setTimeout(() => recorder.stop(), 1000)
+    const convert = async (data: Uint8Array, type: 'audio/ogg' | 'audio/wav') => {
+      const result = await window.desktopAPI?.convertAudio(data, type)
+      if (!result?.success) throw new Error(String(result?.error))
+      return result
+    }
+    const ogg = await convert(new Uint8Array(await (await recorded).arrayBuffer()), 'audio/ogg')
+    const wav = await convert(ogg.bufferData, 'audio/wav')
+    const { duration, numberOfChannels } = await audio.decodeAudioData(await wav.blob.arrayBuffer())
+    return [ogg.blob.type, numberOfChannels, Math.round(duration)]
+  })
+  expect(heard).toEqual(['audio/ogg', 1, 1])
+})
+
+test('a saved password survives a restart, and no file holds it in clear', async () => {
+  const [account, password, pin] = ['pbx.larkfield.test7', 'Kühler-Morgen-58!', '84629173']
+  await program.page.evaluate(
+    async ([id = '', secret = '', agentPin = '']) => {
+      await window.desktopAPI?.setAccountData(id, secret, agentPin)
+      const entry = { id: 1, timestamp: 1, level: 2, category: 'app', message: 'the last words' } as const
+      window.desktopAPI?.sendLog({ ...entry, data: { id, password: secret } })
+    },
+    [account, password, pin],
+  )
+  const { home } = program
+  await program.stop({ keepHome: true })
+
+  const files = globSync('{.config,.config/**}', { cwd: home, withFileTypes: true })
+    .filter((file) => file.isFile())
+    .map((file) => ({ name: file.name, content: readFileSync(join(file.parentPath, file.name)) }))
+  const forms = [password, pin].flatMap((secret) =>
+    [Buffer.from(secret), Buffer.from(secret, 'utf16le')].flatMap((bytes) => [
+      bytes,
+      bytes.toString('base64'),
+    ]),
+  )
+  expect(files.filter(({ content }) => forms.some((form) => content.includes(form)))).toEqual([])
+  const log = files.find(({ name }) => name.endsWith('.log'))?.content.toString()
+  expect(log).toMatch(/\[info\] \[app\] the last words \{"id":"pbx/)
+
+  program = await openProgram({ home, sandbox })
+  const read = () =>
+    program.page.evaluate(
+      async (id) => [
+        await window.desktopAPI?.getAccountPassword(id),
+        await window.desktopAPI?.getAccountPin(id),
+      ],
+      account,
+    )
+  expect(await read()).toEqual([password, pin])
+})

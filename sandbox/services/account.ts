@@ -1,0 +1,93 @@
+// What users change about themselves: phone, numbers, picture, caller ID. Everybody whom it concerns hears of it.
+import { z } from 'zod'
+import type {
+  AvatarEvent,
+  CallerIdEvent,
+  ClientsReply,
+  DndEvent,
+  NudgeEvent,
+} from '#ui/session/account.wire.ts'
+import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
+import type { Pbx } from '../pbx.ts'
+import { Refusal, type Answer, type Service } from './service.ts'
+
+const NO_SUCH_EXTENSION = 301
+
+const dndRequest = z.object({ dnd: z.literal([0, 1]) })
+const callerIdRequest = z.object({ state: z.literal([0, 1, 2]) })
+const numbersRequest = z.object({ mobile_phones: z.array(z.record(z.string(), z.string())).max(20) })
+const avatarRequest = z.object({ content: z.base64().max(4_000_000), format: z.string().regex(/^\w{1,5}$/) })
+const nudgeRequest = z.object({ extension: z.string() })
+
+export function account(pbx: Pbx): Service {
+  const pictures = new Map<string, Uint8Array<ArrayBuffer>>()
+  let lastPicture = 0
+
+  const clients = (): Answer<ClientsReply> => ({
+    clients: pbx.clients().map(({ signIn: { person, device } }) => ({
+      username: person.extension,
+      client_type: device === 'web' ? 'varnok_web' : 'varnok2',
+      client_name: device === 'web' ? 'Varnok Web' : 'Varnok Desktop',
+    })),
+  })
+  const tellClients = () => {
+    for (const client of pbx.clients()) client.send({ action: 'clients', ...clients() })
+  }
+  const tell = <Event extends ProxyEvent>(event: Omit<Event, 'type'>) =>
+    pbx.tell({ type: 'event', ...event } as unknown as Event)
+
+  return {
+    requests: {
+      clients,
+      set_dnd: (request, { signIn: { person } }) => {
+        person.dnd = dndRequest.parse(request).dnd
+        tell<DndEvent>({ event: 'event_dnd', extension: person.extension, dnd: person.dnd })
+        return {}
+      },
+      block_callerid: (request, { signIn }) => {
+        const { state } = callerIdRequest.parse(request)
+        const event: CallerIdEvent = {
+          type: 'event',
+          event: 'event_callerid',
+          block: state === 2 ? 1 : 0,
+          next: state === 1 ? 1 : 0,
+        }
+        pbx.tell(event, signIn.person)
+        return {}
+      },
+      set_phone_numbers: (request, { signIn }) => {
+        signIn.person.mobilePhones = numbersRequest.parse(request).mobile_phones
+        pbx.tell({ type: 'event', event: 'event_reload' })
+        return {}
+      },
+      set_avatar: (request, { signIn: { person } }) => {
+        const { content, format } = avatarRequest.parse(request)
+        person.avatar = `${person.extension}-${++lastPicture}.${format}`
+        pictures.set(person.avatar, Uint8Array.from(Buffer.from(content, 'base64')))
+        tell<AvatarEvent>({ event: 'event_avatar', from: person.extension, file_name: person.avatar })
+        return {}
+      },
+      reset_avatar: (_, { signIn: { person } }) => {
+        person.avatar = ''
+        tell<AvatarEvent>({ event: 'event_avatar', from: person.extension, file_name: '' })
+        return {}
+      },
+      ue_nudge: (request, { signIn }) => {
+        const { extension } = nudgeRequest.parse(request)
+        const asked = pbx.company.everybody.find((person) => person.extension === extension)
+        if (!asked) throw new Refusal(NO_SUCH_EXTENSION, 'No such extension')
+        const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: signIn.person.extension }
+        pbx.tell(event, asked)
+        return {}
+      },
+    },
+    web: {
+      '/avatars/': ({ url }) => {
+        const picture = pictures.get(new URL(url).pathname.slice('/avatars/'.length))
+        return picture ? new Response(picture) : new Response(null, { status: 404 })
+      },
+    },
+    signedIn: tellClients,
+    signedOut: tellClients,
+  }
+}

@@ -1,0 +1,44 @@
+// Signs the user in to the REST API with whatever the session itself was signed in with.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
+import { getAuthAPIEndpoint, type AuthService } from '#ui/foundation/rest/authService.ts'
+import { store } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { LoginModes } from '#ui/session/login/accounts.ts'
+import { loginActor } from '#ui/session/login/loginActor.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { toast } from '#ui/shell/toast.ts'
+
+/** For a screen that lives as long as the session; the answer ends the listening. */
+export function startRestSession(service: AuthService): () => void {
+  const userId = CvproxyManager.currentUserId
+  service.initialize(getAuthAPIEndpoint(), TokenStorageService.getAccessToken(userId), userId)
+  const listeners = [
+    service.emitter.on('login_success', () => APIServiceLogger.log('Login successful')),
+    service.emitter.on('login_failed', () => {
+      APIServiceLogger.error('Login failed')
+      toast.error(t('login.v2-api-error'))
+    }),
+    // The tokens are gone: what the session signed in with may still do.
+    service.emitter.on('token_expired', () => void signIn(service)),
+  ]
+  void signIn(service)
+  return () => listeners.forEach((off) => off())
+}
+
+async function signIn(service: AuthService): Promise<void> {
+  const { loginMethod } = loginActor.getSnapshot().context
+  const centre = engine('contactCentre')
+  const agent = [centre?.agentNumber ?? '', centre?.agentPin ?? ''] as const
+  const deviceToken = TokenStorageService.getAuthToken()
+  const { 'socket/getDecodedUserEmail': email, 'socket/getDecodedUserPassword': password } = store.getters
+  try {
+    if (loginMethod === LoginModes.SSO)
+      await service.loginWithSSO(TokenStorageService.getSSOToken() ?? '', ...agent)
+    else if (deviceToken) await service.loginWithTFA(deviceToken, ...agent)
+    else if (email && password) await service.loginWithEmailAndPassword(email, password, ...agent)
+  } catch (error) {
+    APIServiceLogger.error('Login failed:', error)
+  }
+}

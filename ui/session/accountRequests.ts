@@ -1,0 +1,53 @@
+// Requests about the user: status, phone, picture and voicemail. Each sends one frame; the PBX reports what became of it.
+import type { AccountRequest } from '#ui/session/account.wire.ts'
+import type { DescribedNumber } from '#ui/session/directory.wire.ts'
+import { send } from '#ui/session/link.ts'
+import type { StatusRecord } from '#ui/session/presence.wire.ts'
+import type { ChatMessage } from '#ui/session/proxyEvents.ts'
+import type { VoicemailFolder, VoicemailRequest } from '#ui/session/voicemail.wire.ts'
+
+const request = (message: AccountRequest | VoicemailRequest) => send(message)
+
+export function changeStatus({ sc, sm }: StatusRecord, expiry = 0): void {
+  request({ action: 'change_status', sc, sm, expiry })
+}
+
+export function setDND(dnd: 0 | 1): void {
+  request({ action: 'set_dnd', dnd })
+}
+
+export function setCallerIDStatus(state: 0 | 1 | 2): void {
+  request({ action: 'block_callerid', state })
+}
+
+export function setPhoneNumbers(numbers: DescribedNumber[]): void {
+  request({ action: 'set_phone_numbers', mobile_phones: numbers })
+}
+
+export function setAvatar(picture: string, fileExtension: string): void {
+  request({ action: 'set_avatar', content: picture, format: fileExtension })
+}
+
+export function resetAvatar(): void {
+  request({ action: 'reset_avatar' })
+}
+
+export function requestAttention(extension: string): void {
+  request({ action: 'ue_nudge', extension })
+}
+
+export function sendMessage(message: ChatMessage): void {
+  send({ action: 'chat_action_send_msg', ...message })
+}
+
+export function moveVoicemail(file_name: string, folder: VoicemailFolder, to_folder: VoicemailFolder): void {
+  request({ action: 'move_voicemail', file_name, folder, to_folder })
+}
+
+export function deleteVoicemail(file_name: string, folder: VoicemailFolder): void {
+  request({ action: 'delete_voicemail', file_name, folder })
+}
+
+export function getVoicemail(file_name: string, folder: VoicemailFolder): void {
+  request({ action: 'get_voicemail', file_name, folder })
+}

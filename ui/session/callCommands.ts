@@ -1,0 +1,102 @@
+// How a call is placed: on which phone, under which caller ID, and what an emergency call says about its place.
+import { getEmergencyNumbers, getShouldSendEmergencyLocation } from '#ui/calls/emergencyNumbers.ts'
+import { CallerIdType } from '#ui/foundation/callerId.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { CallerIdState } from '#ui/foundation/store/values.ts'
+import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import { Device, type CallRequest, type EmergencyLocationVariables } from '#ui/session/calls.wire.ts'
+import { CallOnAvailableModalType } from '#ui/session/engines/calls.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { toast } from '#ui/shell/toast.ts'
+import { send } from '#ui/session/link.ts'
+import type { CallOptions } from '#ui/session/proxyEvents.ts'
+import { session } from '#ui/session/session.ts'
+
+/** Codes that the PBX takes in front of "*", the caller ID, "*" and the number. */
+const prefixCodes = { [CallerIdType.CALLER_ID]: '*65', [CallerIdType.PROJECT_CODE]: '*212' }
+
+const isEmergency = (number: string) => getEmergencyNumbers().includes(number)
+
+/** Calls the number, or offers to wait when its extension is busy. */
+export async function makeCall(number: string, options?: CallOptions): Promise<void> {
+  const calls = engine('callManager')
+  if (calls && !isEmergency(number) && !(await calls.isExtensionAvailable(number))) {
+    const isDndOn = await calls.isExtensionPhoneDndOn(number)
+    const { DEFAULT, DEFAULT_DND } = CallOnAvailableModalType
+    calls.showCallOnAvailableModal({ extension: number, type: isDndOn ? DEFAULT_DND : DEFAULT })
+    return
+  }
+  callAnyway(number, options)
+}
+
+export function callAnyway(number: string, options: CallOptions = {}): void {
+  const calls = engine('callManager')
+  calls?.removeFromCalledButUnavailableList(number)
+  commit('setRedialNum', number)
+  if (calls?.callSessions.some(({ call }) => call?.connectedNum === number)) {
+    toast.info(t('call.conference-already-joined'), { timeout: 3000 })
+    return
+  }
+  // A call for help goes out as it is and says where it comes from.
+  if (isEmergency(number)) {
+    placeCall(number, options)
+    return
+  }
+  const { callbackNumber } = store.state
+  if (callbackNumber) {
+    makeCallFrom(callbackNumber, number)
+    return
+  }
+  placeCall(withCallerId(number), options)
+  resetCallerIdIfNeeded()
+}
+
+function withCallerId(number: string): string {
+  const { callerIDPrefix, callerIDType } = store.state
+  if (!callerIDPrefix || number.startsWith('*')) return number
+  return `${prefixCodes[callerIDType]}*${callerIDPrefix}*${number}`
+}
+
+function placeCall(number: string, { muted }: CallOptions): void {
+  const { defaultDevice: device } = store.state
+  if (device === Device.DEVICE_SOFTPHONE)
+    engine('softphone')?.inviteSIP({ number, ...(muted !== undefined && { muted }) })
+  else requestCall({ device, number, variables: getEmergencyLocationDeskphoneVariables(number) })
+}
+
+/** `from` is "softphone", "deskphone", "mobile-app" or one of the user's own numbers. */
+export function makeCallFrom(from: string, number: string): void {
+  if (from === 'softphone') engine('softphone')?.inviteSIP({ number })
+  else if (from === 'deskphone') requestCall({ device: Device.DEVICE_DESKPHONE, number })
+  else if (from === 'mobile-app') requestCall({ device: Device.DEVICE_VARNOK_GO, number })
+  else requestCall({ from_number: from, number })
+}
+
+/** A failure report brings the device's code back in `actionid`. */
+function requestCall(call: Omit<CallRequest, 'action' | 'actionid'>): void {
+  const actionid = String(call.device ?? Device.DEVICE_ALL)
+  send({ action: 'call', actionid, ...call } satisfies CallRequest)
+}
+
+/** Ends a choice that was made for one call. */
+export function resetCallerIdIfNeeded(): void {
+  if (store.state.callerIdState !== CallerIdState.NEXT_CALL_ONLY) return
+  commit('setCallerIDPrefix', '')
+  commit('setCallerIDType', CallerIdType.CALLER_ID)
+  void dispatch('saveCallerIdState', CallerIdState.DEFAULT)
+  SettingsStorageService.setPermanentCallerId(session.currentUserId, '')
+}
+
+/** What the PBX tells the emergency services when another phone than the softphone places the call. */
+export function getEmergencyLocationDeskphoneVariables(number: string): EmergencyLocationVariables {
+  if (!getShouldSendEmergencyLocation(number)) return {}
+  const address = store.getters['preferences/getSelectedEmergencyAddressWithOverrides']
+  if (!address) return { _EMERGENCY_ADDRESS_ID: '-1' }
+  const { floor, room } = address.overrides ?? {}
+  return {
+    _EMERGENCY_ADDRESS_ID: String(address.id),
+    ...(floor && { _EMERGENCY_FLOOR_NUMBER: floor }),
+    ...(room && { _EMERGENCY_ROOM_NUMBER: room }),
+  }
+}

@@ -1,0 +1,140 @@
+// Requests about calls, conferences and what the PBX notes of them: each sends one frame. What becomes of it, the PBX
+// reports in events.
+import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
+import {
+  Device,
+  type CallControlRequest,
+  type CallMetadataRequest,
+  type ConferenceControlRequest,
+  type ConferenceRecord,
+  type StartConferenceRequest,
+} from '#ui/session/calls.wire.ts'
+import { send } from '#ui/session/link.ts'
+import { RecordCommand, type ParkedCall, type Participants } from '#ui/session/proxyEvents.ts'
+import { store } from '#ui/foundation/store/store.ts'
+
+const control = (request: CallControlRequest | ConferenceControlRequest) => send(request)
+const note = (request: CallMetadataRequest) => send(request)
+
+export function hangupCall(uid: string): void {
+  control({ action: 'hangup', call_id: uid })
+}
+
+export function callPark({ callId, parkingLot, tenantCode }: ParkedCall): void {
+  const tenant = tenantCode ? `t${tenantCode}_` : ''
+  control({ action: 'park', call_id: callId, parkinglot: `parkinglot_${tenant}${parkingLot}` })
+}
+
+export function callParkToDefaultLot({ callId }: Pick<ParkedCall, 'callId'>): void {
+  control({ action: 'park', call_id: callId })
+}
+
+export function transferBlind(uid: string, number: string): void {
+  control({ action: 'transfer_blind', call_id: uid, number })
+}
+
+export function transferAttended(uid: string, number: string): void {
+  control({ action: 'transfer_attended', call_id: uid, number })
+}
+
+export function transferAttendedCancel(uid: string): void {
+  control({ action: 'transfer_attended_cancel', call_id: uid })
+}
+
+export function transferAttendedComplete(uid: string): void {
+  control({ action: 'transfer_attended_complete', call_id: uid })
+}
+
+/** Moves a call of the contact centre to an extension, also when the user has no part in it. */
+export function transferNative(id: string, extension: string): void {
+  control({ action: CCActionTypes.NATIVE_TRANSFER, call_id: id, number: extension })
+}
+
+export function switchToDevice(uid: string, device: string | number): void {
+  const known = Object.values(Device).find((code) => code === Number(device))
+  if (known !== undefined) control({ action: 'switch_device', call_id: uid, device: known })
+}
+
+export function switchToNumber(uid: string, number: string): void {
+  control({ action: 'switch_device', call_id: uid, number })
+}
+
+const recordActions = {
+  [RecordCommand.STOP]: 'cmd_record_stop',
+  [RecordCommand.START]: 'cmd_record_start',
+  [RecordCommand.PAUSE]: 'cmd_record_pause',
+  [RecordCommand.RESUME]: 'cmd_record_resume',
+} as const
+
+export function changeCallRecordState(uid: string, command: number): void {
+  const action = recordActions[command as RecordCommand] as (typeof recordActions)[RecordCommand] | undefined
+  if (action) control({ action, call_id: uid })
+}
+
+/** Presses a key in a call that the softphone doesn't hold. */
+export function sendDTMF(uid: string, digit: string): void {
+  control({ action: 'send_dtmf', call_id: uid, digit })
+}
+
+export function addIntoCall(uid: string, numbers: string | readonly string[]): void {
+  control({ action: 'add_into_call', call_id: uid, numbers: [numbers].flat() })
+}
+
+export function confStaticStart({ number }: Pick<ConferenceRecord, 'number'>, people: Participants): void {
+  startConference({ number, numbers: extensionsOf(people) })
+}
+
+export function confDynamicStart(people: Participants, number?: string): void {
+  startConference({ 'dynamic-meetme': 1, numbers: extensionsOf(people), ...(number && { number }) })
+}
+
+export function confDynamicJoin({ uid }: Pick<ConferenceRecord, 'uid'>, people: Participants): void {
+  startConference({
+    'dynamic-meetme': 1,
+    'join-dynamic-meetme-id': uid,
+    numbers: extensionsOf(people),
+  })
+}
+
+const extensionsOf = (people: Participants) => people.map(({ extension }) => extension)
+
+/** On the user's default phone. */
+function startConference(
+  which: Omit<StartConferenceRequest, 'action' | 'actionid' | 'device' | 'device_id'>,
+) {
+  const { defaultDevice: device, SIPxVarnokHeader: device_id } = store.state
+  const request: StartConferenceRequest = {
+    action: 'start_conf',
+    device,
+    device_id,
+    actionid: String(device),
+    ...which,
+  }
+  send(request)
+}
+
+export function participantKick(conferenceUid: string, participantUid: string): void {
+  control({ action: 'conf_kick', conf_id: conferenceUid, call_id: participantUid })
+}
+
+export function participantMute(conferenceUid: string, participantUid: string, muted: boolean): void {
+  control({ action: 'conf_mute', conf_id: conferenceUid, call_id: participantUid, muted })
+}
+
+/** Stops the dialling of a number that was to join a conference. */
+export function bgJobCancel(id: string): void {
+  control({ action: 'cancel_bg_job', id })
+}
+
+/** The answers to this and the next two come as events of the emitter. */
+export function getCallMetaData(cdrUid: string): void {
+  note({ action: 'cmd_get_call_metadata', cdr_uid: cdrUid })
+}
+
+export function updateCallSubject(cdrUid: string, subject: string): void {
+  note({ action: 'cmd_update_call_subject', cdr_uid: cdrUid, subject })
+}
+
+export function updateCallNotes(ticketId: string, notes: string): void {
+  note({ action: 'cmd_update_call_notes', cdr_uid: ticketId, notes })
+}

@@ -1,0 +1,64 @@
+// The commands that the rest of the page raises on the session's emitter, and who carries each out.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import * as account from '#ui/session/accountRequests.ts'
+import { callAnyway, makeCall, makeCallFrom } from '#ui/session/callCommands.ts'
+import * as calls from '#ui/session/callRequests.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { toast } from '#ui/shell/toast.ts'
+import { emitter, type CvproxyCommands } from '#ui/session/proxyEvents.ts'
+import { endSession } from '#ui/session/sessionEnd.ts'
+import { watchWebSession } from '#ui/session/webSession.ts'
+
+type Handlers = { [Name in keyof CvproxyCommands]: (...payload: CvproxyCommands[Name]) => unknown }
+
+const handlers: Handlers = {
+  'send-msg': account.sendMessage,
+  'change-avatar': account.setAvatar,
+  'reset-avatar': account.resetAvatar,
+  'make-call': makeCall,
+  'call-anyway': (number) => callAnyway(number),
+  'make-call-from': makeCallFrom,
+  'call-hangup': calls.hangupCall,
+  'call-park': calls.callPark,
+  'call-park-default-lot': calls.callParkToDefaultLot,
+  'transfer-blind': calls.transferBlind,
+  'transfer-attended': calls.transferAttended,
+  'transfer-attended-cancel': calls.transferAttendedCancel,
+  'call-record': calls.changeCallRecordState,
+  'send-dtmf': calls.sendDTMF,
+  'conf-start': calls.confStaticStart,
+  'conf-dyn-start': calls.confDynamicStart,
+  'conf-dyn-join': calls.confDynamicJoin,
+  'add-into-call': calls.addIntoCall,
+  'participant-kick': calls.participantKick,
+  'participant-mute': calls.participantMute,
+  'bg-job-cancel': calls.bgJobCancel,
+  'move-voicemail': account.moveVoicemail,
+  'delete-voicemail': account.deleteVoicemail,
+  'get-voicemail': account.getVoicemail,
+  dnd: account.setDND,
+  'block-callerid': account.setCallerIDStatus,
+  'set-phone-numbers': account.setPhoneNumbers,
+  'change-status': account.changeStatus,
+  'ue-nudge': account.requestAttention,
+}
+
+/** Once, when the page loads. */
+export function initEventListeners(): void {
+  for (const name of Object.keys(handlers) as (keyof CvproxyCommands)[])
+    emitter.on(name, handlers[name] as (...payload: unknown[]) => void)
+  desktopAPI?.offRemoteDtmfInjectFailed()
+  desktopAPI?.onRemoteDtmfInjectFailed(endRemoteDtmf)
+  watchWebSession(() => endSession(t('login.signed-in-elsewhere')))
+}
+
+/** The system has stopped letting the program type digits into other applications. */
+function endRemoteDtmf(): void {
+  desktopAPI?.stopRemoteDtmfWatch()
+  const calls = engine('callManager')
+  const uid = calls?.callSessions.find(({ remoteDtmfEnabled }) => remoteDtmfEnabled)?.call?.uid
+  if (!calls || !uid) return
+  calls.clearRemoteDtmf({ uid })
+  toast.warning(t('remote-dtmf.accessibility-revoked'))
+}

@@ -1,0 +1,29 @@
+// Watches over the link while somebody is signed in.
+import { CvproxyHeartbeat } from '#ui/session/cvproxyHeartbeat.ts'
+import { send } from '#ui/session/link.ts'
+import { OfflineWatcher } from '#ui/session/offlineWatcher.ts'
+
+let onDead = (): void => undefined
+
+export const heartbeat = new CvproxyHeartbeat({
+  sendPing: () => send({ action: 'ping' }),
+  onTimeout: () => onDead(),
+})
+const offlineWatcher = new OfflineWatcher({ onOfflineTimeout: () => onDead() })
+
+/** @param giveUp called when the link is dead although its socket looks open */
+export function startKeepAlive(giveUp: () => void): void {
+  onDead = giveUp
+  heartbeat.start()
+  offlineWatcher.start()
+}
+
+export function stopKeepAlive(): void {
+  heartbeat.stop()
+  offlineWatcher.stop()
+}
+
+/** The computer has slept. Whether the link has survived that is asked now, not after the next silence. */
+export function handlePowerResume(): void {
+  heartbeat.probeNow()
+}

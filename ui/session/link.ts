@@ -1,0 +1,104 @@
+// The one WebSocket to the PBX's client proxy: opening it, sending on it, giving it up.
+import { JSONParser } from '#ui/chat/jsonParser.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { commit, store } from '#ui/foundation/store/store.ts'
+import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+import { buildWsUrl } from '#ui/session/login/hosts.ts'
+import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { logRequest } from '#ui/session/requestLog.ts'
+import { SocketState } from '#ui/session/socket.ts'
+
+interface LinkListener {
+  onText: (text: string) => void
+  /** The link has ended, and nobody here asked for it. */
+  onLost: (event: CloseEvent) => void
+}
+
+/** Events of any other socket are late ones of a link that was given up. */
+let socket: WebSocket | null = null
+
+/** For comparing after a wait: another answer means another link. */
+export const currentLink = (): object | null => socket
+
+/** Resolves when the socket is open; `listenToLink` then makes it the session's link. */
+export async function connectTo(url: string, timeoutMs = 10_000): Promise<void> {
+  dropLink()
+  logger.cvproxy.info('[CONN] CONNECTING', { url })
+  const opening = new WebSocket(url)
+  socket = opening
+  commit('socket/SET_SOCKET_STATE', SocketState.CONNECTING)
+  await new Promise<void>((resolve, reject) => {
+    const timer = setTimeout(() => {
+      reject(new Error('Connection timeout'))
+      opening.close()
+    }, timeoutMs)
+    const settle = (outcome: () => void) => () => {
+      clearTimeout(timer)
+      outcome()
+    }
+    opening.addEventListener('open', settle(resolve), { once: true })
+    const fail = settle(() => reject(new Error('Connection error')))
+    opening.addEventListener('error', fail, { once: true })
+  })
+}
+
+/** Opens a link to the server in use. */
+export function connectToServer(): Promise<void> {
+  return connectTo(buildWsUrl(store.state.socket.serverIp))
+}
+
+export function listenToLink({ onText, onLost }: LinkListener): void {
+  const current = socket
+  if (!current) return
+
+  const opened = () => {
+    if (current !== socket) return
+    commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
+    logger.cvproxy.info('[CONN] CONNECTED', { host: store.state.socket.serverIp })
+  }
+  if (current.readyState === WebSocket.OPEN) opened()
+  else current.addEventListener('open', opened, { once: true })
+
+  current.addEventListener('message', ({ data }) => {
+    if (current === socket && typeof data === 'string') onText(data)
+  })
+  current.addEventListener('error', () => logger.cvproxy.error('[CONN] CONNECTION_ERROR'), { once: true })
+  const close = (event: CloseEvent) => {
+    if (current === socket) onLost(event)
+    else logger.cvproxy.debug('[CONN] Ignoring close event from stale socket')
+  }
+  current.addEventListener('close', close, { once: true })
+}
+
+/** Gives the link up. What has been sent still goes out; nothing that arrives on it counts any more. */
+export function dropLink(): void {
+  const dropped = socket
+  socket = null
+  dropped?.close()
+}
+
+/** As `dropLink`, and says so to whoever watches the link's state. */
+export function disconnect(): void {
+  dropLink()
+  commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
+}
+
+/** There is no queue: without an open link the request is dropped. */
+export function send(message: ProxyRequest): void {
+  if (message.action === 'logoff') deleteAuthCookies()
+  if (socket?.readyState !== WebSocket.OPEN) {
+    const readyState = socket?.readyState
+    logger.cvproxy.warn('Socket is not ready to send messages', { action: message.action, readyState })
+    return
+  }
+  const text = JSONParser.stringifyAction(message)
+  logRequest(message, text, store.getters.isChatDisabled)
+  socket.send(`${text}\n`)
+}
+
+/** What would sign the user in again without a question. */
+function deleteAuthCookies(): void {
+  TokenStorageService.removeItem(PROXY_TOKEN)
+  TokenStorageService.setOmniToken('')
+  localStorage.removeItem('editions-data')
+}

@@ -1,0 +1,54 @@
+// The user's last calls and missed calls, as this page has seen them.
+import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { emitter } from '#ui/session/proxyEvents.ts'
+import { session } from '#ui/session/session.ts'
+import { CallDirection, CallHistoryCallType } from '#ui/storage/callHistory/callHistory.wire.ts'
+import { CallHistoryItem } from '#ui/storage/callHistory/callHistoryItem.ts'
+import { CallHistoryStorageService } from '#ui/storage/callHistory/callHistoryStorageService.ts'
+
+const LIMIT = 30
+
+/** Keeps what the PBX said last of a call. Its place in the list stays. */
+export function saveCallInLocalStorage(call: CallRecord): void {
+  const { currentUserId } = session
+  const entry = describeCall(call)
+  const list = CallHistoryStorageService.getCallHistory(currentUserId) ?? []
+  const index = list.findIndex(({ id }) => id === entry.id)
+  if (index >= 0) list[index] = entry
+  else list.push(entry)
+  CallHistoryStorageService.setCallHistory(currentUserId, list.slice(-LIMIT))
+  emitter.emit('call-history-updated')
+}
+
+/** Counts a call that ended while it was still ringing here. */
+export function incrementMissedCallsInLocalStorage(call: CallRecord): void {
+  if (call.incoming !== 1 || call.state !== CallState.RINGING) return
+  const { currentUserId } = session
+  const count = CallHistoryStorageService.getMissedCallsCount(currentUserId)
+  CallHistoryStorageService.setMissedCallsCount(currentUserId, count + 1)
+  emitter.emit('missed-calls-notification')
+}
+
+function describeCall(call: CallRecord): CallHistoryItem {
+  const conference = call.confid
+    ? engine('conferencing')?.conferences.find(({ uid }) => uid === call.confid)
+    : undefined
+  const live = engine('callManager')?.callSessions.find((held) => held.call?.uid === call.uid)
+  const { REGULAR, STATIC_CONF, DYNAMIC_CONF } = CallHistoryCallType
+  return new CallHistoryItem({
+    id: call.uid,
+    remoteNumber: conference?.number ?? live?.call?.connectedNum ?? call.connectedNum,
+    remoteName: call.connectedName,
+    duration: Math.max(0, Date.now() / 1000 - call.time),
+    timestamp: call.time,
+    direction: directionOf(call),
+    type: !conference ? REGULAR : conference.dynamic_conf ? DYNAMIC_CONF : STATIC_CONF,
+  })
+}
+
+/** Whoever answered, the call came in. */
+function directionOf({ incoming, state }: CallRecord): CallDirection {
+  if (incoming !== 1) return CallDirection.OUTGOING
+  return state === CallState.RINGING ? CallDirection.MISSED : CallDirection.INCOMING
+}

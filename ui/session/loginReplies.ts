@@ -1,0 +1,117 @@
+// The proxy's answers to the steps of a login, up to where the user is signed in or has something to choose or type.
+import { Branding } from '#ui/about/branding.ts'
+import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { openRoute } from '#ui/foundation/router/navigation.ts'
+import { RouteNames } from '#ui/foundation/router/routeNames.ts'
+import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import { isValidHex } from '#ui/session/authCrypto.ts'
+import { setInitVectorAndSecretKey } from '#ui/session/encryptedLogin.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { currentLink, disconnect } from '#ui/session/link.ts'
+import { isContactCentreEdition } from '#ui/session/login/edition.ts'
+import { AuthErrorType, type LoginReplyRecord } from '#ui/session/login.wire.ts'
+import { emitter } from '#ui/session/proxyEvents.ts'
+import { session } from '#ui/session/session.ts'
+import { applyAuthResponse } from '#ui/session/signInCompletion.ts'
+import { SocketState } from '#ui/session/socket.ts'
+
+type Reply = Record<string, unknown>
+
+export async function takeNonce({ nonce }: Reply): Promise<void> {
+  if (!isValidHex(nonce)) {
+    failLogin()
+    return
+  }
+  const link = currentLink()
+  await setInitVectorAndSecretKey(nonce)
+  if (link === currentLink()) emitter.emit('LOGIN_STATE.NONCE_FETCHED', nonce)
+}
+
+/** Takes the reply to any login request. */
+export async function takeLoginReply(reply: Reply): Promise<void> {
+  if (reply.error_code === undefined) {
+    await handleAuthResponse(reply)
+    return
+  }
+  const code = Number(reply.error_code)
+  const message = typeof reply.error_message === 'string' ? reply.error_message : ''
+  // A code that goes with a remembered device is checked by a login, not by a request of its own.
+  if (engine('login')?.getSnapshot().value === 'verifying2FA') emitter.emit('verification-error', code)
+  else emitter.emit(reply.action === 'sso_auth' ? 'sso-auth-err' : 'auth-err', code, message)
+}
+
+/** Takes the reply to the check of a second factor. */
+export async function takeOtpReply({ error_code, auth_token }: Reply): Promise<void> {
+  if (error_code !== undefined) {
+    emitter.emit('verification-error', Number(error_code))
+    return
+  }
+  const kept = store.state.authResponse
+  if (!kept) return
+  emitter.emit('LOGIN_STATE.2FA_VERIFIED')
+  await applyAuthResponse(typeof auth_token === 'string' ? { ...kept, auth_token } : kept)
+}
+
+export async function handleAuthResponse(reply: Reply): Promise<void> {
+  logger.cvproxy.info('[CONN] AUTH_SUCCESS')
+  if (typeof reply.editions === 'string') {
+    handleEditionsOnlyAuthResponse(reply.editions)
+    return
+  }
+  const link = currentLink()
+  const text = isValidHex(reply.webauth) ? await session.authCryptoService?.decrypt(reply.webauth) : null
+  const record = parseRecord(text ?? '')
+  // The user may have cancelled while the answer was being deciphered.
+  if (link !== currentLink()) return
+  if (!isLoginReplyRecord(record)) {
+    failLogin()
+    return
+  }
+  emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { ...record, editionsOnly: false })
+  void dispatch('setAppSessionId', record.varnok_sessionID)
+  if (!record.tfa_required) {
+    await applyAuthResponse(record)
+    return
+  }
+  commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
+  void dispatch('setAuthResponse', record)
+}
+
+/** The proxy tells which editions the user may choose from, as numbers with commas between them. */
+export function handleEditionsOnlyAuthResponse(editions: string): void {
+  if (!editions) {
+    const message = t('login.requested-edition-is-not-allowed', { brandName: Branding.APP_NAME })
+    engine('login')?.send({ type: 'ERROR', message })
+    disconnect()
+    return
+  }
+  void dispatch('setAllowedEditions', editions)
+  const allowed = store.getters.allowedEditions
+  const { userAccount, editionsOnlyAuth: isChanging } = engine('login')?.getSnapshot().context ?? {}
+  const first = Number(editions.split(',')[0])
+  const only = allowed.length === 1 ? allowed[0] : undefined
+
+  if (isChanging && only && first === userAccount?.edition) {
+    const message = t('login.you-dont-have-access-to-other-editions')
+    emitter.emit('auth-err', AuthErrorType.NO_ACCESS_TO_OTHER_EDITIONS, message)
+    return
+  }
+  // Agents give their number there, so they see the choice although they have none.
+  const isChosen = only !== undefined && !isContactCentreEdition(only)
+  const chosen = isChosen ? { autoSelectedEdition: first } : {}
+  emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { editions, editionsOnly: true, ...chosen })
+  void openRoute({ name: RouteNames.LOGIN_CHOOSE_EDITION })
+}
+
+/** A login must never just hang: whoever waits for it hears that it has failed. */
+export function failLogin(): void {
+  logger.cvproxy.error('[CONN] The login reply is not readable')
+  emitter.emit('auth-err', AuthErrorType.UNREADABLE_REPLY, t('login.no-usable-answer'))
+  disconnect()
+}
+
+function isLoginReplyRecord(value: unknown): value is LoginReplyRecord {
+  return hasTexts(value, 'varnok_sessionID', 'extension', 'secret', 'chat_user_id', 'email')
+}

@@ -1,0 +1,69 @@
+// Signing out: undoes on the PBX and in the page what the session has set up, and leaves no secret behind.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { useModalsStore } from '#ui/foundation/modals.ts'
+import { pinia } from '#ui/foundation/pinia.ts'
+import { setLoggingOut } from '#ui/foundation/router/guard.ts'
+import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { currentLink, send } from '#ui/session/link.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { emitter } from '#ui/session/proxyEvents.ts'
+import { setDontReconnect } from '#ui/session/login/reconnect.ts'
+import { endSession } from '#ui/session/sessionEnd.ts'
+import { runAll } from '#ui/session/steps.ts'
+
+/** What the user means by signing out. The link ends right after, and with it the session. */
+export function logout(): void {
+  setLoggingOut(true)
+  setDontReconnect()
+  runAll([
+    hangupActiveCalls,
+    () => desktopAPI?.closeAbout(),
+    () => desktopAPI?.closePresenceWindow(),
+    () => desktopAPI?.closeChildWindows(),
+    () => engine('updates')?.stopQelmUpdatePolling(),
+    agentLogout,
+    forgetTokens,
+    () => dispatch('socket/logout'),
+    () => dispatch('socket/storeUserEmail', ''),
+    () => dispatch('socket/storeUserPassword', ''),
+    () => commit('SET_CORVANE_INFO', null),
+    logoff,
+    () => engine('meetings')?.leaveServices(),
+    () => engine('contactCentre')?.clearState(),
+    () => useModalsStore(pinia).clearState(),
+    () => engine('voicemail')?.clearAllVoicemailData(),
+    () => engine('callHistoryDetails')?.clearState(),
+    () => engine('integrations')?.clearConferenceMatchCache(),
+    () => engine('notifications')?.updateNotificationCount(0),
+  ])
+}
+
+/** Only those that this computer's softphone holds: calls on other phones go on without us. */
+export function hangupActiveCalls(): void {
+  for (const { call, softphone_options, wrapup } of engine('callManager')?.callSessions ?? [])
+    if (softphone_options.softphone && call && !wrapup) emitter.emit('call-hangup', call.uid)
+}
+
+/** Logs the contact centre's agent off, if there is one and isn't off already. */
+export function agentLogout(): void {
+  if (!store.getters.isContactCenterEdition) return
+  const agent = engine('contactCentre')?.currentAgent
+  if (agent && !agent.isOffline) send({ action: CCActionTypes.AGENT_LOGOFF })
+}
+
+/** Signs the user off the proxy. The session ends once whoever called this is done. */
+export function logoff(): void {
+  send({ action: 'logoff' })
+  const link = currentLink()
+  queueMicrotask(() => {
+    if (link === currentLink()) endSession()
+  })
+}
+
+/** Those of the proxy go with the log-off. */
+function forgetTokens(): void {
+  TokenStorageService.removeAuthToken()
+  TokenStorageService.setSSOToken('')
+}

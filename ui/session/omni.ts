@@ -1,0 +1,21 @@
+// The contact centre has a connection of its own. Without it the rest of the session works all the same.
+import { logger } from '#ui/foundation/logger.ts'
+import { store } from '#ui/foundation/store/store.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+
+export async function connectAndLoginToOmni(): Promise<void> {
+  const omni = store.getters.isContactCenterEdition ? engine('omni') : undefined
+  if (!omni) return
+  omni.setIsLoggedIn(false)
+  try {
+    omni.init()
+    const domain = store.state.socket.serverIp
+    await omni.connect({ domain, token: TokenStorageService.getOmniToken() ?? '' })
+    await omni.login()
+    omni.setIsLoggedIn(true)
+  } catch (error) {
+    logger.omni.error('Error connecting to Omni:', { error: String(error) })
+    omni.setDisconnected()
+  }
+}

@@ -1,0 +1,50 @@
+// Calls whose voice was lost with the link: the softphone registers anew, but the PBX still holds them. They are
+// remembered when the link ends and hung up after the next sign-in.
+import { logger } from '#ui/foundation/logger.ts'
+import { hangupCall } from '#ui/session/callRequests.ts'
+import type { CallRecord } from '#ui/session/calls.wire.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { shouldReconnect } from '#ui/session/login/reconnect.ts'
+
+interface RememberedCall {
+  cdr_uid: string | undefined
+  sip_call_id: string | undefined
+  uid: string | undefined
+}
+
+let orphanedCallsToReconcile: RememberedCall[] = []
+
+/** Only where a reconnect follows: after a sign-out there is nobody to clean up for. */
+export function rememberCalls(): void {
+  const sessions = shouldReconnect() ? (engine('callManager')?.callSessions ?? []) : []
+  orphanedCallsToReconcile = sessions
+    .filter(({ sip_session }) => sip_session)
+    .map(({ call, sip_id }) => ({ cdr_uid: call?.cdr_uid, sip_call_id: sip_id, uid: call?.uid }))
+    .filter(({ cdr_uid, sip_call_id, uid }) => cdr_uid ?? sip_call_id ?? uid)
+}
+
+/** @param serverCalls the user's calls as the PBX lists them after the new sign-in */
+export function reconcileOrphanedCalls(serverCalls: readonly Partial<CallRecord>[]): void {
+  const remembered = orphanedCallsToReconcile
+  orphanedCallsToReconcile = []
+  for (const orphan of remembered) {
+    const match = serverCalls.find(
+      ({ cdr_uid, sip_call_id }) =>
+        (cdr_uid && cdr_uid === orphan.cdr_uid) || (sip_call_id && sip_call_id === orphan.sip_call_id),
+    )
+    if (!match) continue
+    const { cdr_uid, sip_call_id } = match
+    const uid = match.uid || orphan.uid
+    if (!uid) {
+      const { cdr_uid, sip_call_id } = orphan
+      logger.cvproxy.warn('[CONN] Orphaned call matched but no uid available, skipping hangup', {
+        cdr_uid,
+        sip_call_id,
+      })
+      continue
+    }
+    logger.cvproxy.info('[CONN] Hanging up orphaned call after reconnect', { uid, cdr_uid, sip_call_id })
+    hangupCall(uid)
+    engine('callManager')?.removeCallSessionByUid(uid)
+  }
+}

@@ -1,0 +1,50 @@
+// The requests for what screens show of the PBX. The replies go their ways through the routing.
+import { store } from '#ui/foundation/store/store.ts'
+import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
+import type { CombinedRequest } from '#ui/session/cvproxy.wire.ts'
+import { send } from '#ui/session/link.ts'
+
+export const INIT_ACTION_ID = 'varnok_web_init'
+
+/** The first requests of a session. */
+export function sendInitRequest(): void {
+  ask('init', INIT_ACTION_ID, [
+    'extensions',
+    'cmd_departments',
+    'cmd_departments_v2',
+    'cmd_meetme_list',
+    'cmd_corvane_config',
+    'queues',
+    'cmd_get_addresses',
+    ...getContactCenterActions(),
+  ])
+}
+
+/** Asks for everything that may have changed. */
+export function reload(): void {
+  ask('multiple_requests', 'varnok_web_reload', [
+    'extensions',
+    'cmd_departments',
+    'cmd_departments_v2',
+    'cmd_meetme_list',
+    'queues',
+    'cmd_ivrs',
+    'cmd_get_ring_groups',
+    'cmd_sys_features',
+    'cmd_get_enhanced_services',
+    'cmd_corvane_config',
+    ...getContactCenterActions(),
+    ...(store.getters.isContactCenterEdition ? [CCActionTypes.AGENTS] : []),
+  ])
+}
+
+export function getContactCenterActions(): string[] {
+  if (!store.getters.isContactCenterEdition) return []
+  return [CCActionTypes.AGENT_PAUSE_REASON_CODES, CCActionTypes.DIALER_CONFIG]
+}
+
+function ask(action: CombinedRequest['action'], actionid: string, names: string[]): void {
+  const actions = names.map((name) => ({ action: name }))
+  const request: CombinedRequest = { action, actionid, actions }
+  send(request)
+}

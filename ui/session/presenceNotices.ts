@@ -1,0 +1,28 @@
+// What a change of presence does beside showing: the notice that a colleague has signed in, and the tray's menu.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { store } from '#ui/foundation/store/store.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import type { PresenceContainer } from '#ui/session/presence.ts'
+import type { PresenceEvent } from '#ui/session/presence.wire.ts'
+import { session } from '#ui/session/session.ts'
+
+/** The duration of a status that stays until it is changed. */
+const ALWAYS = 8
+
+/** @param presence as it was before the event */
+export function showPresenceNotification(
+  { info }: Pick<PresenceEvent, 'info'>,
+  presence: PresenceContainer,
+): void {
+  if (!store.state.preferences.alerts.signedInNotification || info.ex === session.currentUserExt) return
+  if (info.ds === 1 && presence.getByExtension(info.ex)?.desktop_status === 0)
+    engine('notifications')?.notifyPresence(info.ex)
+}
+
+/** The tray shows for how long the user chose the status. The choice goes with the status that it was made for. */
+export function handleStatusDurationFromLocalStorage(expiry: number): void {
+  const key = `presence-status-duration-${session.currentUserId}`
+  const duration = Number(localStorage.getItem(key)) || 0
+  if (expiry === 0 && duration !== ALWAYS) localStorage.removeItem(key)
+  void desktopAPI?.sendDuration(duration)
+}

@@ -1,0 +1,94 @@
+// People: the directory, who is there, and what single users have changed about themselves.
+import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import type { PhoneInfoStatus } from '#ui/foundation/store/values.ts'
+import type {
+  AvatarEvent,
+  CallerIdEvent,
+  ClientsReply,
+  DndEvent,
+  NudgeEvent,
+  PhoneEvent,
+} from '#ui/session/account.wire.ts'
+import { startMcpServerIfEnabled } from '#ui/session/assistant.ts'
+import type { DepartmentRecordsReply, DepartmentsReply, ExtensionsReply } from '#ui/session/directory.wire.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { INIT_ACTION_ID } from '#ui/session/pbxData.ts'
+import type { PresenceEvent, PresenceReply } from '#ui/session/presence.wire.ts'
+import {
+  handleStatusDurationFromLocalStorage,
+  showPresenceNotification,
+} from '#ui/session/presenceNotices.ts'
+import { emitter } from '#ui/session/proxyEvents.ts'
+import { route, type Route } from '#ui/session/routing/route.ts'
+import { updateSavedAccountData } from '#ui/session/savedAccount.ts'
+import { session } from '#ui/session/session.ts'
+import type { VoicemailReply, VoicemailsReply } from '#ui/session/voicemail.wire.ts'
+
+async function takeExtensions(reply: ExtensionsReply): Promise<void> {
+  updateSavedAccountData(reply)
+  await dispatch('loadExtensions', reply)
+  if (reply.actionid !== INIT_ACTION_ID) return
+  // The first list of a session says who the user is.
+  const { extension, name } = store.state.currentUser
+  engine('softphone')?.authSIP({ extension, name }, session.currentUserSecret)
+  startMcpServerIfEnabled()
+}
+
+async function takeExpiry(my_expiry: number): Promise<void> {
+  await dispatch('presence/updateExpiration', { my_expiry })
+  handleStatusDurationFromLocalStorage(my_expiry)
+}
+
+async function takePresence(event: PresenceEvent): Promise<void> {
+  showPresenceNotification(event, store.state.presence.presence)
+  await dispatch('presence/updateExtensionPresence', event)
+  if (event.my_expiry !== undefined) await takeExpiry(event.my_expiry)
+  await engine('callManager')?.onExtensionStatusChangeHandler(event.info.ex)
+}
+
+export const accountReplies: Record<string, Route> = {
+  extensions: route(
+    { lists: { extensions: ['user_id', 'name', 'extension'], archived: ['user_id'] } },
+    takeExtensions,
+  ),
+  cmd_departments: ({ departments }) =>
+    Array.isArray(departments) &&
+    commit('SET_DEPARTMENTS', departments.map(String) satisfies DepartmentsReply['departments']),
+  cmd_departments_v2: route({ lists: { departments: ['name'] } }, (reply: DepartmentRecordsReply) =>
+    commit('SET_V2_DEPARTMENTS', reply.departments),
+  ),
+  presence: route({ lists: { extensions: ['ex'], statuses: [] } }, async (reply: PresenceReply) => {
+    await dispatch('presence/loadPresence', reply)
+    handleStatusDurationFromLocalStorage(reply.my_expiry)
+  }),
+  clients: route({ lists: { clients: ['username'] } }, ({ clients }: ClientsReply) =>
+    commit('SET_CVPROXY_CLIENTS', clients),
+  ),
+  voicemails: route({ lists: { new: ['file_name'], old: ['file_name'] } }, (lists: VoicemailsReply) =>
+    engine('voicemail')?.loadVoicemails(lists),
+  ),
+  get_voicemail: route({ texts: ['content', 'format', 'file_name'] }, (file: VoicemailReply) =>
+    emitter.emit('got-voicemail', file.content, file.format, file.file_name),
+  ),
+}
+
+export const accountEvents: Record<string, Route> = {
+  event_presence: route({ records: { info: ['ex'] } }, takePresence),
+  event_avatar: route({ texts: ['from', 'file_name'] }, (event: AvatarEvent) =>
+    commit('updateContactAvatar', event),
+  ),
+  event_dnd: route({ texts: ['extension'] }, (event: DndEvent) => {
+    commit('UPDATE_CONTACT_DND_STATUS', event)
+    return engine('callManager')?.onExtensionStatusChangeHandler(event.extension)
+  }),
+  event_phone: route({ texts: ['extension'] }, ({ extension, hint }: PhoneEvent) => {
+    commit('UPDATE_CONTACT_HINT', { extension, hint: hint as PhoneInfoStatus })
+    return engine('callManager')?.onExtensionStatusChangeHandler(extension)
+  }),
+  event_callerid: route({}, ({ block, next }: CallerIdEvent) =>
+    commit('SET_BLOCK_CALLER_ID_STATUS', { block, next }),
+  ),
+  event_ue_nudge: route({ texts: ['from'] }, ({ from }: NudgeEvent) =>
+    engine('attention')?.setReceivedAttentionRequestExtension(from),
+  ),
+}

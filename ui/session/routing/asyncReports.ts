@@ -1,0 +1,36 @@
+// Reports on requests that the PBX works on in the background: calls, and numbers that it dials into conferences.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { commit, store } from '#ui/foundation/store/store.ts'
+import type { BgJobReport } from '#ui/foundation/store/neighbours.ts'
+import { BgJobState, Device, type AsyncReport } from '#ui/session/calls.wire.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { session } from '#ui/session/session.ts'
+
+/** `async_req_type`: the outcome of the request itself, or the progress of a number that it dials. */
+const OUTCOME = 0
+
+export function handleAsyncRequestEvent(report: AsyncReport): void {
+  const { action, async_req_type, state, number } = report
+  if (async_req_type !== OUTCOME) {
+    updateJob(report)
+    return
+  }
+  if (state !== BgJobState.FAILED) return
+  const isOwnConference = action === 'start_conf' && number === session.currentUserExt
+  if (action === 'call' || isOwnConference) notifyCallFailed(report)
+}
+
+function updateJob(report: AsyncReport): void {
+  const { action, number } = report
+  if (action === 'add_into_call') commit('updateAddIntoCallBgJob', report as BgJobReport)
+  else if (action === 'start_conf') commit('updateStartConferenceBgJob', report as BgJobReport)
+  else return
+  if (number) engine('integrations')?.matchConferenceParticipant(number)
+}
+
+/** The request had put the phone's code into `actionid`. */
+function notifyCallFailed({ state_text, actionid }: AsyncReport): void {
+  const device = actionid ? Number(actionid) : store.state.defaultDevice
+  const hint = device === Device.DEVICE_DESKPHONE ? t('notifications.deskphone-unavailable-hint') : ''
+  engine('notifications')?.notifyCallFailed([state_text, hint].filter(Boolean).join('\n'))
+}

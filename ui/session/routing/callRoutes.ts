@@ -1,0 +1,101 @@
+// Calls and conferences: their events, the lists of what is running, and what the PBX has noted of a call.
+import type {
+  CallEvent,
+  CallMetadataReply,
+  CallRecordingEvent,
+  CallRecord,
+  CallsReply,
+  ConferenceRecord,
+} from '#ui/session/calls.wire.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/session/localCallRecord.ts'
+import { reconcileOrphanedCalls } from '#ui/session/orphanedCalls.ts'
+import { emitter, type CvproxyEvents } from '#ui/session/proxyEvents.ts'
+import { route, type Frame, type Route } from '#ui/session/routing/route.ts'
+import { session } from '#ui/session/session.ts'
+import type { CallHistoryEvent, CallHistoryReply } from '#ui/storage/callHistory/callHistory.wire.ts'
+
+type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'
+
+const call = (operation: CallOperation): Route =>
+  route({ texts: ['uid'] }, (event: CallEvent) => {
+    engine('callManager')?.[operation](event)
+    engine('callPopup')?.open(event)
+    if (!session.currentUserId) return
+    saveCallInLocalStorage(event)
+    // A call that still rings is not missed yet.
+    if (operation === 'finishCall') incrementMissedCallsInLocalStorage(event)
+  })
+
+type ConferenceOperation =
+  'confStarted' | 'confJoin' | 'confLeave' | 'confFinished' | 'confMute' | 'confTalking'
+
+const conference =
+  (operation: ConferenceOperation): Route =>
+  (event) =>
+    engine('conferencing')?.[operation](event)
+
+export const callEvents: Record<string, Route> = {
+  event_call_started: call('startCall'),
+  event_call_connected: call('connectCall'),
+  event_call_updated: call('updateCall'),
+  event_call_finished: call('finishCall'),
+  event_call_state: route({ texts: ['uid'] }, (change: { uid: string; callState: number }) =>
+    engine('callManager')?.updateCallState(change),
+  ),
+  event_call_recording: route({ texts: ['uid'] }, (change: CallRecordingEvent) =>
+    engine('callManager')?.setRecordStatus(change),
+  ),
+  event_call_parked: (event) => engine('callManager')?.addToParkedCalls(event),
+  event_call_unparked: route({ texts: ['uid'] }, ({ uid }: { uid: string }) =>
+    engine('callManager')?.removeParkedCall(uid),
+  ),
+  event_conf_started: conference('confStarted'),
+  event_conf_join: conference('confJoin'),
+  event_conf_leave: conference('confLeave'),
+  event_conf_finished: conference('confFinished'),
+  event_conf_mute: conference('confMute'),
+  event_conf_talking: conference('confTalking'),
+  event_call_history: route({ records: { call: ['id'] } }, ({ call: ended }: CallHistoryEvent) =>
+    session.callHistory?.addCallToHistory({ ...ended }),
+  ),
+  event_missed_calls_count: ({ missed_calls_count }) =>
+    session.callHistory?.updateMissedCallsCount(Number(missed_calls_count)),
+}
+
+type ResultEvent = {
+  [Name in keyof CvproxyEvents]: CvproxyEvents[Name] extends [result: number] ? Name : never
+}[keyof CvproxyEvents]
+
+/** A refusal counts as no success. */
+const result =
+  (event: ResultEvent): Route =>
+  ({ result: code }) =>
+    emitter.emit(event, Number(code ?? 0))
+
+export const callReplies: Record<string, Route> = {
+  calls: route({ lists: { calls: ['uid'] } }, ({ calls, conferences }: CallsReply) => {
+    engine('callManager')?.loadCalls({ calls, conferences })
+    reconcileOrphanedCalls(calls satisfies CallRecord[])
+  }),
+  parked_calls: route({ lists: { calls: [] } }, ({ calls }: { calls: Frame[] }) =>
+    engine('callManager')?.loadParkedCalls(calls),
+  ),
+  cmd_meetme_list: route({ lists: { conferences: [] } }, ({ conferences }: { conferences: Frame[] }) =>
+    engine('conferencing')?.loadConferences(conferences),
+  ),
+  conferences: route(
+    { lists: { conferences: ['uid'] } },
+    ({ conferences }: { conferences: ConferenceRecord[] }) =>
+      engine('conferencing')?.loadOccupiedConferences(conferences),
+  ),
+  cmd_get_call_history: route({ lists: { calls: ['id'] } }, (reply: CallHistoryReply) =>
+    session.callHistory?.handleSyncFinished({ ...reply }),
+  ),
+  cmd_get_call_metadata: route({ records: { metadata: [] } }, (reply: CallMetadataReply) =>
+    emitter.emit('got-call-metadata', reply),
+  ),
+  cmd_update_call_subject: result('got-call-subject-update-response'),
+  cmd_update_call_notes: result('got-call-notes-update-response'),
+  cmd_send_queue_disposition: result('got-disposition-response'),
+}

@@ -1,0 +1,83 @@
+// What the PBX tells about itself, and the contact centre's agents.
+import { commit, dispatch } from '#ui/foundation/store/store.ts'
+import type { SystemFeatures } from '#ui/foundation/store/values.ts'
+import type {
+  AddressesReply,
+  ConfigurationReply,
+  EnhancedServicesReply,
+  IvrsReply,
+  QueuesReply,
+  RingGroupsReply,
+} from '#ui/session/configuration.wire.ts'
+import {
+  CCActionTypes,
+  CCEventTypes,
+  type AgentEvent,
+  type AgentsReply,
+  type DialerConfigReply,
+  type PauseReasonsReply,
+} from '#ui/session/contactCentre.wire.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { reload } from '#ui/session/pbxData.ts'
+import { route, type Route } from '#ui/session/routing/route.ts'
+import { session } from '#ui/session/session.ts'
+
+export const configurationReplies: Record<string, Route> = {
+  // The first requests are answered; what they leave out comes with the first reload.
+  init: reload,
+  cmd_corvane_config: route(
+    { lists: { fields: ['name'], parking_lots: [] } },
+    (configuration: ConfigurationReply) => dispatch('loadCorvaneConfig', configuration),
+  ),
+  cmd_sys_features: ({ features }) => {
+    if (!Array.isArray(features)) return undefined
+    commit('SET_SYSTEM_FEATURES', features as SystemFeatures[])
+    // They say whether the PBX keeps a history.
+    return session.callHistory?.startSync()
+  },
+  queues: route({ lists: { queues: ['number'] } }, ({ queues }: QueuesReply) => commit('SET_QUEUES', queues)),
+  cmd_get_addresses: route({ lists: { addresses: [] } }, ({ addresses }: AddressesReply) =>
+    commit('SET_EMERGENCY_ADDRESSES', addresses),
+  ),
+  cmd_ivrs: route({ lists: { ivrs: [] } }, ({ ivrs }: IvrsReply) => commit('SET_IVRS', ivrs)),
+  cmd_get_ring_groups: route(
+    { records: { ring_groups: [] }, lists: { enhanced_ring_groups: ['ext'] } },
+    ({ ring_groups, enhanced_ring_groups }: RingGroupsReply) => {
+      commit('SET_DIAL_GROUPS', ring_groups)
+      commit('SET_ENHANCED_RING_GROUPS', enhanced_ring_groups)
+    },
+  ),
+  cmd_get_enhanced_services: route(
+    { lists: { caller_ids: ['number'], project_codes: ['number'] }, records: { block_callerid: [] } },
+    ({ services, caller_ids, project_codes, block_callerid }: EnhancedServicesReply) => {
+      commit('SET_ENHANCED_SERVICES', services)
+      commit('SET_CALLER_ID_NUMBERS', caller_ids)
+      commit('SET_PROJECT_CODES', project_codes)
+      commit('SET_BLOCK_CALLER_ID_STATUS', block_callerid)
+    },
+  ),
+
+  [CCActionTypes.AGENTS]: route({ lists: { agents: ['id'] } }, ({ agents }: AgentsReply) =>
+    engine('contactCentre')?.setAgents(agents),
+  ),
+  [CCActionTypes.AGENT_PAUSE_REASON_CODES]: route(
+    { lists: { reasons: ['code'] } },
+    ({ reasons }: PauseReasonsReply) => engine('contactCentre')?.setPauseReasons(reasons),
+  ),
+  [CCActionTypes.DIALER_CONFIG]: route({ lists: { dialerCampaigns: [] } }, (config: DialerConfigReply) =>
+    engine('contactCentre')?.loadDialerConfig(config),
+  ),
+}
+
+const agent = (take: (event: AgentEvent) => unknown) => route({ texts: ['agent_id'] }, take)
+
+export const configurationEvents: Record<string, Route> = {
+  event_reload: reload,
+  [CCEventTypes.AGENT_LOGGED_IN]: agent(({ agent_id, extension = '' }: AgentEvent) =>
+    engine('contactCentre')?.setAgentLoginExt(agent_id, extension),
+  ),
+  [CCEventTypes.AGENT_LOGGED_OFF]: agent(({ agent_id }) =>
+    engine('contactCentre')?.removeAgentLoginExt(agent_id),
+  ),
+  [CCEventTypes.AGENT_REMOVED]: agent(({ agent_id }) => engine('contactCentre')?.removeAgent(agent_id)),
+}

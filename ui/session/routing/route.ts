@@ -1,0 +1,46 @@
+// What a route is: who takes the frames of one name, and what these must hold for the taker to rely on it.
+import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+
+export type Frame = Record<string, unknown>
+
+/** @param text the frame as it came */
+export type Route = (frame: Frame, text: string) => unknown
+
+interface Shape {
+  /** Fields that must be texts. */
+  texts?: readonly string[]
+  /** Fields that must be lists of records, with the texts that each record must have. */
+  lists?: Readonly<Record<string, readonly string[]>>
+  /** The same for fields that must be records. */
+  records?: Readonly<Record<string, readonly string[]>>
+}
+
+/** A route for frames of the form that `take` names. One that lacks a field is dropped; an entry that lacks one is left out of its list. */
+export function route(
+  { texts = [], lists = {}, records = {} }: Shape,
+  take: (frame: never) => unknown,
+): Route {
+  const listNames = Object.keys(lists)
+  const recordNames = Object.keys(records)
+  const isExpected = (frame: Frame) =>
+    hasTexts(frame, ...texts) &&
+    listNames.every((name) => Array.isArray(frame[name])) &&
+    recordNames.every((name) => hasTexts(frame[name], ...(records[name] ?? [])))
+
+  return (frame) => {
+    if (!isExpected(frame)) {
+      const { action, event, error_code } = frame
+      if (error_code === undefined) logger.cvproxy.warn('A frame lacks what its name says', { action, event })
+      else logger.cvproxy.warn('The PBX refused a request', { action, error_code })
+      return undefined
+    }
+    for (const name of listNames) {
+      const needed = lists[name] ?? []
+      frame[name] = (frame[name] as unknown[]).filter(
+        (entry) => isRecord(entry) && hasTexts(entry, ...needed),
+      )
+    }
+    return take(frame as never)
+  }
+}

@@ -1,0 +1,83 @@
+// Takes every frame of the client proxy and hands it to the part of the program that owns it.
+import { JSONParser } from '#ui/chat/jsonParser.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { store } from '#ui/foundation/store/store.ts'
+import type { AsyncReport } from '#ui/session/calls.wire.ts'
+import { CvpEvent } from '#ui/session/cvpEvent.ts'
+import type { ChatEvent } from '#ui/session/engines/chat.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { failLogin, takeLoginReply, takeNonce, takeOtpReply } from '#ui/session/loginReplies.ts'
+import { accountEvents, accountReplies } from '#ui/session/routing/accountRoutes.ts'
+import { handleAsyncRequestEvent } from '#ui/session/routing/asyncReports.ts'
+import { callEvents, callReplies } from '#ui/session/routing/callRoutes.ts'
+import { handleChatEvent, isChatEvent } from '#ui/session/routing/chatEvents.ts'
+import { configurationEvents, configurationReplies } from '#ui/session/routing/configurationRoutes.ts'
+import type { Frame, Route } from '#ui/session/routing/route.ts'
+import { SocketState } from '#ui/session/socket.ts'
+
+const events = new Map<string, Route>(
+  Object.entries({ ...accountEvents, ...callEvents, ...configurationEvents }),
+)
+const replies = new Map<string, Route>(
+  Object.entries({
+    get_nonce: takeNonce,
+    auth: takeLoginReply,
+    tfa_auth: takeLoginReply,
+    sso_auth: takeLoginReply,
+    verify_otp: takeOtpReply,
+    ...accountReplies,
+    ...callReplies,
+    ...configurationReplies,
+  }),
+)
+
+/** Never fails: a frame that can't be handled is dropped, and the next one has its turn. */
+export function handleResponse(text: string): void {
+  let frame: unknown
+  try {
+    frame = JSONParser.parse(text)
+  } catch {
+    // The reason would quote the frame.
+  }
+  if (!isRecord(frame)) {
+    logger.cvproxy.warn('A frame is no JSON object', { length: text.length })
+    if (store.state.socket.socketState === SocketState.AUTHORIZING) failLogin()
+    return
+  }
+  const name = frame.type === 'event' ? frame.event : frame.action
+  if (typeof name !== 'string') return
+  const report = (error: unknown) => {
+    // The message of a syntax error quotes what was being read.
+    const reason = error instanceof SyntaxError ? error.name : String(error)
+    logger.cvproxy.error('A frame could not be handled', { name, error: reason })
+  }
+  try {
+    const handling = frame.type === 'event' ? takeEvent(name, frame, text) : takeReply(name, frame, text)
+    if (handling instanceof Promise) handling.catch(report)
+  } catch (error) {
+    report(error)
+  }
+}
+
+function takeEvent(name: string, frame: Frame, text: string): unknown {
+  if (isChatEvent(name)) {
+    const chat = engine('chat')
+    // The synchronisation hands them back here once it has stored what came before them.
+    return chat?.isSyncing
+      ? chat.pendingChatEvents.push(new CvpEvent(frame))
+      : handleChatEvent(frame as ChatEvent)
+  }
+  if (name.startsWith('sms_event_')) return engine('sms')?.handleCvpEvent(frame as ChatEvent)
+  return events.get(name)?.(frame, text)
+}
+
+function takeReply(name: string, frame: Frame, text: string): unknown {
+  if (frame.async_req_type !== undefined) {
+    handleAsyncRequestEvent(frame as unknown as AsyncReport)
+    return undefined
+  }
+  if (name.startsWith('sms_')) return engine('sms')?.handleCvpAction(text)
+  if (name.startsWith('chat_')) return engine('chat')?.handleReply({ ...frame, action: name })
+  return replies.get(name)?.(frame, text)
+}

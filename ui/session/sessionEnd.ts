@@ -1,0 +1,85 @@
+// The end of a session, whoever ended it: nothing of the user stays, and the sign-in view opens.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { useModalsStore } from '#ui/foundation/modals.ts'
+import { pinia } from '#ui/foundation/pinia.ts'
+import { setLoggingOut } from '#ui/foundation/router/guard.ts'
+import { currentRoute, openRoute } from '#ui/foundation/router/navigation.ts'
+import { RouteNames } from '#ui/foundation/router/routeNames.ts'
+import { commit, dispatch } from '#ui/foundation/store/store.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { stopKeepAlive } from '#ui/session/keepAlive.ts'
+import { dropLink } from '#ui/session/link.ts'
+import { rememberCalls } from '#ui/session/orphanedCalls.ts'
+import { shouldReconnect } from '#ui/session/login/reconnect.ts'
+import { session } from '#ui/session/session.ts'
+import { SocketState } from '#ui/session/socket.ts'
+import { runAll } from '#ui/session/steps.ts'
+import { releaseWebSession } from '#ui/session/webSession.ts'
+
+let isEnding = false
+
+/** The link has ended. Calls that a step of it causes do nothing. */
+export function handleLogout(): void {
+  if (isEnding) return
+  isEnding = true
+  runAll([
+    releaseWebSession,
+    stopKeepAlive,
+    // Before anything is reset: this reads the calls.
+    rememberCalls,
+    () => engine('integrations')?.closeLoginPopup(),
+    () => desktopAPI?.closeChildWindows(),
+    () => engine('softphone')?.forceTeardown(),
+    () => engine('headset')?.unsubscribeFromHeadsetEvents(),
+    () => engine('chatDatabase')?.disconnectDatabase(),
+    () => desktopAPI?.disableMcpServer(),
+    () => dispatch('socket/logout'),
+    () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
+    () => dispatch('clearState'),
+    () => engine('chat')?.clearThreads(),
+    () => engine('sms')?.clearState(),
+    () => engine('meetings')?.cleanup(),
+    () => useModalsStore(pinia).clearState(),
+    () => engine('contactCentre')?.clearState(),
+    () => engine('callHistoryDetails')?.clearState(),
+    () => localStorage.setItem('agent-number', ''),
+    forgetUser,
+    openSignIn,
+    () => engine('chat')?.makeChatStateMachineTransition('RESET'),
+    () => resetLogin(t('common.disconnected')),
+  ])
+  isEnding = false
+}
+
+/** Ends the session from this side. With a message the sign-in view says why. */
+export function endSession(message?: string): void {
+  dropLink()
+  handleLogout()
+  if (message) engine('login')?.send({ type: 'ERROR', message })
+}
+
+function forgetUser(): void {
+  session.currentUserExt = ''
+  session.currentUserSecret = ''
+  session.currentUserId = ''
+  session.callHistory = null
+  session.authCryptoService = null
+}
+
+/** After a lost link the user comes back to where they were, after a sign-out to the start. */
+function openSignIn(): void {
+  const route = currentRoute()
+  const isComingBack = route?.meta.requiresAuth && shouldReconnect()
+  const place = route?.query.redirect ?? (isComingBack ? route.fullPath : undefined)
+  const arrived = openRoute({ name: RouteNames.LOGIN_NORMAL, query: place ? { redirect: place } : {} })
+  void arrived.finally(() => setLoggingOut(false))
+}
+
+/** Comes in the same tick as the sign-in view, or it would stop the login that the view starts. */
+function resetLogin(message: string): void {
+  const login = engine('login')
+  if (!login || login.getSnapshot().value === 'idle') return
+  login.send({ type: 'ERROR', message })
+  login.send({ type: 'RESET' })
+}

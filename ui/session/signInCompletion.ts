@@ -1,0 +1,108 @@
+// Turns an accepted login into a working session: tokens, user, database, brand, engines, and the first requests.
+import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { removeCustomBrandingStyle } from '#ui/foundation/store/configuration.ts'
+import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import { applyBrand } from '#ui/session/brand.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { startKeepAlive } from '#ui/session/keepAlive.ts'
+import { currentLink, send } from '#ui/session/link.ts'
+import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
+import { clearDontReconnect, setDontReconnect } from '#ui/session/login/reconnect.ts'
+import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { connectAndLoginToOmni } from '#ui/session/omni.ts'
+import { sendInitRequest } from '#ui/session/pbxData.ts'
+import { saveAccount } from '#ui/session/savedAccount.ts'
+import { session } from '#ui/session/session.ts'
+import { endSession } from '#ui/session/sessionEnd.ts'
+import { SocketState } from '#ui/session/socket.ts'
+import { claimWebSession } from '#ui/session/webSession.ts'
+
+export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> {
+  const link = currentLink()
+  claimWebSession(reply.varnok_sessionID)
+  if (reply.auth_token) TokenStorageService.setAuthToken(reply.auth_token)
+  showNotice(reply)
+  setAuthCookies(reply)
+  clearDontReconnect()
+  storeAuthInfo(reply)
+  saveAccount(reply)
+  session.callHistory = engine('callHistory')?.create({ send }) ?? null
+
+  // Screens may ask for the database from here on, so its opening must not wait for anything.
+  const opening = engine('chatDatabase')?.initDatabase(`${session.currentUserId}.db`)
+  try {
+    await Promise.all([opening, applyBrand(reply)])
+  } catch (error) {
+    if (link === currentLink()) giveUp(error)
+    return
+  }
+  // The link may have ended meanwhile, and the session with it.
+  if (link !== currentLink()) return
+
+  if (!reply.corvane_branding_enabled) removeCustomBrandingStyle()
+  engine('softphone')?.initializeEventListeners()
+  const headset = engine('headset')
+  if (headset?.headsetEventSubscription?.closed !== false) void headset?.initHeadsetEventListeners()
+  sendInitRequest()
+  engine('notifications')?.requestPermission()
+  void engine('usageReport')?.sendReport(session.currentUserId)
+  void connectAndLoginToOmni()
+  await dispatch('setAuthResponse', null)
+}
+
+/** The PBX has something to tell the user. */
+function showNotice({ display_message_code, display_message_text }: LoginReplyRecord): void {
+  if (!display_message_code) return
+  const text = display_message_text === undefined ? {} : { display_message_text }
+  void dispatch('saveNotifications', [{ display_message_code, ...text }])
+}
+
+/** For signing in again without a question. */
+function setAuthCookies({ token, omni_token }: LoginReplyRecord): void {
+  TokenStorageService.setItem(PROXY_TOKEN, token)
+  TokenStorageService.setOmniToken(omni_token ?? '')
+}
+
+/** Trying again by itself would fail again, so the next sign-in is the user's. */
+function giveUp(error: unknown): void {
+  logger.database.error('Signed out: there is no session without the database', { error: String(error) })
+  setDontReconnect()
+  endSession(t('login.database-does-not-open'))
+}
+
+export function storeAuthInfo(reply: LoginReplyRecord): void {
+  if (reply.token) void dispatch('socket/storeUserToken', reply.token)
+  if (reply.api_token) void dispatch('socket/storeApiToken', reply.api_token)
+  // Whoever hears of the new state may ask who the user is.
+  session.currentUserExt = reply.extension
+  session.currentUserSecret = reply.secret
+  session.currentUserId = reply.chat_user_id
+  commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
+  startKeepAlive(endSession)
+  void dispatch('setCorvaneInfo', reply)
+  desktopAPI?.closeAbout()
+  void dispatch('checkForCustomBrandingStyle', reply.tenant_code)
+  if (reply.tenant_code) void dispatch('socket/setTenantCode', reply.tenant_code)
+  setAgent(reply.agent_pin ?? '')
+}
+
+/** Only accounts of the contact centre have an agent. */
+function setAgent(pin: string): void {
+  const isAgent = store.getters.isContactCenterEdition
+  const number = engine('login')?.getSnapshot().context.userAccount?.agent?.number ?? ''
+  localStorage.setItem('agent-number', isAgent ? number : '')
+  engine('contactCentre')?.setAgentNumber(isAgent ? number : '')
+  engine('contactCentre')?.setAgentPin(isAgent ? pin : '')
+}
+
+/** Links of the scheme "web+varnok" open the page for click-to-dial. */
+export function registerProtocolHandlerForWeb(): void {
+  if (isDesktop || !('registerProtocolHandler' in navigator)) return
+  try {
+    navigator.registerProtocolHandler('web+varnok', `${location.origin}/click-to-dial.html?fwdnum=%s`)
+  } catch (error) {
+    logger.cvproxy.error('Failed to register protocol handler', { error: String(error) })
+  }
+}
