@@ -12,7 +12,7 @@ import { hasDisplay } from '#scripts/systemPackages.ts'
 async function serveSources(headers: Record<string, string>): Promise<string> {
   const vite = await createServer({
     // The page asks this server for changes also where the sandbox hands it on.
-    server: { host: '127.0.0.1', headers, hmr: { protocol: 'ws', host: '127.0.0.1' } },
+    server: { host: '127.0.0.1', headers, ws: { protocol: 'ws', host: '127.0.0.1' } },
   })
   await vite.listen()
   const [address] = vite.resolvedUrls?.local ?? []
