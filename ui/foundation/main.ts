@@ -6,6 +6,7 @@ import App from '#ui/foundation/App.vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import { setupGlobalErrorHandlers } from '#ui/foundation/globalErrors.ts'
+import { initDesktopEventListeners } from '#ui/foundation/hostEvents/hostEvents.ts'
 import { pinia } from '#ui/foundation/pinia.ts'
 import { router } from '#ui/foundation/router/router.ts'
 import { getDisplayMediaDesktop } from '#ui/foundation/screenCapture.ts'
@@ -18,7 +19,10 @@ declare global {
 }
 
 setupGlobalErrorHandlers()
-if (isDesktop) getDisplayMediaDesktop()
+if (isDesktop) {
+  getDisplayMediaDesktop()
+  initDesktopEventListeners()
+}
 
 globalThis.__APP_INFO__ = {
   name: Branding.APP_NAME,

@@ -15,7 +15,7 @@ import { SettingsStorageService, type ContactAction } from '#ui/foundation/setti
 import type { ActionContext, PayloadOf } from '#ui/foundation/store/operations.ts'
 import { CallerIdState, PhoneDeviceEnum, type PhoneDevice } from '#ui/foundation/store/values.ts'
 import { commit as commitToStore, dispatch } from '#ui/foundation/store/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
@@ -41,7 +41,7 @@ const commits =
 export const actions = {
   /** Loads what the user who has just signed in has saved, then what depends on the devices. */
   async init({ state, commit }: Context): Promise<void> {
-    const userId = CvproxyManager.currentUserId
+    const userId = session.currentUserId
     commit('INITIALIZE_PHONE')
     commit('INITIALIZE_AUDIO')
     commit('INITIALIZE_ALERTS')
@@ -61,7 +61,7 @@ export const actions = {
     void dispatch('preferences/loadCustomRingtoneData')
     // Asks for the microphone, which may take as long as the user likes.
     await engine('mediaManager')?.loadMediaDevices()
-    if (userId === CvproxyManager.currentUserId) commit('INITIALIZE_AUDIO')
+    if (userId === session.currentUserId) commit('INITIALIZE_AUDIO')
   },
 
   initializeAudio: commits('INITIALIZE_AUDIO'),
@@ -71,12 +71,12 @@ export const actions = {
   /** A centrally managed installation brings phones for users who have not chosen any. */
   async applyMsiPhoneDefaults(): Promise<void> {
     if (!desktopAPI?.isMsiBuild) return
-    const userId = CvproxyManager.currentUserId
+    const userId = session.currentUserId
     const config: MsiEnterpriseConfig = await desktopAPI.getMsiConfig().catch((error: unknown) => {
       logger.app.warn('The phones of this installation are not known', { error: String(error) })
       return {}
     })
-    if (!userId || userId !== CvproxyManager.currentUserId) return
+    if (!userId || userId !== session.currentUserId) return
     const { enabledPhoneModes, defaultPhoneMode } = config
     if (enabledPhoneModes !== undefined) {
       const enabled = enabledPhoneModes.split(',').map(phoneMode)
@@ -109,7 +109,7 @@ export const actions = {
   },
   setShowFloatingCallBar({ commit }: Context, isEnabled: boolean): void {
     commit('SET_SHOW_FLOATING_CALL_BAR', isEnabled)
-    SettingsStorageService.setShowFloatingCallBarPreference(CvproxyManager.currentUserId, isEnabled)
+    SettingsStorageService.setShowFloatingCallBarPreference(session.currentUserId, isEnabled)
   },
   /** Kept for later while the PBX forces a device. */
   setUseDeskphone({ state, commit }: Context, isEnabled: boolean): void {
@@ -122,26 +122,26 @@ export const actions = {
   },
   setRingtoneType({ commit }: Context, type: RingtoneType): void {
     commit('SET_RINGTONE_TYPE', type)
-    SettingsStorageService.setRingtoneTypePreference(CvproxyManager.currentUserId, type)
+    SettingsStorageService.setRingtoneTypePreference(session.currentUserId, type)
   },
 
   /** No sound removes the one that is saved. Fails when the user's database does. */
   async setCustomRingtone({ commit }: Context, { data = '', name = '' }: CustomRingtone): Promise<void> {
-    const userId = CvproxyManager.currentUserId
+    const userId = session.currentUserId
     const database = DatabaseServiceFactory.get()
     SettingsStorageService.setCustomRingtone(userId, data ? { name } : null)
     if (data) await database.setSettingValue(RINGTONE_SETTING + userId, data)
     else await database.deleteSettingValue(RINGTONE_SETTING + userId)
-    if (userId === CvproxyManager.currentUserId) commit('SET_CUSTOM_RINGTONE', { data, name })
+    if (userId === session.currentUserId) commit('SET_CUSTOM_RINGTONE', { data, name })
   },
   /** A sound without a name was left behind when its removal failed half way. */
   async loadCustomRingtoneData({ state, commit }: Context): Promise<void> {
-    const userId = CvproxyManager.currentUserId
+    const userId = session.currentUserId
     let data: string | null = null
     try {
       const database = DatabaseServiceFactory.get()
       data = await database.getSettingValue(RINGTONE_SETTING + userId)
-      if (userId !== CvproxyManager.currentUserId) return
+      if (userId !== session.currentUserId) return
       if (data && !state.phone.customRingtoneName) {
         data = null
         await database.deleteSettingValue(RINGTONE_SETTING + userId)
@@ -149,7 +149,7 @@ export const actions = {
     } catch (error) {
       logger.app.warn('The custom ringtone cannot be read', { error: String(error) })
     }
-    if (userId === CvproxyManager.currentUserId) commit('SET_CUSTOM_RINGTONE_DATA', data)
+    if (userId === session.currentUserId) commit('SET_CUSTOM_RINGTONE_DATA', data)
   },
 
   markUpdateLocationModalAsShown: commits('SET_UPDATE_LOCATION_MODAL_SHOWN'),

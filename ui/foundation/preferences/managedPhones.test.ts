@@ -5,7 +5,7 @@ import type { MsiEnterpriseConfig } from '#host/types/app.ts'
 import type { DesktopAPI } from '#host/types/desktopApi.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { dispatch, store } from '#ui/foundation/store/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 
 const getMsiConfig = vi.fn<DesktopAPI['getMsiConfig']>()
 Object.assign(desktopAPI!, { isMsiBuild: true, getMsiConfig })
@@ -19,7 +19,7 @@ test.each([
   ['true', 'true', { useDeskphone: true, useSoftphone: true }],
 ])('with "use the desk phone" saved as %s', async (stored, kept, phones) => {
   getMsiConfig.mockResolvedValue({ enabledPhoneModes: ' SoftPhone ,fax', defaultPhoneMode: 'Deskphone ' })
-  CvproxyManager.currentUserId = 'nora'
+  session.currentUserId = 'nora'
   if (stored) localStorage.setItem('preferences-phone-use-deskphone-nora', stored)
   await dispatch('preferences/restorePhonePreferences')
   await dispatch('preferences/applyMsiPhoneDefaults')
@@ -30,11 +30,11 @@ test.each([
 })
 
 test('an answer that comes after the user has gone changes nothing', async () => {
-  CvproxyManager.currentUserId = 'nora'
+  session.currentUserId = 'nora'
   const { promise, resolve } = Promise.withResolvers<MsiEnterpriseConfig>()
   getMsiConfig.mockReturnValue(promise)
   const applied = dispatch('preferences/applyMsiPhoneDefaults')
-  CvproxyManager.currentUserId = 'tomas'
+  session.currentUserId = 'tomas'
   resolve({ enabledPhoneModes: 'softphone', defaultPhoneMode: 'softphone' })
   await applied
   expect(localStorage.getItem('preferences-phone-use-deskphone-tomas')).toBeNull()

@@ -21,7 +21,7 @@ import { writeRecord } from '#ui/foundation/preferences/storedRecord.ts'
 import { SettingsStorageService, type ContactAction } from '#ui/foundation/settingsStorageService.ts'
 import type { PhoneDevice } from '#ui/foundation/store/values.ts'
 import type { SelectedTheme } from '#ui/foundation/themeSettings.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 
 type Section = 'phone' | 'audio' | 'alerts' | 'meeting' | 'chat'
@@ -62,7 +62,7 @@ export const mutations = {
     state.chat = loadChat()
   },
   INITIALIZE_SEARCH(state: PreferencesState): void {
-    const saved = SettingsStorageService.getDefaultContactAction(CvproxyManager.currentUserId)
+    const saved = SettingsStorageService.getDefaultContactAction(session.currentUserId)
     const actions: readonly ContactAction[] = ['call', 'chat', 'meeting', 'sms']
     state.search.defaultContactAction = actions.find((action) => action === saved) ?? null
   },
@@ -76,7 +76,7 @@ export const mutations = {
   SAVE_CHAT_CHANGES: (state: PreferencesState): void => writeRecord('preferences-chat-', state.chat),
   SAVE_OTHER_CHANGES: (state: PreferencesState): void => writeRecord('preferences-other-', state.other),
   SAVE_SEARCH_CHANGES(state: PreferencesState): void {
-    const { currentUserId } = CvproxyManager
+    const { currentUserId } = session
     if (currentUserId)
       SettingsStorageService.setDefaultContactAction(currentUserId, state.search.defaultContactAction)
   },

@@ -4,7 +4,7 @@ import { hasTexts, parseJson } from '#ui/foundation/checks.ts'
 import { RingtoneType } from '#ui/foundation/preferences/ringtone.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import type { PhoneDevice } from '#ui/foundation/store/values.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 
 export type AddressId = string | number
 
@@ -63,7 +63,7 @@ export type PhoneFlagKey =
 
 /** Null where the user has never chosen. */
 export function readStoredPhoneFlag(key: PhoneFlagKey): boolean | null {
-  const stored = localStorage.getItem(key + CvproxyManager.currentUserId)
+  const stored = localStorage.getItem(key + session.currentUserId)
   return stored === null ? null : stored !== 'false'
 }
 
@@ -74,12 +74,11 @@ type PhoneKey =
 
 /** Without a signed-in user there is nobody to save it for. */
 export function writePhoneSetting(key: PhoneKey, value: unknown): void {
-  if (CvproxyManager.currentUserId)
-    localStorage.setItem(key + CvproxyManager.currentUserId, JSON.stringify(value))
+  if (session.currentUserId) localStorage.setItem(key + session.currentUserId, JSON.stringify(value))
 }
 
 export function loadPhone(phone: PhonePreferences): void {
-  const userId = CvproxyManager.currentUserId
+  const userId = session.currentUserId
   const settings = SettingsStorageService
   const callerId = settings.getPermanentCallerId(userId) ?? ''
   const callerIdType = settings.getPermanentCallerIdType(userId)

@@ -2,20 +2,20 @@
 import '#ui/testing/page.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 
 const preferences = () => store.state.preferences
 const save = (key: string, value: unknown, userId = 'nora') =>
   localStorage.setItem(key + userId, typeof value === 'string' ? value : JSON.stringify(value))
 
 async function signIn(userId = 'nora'): Promise<void> {
-  CvproxyManager.currentUserId = userId
+  session.currentUserId = userId
   await dispatch('preferences/init')
 }
 
 function signOut(): void {
   commit('CLEAR_STATE')
-  CvproxyManager.currentUserId = ''
+  session.currentUserId = ''
 }
 
 const device = (kind: MediaDeviceKind, deviceId: string) => ({ kind, deviceId }) as MediaDeviceInfo
@@ -42,7 +42,7 @@ test('a user finds only what he saved himself', async () => {
 
 test('a change right after the sign-in, while the microphone is asked for, keeps what was saved before', async () => {
   save('preferences-alerts-', { call_notification: false, signed_in_notification: true })
-  CvproxyManager.currentUserId = 'nora'
+  session.currentUserId = 'nora'
   void dispatch('preferences/init')
   await dispatch('preferences/setFocusOnIncomingCall', true)
   await dispatch('preferences/saveAlertsChanges')
@@ -106,7 +106,7 @@ test('a phone that the PBX forces holds before and after the sign-in, and the ow
       parking_lots: [],
     })
   save('preferences-phone-use-deskphone-', 'false')
-  CvproxyManager.currentUserId = 'nora'
+  session.currentUserId = 'nora'
   await configure('deskphone')
   await signIn()
   expect(phones()).toEqual([true, false])

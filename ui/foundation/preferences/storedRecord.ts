@@ -1,6 +1,6 @@
 // Sections of preferences that are saved as one JSON record per user.
 import { parseRecord } from '#ui/foundation/checks.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 
 export type RecordKey =
   | 'preferences-audio-'
@@ -14,13 +14,12 @@ export type RecordKey =
 
 /** What the signed-in user has saved; undefined for nothing, and for a text that is no record. */
 export function readRecord(key: RecordKey): Record<string, unknown> | undefined {
-  return parseRecord(localStorage.getItem(key + CvproxyManager.currentUserId))
+  return parseRecord(localStorage.getItem(key + session.currentUserId))
 }
 
 /** Without a signed-in user there is nobody to save it for. */
 export function writeRecord(key: RecordKey, record: object): void {
-  if (CvproxyManager.currentUserId)
-    localStorage.setItem(key + CvproxyManager.currentUserId, JSON.stringify(record))
+  if (session.currentUserId) localStorage.setItem(key + session.currentUserId, JSON.stringify(record))
 }
 
 export const readBoolean = (value: unknown, missing: boolean): boolean =>

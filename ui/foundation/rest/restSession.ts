@@ -3,16 +3,16 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
 import { getAuthAPIEndpoint, type AuthService } from '#ui/foundation/rest/authService.ts'
 import { store } from '#ui/foundation/store/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { LoginModes } from '#ui/session/login/accounts.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { session } from '#ui/session/session.ts'
 import { toast } from '#ui/shell/toast.ts'
 
 /** For a screen that lives as long as the session; the answer ends the listening. */
 export function startRestSession(service: AuthService): () => void {
-  const userId = CvproxyManager.currentUserId
+  const userId = session.currentUserId
   service.initialize(getAuthAPIEndpoint(), TokenStorageService.getAccessToken(userId), userId)
   const listeners = [
     service.emitter.on('login_success', () => APIServiceLogger.log('Login successful')),

@@ -2,7 +2,7 @@
 import { readRecord } from '#ui/foundation/preferences/storedRecord.ts'
 import type { ActionContext, StoreModule } from '#ui/foundation/store/operations.ts'
 import { dispatch } from '#ui/foundation/store/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 import { getPermissionErrorDescription } from '#ui/session/errorTexts.ts'
 
 /** A headset or another device with buttons, as the platform lists it. */
@@ -64,9 +64,9 @@ export const media = {
     },
     /** Lists the headsets that the user has let the page use, and picks the user's own. */
     async setHeadsetDeviceList({ commit }: Context): Promise<void> {
-      const userId = CvproxyManager.currentUserId
+      const userId = session.currentUserId
       const devices = await allowedHeadsets()
-      if (!devices || userId !== CvproxyManager.currentUserId) return
+      if (!devices || userId !== session.currentUserId) return
       const chosen = chooseHeadset(devices)
       if (chosen) await dispatch('preferences/setHeadsetDevice', chosen.productName)
       commit('SET_HEADSET_DEVICE_LIST', devices)
