@@ -82,8 +82,12 @@ export class Settings {
   finish(): void {
     if (this.#isSaved && !this.#saving) return
     const part = `${this.#file}.last`
-    writeFileSync(part, this.#text(), { flush: true })
-    renameSync(part, this.#file)
+    try {
+      writeFileSync(part, this.#text(), { flush: true })
+      renameSync(part, this.#file)
+    } catch (error) {
+      log.error('The settings could not be saved:', error)
+    }
   }
 
   /** Nobody waits for the disk; changes that come while it is busy go out together. */

@@ -23,18 +23,18 @@ test('nothing is lost or written twice when the program ends in the middle of a 
   await new Promise(setImmediate)
   for (const line of all.slice(20_000)) file.append(line)
   file.finish()
-  expect(lines(path)).toEqual(all)
+  file.append('last words')
+  expect(lines(path)).toEqual([...all, 'last words'])
 })
 
 test('a run goes on where the last one ended, and a full file steps aside', async () => {
   const path = join(folder, 'a.log')
   writeFileSync(path, 'earlier\n')
   const file = new LogFile(path, 1000)
-  for (const line of numbers(200)) {
-    file.append(line)
-    await new Promise(setImmediate)
+  for (const line of numbers(12)) {
+    file.append(line.padEnd(120, '.'))
+    await vi.waitFor(() => expect(readFileSync(path, 'utf8')).toContain(`${line}.`))
   }
-  await vi.waitFor(() => expect(lines(path).at(-1)).toBe('line 199'))
   expect(readdirSync(folder).sort()).toEqual(['a.log', 'a.old.log'])
   for (const name of readdirSync(folder)) expect(readFileSync(join(folder, name)).length).toBeLessThan(1001)
 })

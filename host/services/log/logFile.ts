@@ -16,6 +16,7 @@ export class LogFile {
   #waiting: string[] = []
   /** What is being written right now. */
   #batch: Buffer | undefined
+  #hasFinished = false
 
   constructor(path: string, maxSize = MAX_SIZE) {
     this.path = path
@@ -28,19 +29,23 @@ export class LogFile {
   /** Lines that come while the disk is busy go out together. */
   append(line: string): void {
     this.#waiting.push(line, '\n')
-    if (this.#batch) return
-    this.#batch = Buffer.alloc(0)
-    setImmediate(() => void this.#drain())
+    if (this.#hasFinished) this.finish()
+    else if (!this.#batch) {
+      this.#batch = Buffer.alloc(0)
+      setImmediate(() => void this.#drain())
+    }
   }
 
   /**
-   * Writes at once what has not been written. Nobody can tell how much of the batch on its way has arrived, so it is
-   * written again in the same place.
+   * Writes at once what has not been written, and from now on each line as it comes. Nobody can tell how much of the
+   * batch on its way has arrived, so it is written again in the same place.
    */
   finish(): void {
     const rest = Buffer.concat([this.#batch ?? Buffer.alloc(0), this.#takeWaiting()])
+    this.#hasFinished = true
+    this.#batch = undefined
     try {
-      writeSync(this.#descriptor, rest, 0, rest.length, this.#end)
+      this.#end += writeSync(this.#descriptor, rest, 0, rest.length, this.#end)
     } catch {
       // The disk is full or gone.
     }
@@ -51,12 +56,11 @@ export class LogFile {
       const batch = (this.#batch = this.#takeWaiting())
       if (this.#end > 0 && this.#end + batch.length > this.#maxSize) this.#startAnew()
       // A full disk costs the batch, not the host.
-      const { bytesWritten } = await writeAt(this.#descriptor, batch, 0, batch.length, this.#end).catch(
-        () => ({
-          bytesWritten: 0,
-        }),
+      const written = await writeAt(this.#descriptor, batch, 0, batch.length, this.#end).catch(
+        () => undefined,
       )
-      this.#end += bytesWritten
+      if (this.#hasFinished) return
+      this.#end += written?.bytesWritten ?? 0
     }
     this.#batch = undefined
   }
