@@ -3,7 +3,7 @@
 import { DatabaseService } from '#host/services/database/databaseService.ts'
 import type { DesktopAPI } from '#host/types/desktopApi.ts'
 
-type DatabaseMembers = Pick<
+export type DatabaseMembers = Pick<
   DesktopAPI,
   'connectDatabase' | 'query' | 'write' | 'writeBatch' | 'clearDatabase'
 >

@@ -11,6 +11,17 @@ import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
 import { DatabaseFile } from '#ui/storage/web/databaseFile.ts'
 
+let loading: Promise<Sqlite3Static> | undefined
+
+/** Once for the page, and again only after a failure. */
+function loadSqlite(): Promise<Sqlite3Static> {
+  loading ??= sqlite3InitModule().catch((error: unknown) => {
+    loading = undefined
+    throw error
+  })
+  return loading
+}
+
 export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   /** Statements run on the page's own thread, so batches are small enough not to be felt. */
   protected readonly bulkLoad = { engine: 'sqlite-wasm', batchSize: 100, pauseMs: 0 }
@@ -30,7 +41,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   }
 
   async initialize(): Promise<void> {
-    const sqlite3 = (this.#sqlite3 = await sqlite3InitModule())
+    const sqlite3 = (this.#sqlite3 = await loadSqlite())
     try {
       if (!('storage' in navigator && 'getDirectory' in navigator.storage))
         throw new Error('OPFS not supported in this browser')

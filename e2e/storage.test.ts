@@ -1,0 +1,98 @@
+// The message store where the program keeps it: the browser's private files, and the host's file while the host dies.
+import '#ui/testing/page.ts'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { startDatabaseProcess } from '#e2e/storage/databaseProcess.ts'
+import { openStoreBrowser, type StoreBrowser } from '#e2e/storage/storePage.ts'
+import { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
+import { contract } from '#ui/storage/testing/contract.ts'
+import { at, message } from '#ui/storage/testing/records.ts'
+
+describe('in a browser', () => {
+  let browser: StoreBrowser
+  let page: Page
+  beforeAll(async () => {
+    browser = await openStoreBrowser()
+    page = await browser.open()
+  })
+  afterAll(() => browser.close())
+
+  test.each(Object.entries(contract))('%s', async (name, { gives }) => {
+    expect(await page.evaluate((one) => store.runCase(one), name)).toEqual(gives)
+  })
+
+  test('a tab that is closed in the middle of a write leaves the last complete file', async () => {
+    const batchSize = 50
+    let promised = 0
+    for (let tab = 0; tab < 5; tab++) {
+      const closing = await browser.open()
+      const [count = 0, found = 0] = await closing.evaluate(() => store.count('closed.db'))
+      expect(count).toBeGreaterThanOrEqual(promised)
+      expect(count % batchSize).toBe(0)
+      expect(found).toBe(Math.min(count, 100))
+      const ended = closing
+        .evaluate((size) => store.fill('closed.db', size), batchSize)
+        .catch(() => undefined)
+      await closing.waitForFunction((before) => store.stored > before, count, { polling: 10 })
+      await closing.waitForTimeout(Math.random() * 60)
+      promised = await closing.evaluate(() => store.stored)
+      await closing.close()
+      await ended
+    }
+  }, 60_000)
+
+  test('a file that isn’t readable as a database is left as it is', async () => {
+    await page.evaluate(() => store.writeFile('broken.db', 'no database '.repeat(500)))
+    await expect(page.evaluate(() => store.count('broken.db'))).rejects.toThrow('The database is closed')
+    expect(await page.evaluate(() => store.readFile('broken.db'))).toBe('no database '.repeat(500))
+  })
+
+  test('a cleared store starts empty', async () => {
+    expect(await page.evaluate(() => store.clear('cleared.db'))).toBe(0)
+  })
+})
+
+test('the host dies 50 times in a synchronisation, and the next one always goes on from whole batches', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'killed-'))
+  const batchSize = 100
+  const messages = Array.from({ length: 2000 }, (_, id) => message(`m${id}`, { timestamp: at(id) }))
+  const synchronise = async (store: DesktopSQLiteDatabaseService) => {
+    await store.insertMessages(messages, batchSize)
+    await store.updateMultipleAndSaveTimestamp([], at(1))
+  }
+  // The next hosts are already starting while one works.
+  const hosts = [1, 2, 3].map(() => startDatabaseProcess(folder))
+  const openStore = async () => {
+    hosts.push(startDatabaseProcess(folder))
+    const host = hosts.shift()!
+    const store = new DesktopSQLiteDatabaseService('user.db', host)
+    await store.initialize()
+    // Fails where the full-text index and the messages say different things.
+    await host.write("INSERT INTO messages_fts (messages_fts, rank) VALUES ('integrity-check', 1)")
+    return { host, store }
+  }
+
+  let interrupted = 0
+  for (let death = 0; death < 50; death++) {
+    const { host, store } = await openStore()
+    const stored = (await store.get('s')).length
+    expect(stored % batchSize).toBe(0)
+    if (stored === messages.length) await store.clear('s')
+    const synchronised = synchronise(store).catch(() => interrupted++)
+    await wait(Math.random() * 100)
+    host.kill()
+    await synchronised
+  }
+  expect(interrupted).toBeGreaterThan(25)
+
+  const { host, store } = await openStore()
+  await synchronise(store)
+  expect(await store.get('s')).toHaveLength(messages.length)
+  expect(await store.getTimestamp()).toBe(at(1))
+  for (const last of [host, ...hosts]) last.kill()
+  rmSync(folder, { recursive: true, maxRetries: 5 })
+}, 60_000)

@@ -1,0 +1,67 @@
+// The browser edition's message store on a page of its own, with what tests do to it.
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
+import { contract } from '#ui/storage/testing/contract.ts'
+import { at, message } from '#ui/storage/testing/records.ts'
+import { WebSQLiteDatabaseService } from '#ui/storage/web/webSQLiteDatabaseService.ts'
+
+const open = async (name: string) => {
+  const store = new WebSQLiteDatabaseService(name)
+  await store.initialize()
+  return store
+}
+
+export const storeOnPage = {
+  /** What a case of the contract gives on a new store. */
+  async runCase(name: string): Promise<unknown> {
+    return contract[name]?.run(await open(`${crypto.randomUUID()}.db`))
+  },
+
+  /** Stores batch after batch until the page ends; `stored` counts those that are said to be in the file. */
+  stored: 0,
+  async fill(name: string, batchSize: number): Promise<void> {
+    const store = await open(name)
+    const first = (await store.get('s')).length
+    for (let batch = 0; ; batch++) {
+      const start = first + batch * batchSize
+      const ids = Array.from({ length: batchSize }, (_, index) => start + index)
+      await store.addMultiple(
+        ids.map((id) => message(`m${id}`, { timestamp: at(id), body: 'lorem '.repeat(2000) })),
+      )
+      storeOnPage.stored = start + batchSize
+    }
+  },
+
+  /** How many messages are in the file, and how many of them the full-text index finds. */
+  async count(name: string): Promise<number[]> {
+    const store = await open(name)
+    const found = await store.searchForMessage(['lorem'])
+    return [(await store.get('s')).length, found.length]
+  },
+
+  /** Opens and clears a store through the factory, as a synchronisation from the start does. */
+  async clear(name: string): Promise<number> {
+    const store = await DatabaseServiceFactory.create(name)
+    await store.add(message('m'))
+    DatabaseServiceFactory.disconnect()
+    await store.clearDatabase()
+    const next = await DatabaseServiceFactory.create(name)
+    return (await next.get('s')).length
+  },
+
+  async writeFile(name: string, content: string): Promise<void> {
+    const root = await navigator.storage.getDirectory()
+    const stream = await (await root.getFileHandle(name, { create: true })).createWritable()
+    await stream.write(content)
+    await stream.close()
+  },
+
+  async readFile(name: string): Promise<string> {
+    const root = await navigator.storage.getDirectory()
+    return (await (await root.getFileHandle(name)).getFile()).text()
+  },
+}
+
+declare global {
+  var store: typeof storeOnPage
+}
+globalThis.store = storeOnPage
