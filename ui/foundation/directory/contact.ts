@@ -123,7 +123,7 @@ export class Contact {
   /** Every number but the extension: first those for SMS. */
   get phoneNumbers(): DescribedPhoneNumber[] {
     return [
-      ...this.#smsNumbers.map(({ number, label }) => ({
+      ...this.smsNumbers.map(({ number, label }) => ({
         number: new PhoneNumber(number),
         description: label || t('sms.sms-number'),
       })),
@@ -134,10 +134,11 @@ export class Contact {
   /** The texts of `phoneNumbers` alone, for an index of all contacts: nobody can watch them. */
   get numbers(): string[] {
     const mobiles = this.#fields.mobile_phones.flatMap((entry) => Object.keys(entry).slice(0, 1))
-    return [...this.#smsNumbers.map(({ number }) => number), ...mobiles]
+    return [...this.smsNumbers.map(({ number }) => number), ...mobiles]
   }
 
-  get #smsNumbers(): { number: string; label: string }[] {
+  /** `sms_numbers` without empty ones, and with `sms_did` where that is another. */
+  get smsNumbers(): { number: string; label: string }[] {
     const numbers = this.sms_numbers.filter(({ number }) => number)
     const isListed = !this.sms_did || numbers.some(({ number }) => number === this.sms_did)
     return isListed ? numbers : [{ number: this.sms_did, label: '' }, ...numbers]

@@ -36,6 +36,8 @@ export interface AuthEvents {
   token_expired: []
 }
 
+const NOT_INITIALIZED = 'Nobody has signed in to the REST API yet'
+
 /** Where the session's PBX answers REST requests. */
 export const getAuthAPIEndpoint = (): string => `https://${store.state.socket.serverIp}/api/org`
 
@@ -77,6 +79,7 @@ export class AuthService {
   }
 
   async performLogin(loginRequest: RestLoginRequest): Promise<RestTokens> {
+    if (!this.#clients.apiClient) throw new Error(NOT_INITIALIZED)
     const userId = this.#userId
     try {
       const tokens = await this.#requestTokens(REST_LOGIN_PATH, loginRequest)
@@ -103,7 +106,7 @@ export class AuthService {
   async #refreshTokens(): Promise<void> {
     const userId = this.#userId
     const refreshToken = TokenStorageService.getRefreshToken(userId)
-    if (!refreshToken) throw new Error('No refresh token is stored')
+    if (!refreshToken || !this.#clients.apiClient) throw new Error(NOT_INITIALIZED)
     try {
       const request: RefreshRequest = { refresh_token: refreshToken }
       this.#storeTokens(userId, await this.#requestTokens(REST_REFRESH_PATH, request))
@@ -116,10 +119,8 @@ export class AuthService {
   }
 
   async #requestTokens(path: string, data: RestLoginRequest | RefreshRequest): Promise<RestTokens> {
-    const client = this.#clients.apiClient
-    if (!client) throw new Error('There is no REST client yet')
     const url = this.#baseURL.replace('/api/org', '/api') + path
-    const { data: tokens } = await client.request({ url, method: 'POST', data })
+    const tokens = (await this.#clients.apiClient?.request({ url, method: 'POST', data }))?.data
     if (!hasTexts(tokens, 'access_token', 'refresh_token')) throw new Error('The answer holds no tokens')
     return tokens
   }

@@ -9,6 +9,7 @@ import { RouteNames, placePath } from '#ui/foundation/router/routeNames.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import type { ArchivedUserRecord, ExtensionRecord } from '#ui/session/directory.wire.ts'
+import { useConfirmDialog } from '#ui/shell/useConfirmDialog.ts'
 
 const person = (
   user_id: string,
@@ -53,7 +54,6 @@ beforeEach(() => {
 afterEach(() => {
   commit('CLEAR_STATE')
   vi.restoreAllMocks()
-  vi.unstubAllGlobals()
 })
 
 test('the open contact stays open under a new extension, and as a former colleague', async () => {
@@ -93,12 +93,15 @@ test.each([
   ['has another extension', [person('nora', '111')], []],
   ['was deleted', [], [{ user_id: 'nora', name: 'Nora', avatar: '' }]],
 ])('a user whose account %s is signed out', async (_, extensions, archived) => {
-  vi.stubGlobal('alert', vi.fn())
   const logoff = vi.spyOn(CvproxyManager, 'logoff')
   await load([nora])
   expect(logoff).not.toHaveBeenCalled()
   await reload(extensions, archived)
   expect(logoff).toHaveBeenCalledOnce()
+  expect(store.state.contacts).toBeNull()
+  const { description, handleCancel } = useConfirmDialog()
+  expect(description.value).toBe(archived.length ? 'Your account has been deleted.' : '')
+  handleCancel()
 })
 
 test('colleagues are found by every number they have', async () => {

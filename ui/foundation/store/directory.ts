@@ -9,6 +9,7 @@ import { PhoneDNDStatus, type PhoneInfoStatus } from '#ui/foundation/store/value
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import type { ExtensionsReply } from '#ui/session/directory.wire.ts'
 import { engine } from '#ui/session/engines/engines.ts'
+import { useConfirmDialog } from '#ui/shell/useConfirmDialog.ts'
 
 /** Marks the lists that come because the PBX's data have changed during the session. */
 const RELOAD_ACTION_ID = 'varnok_web_reload'
@@ -65,10 +66,13 @@ export const directoryActions = {
     void loadPhoneNumberFormats()
     if (!isReload) return
 
-    if (user && user.extension !== CvproxyManager.currentUserExt) CvproxyManager.logoff()
-    if (archived.some((record) => record.user_id === ownId)) {
+    const isDeleted = archived.some((record) => record.user_id === ownId)
+    if (isDeleted || (user && user.extension !== CvproxyManager.currentUserExt)) {
       CvproxyManager.logoff()
-      alert(t('login.account-deleted'))
+      // The session ends in this moment; nothing of it may be filled again.
+      await Promise.resolve()
+      if (isDeleted) tellAccountDeleted()
+      return
     }
     const { presence } = store.state.presence
     for (const { extension } of contacts)
@@ -79,6 +83,16 @@ export const directoryActions = {
     else if (archived.some((record) => record.user_id === selected.user_id))
       await dispatch('selectArchived', selected.user_id)
   },
+}
+
+/** Stays over the sign-in page until the user has read it. */
+function tellAccountDeleted(): void {
+  void useConfirmDialog().confirm({
+    title: t('login.signed-out'),
+    description: t('login.account-deleted'),
+    confirmLabel: t('common.ok'),
+    cancelButton: false,
+  })
 }
 
 /** The sign-in form shows the account with its picture. */

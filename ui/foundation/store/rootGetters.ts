@@ -82,6 +82,12 @@ export const rootGetters = {
     (email: string): Contact | undefined =>
       state.contacts?.getByEmail(email),
 
+  /** Somebody else has one of the user's SMS numbers, too. */
+  isCurrentUserSharingDID: ({ contacts, currentUser }: State): boolean =>
+    currentUser.smsNumbers.some(({ number }) =>
+      contacts?.getByPhoneNumber(number)?.some((contact) => contact !== currentUser),
+    ),
+
   messagesSearchResultIds: (state: State): Set<string> =>
     new Set(state.messagesSearchResults.map(({ id }) => id)),
   chatSessions: (): ChatSession[] => laterState().chat?.sessions ?? [],
