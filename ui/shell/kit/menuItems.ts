@@ -1,5 +1,5 @@
 // The items that a menu's owner gives. Of a very long menu only those in view exist.
-import { Comment, defineComponent, Fragment, h, ref, shallowRef, type VNode } from 'vue'
+import { Comment, defineComponent, Fragment, h, shallowRef, type VNode } from 'vue'
 import { LONG_LIST, VirtualRows, type RowsHandle } from '#ui/shell/kit/longList.ts'
 
 function flatten(nodes: VNode[]): VNode[] {
@@ -18,22 +18,15 @@ export const MenuItems = defineComponent({
   name: 'MenuItems',
   setup(_props, { slots, expose }) {
     const rows = shallowRef<RowsHandle | null>(null)
-    const focused = ref(-1)
     let last = 0
 
     async function reveal(end: 'first' | 'last') {
       if (!rows.value) return
-      focused.value = end === 'first' ? 0 : last
-      rows.value.scrollTo(focused.value)
+      rows.value.scrollTo(end === 'first' ? 0 : last)
       // The rows follow the scrolling one frame later.
       await new Promise(requestAnimationFrame)
     }
     expose({ reveal })
-
-    function follow({ target }: FocusEvent) {
-      const row = (target as Element).closest<HTMLElement>('[data-index]')
-      focused.value = Number(row?.dataset.index ?? -1)
-    }
 
     return () => {
       const content: VNode[] = slots.default?.() ?? []
@@ -42,7 +35,7 @@ export const MenuItems = defineComponent({
       last = items.length - 1
       return h(
         VirtualRows,
-        { ref: rows, count: items.length, keep: focused.value, onFocusin: follow },
+        { ref: rows, count: items.length },
         { default: ({ index }: { index: number }) => items[index] },
       )
     }

@@ -24,6 +24,7 @@ function name(element: HTMLElement, text: string): void {
   const hasName = element.hasAttribute('aria-label') || element.hasAttribute('aria-labelledby')
   if (!isNamedByTooltip && (hasName || element.textContent.trim() || !element.matches('a, button, [role]')))
     return
+  if (!text && !isNamedByTooltip) return
   element.dataset.namedByTooltip = ''
   element.ariaLabel = text
 }

@@ -1,0 +1,241 @@
+// The component kit in a real browser: readable by everyone in every theme, and usable by keyboard alone.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { build, preview, type PreviewServer } from 'vite'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { AxeResults } from 'axe-core'
+import { findBrowser } from '#electron-local/browser.ts'
+
+const root = join(import.meta.dirname, '..')
+const outDir = mkdtempSync(join(tmpdir(), 'varnok-gallery-'))
+const axe = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
+
+let server: PreviewServer
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  const options = {
+    configFile: join(root, 'vite.config.ts'),
+    mode: 'development',
+    logLevel: 'error',
+  } as const
+  const input = join(root, 'ui/gallery.html')
+  await build({ ...options, build: { outDir, rolldownOptions: { input } } })
+  server = await preview({ ...options, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
+  browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+})
+
+afterAll(async () => {
+  await browser.close()
+  await server.close()
+  rmSync(outDir, { recursive: true, force: true })
+})
+
+const errors: string[] = []
+beforeEach(async () => {
+  page = await browser.newPage({ viewport: { width: 1100, height: 800 } })
+  errors.length = 0
+  page.on('pageerror', ({ message }) => errors.push(message))
+  await page.goto(`${server.resolvedUrls?.local[0] ?? ''}gallery.html`)
+  await page.getByRole('heading', { name: 'Buttons' }).waitFor()
+  return async () => {
+    await page.close()
+    expect(errors).toEqual([])
+  }
+})
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const focused = () => page.evaluate(() => document.activeElement?.textContent.trim() ?? '')
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+async function seriousViolations(): Promise<string[]> {
+  const { violations } = await page.evaluate<AxeResults>('axe.run()')
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`))
+}
+
+test.each(['Light', 'Dark', 'Navy Blue'])('everyone can read and use it in the theme %s', async (theme) => {
+  await page.getByRole('combobox', { name: 'Theme' }).click()
+  await page.getByRole('option', { name: theme }).click()
+  await page.addScriptTag({ path: axe })
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  expect(await seriousViolations()).toEqual([])
+
+  await button('Actions').click()
+  await page.getByRole('menuitem', { name: 'Call with' }).click()
+  await page.getByRole('menuitem', { name: 'Desk phone' }).waitFor()
+  expect(await seriousViolations()).toEqual([])
+  await press('Escape', 'Escape')
+
+  await button('error').click()
+  await page.getByText('The server does not answer.').waitFor()
+  await button('Not to be asked again').click()
+  await page.getByRole('dialog').waitFor()
+  expect(await seriousViolations()).toEqual([])
+})
+
+test('the Tab key reaches every control, and each can be seen', async () => {
+  const seen = new Set<string>()
+  for (let presses = 0; presses < 200; presses++) {
+    await press('Tab')
+    const stop = await page.evaluate(() => {
+      const element = document.activeElement
+      if (!element || element === document.body) return null
+      const { top, bottom, left, right, width } = element.getBoundingClientRect()
+      const isInView = top < innerHeight && bottom > 0 && left < innerWidth && right > 0 && width > 0
+      return { name: element.outerHTML.slice(0, 300), isInView }
+    })
+    if (!stop) break
+    expect(stop).toMatchObject({ isInView: true })
+    seen.add(stop.name)
+  }
+  expect(seen.size).toBeGreaterThan(60)
+})
+
+test('a menu is driven by keys, and Escape closes one layer at a time', async () => {
+  await button('Actions').focus()
+  await press('Enter', 'ArrowUp')
+  expect(await focused()).toBe('Delete…')
+  await press('ArrowDown', 'ArrowDown')
+  // The disabled item between them is passed over.
+  expect(await focused()).toBe('Call with')
+  await press('ArrowRight', 'ArrowDown', 'ArrowRight')
+  expect(await focused()).toBe('Private')
+  await press('Escape')
+  expect(await focused()).toBe('Mobile')
+  await press('ArrowLeft')
+  expect(await focused()).toBe('Call with')
+  await press('Escape')
+  expect(await focused()).toBe('Actions')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+})
+
+test('a choice that opens a dialog leaves the dialog untouched by the same press', async () => {
+  await button('Actions').focus()
+  await press('Space', 'End', 'Space')
+  await page.getByRole('dialog', { name: 'Delete the conversation?' }).waitFor()
+  await expect.poll(focused).toBe('Cancel')
+  await press('Tab', 'Tab', 'Shift+Tab')
+  expect(await focused()).toBe('Delete')
+  await press('Enter')
+  await page.getByText('Deleted').waitFor()
+  await expect.poll(focused).toBe('Actions')
+})
+
+test('of two dialogs the upper one answers Escape, and the keyboard goes on in the lower', async () => {
+  await button('md').focus()
+  await press('Enter')
+  await button('Ask').focus()
+  await press('Enter')
+  await page.getByRole('dialog', { name: 'Leave the meeting?' }).waitFor()
+  await press('Escape')
+  await page.getByRole('dialog', { name: 'Leave the meeting?' }).waitFor({ state: 'detached' })
+  expect(await focused()).toBe('Ask')
+  await press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await focused()).toBe('md')
+})
+
+test('opening a menu closes the other, and a click elsewhere takes the focus along', async () => {
+  await button('Actions').click()
+  await button('Headset').click()
+  await page.getByRole('menuitem', { name: 'Speakers' }).waitFor()
+  await page.getByRole('menuitem', { name: 'Open' }).waitFor({ state: 'detached' })
+  // An item of this menu leaves it open.
+  await page.getByRole('menuitem', { name: 'Speakers' }).click()
+  await page.getByRole('searchbox', { name: 'With a border' }).click()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.keyboard.type('nora')
+  expect(await page.getByRole('searchbox', { name: 'With a border' }).inputValue()).toBe('nora')
+})
+
+test('a submenu that opens under the pointer stays while the pointer goes into it', async () => {
+  await button('Actions').click()
+  const entry = page.getByRole('menuitem', { name: 'On hover' })
+  const item = page.getByRole('menuitem', { name: 'Another' })
+  await entry.hover()
+  await item.waitFor()
+  const first = (await page.getByRole('menuitem', { name: 'Opened by the pointer' }).boundingBox())!
+  await page.mouse.move(first.x + 10, first.y + 10, { steps: 10 })
+  await page.waitForTimeout(50)
+  expect(await item.isVisible()).toBe(true)
+  await page.mouse.move(5, 5)
+  await item.waitFor({ state: 'detached' })
+  expect(await entry.isVisible()).toBe(true)
+})
+
+test.each([
+  ['select', '[aria-label="Extension"]', '[aria-label="Day"]', 'option', 'Extension 10999'],
+  ['menu', 'button:has-text("Access codes")', 'button:has-text("Actions")', 'menuitem', 'Code 10000'],
+] as const)('a %s of 10,000 rows opens within 100 ms', async (_kind, long, short, role, last) => {
+  const row = page.getByRole(role)
+  /** The quickest of a few times, for the machine may be busy. */
+  const timeToOpen = async (opener: string) => {
+    const times: number[] = []
+    for (let tries = 0; tries < 5; tries++) {
+      const time = await page.locator(opener).evaluate(async (element: HTMLElement, rowRole) => {
+        const start = performance.now()
+        element.click()
+        while (!document.querySelector(`[role="${rowRole}"]`)) await new Promise(requestAnimationFrame)
+        return performance.now() - start
+      }, role)
+      times.push(time)
+      await press('Escape')
+      await row.first().waitFor({ state: 'detached' })
+    }
+    return Math.min(...times)
+  }
+  // A busy machine slows a list of five down as well.
+  expect(await timeToOpen(long)).toBeLessThan(100 + (await timeToOpen(short)))
+
+  await page.locator(long).click()
+  await row.first().waitFor()
+  await press('End')
+  await page.getByRole(role, { name: last }).waitFor()
+})
+
+test('at twice the size nothing is cut off or out of reach', async () => {
+  await page.setViewportSize({ width: 550, height: 400 })
+  const isWide = await page.locator('main').evaluate((main) => main.scrollWidth > main.clientWidth)
+  expect(isWide).toBe(false)
+  await button('lg').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await button('Actions').click()
+  await page.getByRole('menuitem', { name: 'Delete…' }).click()
+  await button('Cancel').last().click()
+})
+
+test('a notice that still shows is not shown twice', async () => {
+  for (let clicks = 0; clicks < 3; clicks++) await button('error').click()
+  const notice = page.getByText('The server does not answer.')
+  await notice.waitFor()
+  expect(await notice.count()).toBe(1)
+  await notice.waitFor({ state: 'detached' })
+  await button('error').click()
+  await notice.waitFor()
+})
+
+test('a splitter is dragged, maximises on a double-click, and comes and goes with its pane', async () => {
+  const sizes = page.locator('#Panes output')
+  const splitter = page.locator('.resizable-panes-splitter')
+  await splitter.last().scrollIntoViewIfNeeded()
+  const { x, y } = (await splitter.first().boundingBox())!
+  await page.mouse.move(x + 50, y)
+  await page.mouse.down()
+  await page.mouse.move(x + 50, y - 200, { steps: 4 })
+  await page.mouse.up()
+  await expect.poll(() => sizes.textContent()).toBe('10 / 50 / 40')
+  await splitter.first().dblclick()
+  await expect.poll(() => sizes.textContent()).toBe('10 / 80 / 10')
+  await button('Remove the third').click()
+  await expect.poll(() => sizes.textContent()).toBe('50 / 50')
+  expect(await splitter.count()).toBe(1)
+})
