@@ -98,6 +98,7 @@ export function handleEditionsOnlyAuthResponse(editions: string): void {
     emitter.emit('auth-err', AuthErrorType.NO_ACCESS_TO_OTHER_EDITIONS, message)
     return
   }
+  commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
   // Agents give their number there, so they see the choice although they have none.
   const isChosen = only !== undefined && !isContactCentreEdition(only)
   const chosen = isChosen ? { autoSelectedEdition: first } : {}

@@ -24,7 +24,7 @@ export function logout(): void {
     () => desktopAPI?.closeChildWindows(),
     () => engine('updates')?.stopQelmUpdatePolling(),
     agentLogout,
-    forgetTokens,
+    () => TokenStorageService.removeAll(),
     () => dispatch('socket/logout'),
     () => dispatch('socket/storeUserEmail', ''),
     () => dispatch('socket/storeUserPassword', ''),
@@ -60,10 +60,4 @@ export function logoff(): void {
   queueMicrotask(() => {
     if (link === currentLink()) endSession()
   })
-}
-
-/** Those of the proxy go with the log-off. */
-function forgetTokens(): void {
-  TokenStorageService.removeAuthToken()
-  TokenStorageService.setSSOToken('')
 }

@@ -14,7 +14,10 @@ const accountId = () => store.state.socket.serverIp + session.currentUserId
 export function saveAccount({ email, extension }: LoginReplyRecord): void {
   const login = engine('login')
   if (!login) return
-  const { userAccount, loginMethod, saveAccount: mayKeep } = login.getSnapshot().context
+  const { userAccount: selected, loginMethod, saveAccount: mayKeep } = login.getSnapshot().context
+  // A single sign-on may end with somebody else than the selected account.
+  const isSelected = !selected?.email || selected.email.toLowerCase() === email.toLowerCase()
+  const userAccount = isSelected ? selected : null
   const contactCentre = engine('contactCentre')
   const id = accountId()
 

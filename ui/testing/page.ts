@@ -2,13 +2,14 @@
 
 export {}
 
-const stored = new Map<string, string>()
-
-const localStorage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'clear'> = {
-  getItem: (key) => stored.get(key) ?? null,
-  setItem: (key, value) => void stored.set(key, value),
-  removeItem: (key) => void stored.delete(key),
-  clear: () => stored.clear(),
+function makeStorage(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'clear'> {
+  const stored = new Map<string, string>()
+  return {
+    getItem: (key) => stored.get(key) ?? null,
+    setItem: (key, value) => void stored.set(key, value),
+    removeItem: (key) => void stored.delete(key),
+    clear: () => stored.clear(),
+  }
 }
 
 const page = new EventTarget()
@@ -21,6 +22,7 @@ if (isMissing)
     addEventListener: page.addEventListener.bind(page),
     removeEventListener: page.removeEventListener.bind(page),
     dispatchEvent: page.dispatchEvent.bind(page),
-    localStorage,
+    localStorage: makeStorage(),
+    sessionStorage: makeStorage(),
     location: new URL('https://pbx.larkfield.test:8443/login'),
   })

@@ -10,6 +10,10 @@ export type Screen = RouteComponent | (() => Promise<RouteComponent>)
 export const screens: Partial<Record<RouteConstant, Screen>> = {
   LOGIN: LoginPage,
   LOGIN_NORMAL: AuthForm,
+  LOGIN_FIRST_TIME: () => import('#ui/session/login/passwords/FirstLogin.vue'),
+  LOGIN_PASSWORD_RESET: () => import('#ui/session/login/passwords/ResetPassword.vue'),
+  LOGIN_TFA: () => import('#ui/session/login/TFA.vue'),
+  LOGIN_CHOOSE_EDITION: () => import('#ui/session/login/ChooseEdition.vue'),
   HOME: () => import('#ui/shell/Home.vue'),
   HELP_LOGS: () => import('#ui/foundation/logViewer/LogViewer.vue'),
 }

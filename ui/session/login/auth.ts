@@ -1,5 +1,5 @@
 // The work of a sign-in: each step drives the link to the PBX and waits for what the link says.
-import type { MessageKey } from '#ui/foundation/internationalisation.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
@@ -39,27 +39,23 @@ export interface Verification {
   remember: boolean
 }
 
-/** The encrypted login, as the session's link offers it. */
-interface LoginLink {
-  connect(): Promise<void>
-  getNonceFromCvp(): void
-  sendAuthRequest(otpCode?: string, editionsOnlyRequest?: boolean, host?: string): Promise<void>
-  sendAuthRequestWithNewPassword(newPassword: string, editionsOnlyRequest: boolean): Promise<void>
-  verifyOTP(otp: string, remember: boolean): Promise<void>
-}
-const link = CvproxyManager as unknown as LoginLink
+/** The nonce can be there before anybody waits for it. */
+let hasNonce = false
+emitter.on('LOGIN_STATE.NONCE_FETCHED', () => (hasNonce = true))
 
 export class Auth {
   static async connectSocketAndGetNonce(): Promise<void> {
     if (wasDisplacedByNewerSession())
-      refuse('web session displaced by a newer tab', 'login.signed-in-elsewhere')
-    if (!shouldReconnect()) refuse('reconnect suppressed after logout', 'common.disconnected')
+      refuse('web session displaced by a newer tab', t('login.signed-in-elsewhere'))
+    if (!shouldReconnect()) refuse('reconnect suppressed after logout', t('common.disconnected'))
     if (store.state.socket.socketState !== SocketState.CONNECTED) await connect()
     await takeStoredIdentity()
-    link.getNonceFromCvp()
+    hasNonce = false
+    CvproxyManager.getNonceFromCvp()
   }
 
   static async waitForNonce(ending?: AbortSignal): Promise<void> {
+    if (hasNonce) return
     await within(NONCE_TIMEOUT, 'Timed out waiting for nonce', ending, (signal) =>
       emitter.next('LOGIN_STATE.NONCE_FETCHED', signal),
     )
@@ -73,8 +69,8 @@ export class Auth {
   ): void {
     const send = () =>
       newPassword
-        ? link.sendAuthRequestWithNewPassword(newPassword, editionsOnlyRequest)
-        : link.sendAuthRequest('', editionsOnlyRequest, host)
+        ? CvproxyManager.sendAuthRequestWithNewPassword(newPassword, editionsOnlyRequest)
+        : CvproxyManager.sendAuthRequest('', editionsOnlyRequest, host)
 
     within(REPLY_TIMEOUT, 'Timed out waiting for auth response', ending, async (signal) => {
       const refusal = emitter.next('auth-err', signal).then(([code, message]) => {
@@ -85,7 +81,7 @@ export class Auth {
       const [reply] = await Promise.race([
         emitter.next('LOGIN_STATE.AUTH_SUCCESS', signal),
         refusal,
-        failureOf(send()),
+        failureOf(send),
       ])
       if (newPassword) await dispatch('socket/storeUserPassword', newPassword)
       const onlyEdition = reply.editionsOnly ? reply.autoSelectedEdition : null
@@ -109,24 +105,27 @@ export class Auth {
       await Promise.race([
         emitter.next(isRemembered ? 'LOGIN_STATE.AUTH_SUCCESS' : 'LOGIN_STATE.2FA_VERIFIED', signal),
         refusal,
-        failureOf(isRemembered ? link.sendAuthRequest(otp) : link.verifyOTP(otp, remember)),
+        failureOf(() =>
+          isRemembered ? CvproxyManager.sendAuthRequest(otp) : CvproxyManager.verifyOTP(otp, remember),
+        ),
       ])
     })
   }
 }
 
-function refuse(reason: string, key: MessageKey): never {
+function refuse(reason: string, text: string): never {
   logger.cvproxy.info(`[CONN] Connect refused — ${reason}`)
   commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
-  throw new LoginFailure(reason, key)
+  throw new LoginFailure(reason, text)
 }
 
 async function connect(): Promise<void> {
   try {
-    await link.connect()
+    await CvproxyManager.connect()
   } catch (error) {
     commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
-    throw new LoginFailure(String(error), 'login.unable-to-connect-to-the-server')
+    const host = store.state.socket.serverIp
+    throw new LoginFailure(String(error), t('login.unable-to-connect-to-the-server', { host }))
   }
 }
 
@@ -138,9 +137,9 @@ async function takeStoredIdentity(): Promise<void> {
 }
 
 /** Rejects when the sending fails, and never resolves: the answer comes as an event. */
-async function failureOf(sending: Promise<void>): Promise<never> {
+async function failureOf(send: () => void | Promise<void>): Promise<never> {
   try {
-    await sending
+    await send()
   } catch (error) {
     logger.cvproxy.error(`Failed to send auth request! Details: ${String(error)}`)
     throw error
@@ -156,7 +155,7 @@ async function within<T>(
   wait: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
   const over = new AbortController()
-  const timer = setTimeout(() => over.abort(new LoginFailure(message, 'login.no-usable-answer')), ms)
+  const timer = setTimeout(() => over.abort(new LoginFailure(message, t('login.no-usable-answer'))), ms)
   try {
     return await wait(ending ? AbortSignal.any([ending, over.signal]) : over.signal)
   } finally {

@@ -3,14 +3,12 @@ import { v1 as timeBasedUuid } from 'uuid'
 import { store } from '#ui/foundation/store/store.ts'
 import { bytesToHex, sha256Hex } from '#ui/session/authCrypto.ts'
 import type { SsoProvider } from '#ui/session/login/accounts.ts'
+import { buildWebUrl } from '#ui/session/login/hosts.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 
 const DEVICE_IDENTIFIER = 'settings-device-identifier'
 const DEVICE_UID = 'settings-user-device-uid-'
 const TOKEN_VALIDITY_MINUTES = 65
-
-/** The kinds of device that a single sign-on can start from. */
-export const SSODevices = { UNKNOWN: 0, DESKTOP: 1, WEB: 2, MOBILE: 3 } as const
 
 /** Stands for a token until `timestamp`, in seconds. */
 export interface TokenProof {
@@ -100,5 +98,6 @@ export function serializeSsoProvider(provider: SsoProvider | null | undefined): 
 
 /** Where a single sign-on starts. */
 export async function generateSsoUrl(host: string, provider: string): Promise<string> {
-  return `https://${host}/auth/${encodeURIComponent(provider)}?device_uid=${await getOrGenerateDeviceUidForSSOLogin()}`
+  const deviceUid = await getOrGenerateDeviceUidForSSOLogin()
+  return buildWebUrl(host, `/auth/${encodeURIComponent(provider)}?device_uid=${deviceUid}`)
 }

@@ -17,3 +17,5 @@ export function isEdition(value: unknown): value is Edition {
 export function isContactCentreEdition(edition: unknown): boolean {
   return edition === Edition.AGENT || edition === Edition.SUPERVISOR
 }
+
+export const isValidAgentNumber = (number: string): boolean => /^\d{1,4}$/.test(number)

@@ -1,50 +1,48 @@
 // What the user reads when a step of the sign-in fails.
-import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { getCCAuthErrorDescription, getTFAErrorDescription } from '#ui/session/errorTexts.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 
 /** A step that failed in a way that we have words for. */
 export class LoginFailure extends Error {
-  readonly key: MessageKey
+  readonly text: string
 
-  constructor(message: string, key: MessageKey) {
-    super(message)
-    this.key = key
+  /** @param reason for the log */
+  constructor(reason: string, text: string) {
+    super(reason)
+    this.text = text
   }
 }
 
-/** The PBX's code in what a step rejected with: a refused login's record, or the bare code of a refused code. */
+/** The PBX's code in what a step rejected with: a refused login's record, or the bare code of a second factor. */
 export function failureCode(error: unknown): number | undefined {
   const code = isRecord(error) ? error.code : error
   return typeof code === 'number' ? code : undefined
 }
 
-const refusals: Partial<Record<number, MessageKey>> = {
-  [AuthErrorType.WRONG_EMAIL_OR_PASS]: 'login.wrong-email-or-password',
-  [AuthErrorType.AGENT_NUMBER_INVALID]: 'login.agent-number-is-not-valid',
-  [AuthErrorType.AGENT_PIN_INVALID]: 'login.agent-pin-is-not-valid',
-  [AuthErrorType.AGENT_CREDENTIALS_CHECK_FAILED]: 'login.failed-to-check-agent-credentials',
+export function isAgentError(code: number | undefined): code is number {
+  return (
+    code === AuthErrorType.AGENT_NUMBER_INVALID ||
+    code === AuthErrorType.AGENT_PIN_INVALID ||
+    code === AuthErrorType.AGENT_CREDENTIALS_CHECK_FAILED
+  )
 }
 
-/** Never empty, so a sign-in that was given up can be told from one that was cancelled. */
+/** Never empty, so that a sign-in that was given up can be told from one that was cancelled. */
 export function describeLoginFailure(error: unknown): string {
-  if (error instanceof LoginFailure) return t(error.key)
+  if (error instanceof LoginFailure) return error.text
   const code = failureCode(error)
   if (code === undefined) return t('login.no-usable-answer')
-  const key = refusals[code]
-  if (key) return t(key)
+  if (code === AuthErrorType.WRONG_EMAIL_OR_PASS) return t('login.wrong-email-or-password')
+  if (isAgentError(code)) return getCCAuthErrorDescription(code)
   const message = isRecord(error) ? error.message : ''
   return typeof message === 'string' && message ? message : t('login.refused')
 }
 
-const verificationFailures: Partial<Record<number, MessageKey>> = {
-  184: 'login.code-does-not-match-please-try-again',
-  185: 'login.2-step-authorization-expired-please-verify-your-2fa-code-again',
-  197: 'login.login-error-time-not-in-sync',
-}
-
+/** Some codes of the PBX have no words of their own; the user still has to know that the code didn't do. */
 export function describeVerificationFailure(error: unknown): string {
   const code = failureCode(error)
   if (code === undefined) return t('login.no-usable-answer')
-  return t(verificationFailures[code] ?? 'login.code-was-refused')
+  return getTFAErrorDescription(code) || t('login.code-was-refused')
 }

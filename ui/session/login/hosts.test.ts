@@ -1,7 +1,7 @@
 // Which server is asked, as the browser edition and the sign-in form's host field find it.
 import '#ui/testing/page.ts'
 import { expect, test } from 'vitest'
-import { buildWsUrl, extractSrvHost, parseHostInput, resolveHosts } from './hosts.ts'
+import { buildWsUrl, extractSrvHost, isValidHost, parseHostInput } from './hosts.ts'
 
 test.each([
   [' pbx.example.com ', 'pbx.example.com'],
@@ -23,8 +23,19 @@ test.each([
   expect(extractSrvHost(email)).toBe(domain)
 })
 
+test.each([
+  ['https://10.0.0.7/', true],
+  ['10.0.0.7:8443', true],
+  ['pbx.larkfield.test', true],
+  ['10.0.0.256', false],
+  ['larkfield', false],
+  ['https://', false],
+  ['', false],
+])('%j can be a server: %j', (host, valid) => {
+  expect(isValidHost(host)).toBe(valid)
+})
+
 test('the browser edition talks to the server that served it, on the same port', () => {
-  const [candidate] = resolveHosts('', 'nora@elsewhere.test')
-  expect(candidate?.url).toBe('wss://pbx.larkfield.test:8443/cvproxy')
+  expect(buildWsUrl('pbx.larkfield.test')).toBe('wss://pbx.larkfield.test:8443/cvproxy')
   expect(buildWsUrl('other.test')).toBe('wss://other.test/cvproxy')
 })

@@ -1,5 +1,7 @@
 // Which server the client talks to: the one that was typed, else the one that the e-mail address points to.
-import { isDesktop } from '#ui/foundation/desktop.ts'
+import type { SrvRecord } from '#host/types/data.ts'
+import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
 import { CVPROXY_PATH } from '#ui/session/cvproxy.wire.ts'
 
 export interface ConnectionCandidate {
@@ -16,10 +18,12 @@ export function getDefaultHostname(): string {
 }
 
 /** The page that a PBX served talks to it through the same port. */
-export function buildWsUrl(host: string): string {
-  const withPort = !isDesktop && host === location.hostname ? location.host : host
-  return `wss://${withPort}${CVPROXY_PATH}`
-}
+const withPort = (host: string) => (!isDesktop && host === location.hostname ? location.host : host)
+
+export const buildWsUrl = (host: string): string => `wss://${withPort(host)}${CVPROXY_PATH}`
+
+/** An address of the PBX's web services; the path begins with a slash. */
+export const buildWebUrl = (host: string, path: string): string => `https://${withPort(host)}${path}`
 
 /** A bare host, with or without a port, from what somebody typed or pasted. */
 export function parseHostInput(text: string): string {
@@ -35,8 +39,59 @@ export function extractSrvHost(email: string): string {
   return email.includes('@') ? parseHostInput(email).toLowerCase() : ''
 }
 
-/** The servers to try, in order. Empty when nothing tells where to look. */
-export function resolveHosts(host: string, email: string): ConnectionCandidate[] {
-  const found = host || (isDesktop ? extractSrvHost(email) : location.hostname)
-  return found ? [{ host: found, url: buildWsUrl(found), isDirectFallback: true }] : []
+const SRV_TIMEOUT = 5000
+
+/** The servers to try, in order. Empty when nothing tells where to look. Never rejects. */
+export async function resolveHosts(host: string, email: string): Promise<ConnectionCandidate[]> {
+  if (host) {
+    const kind = isIpAddress(host) ? 'Host is an IP address' : 'Host explicitly provided'
+    logger.cvproxy.info(`[SRV] ${kind}, skipping SRV resolution`, { host })
+    return [toCandidate(host, true)]
+  }
+  const domain = extractSrvHost(email)
+  if (!domain) {
+    logger.cvproxy.warn('[SRV] No host available for SRV resolution')
+    return []
+  }
+  logger.cvproxy.info('[SRV] Resolution starting', { domain, from: 'email' })
+  const records = await resolveSrvWithTimeout(domain)
+  if (records.length > 0)
+    logger.cvproxy.info('[SRV] Records returned', { domain, count: records.length, records })
+  return [...records.map(({ name }) => toCandidate(name, false)), toCandidate(domain, true)]
+}
+
+const toCandidate = (host: string, isDirectFallback: boolean): ConnectionCandidate => ({
+  host,
+  url: buildWsUrl(host),
+  isDirectFallback,
+})
+
+/** No answer in time counts like none at all: the domain itself is tried then. */
+async function resolveSrvWithTimeout(domain: string): Promise<SrvRecord[]> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const tooLate = new Promise<SrvRecord[]>((resolve) => {
+    timer = setTimeout(() => resolve([]), SRV_TIMEOUT)
+  })
+  try {
+    return await Promise.race([desktopAPI?.resolveSrv(domain) ?? [], tooLate])
+  } catch {
+    return []
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+const IPV4_REGEX = /^(?:(?:25[0-5]|2[0-4]\d|1?\d?\d)\.){3}(?:25[0-5]|2[0-4]\d|1?\d?\d)$/
+const DOMAIN_NAME_REGEX = /^(?:[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?\.)+[a-z](?:[a-z\d-]{0,61}[a-z\d])$/i
+
+const withoutPort = (host: string) => host.replace(/:\d+$/, '')
+
+export const isIpAddress = (host: string): boolean =>
+  IPV4_REGEX.test(withoutPort(host)) || host.startsWith('[')
+
+/** Whether the text can be a server; a scheme before it, and a port or a slash after it, don't matter. */
+export function isValidHost(host: unknown): boolean {
+  if (typeof host !== 'string') return false
+  const bare = withoutPort(host.replace(/^https?:\/\//, '').replace(/\/$/, ''))
+  return IPV4_REGEX.test(bare) || DOMAIN_NAME_REGEX.test(bare)
 }

@@ -1,7 +1,8 @@
 // The one running login machine of the page. It is restored and started when this module loads, before any view.
-import { createActor, type InspectionEvent } from 'xstate'
-import { logger, LogLevel } from '#ui/foundation/logger.ts'
+import { createActor } from 'xstate'
+import { logger } from '#ui/foundation/logger.ts'
 import type { LoginState } from '#ui/session/login/loginEvents.ts'
+import { inspect } from '#ui/session/login/loginInspector.ts'
 import { loginMachine } from '#ui/session/login/loginMachine.ts'
 import { getPersistedSnapshot, migrateLegacyAccounts, persist } from '#ui/session/login/loginPersistence.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
@@ -46,24 +47,4 @@ function breakOutOfADirtyTransientState(): void {
   loginActor.send({ type: 'BACK' })
   if (state === 'selectingEdition') TokenStorageService.setSSOToken('')
   else if (state !== 'firstTimeLogin' && canSignIn) loginActor.send({ type: 'LOGIN.AUTH_TOKEN' })
-}
-
-function inspect(inspection: InspectionEvent): void {
-  // The first of these comes when the actor exists.
-  if (inspection.type !== '@xstate.event' && inspection.type !== '@xstate.snapshot') return
-  if (!logger.app.isEnabled(LogLevel.DEBUG) || inspection.actorRef !== loginActor) return
-  if (inspection.type === '@xstate.event')
-    logger.app.debug(`[LOGIN] | ← Event: ${inspection.event.type}`, withoutCredentials(inspection.event))
-  else if ('value' in inspection.snapshot)
-    logger.app.debug(`[LOGIN] | → State: ${String(inspection.snapshot.value)}`)
-}
-
-const credentials: readonly string[] = ['password', 'newPassword', 'otp', 'agentPin', 'pin']
-
-/** A copy for the log, wherever in the event a credential stands. */
-function withoutCredentials(event: object): Record<string, unknown> {
-  const text = JSON.stringify(event, (name, value: unknown) =>
-    credentials.includes(name) && value ? '**Content hidden**' : value,
-  )
-  return JSON.parse(text) as Record<string, unknown>
 }

@@ -18,18 +18,18 @@ import {
   submitLogin,
   useOnlyEdition,
 } from '#ui/session/login/contextChanges.ts'
-import { describeLoginFailure, describeVerificationFailure, failureCode } from '#ui/session/login/failures.ts'
+import {
+  describeLoginFailure,
+  describeVerificationFailure,
+  failureCode,
+  isAgentError,
+} from '#ui/session/login/failures.ts'
 import type { LoginContext, LoginEvent } from '#ui/session/login/loginEvents.ts'
+import { forgetSsoStart } from '#ui/session/login/ssoStart.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 
 // The steps need the link and the router, which themselves ask this machine: so they load when a first step runs.
 const steps = () => import('#ui/session/login/steps.ts')
-
-const agentErrors: readonly unknown[] = [
-  AuthErrorType.AGENT_NUMBER_INVALID,
-  AuthErrorType.AGENT_PIN_INVALID,
-  AuthErrorType.AGENT_CREDENTIALS_CHECK_FAILED,
-]
 
 /** What a failed step was rejected with. */
 const errorOf = (event: object): unknown => ('error' in event ? event.error : undefined)
@@ -51,12 +51,12 @@ const login = setup({
     navigateToFirstTimeLogin: () => void steps().then((step) => step.navigateToFirstTimeLogin()),
     openIdentityProvider: (_, start: { url: string; changesEdition: boolean }) =>
       void steps().then((step) => step.openIdentityProvider(start)),
-    logout: () => void steps().then((step) => step.endSession()),
+    logout: () => void steps().then((step) => step.logout()),
   },
   guards: {
     isFirstLogin: ({ event }) => failureCode(errorOf(event)) === AuthErrorType.FIRST_TIME,
     isAgentAuthErrorFromEditionSelect: ({ context, event }) =>
-      context.authInitiatedFromEditionSelect && agentErrors.includes(failureCode(errorOf(event))),
+      context.authInitiatedFromEditionSelect && isAgentError(failureCode(errorOf(event))),
   },
 })
 
@@ -64,6 +64,8 @@ const login = setup({
 const explainFailure = login.assign({
   errorMessage: ({ context, event }) => context.errorMessage || describeLoginFailure(errorOf(event)),
 })
+/** The user goes back, so there is nothing to complain about. */
+const leave = { target: 'idle', actions: login.assign({ errorMessage: '' }) } as const
 const giveUp = { target: 'idle', actions: explainFailure } as const
 
 /** Where a sign-in of any kind can start. A page that was loaded anew may be in `loggedIn` without a link. */
@@ -114,14 +116,14 @@ const atRest = login.createStateConfig({
 
 const connecting = login.createStateConfig({
   invoke: { src: 'connectSocketAndGetNonce', onDone: 'waitingForNonce', onError: giveUp },
-  on: { BACK: 'idle' },
+  on: { BACK: leave },
 })
 
 const atIdentityProvider = login.createStateConfig({
   on: {
     'LOGIN.SSO_TOKEN_FETCHED': { target: 'connectingSocket', actions: assign(attemptBegins) },
-    'LOGIN.SSO_PROVIDER_AUTH_CANCELED': 'idle',
-    BACK: 'idle',
+    'LOGIN.SSO_PROVIDER_AUTH_CANCELED': { target: 'idle', actions: forgetSsoStart },
+    BACK: leave,
   },
 })
 
@@ -137,7 +139,7 @@ export const loginMachine = login.createMachine({
     connectingSocketWithNewAccount: connecting,
     waitingForNonce: {
       invoke: { src: 'waitForNonce', onDone: 'authenticating', onError: giveUp },
-      on: { BACK: 'idle' },
+      on: { BACK: leave },
     },
     authenticating: {
       invoke: {
@@ -165,11 +167,11 @@ export const loginMachine = login.createMachine({
           giveUp,
         ],
       },
-      on: { BACK: 'idle' },
+      on: { BACK: leave },
     },
 
     awaiting2FA: {
-      on: { '2FA.SUBMIT': { target: 'verifying2FA', actions: assign({ errorMessage: '' }) }, BACK: 'idle' },
+      on: { '2FA.SUBMIT': { target: 'verifying2FA', actions: assign({ errorMessage: '' }) }, BACK: leave },
     },
     verifying2FA: {
       invoke: {
@@ -184,7 +186,7 @@ export const loginMachine = login.createMachine({
           actions: assign({ errorMessage: ({ event }) => describeVerificationFailure(event.error) }),
         },
       },
-      on: { BACK: 'idle' },
+      on: { BACK: leave },
     },
 
     selectingEdition: {
@@ -194,7 +196,7 @@ export const loginMachine = login.createMachine({
           target: 'authenticating',
           actions: assign(({ context, event }) => confirmEdition(context, event)),
         },
-        BACK: 'idle',
+        BACK: leave,
       },
     },
     firstTimeLogin: {
@@ -203,7 +205,7 @@ export const loginMachine = login.createMachine({
           target: 'authenticating',
           actions: assign(({ event }) => ({ ...attemptBegins, newPassword: event.newPassword })),
         },
-        BACK: 'idle',
+        BACK: leave,
       },
     },
 
@@ -240,7 +242,7 @@ export const loginMachine = login.createMachine({
         'ACCOUNT.UPDATE_AGENT': {},
       },
     },
-    resettingPassword: { on: { BACK: 'idle' } },
+    resettingPassword: { on: { BACK: leave } },
   },
   on: {
     'ACCOUNT.SELECT': { actions: assign(({ event }) => selectAccount(event.account)) },

@@ -1,25 +1,28 @@
 // What the login machine does outside itself. Loaded when a sign-in first needs it.
-import { commit } from '#ui/foundation/store/store.ts'
+import { EnvironmentManager } from '#ui/foundation/environment.ts'
+import { currentRoute, openRoute } from '#ui/foundation/router/navigation.ts'
 import { RouteNames } from '#ui/foundation/router/routeNames.ts'
-import { router } from '#ui/foundation/router/router.ts'
-import { signOut } from '#ui/session/login/signIn.ts'
+import { commit, dispatch } from '#ui/foundation/store/store.ts'
 import { rememberSsoStart, type SsoStart } from '#ui/session/login/ssoStart.ts'
 import { SocketState } from '#ui/session/socket.ts'
 
 export { Auth } from '#ui/session/login/auth.ts'
+export { logout } from '#ui/session/logout.ts'
 
 /** The link counts as connected again, so that the view shows and not the progress of the sign-in. */
 export async function navigateToFirstTimeLogin(): Promise<void> {
-  const { redirect } = router.currentRoute.value.query
-  await router.replace({ name: RouteNames.LOGIN_FIRST_TIME, query: { redirect } })
+  await dispatch('setAllowedToFirstTimeLoginRoute', true)
+  await openRoute({ name: RouteNames.LOGIN_FIRST_TIME, query: keptQuery() })
   commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
+}
+
+/** Where the user wanted to go before the sign-in. */
+export function keptQuery(): { redirect?: string } {
+  const { redirect } = currentRoute()?.query ?? {}
+  return typeof redirect === 'string' ? { redirect } : {}
 }
 
 export function openIdentityProvider({ url, ...start }: SsoStart & { url: string }): void {
   rememberSsoStart(start)
-  globalThis.open(url)
-}
-
-export function endSession(): void {
-  void signOut()
+  EnvironmentManager.getInstance().ssoSignInWithProvider(url)
 }

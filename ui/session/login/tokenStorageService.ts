@@ -9,6 +9,9 @@ const OMNI_TOKEN = 'omni-token'
 /** The client proxy's token for signing in again, kept with `setItem`. */
 export const PROXY_TOKEN = 'cvpws'
 
+/** Each user has one of a kind. */
+const tokenFamilies = Object.values(TokenType).map((type) => `${type}-`)
+
 const ONE_DAY = 86_400_000
 
 export class TokenStorageService {
@@ -32,6 +35,15 @@ export class TokenStorageService {
 
   static removeItem(key: string): void {
     localStorage.removeItem(key)
+  }
+
+  /** Everything that would sign somebody in. */
+  static removeAll(): void {
+    const ofUsers = Object.keys(localStorage).filter((key) =>
+      tokenFamilies.some((family) => key.startsWith(family)),
+    )
+    for (const key of [AUTH_TOKEN, SSO_TOKEN, OMNI_TOKEN, PROXY_TOKEN, ...ofUsers])
+      localStorage.removeItem(key)
   }
 
   /** The proxy token, or null once it has expired. */

@@ -1,0 +1,49 @@
+// Signs in again after a lost link, with longer and longer pauses, until it works or the budget is spent.
+import { ref } from 'vue'
+import { logger } from '#ui/foundation/logger.ts'
+
+export const RECONNECT_BACKOFF_MS: readonly number[] = [500, 1000, 3000, 7000, 15000, 30000, 60000]
+
+export class ReconnectBackoff {
+  /** An attempt is due. */
+  readonly isPending = ref(false)
+  readonly #attempt: (details: { attempt: number; maxAttempts: number }) => void
+  #attempts = 0
+  #timer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(attempt: (details: { attempt: number; maxAttempts: number }) => void) {
+    this.#attempt = attempt
+  }
+
+  get attemptsUsed(): number {
+    return this.#attempts
+  }
+
+  schedule(): void {
+    this.cancelPending()
+    const maxAttempts = RECONNECT_BACKOFF_MS.length
+    const delayMs = RECONNECT_BACKOFF_MS[this.#attempts]
+    if (delayMs === undefined) {
+      logger.cvproxy.warn('[CONN] Reconnect budget exhausted', { totalAttempts: this.#attempts })
+      return
+    }
+    const attempt = ++this.#attempts
+    logger.cvproxy.info('[CONN] Scheduling reconnect', { attempt, maxAttempts, delayMs })
+    this.isPending.value = true
+    this.#timer = setTimeout(() => {
+      this.isPending.value = false
+      this.#attempt({ attempt, maxAttempts })
+    }, delayMs)
+  }
+
+  cancelPending(): void {
+    clearTimeout(this.#timer)
+    this.isPending.value = false
+  }
+
+  /** The next sequence begins with the shortest pause. */
+  reset(): void {
+    this.cancelPending()
+    this.#attempts = 0
+  }
+}

@@ -1,0 +1,55 @@
+// What follows from each code with which the PBX refuses a login.
+import { Branding } from '#ui/about/branding.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { commit } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { getSSOErrorDescription } from '#ui/session/errorTexts.ts'
+import { describeLoginFailure, isAgentError } from '#ui/session/login/failures.ts'
+import { loginActor } from '#ui/session/login/loginActor.ts'
+import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { AuthErrorType } from '#ui/session/login.wire.ts'
+import { SocketState } from '#ui/session/socket.ts'
+
+const SECOND_FACTOR_NOT_CONFIGURED = 188
+
+/** The token that was sent is invalid or has expired, or belongs to a device that the PBX doesn't know. */
+const tokenErrors = [191, 192, 193, 402, 403, 404]
+const ssoErrors = [...tokenErrors, 194, 195, 196, 400, 401, 405, 406]
+
+/**
+ * Says whether the user has to set up a second factor first, in the PBX's self-care portal; undefined when this code
+ * tells nothing about it.
+ */
+export function handleAuthError(code: number, message: string): boolean | undefined {
+  if (code === AuthErrorType.FIRST_TIME) return undefined
+  if (ssoErrors.includes(code)) {
+    handleSSOAuthError(code)
+    return undefined
+  }
+  if (isAgentError(code)) {
+    // The login machine shows these; the link stays for another try on it.
+    commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
+    return undefined
+  }
+  CvproxyManager.disconnect()
+  loginActor.send({ type: 'ERROR', message: explain(code, message) })
+  return code === SECOND_FACTOR_NOT_CONFIGURED
+}
+
+function explain(code: number, message: string): string {
+  if (code === SECOND_FACTOR_NOT_CONFIGURED) return t('login.need-to-configure-tfa')
+  if (code === AuthErrorType.EDITION_NOT_ALLOWED)
+    return t('login.requested-edition-is-not-allowed', { brandName: Branding.APP_NAME })
+  return message || describeLoginFailure({ code })
+}
+
+export function handleSSOAuthError(code: number): void {
+  // A refused token would be sent again with every sign-in, also with one by password.
+  if (tokenErrors.includes(code)) {
+    if (TokenStorageService.getSSOToken()) TokenStorageService.setSSOToken('')
+    else TokenStorageService.removeItem(PROXY_TOKEN)
+  }
+  CvproxyManager.disconnect()
+  loginActor.send({ type: 'RESET' })
+  loginActor.send({ type: 'ERROR', message: getSSOErrorDescription(code) })
+}

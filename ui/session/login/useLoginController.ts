@@ -1,0 +1,302 @@
+// Behind the sign-in views: prepares each login, tries again after a lost link, and hears what the PBX refuses.
+import { computed, onScopeDispose, reactive } from 'vue'
+import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { dispatch, store } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import type { LoginModes } from '#ui/session/login/accounts.ts'
+import { setAppEdition } from '#ui/session/login/brandEdition.ts'
+import { hashAgentPIN } from '#ui/session/login/deviceIdentity.ts'
+import { isContactCentreEdition, type Edition } from '#ui/session/login/edition.ts'
+import { isIpAddress } from '#ui/session/login/hosts.ts'
+import { loginActor } from '#ui/session/login/loginActor.ts'
+import { RECONNECTABLE_LOGIN_STATES, TRANSIENT_LOGIN_STATES } from '#ui/session/login/loginEvents.ts'
+import { applyMsiProvisioning } from '#ui/session/login/provisioning.ts'
+import {
+  allowSignIn,
+  setDontReconnect,
+  shouldReconnect,
+  wasDisplacedByNewerSession,
+} from '#ui/session/login/reconnect.ts'
+import { ReconnectBackoff } from '#ui/session/login/reconnectBackoff.ts'
+import { handleAuthError, handleSSOAuthError } from '#ui/session/login/refusals.ts'
+import { connectToServer } from '#ui/session/login/serverConnection.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { NetworkEvents, networkMonitor } from '#ui/session/networkMonitor.ts'
+import { emitter } from '#ui/session/proxyEvents.ts'
+
+const BRAND_RETRY_DELAY = 5000
+
+export interface EmailLogin {
+  email: string
+  password: string
+  agentNumber: string
+  /** As it was typed. */
+  agentPin: string
+}
+
+/** A sign-in has succeeded on this page, so its credentials may be used again when the link is lost. */
+let hadSession = false
+loginActor.subscribe(({ value }) => {
+  if (value === 'loggedIn') hadSession = true
+})
+
+const mayReconnect = () => shouldReconnect() && !wasDisplacedByNewerSession()
+const authToken = () => (mayReconnect() ? TokenStorageService.getProxyToken() : null)
+const ssoToken = () => (mayReconnect() ? TokenStorageService.getSSOToken() : null) || null
+
+/** The e-mail and password of the lost session; null when there are none. */
+function keptCredentials(): { email: string; password: string } | null {
+  const email = store.getters['socket/getDecodedUserEmail']
+  const password = store.getters['socket/getDecodedUserPassword']
+  return hadSession && mayReconnect() && email && password ? { email, password } : null
+}
+
+export function useLoginController() {
+  const state = reactive({
+    /** The last attempt to reach a server failed. */
+    isConnError: false,
+    /** The PBX, or the lookup of its brand, refused the last login: trying again by ourselves won't help. */
+    isAuthError: false,
+    /** A login is being prepared: the server looked for, its brand asked for. */
+    isLoggingIn: false,
+    /** Which server is tried, while it isn't the first. */
+    srvProgressText: null as string | null,
+    formFieldEmpty: false,
+    /** The user has to set up a second factor in the self-care portal. */
+    tfaEnforce: false,
+  })
+  let provisionedEdition: Edition | null = null
+  /** Counts the logins that were begun; only the latest goes on. */
+  let latest = 0
+  let brandRetry: ReturnType<typeof setTimeout> | undefined
+
+  const backoff = new ReconnectBackoff(attemptReconnect)
+
+  async function prepare(steps: (isWanted: () => boolean) => Promise<boolean>): Promise<boolean> {
+    const own = ++latest
+    const isWanted = () => own === latest
+    clearTimeout(brandRetry)
+    Object.assign(state, { isLoggingIn: true, isAuthError: false, isConnError: false, formFieldEmpty: false })
+    try {
+      return (await steps(isWanted)) && isWanted()
+    } finally {
+      if (isWanted()) state.isLoggingIn = false
+    }
+  }
+
+  /** Without a known brand nobody can sign in, so the PBX is asked again until it tells. */
+  async function setEdition(): Promise<boolean> {
+    const asked = latest
+    if (await setAppEdition()) return true
+    if (asked !== latest) return false
+    state.isAuthError = true
+    clearTimeout(brandRetry)
+    brandRetry = setTimeout(() => void signInAgain(), BRAND_RETRY_DELAY)
+    return false
+  }
+
+  async function connectSocket(isWanted: () => boolean): Promise<boolean> {
+    const isConnected = await connectToServer((progress) => (state.srvProgressText = progress), isWanted)
+    if (!isWanted()) return false
+    state.isConnError = !isConnected
+    if (!isConnected) return false
+    state.isAuthError = !(await setAppEdition())
+    return !state.isAuthError
+  }
+
+  async function startLoginProcessViaEmail({ email, password, ...agent }: EmailLogin): Promise<void> {
+    loginActor.send({ type: 'ERROR.CLEAR' })
+    if (!email || !password) {
+      Object.assign(state, { formFieldEmpty: true, isAuthError: false, isConnError: false })
+      return
+    }
+    allowSignIn()
+    backoff.reset()
+    await submit(email, password, agent.agentNumber, await hashAgentPIN(agent.agentPin))
+  }
+
+  async function submit(email: string, password: string, agentNumber: string, agentPin: string) {
+    // A left-over token would sign in somebody else in place of the one who typed a password.
+    TokenStorageService.setSSOToken('')
+    // And a link that is still open may lead to another server than the one in the form.
+    CvproxyManager.disconnect()
+    const isReady = await prepare(async (isWanted) => {
+      await dispatch('socket/storeUserEmail', email)
+      await dispatch('socket/storeUserPassword', password)
+      const findsServer = isDesktop && !isIpAddress(store.state.socket.serverIp)
+      return findsServer ? connectSocket(isWanted) : setEdition()
+    })
+    if (!isReady) return
+    // The selected account says nothing about another one.
+    const { value, context } = loginActor.getSnapshot()
+    const known =
+      value !== 'loggingInWithAnotherAccount' && context.userAccount?.id ? context.userAccount : null
+    const edition = provisionedEdition ?? known?.edition ?? null
+    loginActor.send({
+      type: 'LOGIN.SUBMIT',
+      email,
+      password,
+      remember: false,
+      edition,
+      agentNumber,
+      agentPin,
+    })
+  }
+
+  async function startLoginProcessViaToken(): Promise<void> {
+    if (wasDisplacedByNewerSession()) return
+    const isReady = await prepare(async () => {
+      await dispatch('socket/storeUserToken', authToken() ?? '')
+      await recallAgentPin()
+      return setEdition()
+    })
+    if (isReady) loginActor.send({ type: 'LOGIN.AUTH_TOKEN' })
+  }
+
+  /** With what there is: a token, or the credentials of the lost session once the token has expired. */
+  async function signInAgain(): Promise<void> {
+    if (authToken() ?? ssoToken()) return startLoginProcessViaToken()
+    const credentials = keptCredentials()
+    if (!credentials) return
+    const agent = loginActor.getSnapshot().context.userAccount?.agent
+    await submit(credentials.email, credentials.password, agent?.number ?? '', agent?.pin ?? '')
+  }
+
+  const canSignInAgain = () => (authToken() ?? ssoToken() ?? keptCredentials()) !== null
+
+  function attemptReconnect(details: { attempt: number; maxAttempts: number }): void {
+    const { value } = loginActor.getSnapshot()
+    const { attempt } = details
+    const skip = (reason: string, data = {}) =>
+      logger.cvproxy.debug(`[CONN] Reconnect attempt skipped, ${reason}`, { attempt, ...data })
+    if (!RECONNECTABLE_LOGIN_STATES.includes(value) || state.isLoggingIn)
+      skip('login state cannot accept retry', { state: value, isConnecting: state.isLoggingIn })
+    else if (!canSignInAgain()) skip('no stored credentials')
+    else if (!networkMonitor.isOnline) skip('network offline')
+    else {
+      logger.cvproxy.info('[CONN] Reconnect attempt firing', { ...details, fromState: value })
+      void signInAgain()
+    }
+  }
+
+  function handleNetworkOnline(): void {
+    const previousAttempts = backoff.attemptsUsed
+    logger.cvproxy.info('[CONN] Network online, starting reconnect sequence', { previousAttempts })
+    backoff.reset()
+    backoff.schedule()
+  }
+
+  function cancelLogin(): void {
+    latest++
+    clearTimeout(brandRetry)
+    backoff.reset()
+    setDontReconnect()
+    Object.assign(state, { isLoggingIn: false, srvProgressText: null })
+    loginActor.send({ type: 'BACK' })
+    CvproxyManager.disconnect()
+  }
+
+  function cancelSSOAuth(): void {
+    loginActor.send({ type: 'LOGIN.SSO_PROVIDER_AUTH_CANCELED' })
+    desktopAPI?.closeChildWindows()
+  }
+
+  let wasTransient = TRANSIENT_LOGIN_STATES.includes(loginActor.getSnapshot().value)
+  /** A login has ended: well, by a refusal, or by a failure that may pass. */
+  function answerTransition({ value, context }: ReturnType<typeof loginActor.getSnapshot>): void {
+    const isTransient = TRANSIENT_LOGIN_STATES.includes(value)
+    const hasEnded = wasTransient && !isTransient
+    wasTransient = isTransient
+    if (!hasEnded) return
+    const { errorMessage } = context
+    const { attemptsUsed } = backoff
+    if (value === 'idle' && errorMessage && !state.isAuthError) backoff.schedule()
+    else if (value === 'idle' && errorMessage) {
+      const details = { errorMessage, attemptsUsed }
+      logger.cvproxy.info('[CONN] Auth error from server, stopping reconnect sequence', details)
+      backoff.reset()
+    } else if (value !== 'idle' && !errorMessage) {
+      if (attemptsUsed > 0) {
+        const details = { attemptsUsed, finalState: value }
+        logger.cvproxy.info('[CONN] Reconnect succeeded, resetting budget', details)
+      }
+      clearTimeout(brandRetry)
+      backoff.reset()
+    }
+  }
+
+  const transitions = loginActor.subscribe(answerTransition)
+  const ends = [
+    emitter.on('auth-err', (code, message) => {
+      state.isAuthError = true
+      state.tfaEnforce = handleAuthError(code, message) ?? state.tfaEnforce
+    }),
+    emitter.on('sso-auth-err', (code) => {
+      state.isAuthError = true
+      handleSSOAuthError(code)
+    }),
+    emitter.on('clear-auth-err', clearAuthError),
+    networkMonitor.emitter.on(NetworkEvents.ONLINE, handleNetworkOnline),
+    () => transitions.unsubscribe(),
+    () => backoff.reset(),
+    () => clearTimeout(brandRetry),
+    // What is still being prepared must not go on behind another screen.
+    () => latest++,
+  ]
+  onScopeDispose(() => ends.forEach((end) => end()))
+
+  function clearAuthError(): void {
+    loginActor.send({ type: 'ERROR.CLEAR' })
+  }
+
+  function updateLoginMode(mode: LoginModes): void {
+    loginActor.send({ type: 'MODE.SWITCH', mode })
+  }
+
+  async function start(): Promise<void> {
+    const hasAuthToken = authToken() !== null
+    const hasSsoToken = ssoToken() !== null
+    const provisioned = await applyMsiProvisioning({ hasAuthToken, hasSsoToken })
+    provisionedEdition = provisioned?.edition ?? null
+    if (provisioned?.ssoLogin) updateLoginMode('sso')
+    if (provisioned?.credentials)
+      await startLoginProcessViaEmail({ ...provisioned.credentials, agentNumber: '', agentPin: '' })
+    else {
+      if (!hasAuthToken && !hasSsoToken) localStorage.removeItem('editions-data')
+      await signInAgain()
+    }
+  }
+  void start()
+
+  return {
+    state,
+    isReconnectPending: computed(() => backoff.isPending.value && canSignInAgain()),
+    startLoginProcessViaEmail,
+    /** An edition was chosen for a single sign-on. */
+    async startLoginViaSso() {
+      allowSignIn()
+      await setEdition()
+    },
+    /** Whoever types doesn't want the form to go away. */
+    stopReconnecting() {
+      clearTimeout(brandRetry)
+      backoff.reset()
+      hadSession = false
+    },
+    updateLoginMode,
+    clearAuthError,
+    hideEmptyFieldLine: () => (state.formFieldEmpty = false),
+    cancelLogin,
+    cancelSSOAuth,
+  }
+}
+
+/** The PBX wants an agent's PIN with every login, and this page may have been loaded after it was typed. */
+async function recallAgentPin(): Promise<void> {
+  const account = loginActor.getSnapshot().context.userAccount
+  if (!desktopAPI || !account?.id || !isContactCentreEdition(account.edition) || account.agent?.pin) return
+  const agentPin = await hashAgentPIN(await desktopAPI.getAccountPin(account.id))
+  if (agentPin && loginActor.getSnapshot().context.userAccount?.id === account.id)
+    loginActor.send({ type: 'ACCOUNT.UPDATE_AGENT', agentPin })
+}
