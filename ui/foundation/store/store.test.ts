@@ -3,6 +3,7 @@ import '#ui/testing/page.ts'
 import { expect, test } from 'vitest'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { RouteNames } from '#ui/foundation/router/routeNames.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import type { Router } from 'vue-router'
 
@@ -13,6 +14,18 @@ export function refused(router: Router) {
   commit('socket/SET_SERVER_IP')
   // @ts-expect-error no such action
   void dispatch('socket/connectNow')
+  // @ts-expect-error no such module
+  void dispatch('phone/setRingVolume', 1)
+  // @ts-expect-error it takes nothing
+  void dispatch('clearState', true)
+  // @ts-expect-error no such field
+  commit('SET_FIELDS', { tabFocussed: true })
+  // @ts-expect-error a volume is a number
+  void dispatch('preferences/setRingVolume', 'loud')
+  // @ts-expect-error no such getter
+  void store.getters.isSignedIn
+  // @ts-expect-error no such dialog
+  SettingsStorageService.setShowingModalEnabled('nora', 'download', false)
   // @ts-expect-error a group is no text
   t('login')
   // @ts-expect-error the extension is missing
