@@ -12,6 +12,7 @@ import { router } from '#ui/foundation/router/router.ts'
 import { getDisplayMediaDesktop } from '#ui/foundation/screenCapture.ts'
 import { createServiceProvider } from '#ui/foundation/services.ts'
 import '#ui/session/engines/register.ts'
+import { register } from '#ui/shell/kit/register.ts'
 
 declare global {
   /** What runs here, for whoever looks at the page from outside. */
@@ -30,4 +31,6 @@ globalThis.__APP_INFO__ = {
   revision: Globals.GIT_REVISION,
 }
 document.title = Branding.APP_NAME
-createApp(App).use(pinia).use(router).use(createServiceProvider()).mount('#app')
+const app = createApp(App).use(pinia).use(router).use(createServiceProvider())
+register(app)
+app.mount('#app')

@@ -1,10 +1,15 @@
-// Makes the kit's members known on a page by their names: `<BaseButton>` or `<base-button>`.
-import type { App, Component } from 'vue'
+// Makes the kit known on a page: its members by their names, `<BaseButton>` or `<base-button>`, and its directives.
+import { defineAsyncComponent, type App, type Component } from 'vue'
+import { vOneTooltip } from '#ui/shell/kit/vOneTooltip.ts'
+import { vTitle } from '#ui/shell/kit/vTitle.ts'
+import { vVisible } from '#ui/shell/kit/vVisible.ts'
 
-const members = import.meta.glob<Component>('./Base*.vue', { eager: true, import: 'default' })
+/** Each is loaded when a screen first shows it. */
+const members = import.meta.glob<Component>('./Base*.vue', { import: 'default' })
 
 /** Once for each page, before it is mounted. */
 export function register(app: App): void {
-  for (const [file, member] of Object.entries(members))
-    app.component(file.slice('./'.length, -'.vue'.length), member)
+  for (const [file, load] of Object.entries(members))
+    app.component(file.slice('./'.length, -'.vue'.length), defineAsyncComponent(load))
+  app.directive('tooltip', vOneTooltip).directive('title', vTitle).directive('visible', vVisible)
 }
