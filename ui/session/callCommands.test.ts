@@ -1,0 +1,129 @@
+// @vitest-environment happy-dom
+// How calls go out: the phone, the caller ID, and what a call for help carries.
+import '#ui/testing/desktopPage.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { CallerIdType } from '#ui/foundation/callerId.ts'
+import { CallerIdState } from '#ui/foundation/store/values.ts'
+import { commit, store } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
+
+const isAvailable = vi.fn(() => Promise.resolve(true))
+const isDndOn = vi.fn(() => Promise.resolve(false))
+const calls = fakeEngine('callManager', {
+  callSessions: [{ call: { uid: 'c', connectedNum: '777' }, softphone_options: { softphone: false } }],
+  isExtensionAvailable: isAvailable,
+  isExtensionPhoneDndOn: isDndOn,
+})
+const softphone = fakeEngine('softphone')
+const { emitter } = CvproxyManager
+
+const usual = {
+  defaultDevice: 1 as const,
+  callbackNumber: '',
+  callerIDPrefix: '',
+  callerIDType: CallerIdType.CALLER_ID,
+  callerIdState: CallerIdState.DEFAULT,
+}
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  commit('SET_FIELDS', usual)
+  await fakeProxy.connect()
+})
+
+const onDesk = (number: string, variables = {}) => ({
+  action: 'call',
+  device: 1,
+  actionid: '1',
+  number,
+  variables,
+})
+const withCallerId = { callerIDPrefix: '123', callerIdState: CallerIdState.ALL_CALLS }
+
+test.each<[string, string, Partial<typeof store.state>, object]>([
+  ['a colleague', '102', {}, onDesk('102')],
+  ['with a caller ID', '555', withCallerId, onDesk('*65*123*555')],
+  [
+    'with a project code',
+    '555',
+    { ...withCallerId, callerIDType: CallerIdType.PROJECT_CODE },
+    onDesk('*212*123*555'),
+  ],
+  ['a service code', '*97', withCallerId, onDesk('*97')],
+  [
+    'through an own number',
+    '555',
+    { ...withCallerId, callbackNumber: '0046' },
+    { action: 'call', from_number: '0046', actionid: '-1', number: '555' },
+  ],
+  [
+    'for help, past caller ID and own number',
+    '911',
+    { ...withCallerId, callbackNumber: '0046' },
+    onDesk('911', { _EMERGENCY_ADDRESS_ID: '-1' }),
+  ],
+])('a call %s', (_, number, fields, request) => {
+  commit('SET_FIELDS', fields)
+  CvproxyManager.callAnyway(number)
+  expect(fakeProxy.heard()).toEqual([request])
+  expect(store.state.redialNum).toBe(number)
+})
+
+test('a caller ID for one call goes with it', () => {
+  commit('SET_FIELDS', { ...withCallerId, callerIdState: CallerIdState.NEXT_CALL_ONLY })
+  CvproxyManager.callAnyway('555')
+  CvproxyManager.callAnyway('556')
+  expect(fakeProxy.heard().map(({ number }) => number)).toEqual(['*65*123*555', '556'])
+  expect(store.state.callerIdState).toBe(CallerIdState.DEFAULT)
+})
+
+test.each([
+  ['softphone', null],
+  ['deskphone', { action: 'call', device: 1, actionid: '1', number: '102' }],
+  ['mobile-app', { action: 'call', device: 4, actionid: '4', number: '102' }],
+])('a call from the %s, whatever the usual phone is', (from, request) => {
+  emitter.emit('make-call-from', from, '102')
+  expect(fakeProxy.heard()).toEqual(request ? [request] : [])
+  expect(softphone.inviteSIP.mock.calls).toEqual(request ? [] : [[{ number: '102' }]])
+})
+
+test.each([
+  [false, 0],
+  [true, 3],
+])('somebody who is busy is not called; the offer to wait is of the right kind', async (hasDnd, type) => {
+  isAvailable.mockResolvedValueOnce(false)
+  isDndOn.mockResolvedValueOnce(hasDnd)
+  await CvproxyManager.makeCall('102')
+  expect(calls.showCallOnAvailableModal).toHaveBeenCalledWith({ extension: '102', type })
+  expect(fakeProxy.heard()).toEqual([])
+})
+
+test('nobody is called twice at once', () => {
+  CvproxyManager.callAnyway('777')
+  expect(fakeProxy.heard()).toEqual([])
+})
+
+test('commands become requests', () => {
+  const people = [{ extension: '102' }, { extension: '103' }]
+  emitter.emit('call-park', { callId: 'c', parkingLot: '701', tenantCode: '12' })
+  emitter.emit('call-park', { callId: 'c', parkingLot: '701', tenantCode: '' })
+  emitter.emit('call-record', 'c', 3)
+  emitter.emit('call-record', 'c', 9 as 3)
+  emitter.emit('conf-dyn-start', people)
+  emitter.emit('conf-dyn-join', { uid: 'conf' }, people)
+  emitter.emit('add-into-call', 'c', '104')
+  emitter.emit('change-status', { sc: 2, sm: '' })
+  CvproxyManager.agentLogin('2001', '1', 1, 0, '', 'campaign')
+  const conference = { action: 'start_conf', device: 1, device_id: '', actionid: '1', 'dynamic-meetme': 1 }
+  expect(fakeProxy.heard()).toEqual([
+    { action: 'park', call_id: 'c', parkinglot: 'parkinglot_t12_701' },
+    { action: 'park', call_id: 'c', parkinglot: 'parkinglot_701' },
+    { action: 'cmd_record_resume', call_id: 'c' },
+    { ...conference, numbers: ['102', '103'] },
+    { ...conference, 'join-dynamic-meetme-id': 'conf', numbers: ['102', '103'] },
+    { action: 'add_into_call', call_id: 'c', numbers: ['104'] },
+    { action: 'change_status', sc: 2, sm: '', expiry: 0 },
+    { action: 'agent_login', agent_number: '2001', pin: '1', type: 1, device: 1, pause: 0, pause_reason: '' },
+  ])
+})

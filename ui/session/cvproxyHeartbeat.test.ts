@@ -1,0 +1,115 @@
+// @vitest-environment happy-dom
+// The clock of the keep-alive: when it asks, when it waits, and when it gives a link up.
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { CvproxyHeartbeat } from '#ui/session/cvproxyHeartbeat.ts'
+import { networkMonitor } from '#ui/session/networkMonitor.ts'
+import { OfflineWatcher } from '#ui/session/offlineWatcher.ts'
+
+const seconds = (count: number) => vi.advanceTimersByTime(count * 1000)
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(Math, 'random').mockReturnValue(0)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+describe('the heartbeat', () => {
+  const sendPing = vi.fn()
+  const onTimeout = vi.fn()
+  let heartbeat: CvproxyHeartbeat
+  const show = (isHidden: boolean) => {
+    vi.spyOn(document, 'hidden', 'get').mockReturnValue(isHidden)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+
+  beforeEach(() => {
+    sendPing.mockReset()
+    onTimeout.mockReset()
+    heartbeat = new CvproxyHeartbeat({ sendPing, onTimeout })
+    heartbeat.start()
+  })
+  afterEach(() => heartbeat.stop())
+
+  test('asks nothing while frames come', () => {
+    for (let frames = 0; frames < 30; frames++) {
+      seconds(10)
+      heartbeat.notifyActivity()
+    }
+    expect(sendPing).not.toHaveBeenCalled()
+  })
+
+  test('gives a silent link up after two questions, even if it can not ask them', () => {
+    sendPing.mockImplementation(() => {
+      throw new Error('closed')
+    })
+    seconds(20)
+    expect(sendPing).toHaveBeenCalledTimes(1)
+    seconds(8)
+    expect(sendPing).toHaveBeenCalledTimes(2)
+    seconds(7)
+    expect(onTimeout).not.toHaveBeenCalled()
+    seconds(1)
+    expect(onTimeout).toHaveBeenCalledTimes(1)
+  })
+
+  test.each([0, 7])('an answer %i s after the last question keeps the link', (delay) => {
+    seconds(28)
+    seconds(delay)
+    heartbeat.notifyActivity()
+    seconds(20)
+    expect(onTimeout).not.toHaveBeenCalled()
+    expect(sendPing).toHaveBeenCalledTimes(2)
+  })
+
+  test('a hidden tab is left alone, and its silence counts from when it shows', () => {
+    show(true)
+    seconds(600)
+    show(false)
+    seconds(19)
+    expect(sendPing).not.toHaveBeenCalled()
+    seconds(1)
+    expect(sendPing).toHaveBeenCalledTimes(1)
+  })
+
+  test('after a sleep it asks at once, but only for a session', () => {
+    heartbeat.notifyActivity()
+    heartbeat.probeNow()
+    expect(sendPing).toHaveBeenCalledTimes(1)
+    seconds(16)
+    expect(onTimeout).toHaveBeenCalledTimes(1)
+    heartbeat.stop()
+    heartbeat.probeNow()
+    expect(sendPing).toHaveBeenCalledTimes(2)
+  })
+})
+
+test.each([
+  ['9 seconds keeps the link', [9], 0],
+  ['11 seconds ends it, once', [11], 1],
+  ['3 seconds, then for good, counts from the second time', [3, 11], 1],
+  ['9 seconds twice keeps it', [9, 9], 0],
+])('a network gone for %s', (_, gaps, ends) => {
+  const onOfflineTimeout = vi.fn()
+  const watcher = new OfflineWatcher({ onOfflineTimeout })
+  networkMonitor.start()
+  networkMonitor.start()
+  watcher.start()
+  for (const gap of gaps) {
+    dispatchEvent(new Event('offline'))
+    seconds(gap / 2)
+    // Browsers repeat themselves.
+    dispatchEvent(new Event('offline'))
+    seconds(gap / 2)
+    dispatchEvent(new Event('online'))
+    seconds(1)
+  }
+  expect(onOfflineTimeout).toHaveBeenCalledTimes(ends)
+  watcher.stop()
+  dispatchEvent(new Event('offline'))
+  seconds(60)
+  expect(onOfflineTimeout).toHaveBeenCalledTimes(ends)
+  networkMonitor.stop()
+})

@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+// The link itself: opening, replacing, sending, and what is written about it.
+import '#ui/testing/desktopPage.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { logger } from '#ui/foundation/logger.ts'
+import { commit, store } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { fakeProxy } from '#ui/session/testing/fakeProxy.ts'
+
+const warned = vi.spyOn(logger.cvproxy, 'warn').mockReturnValue()
+beforeEach(() => warned.mockClear())
+afterEach(() => {
+  CvproxyManager.disconnect()
+  fakeProxy.answers = true
+})
+
+test('a server that never answers is given up in time, and its socket closed', async () => {
+  vi.useFakeTimers()
+  fakeProxy.answers = false
+  const refused = expect(CvproxyManager.connectTo('wss://nowhere.test/cvproxy')).rejects.toThrow(
+    'Connection timeout',
+  )
+  await vi.advanceTimersByTimeAsync(10_000)
+  await refused
+  expect(fakeProxy.socket.readyState).toBe(3)
+  vi.useRealTimers()
+})
+
+test('a new link replaces the old one, whose late end and last words count for nothing', async () => {
+  const old = await fakeProxy.connect()
+  await fakeProxy.connect()
+  old.dispatchEvent(
+    new MessageEvent('message', { data: '{"action":"cmd_sys_features","features":["CVP_MMS"]}' }),
+  )
+  old.close(1006)
+  await Promise.resolve()
+  expect([store.state.socket.socketState, store.state.systemFeatures]).toEqual(['connected', []])
+})
+
+test('the end of the link ends the session, with a word about why', async () => {
+  const socket = await fakeProxy.connect()
+  socket.close(1006)
+  await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
+  expect(warned).toHaveBeenCalledWith(
+    '[CONN] DISCONNECTED',
+    expect.objectContaining({ code: 1006, reason: '(none)', wasClean: false }),
+  )
+})
+
+test('each request is one line, and times in it keep their digits', async () => {
+  const { texts } = await fakeProxy.connect()
+  const seen = { action: 'chat_action_seen', msg_timestamp: 1_700_000_000_123_456_789n }
+  CvproxyManager.send(seen)
+  expect(texts).toEqual(['{"action":"chat_action_seen","msg_timestamp":1700000000123456789}\n'])
+})
+
+test('a log-off without a link still forgets what would sign the user in', () => {
+  TokenStorageService.setItem('cvpws', 'token')
+  localStorage.setItem('editions-data', '{}')
+  CvproxyManager.send({ action: 'logoff' })
+  expect([TokenStorageService.getProxyToken(), localStorage.getItem('editions-data')]).toEqual([null, null])
+  expect(warned).toHaveBeenCalledWith('Socket is not ready to send messages', expect.anything())
+})
+
+test('the log shows requests without secrets, and logins not at all', async () => {
+  vi.spyOn(logger.cvproxy, 'isEnabled').mockReturnValue(true)
+  const lines: string[] = []
+  const note = (category: string) => (message: string) => void lines.push(`${category} ${message}`)
+  vi.spyOn(logger.cvproxy, 'debug').mockImplementation(note('cvproxy'))
+  vi.spyOn(logger.chat, 'debug').mockImplementation(note('chat'))
+  await fakeProxy.connect()
+
+  const message = { session_id: 's', msg_id: 'm', msg_type: 'text', body: 'Tea?' }
+  CvproxyManager.getNonceFromCvp()
+  CvproxyManager.verifyOTP('123456', true)
+  CvproxyManager.agentLogin('2001', '4711', 1)
+  CvproxyManager.emitter.emit('send-dtmf', 'call', '7')
+  CvproxyManager.emitter.emit('send-msg', message)
+  commit('SET_CORVANE_CONFIG', [{ name: 'chat_enabled', value: '0' }])
+  CvproxyManager.emitter.emit('send-msg', message)
+
+  expect(lines.map((line) => line.split('{')[0])).toEqual(
+    ['cvproxy', 'cvproxy', 'chat', 'cvproxy'].map((category) => `${category} [OUT] `),
+  )
+  expect(lines[0]).toContain('"pin":"**Content hidden**"')
+  expect(lines.join()).not.toMatch(/123456|4711|"7"|Tea/)
+})

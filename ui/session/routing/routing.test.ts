@@ -1,0 +1,100 @@
+// @vitest-environment happy-dom
+// Who gets which frame, and that a broken one harms only itself.
+import '#ui/testing/desktopPage.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { commit, store } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { fakeEngine } from '#ui/session/testing/fakeProxy.ts'
+
+const pending: unknown[] = []
+const chat = fakeEngine('chat', {
+  isSyncing: false,
+  pendingChatEvents: { push: (event) => pending.push(event) },
+})
+const notifications = fakeEngine('notifications')
+const integrations = fakeEngine('integrations')
+const sms = fakeEngine('sms')
+const contactCentre = fakeEngine('contactCentre')
+const take = (frame: object) => CvproxyManager.handleResponse(JSON.stringify(frame))
+
+beforeEach(() => vi.clearAllMocks())
+afterEach(() => void Object.assign(chat, { isSyncing: false }))
+
+test.each([
+  ['chat_event_remote_session_created', {}, 'handleSessionCreated'],
+  ['chat_event_msg_edited', { id: 'e' }, 'handleChatMessageEdited'],
+  ['chat_event_of_tomorrow', { id: 'e' }, 'handleUnsupportedEvent'],
+  ['thread_event_muted', { muted: false }, 'handleThreadUnmuted'],
+  ['thread_event_muted', { muted: true }, 'handleThreadMuted'],
+] as const)('%s %j goes to %s', (event, fields, handler) => {
+  take({ type: 'event', event, ...fields })
+  expect(chat[handler]).toHaveBeenCalledWith({ type: 'event', event, ...fields })
+})
+
+test('some chat events arrive in part', () => {
+  take({ type: 'event', event: 'thread_event_created', id: 'event', thread_id: 't' })
+  expect(chat.handleThreadCreated.mock.calls[0]).toEqual([expect.not.objectContaining({ id: 'event' })])
+  take({ type: 'event', event: 'chat_event_session_unread', session_id: 's' })
+  expect(chat.handleSessionMarkedUnread).toHaveBeenCalledWith('s')
+  take({ type: 'event', event: 'chat_event_of_tomorrow' })
+  expect(chat.handleUnsupportedEvent).not.toHaveBeenCalled()
+})
+
+test('while the chat synchronises its events wait, with all digits of their times', () => {
+  Object.assign(chat, { isSyncing: true })
+  CvproxyManager.handleResponse('{"type":"event","event":"chat_event_msg","timestamp":1700000000123456789}')
+  expect(chat.handleMessageReceived).not.toHaveBeenCalled()
+  expect(pending).toEqual([expect.objectContaining({ timestamp: 1700000000123456789n })])
+})
+
+test('text messages go to their engine: events as records, replies as they came', () => {
+  take({ type: 'event', event: 'sms_event_config' })
+  take({ action: 'sms_send', error_code: 117 })
+  expect(sms.handleCvpEvent).toHaveBeenCalledWith({ type: 'event', event: 'sms_event_config' })
+  expect(sms.handleCvpAction).toHaveBeenCalledWith('{"action":"sms_send","error_code":117}')
+})
+
+const failed = { async_req_type: 0, state: 5, state_text: 'Busy' }
+const hint = 'Check that your desk phone is connected.'
+test.each([
+  ['a call from the desk phone', { action: 'call', ...failed, actionid: '1' }, `Busy\n${hint}`],
+  ['one without a reason', { action: 'call', ...failed, state_text: '', actionid: '1' }, hint],
+  ['a call from an own number', { action: 'call', ...failed, actionid: '-1' }, 'Busy'],
+  ['a call from the default phone', { action: 'call', ...failed }, `Busy\n${hint}`],
+  [
+    'a conference that did not reach the user',
+    { action: 'start_conf', ...failed, number: '101' },
+    `Busy\n${hint}`,
+  ],
+  ['one that did not reach somebody else', { action: 'start_conf', ...failed, number: '102' }, null],
+  ['a call that goes on', { action: 'call', ...failed, state: 2 }, null],
+])('the failure of %s', (_, report, message) => {
+  CvproxyManager.currentUserExt = '101'
+  commit('SET_FIELDS', { defaultDevice: 1 })
+  take(report)
+  expect(notifications.notifyCallFailed.mock.calls).toEqual(message === null ? [] : [[message]])
+})
+
+test('numbers that the PBX dials into a conference are looked up, as far as there are any', () => {
+  take({ action: 'add_into_call', async_req_type: 1, state: 1, number: '0046' })
+  take({ action: 'start_conf', async_req_type: 1, state: 1 })
+  expect(integrations.matchConferenceParticipant.mock.calls).toEqual([['0046']])
+})
+
+test('a list keeps its sound entries, and a frame of another shape is dropped', () => {
+  take({ action: 'queues', queues: [{ number: '8' }, { name: 'none' }, 7] })
+  take({ action: 'queues', queues: 'none' })
+  take({ action: 'queues', error_code: 1 })
+  expect(store.state.queues).toEqual([{ number: '8' }])
+})
+
+test('what cannot be read, and a receiver that fails, stop nobody', () => {
+  contactCentre.removeAgent.mockImplementation(() => {
+    throw new Error('no')
+  })
+  for (const text of ['{"action":"que', 'null', '[]', '', '{"type":"event"}', '{"action":7}'])
+    CvproxyManager.handleResponse(text)
+  take({ type: 'event', event: 'event_agent_removed', agent_id: 'a' })
+  take({ type: 'event', event: 'event_agent_logged_in', agent_id: 'a', extension: '301' })
+  expect(contactCentre.setAgentLoginExt).toHaveBeenCalledWith('a', '301')
+})
