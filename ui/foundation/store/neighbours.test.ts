@@ -27,7 +27,7 @@ vi.mock('#ui/foundation/store/modules.ts', async (original) => {
       sms: {
         ...module({ newSmsView: false }, { TOGGLE: toggle }),
         actions: {
-          switchNewSmsViewState: ({ commit: change }: { commit(name: string): void }) => change('TOGGLE'),
+          switchNewSmsViewState: ({ commit: change }: { commit: (name: string) => void }) => change('TOGGLE'),
         },
       },
     }),
