@@ -23,7 +23,7 @@ export function refused(router: Router) {
   // @ts-expect-error a volume is a number
   void dispatch('preferences/setRingVolume', 'loud')
   // @ts-expect-error no such getter
-  t(store.getters.isSignedIn)
+  expect('isSignedIn' satisfies keyof typeof store.getters)
   // @ts-expect-error no such dialog
   SettingsStorageService.setShowingModalEnabled('nora', 'download', false)
   // @ts-expect-error a group is no text
