@@ -135,5 +135,18 @@ test('the log viewer filters, copies, saves and clears', async () => {
   await page.getByRole('searchbox').fill('')
   await page.getByRole('button', { name: 'Clear' }).last().click()
   await page.getByText('No results').waitFor()
+
+  const write = () =>
+    page.evaluate(() => {
+      for (let i = 0; i < 100; i++) dispatchEvent(new ErrorEvent('error', { message: 'test' }))
+    })
+  const toEnd = () => log.evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop)
+  await write()
+  await expect.poll(toEnd).toBe(0)
+  await log.hover()
+  await page.mouse.wheel(0, -200)
+  await expect.poll(toEnd).toBeGreaterThan(100)
+  await write()
+  await expect.poll(toEnd).toBeGreaterThan(1000)
   await page.close()
 })
