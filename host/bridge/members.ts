@@ -20,6 +20,8 @@ export const requests = every<keyof HostRequests>()(
   'getAccountPassword',
   'getAccountPin',
   'deleteAccountData',
+  'sealText',
+  'unsealText',
   'checkRemoteDtmfAccess',
   'connectDatabase',
   'query',

@@ -1,4 +1,5 @@
 // Keeps password and PIN of each saved account, encrypted so that only this user of the operating system can read them.
+// Pages have the tokens that they store sealed in the same way.
 import { safeStorage } from 'electron'
 import * as z from 'zod'
 import { handle } from '#host/main/requests.ts'
@@ -28,6 +29,12 @@ export function setupAccountSecrets(settings: Settings): void {
   handle('deleteAccountData', { from: ['main'], args: [accountId] }, ([id]) =>
     settings.setAccount(buildKey(id), undefined),
   )
+
+  const text = z.string().max(100_000)
+  handle('sealText', { from: ['main', 'dashboard'], args: [text] }, ([plain]) =>
+    keepsSecrets() ? encrypt(plain) : '',
+  )
+  handle('unsealText', { from: ['main', 'dashboard'], args: [text] }, ([sealed]) => decrypt(sealed))
 }
 
 /** The settings file takes a dot for the way into a record. */

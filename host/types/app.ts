@@ -70,6 +70,10 @@ export interface AppRequests {
   getAccountPassword(accountId: string): string
   getAccountPin(accountId: string): string
   deleteAccountData(accountId: string): void
+  /** The text for page storage, readable only by this user of the system; empty when the system keeps no secrets. */
+  sealText(text: string): string
+  /** Empty for what somebody else sealed. */
+  unsealText(sealed: string): string
   /** Whether the system lets the program type keystrokes. */
   checkRemoteDtmfAccess(): boolean
 }

@@ -2,13 +2,20 @@
 
 export {}
 
-function makeStorage(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'clear'> {
-  const stored = new Map<string, string>()
-  return {
-    getItem: (key) => stored.get(key) ?? null,
-    setItem: (key, value) => void stored.set(key, value),
-    removeItem: (key) => void stored.delete(key),
-    clear: () => stored.clear(),
+/** As in a browser, what is stored are the object's own properties. */
+class PageStorage {
+  readonly [key: string]: unknown
+  getItem(key: string): string | null {
+    return Object.hasOwn(this, key) ? String(this[key]) : null
+  }
+  setItem(key: string, value: string): void {
+    Object.assign(this, { [key]: value })
+  }
+  removeItem(key: string): void {
+    Reflect.deleteProperty(this, key)
+  }
+  clear(): void {
+    for (const key of Object.keys(this)) this.removeItem(key)
   }
 }
 
@@ -22,7 +29,7 @@ if (isMissing)
     addEventListener: page.addEventListener.bind(page),
     removeEventListener: page.removeEventListener.bind(page),
     dispatchEvent: page.dispatchEvent.bind(page),
-    localStorage: makeStorage(),
-    sessionStorage: makeStorage(),
+    localStorage: new PageStorage(),
+    sessionStorage: new PageStorage(),
     location: new URL('https://pbx.larkfield.test:8443/login'),
   })

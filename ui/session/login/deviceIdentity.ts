@@ -28,18 +28,21 @@ export function getDeviceIdentifier(): string {
   return identifier
 }
 
+/** Those that are being made, by server: who asks meanwhile gets the same. */
+const making = new Map<string, Promise<string>>()
+
 /** This installation's one identity towards a server; only its first making looks at `additionalInfo`. */
 export async function getOrGenerateDeviceUid(
   additionalInfo: string | number,
   host: string = currentHost(),
 ): Promise<string> {
   if (!host) return ''
-  const key = DEVICE_UID + host
-  const made = await sha256Hex(`${getDeviceIdentifier()}.${additionalInfo}.${host}`)
-  // Looked up after the wait: of two callers at once, both get what the first one stored.
-  const stored = localStorage.getItem(key)
+  const stored = localStorage.getItem(DEVICE_UID + host)
   if (stored) return stored
-  localStorage.setItem(key, made)
+  const made = making.get(host) ?? sha256Hex(`${getDeviceIdentifier()}.${additionalInfo}.${host}`)
+  making.set(host, made)
+  localStorage.setItem(DEVICE_UID + host, await made)
+  making.delete(host)
   return made
 }
 

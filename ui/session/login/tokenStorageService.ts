@@ -1,4 +1,5 @@
 // The tokens that outlive a run of the page, each under its one key.
+import { openSealedStorage, sealedStorage } from '#ui/session/login/sealedStorage.ts'
 
 const TokenType = { ACCESS: 'access-token', REFRESH: 'refresh-token' } as const
 
@@ -9,8 +10,13 @@ const OMNI_TOKEN = 'omni-token'
 /** The client proxy's token for signing in again, kept with `setItem`. */
 export const PROXY_TOKEN = 'cvpws'
 
-/** Each user has one of a kind. */
-const tokenFamilies = Object.values(TokenType).map((type) => `${type}-`)
+const isSecret = (key: string) =>
+  [AUTH_TOKEN, SSO_TOKEN, OMNI_TOKEN, PROXY_TOKEN].includes(key) ||
+  // Each user has one of a kind.
+  Object.values(TokenType).some((type) => key.startsWith(`${type}-`))
+
+// Whoever imports this module finds the tokens that were stored before.
+await openSealedStorage(isSecret)
 
 const ONE_DAY = 86_400_000
 
@@ -19,31 +25,27 @@ export class TokenStorageService {
   static setItem(key: string, value: unknown): void {
     if (value === '' || value === null || value === undefined || value === false) return
     const bytes = new TextEncoder().encode(JSON.stringify({ value, expiry: Date.now() + ONE_DAY }))
-    localStorage.setItem(key, btoa(String.fromCharCode(...bytes)))
+    sealedStorage.setItem(key, btoa(String.fromCharCode(...bytes)))
   }
 
   /** What `setItem` kept, or null; what has expired is removed. */
   static getItem(key: string): unknown {
-    const stored = localStorage.getItem(key)
+    const stored = sealedStorage.getItem(key)
     if (stored === null) return null
     const item = readItem(stored)
     if (!item) return null
     if (Date.now() <= item.expiry) return item.value
-    localStorage.removeItem(key)
+    sealedStorage.removeItem(key)
     return null
   }
 
   static removeItem(key: string): void {
-    localStorage.removeItem(key)
+    sealedStorage.removeItem(key)
   }
 
   /** Everything that would sign somebody in. */
   static removeAll(): void {
-    const ofUsers = Object.keys(localStorage).filter((key) =>
-      tokenFamilies.some((family) => key.startsWith(family)),
-    )
-    for (const key of [AUTH_TOKEN, SSO_TOKEN, OMNI_TOKEN, PROXY_TOKEN, ...ofUsers])
-      localStorage.removeItem(key)
+    for (const key of sealedStorage.keys()) if (isSecret(key)) sealedStorage.removeItem(key)
   }
 
   /** The proxy token, or null once it has expired. */
@@ -54,53 +56,53 @@ export class TokenStorageService {
 
   /** The token by which the second factor remembers this device. */
   static getAuthToken(): string | null {
-    return localStorage.getItem(AUTH_TOKEN)
+    return sealedStorage.getItem(AUTH_TOKEN)
   }
 
   static setAuthToken(token: string): void {
-    localStorage.setItem(AUTH_TOKEN, token)
+    sealedStorage.setItem(AUTH_TOKEN, token)
   }
 
   static removeAuthToken(): void {
-    localStorage.removeItem(AUTH_TOKEN)
+    sealedStorage.removeItem(AUTH_TOKEN)
   }
 
   /** Empty text means none. */
   static getSSOToken(): string | null {
-    return localStorage.getItem(SSO_TOKEN)
+    return sealedStorage.getItem(SSO_TOKEN)
   }
 
   static setSSOToken(token: string): void {
-    localStorage.setItem(SSO_TOKEN, token)
+    sealedStorage.setItem(SSO_TOKEN, token)
   }
 
   /** The token of the contact-centre service. */
   static getOmniToken(): string | null {
-    return localStorage.getItem(OMNI_TOKEN)
+    return sealedStorage.getItem(OMNI_TOKEN)
   }
 
   static setOmniToken(token: string): void {
-    localStorage.setItem(OMNI_TOKEN, token)
+    sealedStorage.setItem(OMNI_TOKEN, token)
   }
 
   static getAccessToken(userId: string): string | null {
-    return localStorage.getItem(`${TokenType.ACCESS}-${userId}`)
+    return sealedStorage.getItem(`${TokenType.ACCESS}-${userId}`)
   }
 
   static setAccessToken(userId: string, token: string): void {
-    localStorage.setItem(`${TokenType.ACCESS}-${userId}`, token)
+    sealedStorage.setItem(`${TokenType.ACCESS}-${userId}`, token)
   }
 
   static getRefreshToken(userId: string): string | null {
-    return localStorage.getItem(`${TokenType.REFRESH}-${userId}`)
+    return sealedStorage.getItem(`${TokenType.REFRESH}-${userId}`)
   }
 
   static setRefreshToken(userId: string, token: string): void {
-    localStorage.setItem(`${TokenType.REFRESH}-${userId}`, token)
+    sealedStorage.setItem(`${TokenType.REFRESH}-${userId}`, token)
   }
 
   static removeRestTokens(userId: string): void {
-    for (const type of Object.values(TokenType)) localStorage.removeItem(`${type}-${userId}`)
+    for (const type of Object.values(TokenType)) sealedStorage.removeItem(`${type}-${userId}`)
   }
 }
 

@@ -1,0 +1,62 @@
+// Page storage for secrets. On the desktop each value is sealed by the operating system before it is stored, since what
+// a page stores stays readable in the profile folder even after it was removed. In a browser there is nothing to seal with.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+
+const SEALED = 'sealed:'
+
+/** On the desktop: the values in clear, as this page knows them. */
+const known = new Map<string, string>()
+
+/** Reads what earlier runs and other windows have stored. */
+async function learn(key: string, stored: string | null): Promise<void> {
+  if (!desktopAPI || stored === null) {
+    known.delete(key)
+    return
+  }
+  if (!stored.startsWith(SEALED)) {
+    // From before values were sealed.
+    sealedStorage.setItem(key, stored)
+    return
+  }
+  // A host that can't tell costs the user a sign-in, not the start of the program.
+  const value = await desktopAPI.unsealText(stored.slice(SEALED.length)).catch(() => '')
+  if (value) known.set(key, value)
+}
+
+async function store(key: string, value: string): Promise<void> {
+  // What was there before must not come back at the next start.
+  localStorage.removeItem(key)
+  const sealed = value && (await desktopAPI?.sealText(value))
+  if (sealed && known.get(key) === value) localStorage.setItem(key, SEALED + sealed)
+}
+
+export const sealedStorage = {
+  getItem: (key: string): string | null =>
+    desktopAPI ? (known.get(key) ?? null) : localStorage.getItem(key),
+
+  setItem(key: string, value: string): void {
+    if (!desktopAPI) {
+      localStorage.setItem(key, value)
+      return
+    }
+    known.set(key, value)
+    void store(key, value)
+  },
+
+  removeItem(key: string): void {
+    known.delete(key)
+    localStorage.removeItem(key)
+  },
+
+  keys: (): string[] => (desktopAPI ? [...known.keys()] : Object.keys(localStorage)),
+}
+
+/** Makes the stored values known to this page, and keeps them so while other windows change them. */
+export async function openSealedStorage(isSecret: (key: string) => boolean): Promise<void> {
+  if (!desktopAPI) return
+  const keys = Object.keys(localStorage).filter(isSecret)
+  await Promise.all(keys.map((key) => learn(key, localStorage.getItem(key))))
+  addEventListener('storage', ({ key, newValue }) => {
+    if (key !== null && isSecret(key)) void learn(key, newValue)
+  })
+}
