@@ -1,5 +1,4 @@
-// The database members of the bridge without a bridge: the host's own executor in this process. What crosses is copied,
-// as the bridge does.
+// The database members of the bridge without a bridge: the host's own executor in this process.
 import { DatabaseService } from '#host/services/database/databaseService.ts'
 import type { DesktopAPI } from '#host/types/desktopApi.ts'
 
@@ -15,9 +14,9 @@ export function databaseHost(folder: string): DatabaseMembers {
   const service = new DatabaseService(folder)
   return {
     connectDatabase: (name) => answer(() => service.init(name)),
-    query: (sql, params) => answer(() => structuredClone(service.query(sql, structuredClone(params)))),
-    write: (sql, params) => answer(() => void service.run(sql, structuredClone(params))),
-    writeBatch: (statements) => answer(() => service.runBatch(structuredClone(statements))),
+    query: (sql, params) => answer(() => service.query(sql, params)),
+    write: (sql, params) => answer(() => void service.run(sql, params)),
+    writeBatch: (statements) => answer(() => service.runBatch(statements)),
     clearDatabase: () => answer(() => service.clear()),
   }
 }

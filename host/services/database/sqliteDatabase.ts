@@ -1,8 +1,8 @@
 // One open SQLite file. It runs what it is given and knows nothing of tables.
-import { DatabaseSync, type StatementSync } from 'node:sqlite'
+import { DatabaseSync, type SQLOutputValue, type StatementSync } from 'node:sqlite'
 import { log } from '#host/services/log/log.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
-import { toInput, toRow } from '#host/services/database/values.ts'
+import { readRows, toInput } from '#host/services/database/values.ts'
 
 /** Pages of the file that are kept in memory, in KiB. */
 const CACHE_SIZE = 64 * 1024
@@ -37,16 +37,16 @@ export class SQLiteDatabase {
 
   query(sql: string, params: SqlValue[] = []): SqlRow[] {
     const statement = this.#db.prepare(sql)
-    statement.setReadBigInts(true)
-    return statement.all(...params.map(toInput)).map(toRow)
+    const toRow = readRows(statement)
+    return (statement.all(...params.map(toInput)) as unknown as SQLOutputValue[][]).map(toRow)
   }
 
   /** The first row. */
   get(sql: string, params: SqlValue[] = []): SqlRow | undefined {
     const statement = this.#db.prepare(sql)
-    statement.setReadBigInts(true)
-    const row = statement.get(...params.map(toInput))
-    return row && toRow(row)
+    const toRow = readRows(statement)
+    const values = statement.get(...params.map(toInput)) as unknown as SQLOutputValue[] | undefined
+    return values && toRow(values)
   }
 
   run(sql: string, params: SqlValue[] = []): RunResult {

@@ -1,6 +1,6 @@
 // Values on their way into SQLite and out of it. node:sqlite stores a plain number as a fraction, so that a 0 in a text
 // column becomes "0.0", and refuses to read integers that a number can't hold.
-import type { SQLInputValue, SQLOutputValue } from 'node:sqlite'
+import type { SQLInputValue, SQLOutputValue, StatementSync } from 'node:sqlite'
 import type { SqlRow, SqlValue } from '#host/types/data.ts'
 
 export function toInput(value: SqlValue | undefined): SQLInputValue {
@@ -16,15 +16,25 @@ export function toInput(value: SqlValue | undefined): SQLInputValue {
   }
 }
 
-/** Gives integers back as numbers wherever a number holds them exactly. The statement must read them as bigints. */
-export function toRow(row: Record<string, SQLOutputValue>): SqlRow {
-  for (const column in row) {
-    const value = row[column]
-    if (typeof value !== 'bigint') continue
-    const number = Number(value)
-    if (Number.isSafeInteger(number)) row[column] = number
+/**
+ * Prepares a statement for reading, and gives what makes records of its rows. Built here, they are made faster than
+ * SQLite's own; integers become numbers wherever a number holds them exactly.
+ */
+export function readRows(statement: StatementSync): (values: SQLOutputValue[]) => SqlRow {
+  statement.setReadBigInts(true)
+  statement.setReturnArrays(true)
+  const names = statement.columns().map(({ name }) => name)
+  return (values) => {
+    const row: SqlRow = {}
+    for (const [index, name] of names.entries()) row[name] = toOutput(values[index] ?? null)
+    return row
   }
-  return row
+}
+
+function toOutput(value: SQLOutputValue): SqlValue {
+  if (typeof value !== 'bigint') return value
+  const number = Number(value)
+  return Number.isSafeInteger(number) ? number : value
 }
 
 /** Whether a page may send this as a parameter; a missing value is stored as null. */
