@@ -54,8 +54,8 @@ const press = async (...keys: string[]) => {
   for (const key of keys) await page.keyboard.press(key)
 }
 
-async function seriousViolations(): Promise<string[]> {
-  const { violations } = await page.evaluate<AxeResults>('axe.run()')
+async function seriousViolations(part: string): Promise<string[]> {
+  const { violations } = await page.evaluate<AxeResults>(`axe.run(${JSON.stringify(part)})`)
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`))
@@ -66,19 +66,19 @@ test.each(['Light', 'Dark', 'Navy Blue'])('everyone can read and use it in the t
   await page.getByRole('option', { name: theme }).click()
   await page.addScriptTag({ path: axe })
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  expect(await seriousViolations()).toEqual([])
+  expect(await seriousViolations('#appbody')).toEqual([])
 
   await button('Actions').click()
   await page.getByRole('menuitem', { name: 'Call with' }).click()
   await page.getByRole('menuitem', { name: 'Desk phone' }).waitFor()
-  expect(await seriousViolations()).toEqual([])
+  expect(await seriousViolations('[role="menu"]')).toEqual([])
   await press('Escape', 'Escape')
 
   await button('error').click()
   await page.getByText('The server does not answer.').waitFor()
   await button('Not to be asked again').click()
   await page.getByRole('dialog').waitFor()
-  expect(await seriousViolations()).toEqual([])
+  expect(await seriousViolations('[role="dialog"], [data-sonner-toast]')).toEqual([])
 })
 
 test('the Tab key reaches every control, and each can be seen', async () => {

@@ -17,6 +17,7 @@ async function serveSources(headers: Record<string, string>): Promise<string> {
   await vite.listen()
   const [address] = vite.resolvedUrls?.local ?? []
   if (!address) throw new Error('The development server has no address')
+  console.log(`Every component in every state: ${address}gallery.html`)
   return address
 }
 

@@ -1,5 +1,5 @@
 // Short notices at the edge of the window. What shows them is loaded with the first one.
-import { markRaw, ref, type Component } from 'vue'
+import { defineAsyncComponent, markRaw, ref, type Component } from 'vue'
 import type { toast as Sonner } from 'vue-sonner'
 
 export type ToastKind = 'success' | 'error' | 'info' | 'warning'
@@ -12,55 +12,48 @@ export interface ToastOptions {
   position?: 'top-right' | 'top-center'
 }
 
-const TIMEOUT = 3000
+const ToastMessage = defineAsyncComponent(() => import('#ui/shell/kit/ToastMessage.vue'))
 
-/** Whether the page has anything to show yet. */
+/** Whether the page has had anything to show yet. */
 export const isToastWanted = ref(false)
 
-const { promise: stage, resolve: openStage } = Promise.withResolvers<{
-  sonner: typeof Sonner
-  message: Component
-}>()
-/** For the component that shows toasts. */
-export { openStage }
+const library = Promise.withResolvers<typeof Sonner>()
+
+/** For the component that shows the toasts, once it does. */
+export const startToasts = library.resolve
 
 let lastId = 0
 
-function show(kind: ToastKind, text: string, { id, timeout = TIMEOUT, position }: ToastOptions = {}): string {
-  const ownId = id ?? `toast-${++lastId}`
+function show(component: Component, props: Record<string, unknown>, options: ToastOptions = {}): string {
+  const { id = `toast-${++lastId}`, timeout = 3000, position } = options
   isToastWanted.value = true
-  void stage.then(({ sonner, message }) => {
-    const isShown = sonner
-      .getToasts()
-      .some((other) => 'componentProps' in other && (other.componentProps as { text?: string }).text === text)
-    if (isShown) return
-    sonner.custom(markRaw(message), {
-      id: ownId,
-      duration: timeout,
-      position,
-      componentProps: { kind, text },
-    })
+  void library.promise.then((sonner) => {
+    if (typeof props.text === 'string' && isShown(sonner, props.text)) return
+    sonner.custom(markRaw(component), { id, duration: timeout, position, componentProps: props })
   })
-  return ownId
+  return id
 }
 
+function isShown(sonner: typeof Sonner, text: string): boolean {
+  return sonner
+    .getToasts()
+    .some((toast) => 'componentProps' in toast && (toast.componentProps as { text?: string }).text === text)
+}
+
+const say = (kind: ToastKind) => (text: string, options?: ToastOptions) =>
+  show(ToastMessage, { kind, text }, options)
+
+/** Each answers the toast's id. A text that still shows isn't shown a second time. */
 export const toast = {
-  success: (text: string, options?: ToastOptions) => show('success', text, options),
-  error: (text: string, options?: ToastOptions) => show('error', text, options),
-  info: (text: string, options?: ToastOptions) => show('info', text, options),
-  warning: (text: string, options?: ToastOptions) => show('warning', text, options),
+  success: say('success'),
+  error: say('error'),
+  info: say('info'),
+  warning: say('warning'),
 
   /** Shows a component, as one with a question and its answers; its events are properties like `onAccept`. */
-  custom(component: Component, props: Record<string, unknown>, options: ToastOptions = {}): string {
-    const { id = `toast-${++lastId}`, timeout = TIMEOUT, position } = options
-    isToastWanted.value = true
-    void stage.then(({ sonner }) =>
-      sonner.custom(markRaw(component), { id, duration: timeout, position, componentProps: props }),
-    )
-    return id
-  },
+  custom: show,
 
   dismiss(id: string): void {
-    if (isToastWanted.value) void stage.then(({ sonner }) => sonner.dismiss(id))
+    if (isToastWanted.value) void library.promise.then((sonner) => sonner.dismiss(id))
   },
 }
