@@ -3,7 +3,7 @@ import { Branding } from '#ui/about/branding.ts'
 import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { openRoute } from '#ui/foundation/router/navigation.ts'
+import { currentRoute, openRoute } from '#ui/foundation/router/navigation.ts'
 import { RouteNames } from '#ui/foundation/router/routeNames.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { isValidHex } from '#ui/session/authCrypto.ts'
@@ -103,7 +103,8 @@ export function handleEditionsOnlyAuthResponse(editions: string): void {
   const isChosen = only !== undefined && !isContactCentreEdition(only)
   const chosen = isChosen ? { autoSelectedEdition: first } : {}
   emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { editions, editionsOnly: true, ...chosen })
-  void openRoute({ name: RouteNames.LOGIN_CHOOSE_EDITION })
+  // With the address that leads on after the sign-in.
+  void openRoute({ name: RouteNames.LOGIN_CHOOSE_EDITION, query: currentRoute()?.query ?? {} })
 }
 
 /** A login must never just hang: whoever waits for it hears that it has failed. */
