@@ -1,13 +1,18 @@
 // The message store where the program keeps it: the browser's private files, and the host's file while the host dies.
 import '#ui/testing/page.ts'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { globSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { openBrowser } from '#e2e/browser.ts'
+import { openProgram } from '#e2e/program.ts'
+import { signIn } from '#e2e/screens.ts'
 import { startDatabaseProcess } from '#e2e/storage/databaseProcess.ts'
 import { openStoreBrowser, type StoreBrowser } from '#e2e/storage/storePage.ts'
+import { startSandbox } from '#sandbox/index.ts'
 import { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 import { contract } from '#ui/storage/testing/contract.ts'
 import { at, message } from '#ui/storage/testing/records.ts'
@@ -54,6 +59,50 @@ describe('in a browser', () => {
   test('a cleared store starts empty', async () => {
     expect(await page.evaluate(() => store.clear('cleared.db'))).toBe(0)
   })
+})
+
+test('signing in opens the user’s own file and brings the calls that the PBX keeps', async () => {
+  const sandbox = await startSandbox()
+  const program = await openProgram({ sandbox })
+  const callsOf = (user: string) => {
+    const [file] = globSync(`.config/*/${user}.db`, { cwd: program.home })
+    const db = new DatabaseSync(join(program.home, file ?? 'missing.db'), { readOnly: true })
+    const calls = db.prepare('SELECT id FROM call_history').all()
+    db.close()
+    return calls.length
+  }
+  try {
+    await program.page.locator('#email-input').waitFor()
+    await signIn(program.page, sandbox)
+    await vi.waitFor(() => expect(callsOf('larkfield-101')).toBeGreaterThan(10), 10_000)
+  } finally {
+    await program.stop()
+    await sandbox.close()
+  }
+})
+
+test('the browser edition loads SQLite at the sign-in and no sooner', async () => {
+  const sandbox = await startSandbox({ pages: join(import.meta.dirname, '../dist/pages') })
+  const browser = await openBrowser(sandbox)
+  try {
+    const page = await browser.context.newPage()
+    const loaded: string[] = []
+    page.on('request', (request) => loaded.push(request.url()))
+    await page.goto('/')
+    await page.locator('#email-input').waitFor()
+    await page.waitForLoadState('networkidle')
+    expect(loaded.filter((url) => /sqlite/i.test(url))).toEqual([])
+    await signIn(page, sandbox)
+    const readHeader = () =>
+      page.evaluate(async () => {
+        const root = await navigator.storage.getDirectory()
+        return (await (await root.getFileHandle('larkfield-101.db')).getFile()).slice(0, 15).text()
+      })
+    await vi.waitFor(async () => expect(await readHeader()).toBe('SQLite format 3'), 10_000)
+  } finally {
+    await browser.close()
+    await sandbox.close()
+  }
 })
 
 test('the host dies 50 times in a synchronisation, and the next one always goes on from whole batches', async () => {

@@ -2,7 +2,6 @@
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
-import { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 
 export interface Backend extends IDatabaseService {
   /** Opens the file and brings its schema up to date. */
@@ -76,9 +75,12 @@ async function open(holding: Holding): Promise<Backend> {
   }
 }
 
+/** Each comes with its own way to SQLite, which the page's first load does without. */
 async function build(dbName: string): Promise<Backend> {
-  if (desktopAPI) return new DesktopSQLiteDatabaseService(dbName, desktopAPI)
-  // SQLite itself comes with it: the page's first load does without.
+  if (desktopAPI) {
+    const { DesktopSQLiteDatabaseService } = await import('#ui/storage/desktopSQLiteDatabaseService.ts')
+    return new DesktopSQLiteDatabaseService(dbName, desktopAPI)
+  }
   const { WebSQLiteDatabaseService } = await import('#ui/storage/web/webSQLiteDatabaseService.ts')
   return new WebSQLiteDatabaseService(dbName)
 }

@@ -6,7 +6,7 @@ import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { databaseHost } from '#e2e/storage/databaseHost.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 import { CallHistoryModule } from '#ui/storage/callHistory/callHistoryModule.ts'
 import { CallHistoryStorageService } from '#ui/storage/callHistory/callHistoryStorageService.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
@@ -22,11 +22,11 @@ let sent: unknown[]
 let history: CallHistoryModule
 const signIn = async () => {
   DatabaseServiceFactory.disconnect()
-  CvproxyManager.currentUserId = `user-${++users}`
+  session.currentUserId = `user-${++users}`
   await dispatch('callhistory/storeCalls', [])
   sent = []
   history = new CallHistoryModule({ send: (request) => sent.push(request) })
-  await DatabaseServiceFactory.create(`${CvproxyManager.currentUserId}.db`)
+  await DatabaseServiceFactory.create(`${session.currentUserId}.db`)
 }
 beforeEach(async () => {
   Object.assign(desktopAPI!, host)
@@ -66,7 +66,7 @@ test('an answer is merged, stored and asked for only once', async () => {
   ])
   expect(await stored()).toEqual([3, 2])
   expect(store.state.callhistory).toMatchObject({ syncing: false, missedCallsCount: 4 })
-  expect(CallHistoryStorageService.getMissedCallsCount(CvproxyManager.currentUserId)).toBe(4)
+  expect(CallHistoryStorageService.getMissedCallsCount(session.currentUserId)).toBe(4)
   await history.startSync()
   expect(sent.at(-1)).toMatchObject({ last_fetch: 500 })
 })

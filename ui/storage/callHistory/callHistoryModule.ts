@@ -2,7 +2,7 @@
 import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/foundation/store/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 import type { CallHistoryOfSession } from '#ui/session/engines/callHistory.ts'
 import type {
   CallHistoryRequest,
@@ -24,7 +24,7 @@ export class CallHistoryModule implements CallHistoryOfSession {
   readonly #link: { send(request: Request): void }
   readonly #storage: CallHistorySQLiteService
   readonly #limit: number
-  readonly #userId = CvproxyManager.currentUserId
+  readonly #userId = session.currentUserId
   /** The PBX was told that the missed calls are seen, and hasn't sent their count since. */
   #isClearPending = false
 
@@ -104,7 +104,7 @@ export class CallHistoryModule implements CallHistoryOfSession {
   }
 
   #isOver(): boolean {
-    return CvproxyManager.currentUserId !== this.#userId
+    return session.currentUserId !== this.#userId
   }
 }
 

@@ -1,7 +1,7 @@
 // The `callhistory` module of the store: the user's calls as the PBX keeps them, newest first.
 import type { ActionContext, StoreModule } from '#ui/foundation/store/operations.ts'
 import { store } from '#ui/foundation/store/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/session/session.ts'
 import type { CallHistoryItem } from '#ui/storage/callHistory/callHistoryItem.ts'
 import { CallHistoryStorageService } from '#ui/storage/callHistory/callHistoryStorageService.ts'
 
@@ -37,7 +37,7 @@ export const callhistory = {
     missedCalls: (state: CallHistoryState): number =>
       store.getters.isCallHistorySyncEnabled
         ? state.missedCallsCount
-        : CallHistoryStorageService.getMissedCallsCount(CvproxyManager.currentUserId),
+        : CallHistoryStorageService.getMissedCallsCount(session.currentUserId),
   },
   mutations,
   actions: {
