@@ -30,12 +30,14 @@ export async function handleSsoAndClickToDial(
     takeNumber(number.replace(CLICK_TO_DIAL_PROTOCOL, ''))
 
   const page = new URL(location.href)
-  if (to.path.startsWith('/login') && SSO_URL_PARAMS.some((key) => page.searchParams.has(key))) {
+  const isSignIn = to.path.startsWith('/login')
+  if (isSignIn && SSO_URL_PARAMS.some((key) => page.searchParams.has(key))) {
     await engine('singleSignOn')?.processSsoLoginParams(page.searchParams)
     history.replaceState(history.state, '', page.origin + page.pathname)
-    return undefined
   }
-  if (!store.getters.isUserAuthenticated || !SSO_URL_PARAMS.some((key) => key in to.query)) return undefined
+  // The router would write them into the address again.
+  const isTakenUp = isSignIn || store.getters.isUserAuthenticated
+  if (!isTakenUp || !SSO_URL_PARAMS.some((key) => key in to.query)) return undefined
   return { path: to.path, query: stripSsoParamsFromQuery(to.query), replace: true }
 }
 

@@ -9,6 +9,7 @@ import { createRoutes } from '#ui/foundation/router/routes.ts'
 import { routeTree } from '#ui/foundation/router/routeTree.ts'
 import type { Screen } from '#ui/foundation/router/screens.ts'
 import { commit, store } from '#ui/foundation/store/store.ts'
+import { registerEngine } from '#ui/session/engines/engines.ts'
 import { Edition } from '#ui/session/login/edition.ts'
 
 const constants = Object.keys(RouteNames) as RouteConstant[]
@@ -71,6 +72,17 @@ test.each([
 
 test.each(['/login/anything', '/login/tfa'])('a signed-out user who opens %s gets the form', async (path) => {
   expect(await open(path)).toBe('/login')
+})
+
+test('what an identity provider sends back is taken up once and leaves the address', async () => {
+  const page = new URL('https://pbx.larkfield.test/login?redirect=/contacts&sso_token=secret')
+  vi.stubGlobal('location', page)
+  vi.stubGlobal('history', { replaceState: (_: null, __: string, address: string) => (page.href = address) })
+  const processSsoLoginParams = vi.fn(() => Promise.resolve())
+  registerEngine('singleSignOn', { processSsoLoginParams })
+  expect(await open('/login?redirect=/contacts&sso_token=secret')).toBe('/login?redirect=/contacts')
+  expect(processSsoLoginParams).toHaveBeenCalledOnce()
+  expect(page.search).toBe('')
 })
 
 test('a screen of another edition leaves the user where he is', async () => {
