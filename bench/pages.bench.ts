@@ -1,43 +1,66 @@
 // What the browser edition loads before anybody can sign in, and how soon something is to be seen.
 import { join } from 'node:path'
-import type { BrowserContext } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { openBrowser } from '#e2e/browser.ts'
 import { startSandbox } from '#sandbox/index.ts'
-import { median, type Figure } from '#bench/figure.ts'
+import type { Sandbox } from '#sandbox/types.ts'
+import { median, ratio, type Figure } from '#bench/figure.ts'
 
-/** Milliseconds from asking for the page to its first text, and the compressed size of its scripts. */
-async function visit(context: BrowserContext): Promise<{ paintMs: number; scriptKb: number }> {
+/** Milliseconds from asking for a page to its first text. */
+async function firstText(page: Page, path: string): Promise<number> {
+  await page.goto(path)
+  const paint = await page.waitForFunction(
+    () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime,
+  )
+  return (await paint.jsonValue()) ?? Infinity
+}
+
+/** Each time with a new profile: what a first visit fetches is what counts. */
+async function visit<Result>(sandbox: Sandbox, measure: (context: BrowserContext) => Promise<Result>) {
+  const browser = await openBrowser(sandbox)
+  const result = await measure(browser.context)
+  await browser.close()
+  return result
+}
+
+async function signInPage(context: BrowserContext): Promise<{ paintMs: number; scriptKb: number }> {
   const page = await context.newPage()
   const sizes: Promise<number>[] = []
   page.on('requestfinished', (request) => {
     if (request.resourceType() === 'script')
       sizes.push(request.sizes().then(({ responseBodySize }) => responseBodySize))
   })
-  await page.goto('/login')
+  const paintMs = await firstText(page, '/login')
   await page.locator('#email-input').waitFor()
-  const paintMs = await page.evaluate(
-    () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? Infinity,
-  )
   const bytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
-  await page.close()
   return { paintMs, scriptKb: bytes / 1024 }
+}
+
+/** The least that a page with a text can take from the same server. */
+async function plainPage(context: BrowserContext): Promise<number> {
+  const page = await context.newPage()
+  await page.route('/plain', (route) => route.fulfill({ contentType: 'text/html', body: 'Sign in' }))
+  return firstText(page, '/plain')
 }
 
 export default async function measure(): Promise<Figure[]> {
   const sandbox = await startSandbox({ pages: join(import.meta.dirname, '../dist/pages') })
-  const visits: Awaited<ReturnType<typeof visit>>[] = []
-  for (let round = 0; round < 5; round++) {
-    // A new profile each time: what a first visit fetches is what counts.
-    const browser = await openBrowser(sandbox)
-    visits.push(await visit(browser.context))
-    await browser.close()
-  }
+  const sizes: number[] = []
+  const paint = await ratio(
+    5,
+    async () => {
+      const { paintMs, scriptKb } = await visit(sandbox, signInPage)
+      sizes.push(scriptKb)
+      return paintMs
+    },
+    () => visit(sandbox, plainPage),
+  )
   await sandbox.close()
   return [
-    { name: 'first text of the sign-in page', value: median(visits.map((seen) => seen.paintMs)), unit: 'ms' },
+    { name: 'first text of the sign-in page, against a page of one line', value: paint },
     {
       name: 'compressed scripts before the sign-in form can be used',
-      value: median(visits.map((seen) => seen.scriptKb)),
+      value: median(sizes),
       unit: 'KB',
       atMost: 350,
     },
