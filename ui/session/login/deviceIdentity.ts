@@ -1,13 +1,12 @@
 // Who this installation is to a PBX, and the proofs that it holds a token without sending the token itself.
 import { v1 as timeBasedUuid } from 'uuid'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { bytesToHex, sha256Hex } from '#ui/session/authCrypto.ts'
 import type { SsoProvider } from '#ui/session/login/accounts.ts'
 import { buildWebUrl } from '#ui/session/login/hosts.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 
-const DEVICE_IDENTIFIER = 'settings-device-identifier'
-const DEVICE_UID = 'settings-user-device-uid-'
 const TOKEN_VALIDITY_MINUTES = 65
 
 /** Stands for a token until `timestamp`, in seconds. */
@@ -21,10 +20,10 @@ const currentHost = () => store.state.socket.serverIp
 export const getSecondsSinceEpoch = (): number => Math.floor(Date.now() / 1000)
 
 export function getDeviceIdentifier(): string {
-  const stored = localStorage.getItem(DEVICE_IDENTIFIER)
+  const stored = SettingsStorageService.getDeviceIdentifier()
   if (stored) return stored
   const identifier = timeBasedUuid()
-  localStorage.setItem(DEVICE_IDENTIFIER, identifier)
+  SettingsStorageService.setDeviceIdentifier(identifier)
   return identifier
 }
 
@@ -37,11 +36,11 @@ export async function getOrGenerateDeviceUid(
   host: string = currentHost(),
 ): Promise<string> {
   if (!host) return ''
-  const stored = localStorage.getItem(DEVICE_UID + host)
+  const stored = SettingsStorageService.getUserDeviceUid(host)
   if (stored) return stored
   const made = making.get(host) ?? sha256Hex(`${getDeviceIdentifier()}.${additionalInfo}.${host}`)
   making.set(host, made)
-  localStorage.setItem(DEVICE_UID + host, await made)
+  SettingsStorageService.setUserDeviceUid(await made, host)
   making.delete(host)
   return made
 }
@@ -54,7 +53,7 @@ export const getOrGenerateDeviceUidForSSOLogin = (host?: string): Promise<string
 
 /** Derives nothing: the UID is empty where none was made yet. */
 export const getDeviceInfo = (): { deviceUid: string; deviceName: string } => ({
-  deviceUid: localStorage.getItem(DEVICE_UID + currentHost()) ?? '',
+  deviceUid: SettingsStorageService.getUserDeviceUid(currentHost()) ?? '',
   deviceName: navigator.userAgent,
 })
 
