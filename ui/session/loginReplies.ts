@@ -1,5 +1,4 @@
 // The proxy's answers to the steps of a login, up to where the user is signed in or has something to choose or type.
-import { Branding } from '#ui/about/branding.ts'
 import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -82,8 +81,8 @@ export async function handleAuthResponse(reply: Reply): Promise<void> {
 /** The proxy tells which editions the user may choose from, as numbers with commas between them. */
 export function handleEditionsOnlyAuthResponse(editions: string): void {
   if (!editions) {
-    const message = t('login.requested-edition-is-not-allowed', { brandName: Branding.APP_NAME })
-    engine('login')?.send({ type: 'ERROR', message })
+    // Whoever waits for the login hears it, too.
+    emitter.emit('auth-err', AuthErrorType.EDITION_NOT_ALLOWED, '')
     disconnect()
     return
   }

@@ -20,6 +20,9 @@ export function getAppEditionKey(): string | null {
   return serverIp ? `app-edition-${serverIp}` : null
 }
 
+/** Why the last lookup failed, as the login machine was told. */
+let reported = ''
+
 let pending: { key: string; result: Promise<boolean> } | null = null
 
 /** False when no edition can be found; the login machine then has the reason. Calls for one server share one request. */
@@ -52,6 +55,7 @@ async function resolveAppEdition(serverIp: string, storageKey: string | null): P
   }
   const message =
     'errorType' in lookup ? getEditionErrorDescription(lookup.errorType) : t('login.license-brand-error')
+  reported = message
   loginActor.send({ type: 'ERROR', message })
   return false
 }
@@ -95,7 +99,10 @@ function applyEdition(edition: number, storageKey: string): void {
   setVarnokTypeAndEdition(edition)
   if (!isDesktop) Branding.APP_NAME = webName(edition)
   commit('socket/SET_APP_NAME', Branding.APP_NAME)
-  loginActor.send({ type: 'ERROR.CLEAR' })
+  // Only that has been mended: a refused or lost sign-in is still to be read.
+  if (reported && loginActor.getSnapshot().context.errorMessage === reported)
+    loginActor.send({ type: 'ERROR.CLEAR' })
+  reported = ''
 }
 
 function webName(edition: number): string {
