@@ -67,7 +67,7 @@ export function fakeEngine<Name extends keyof Engines>(
   name: Name,
   given: Partial<Engines[Name]> = {},
 ): { [Key in keyof Engines[Name]]: ReturnType<typeof vi.fn> } {
-  const spies = new Proxy(given as Record<string, unknown>, {
+  const spies = new Proxy(given, {
     get: (target, key: string) => (key in target ? target[key] : (target[key] = vi.fn())),
   })
   registerEngine(name, spies as unknown as Engines[Name])

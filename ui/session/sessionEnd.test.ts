@@ -1,0 +1,167 @@
+// @vitest-environment happy-dom
+// From an accepted login to the end of the session: what is set up, what is taken down, what comes back.
+import '#ui/testing/desktopPage.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import type { CallSession } from '#ui/session/engines/calls.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { logout } from '#ui/session/logout.ts'
+import { applyAuthResponse } from '#ui/session/signInCompletion.ts'
+import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
+
+const callSessions: CallSession[] = []
+const calls = fakeEngine('callManager', { callSessions })
+const context = { userAccount: null, savedAccounts: [], loginMethod: 'password', saveAccount: false }
+const login = fakeEngine('login', { getSnapshot: () => ({ value: 'loggedIn', context }) as never })
+const openDatabase = vi.fn(() => Promise.resolve())
+const database = fakeEngine('chatDatabase', { initDatabase: openDatabase })
+const meetings = fakeEngine('meetings')
+const softphone = fakeEngine('softphone')
+const host = vi.fn()
+Object.assign(desktopAPI!, { setAccountData: host })
+
+const reply = {
+  varnok_sessionID: 's',
+  token: 'proxy-token',
+  api_token: 'api',
+  auth_token: 'device',
+  extension: '101',
+  secret: 'phone',
+  chat_user_id: 'nora',
+  email: 'nora@larkfield.test',
+}
+const held = (uid: string, held: Partial<CallSession> = {}): CallSession => ({
+  call: { uid, connectedNum: '102', cdr_uid: `cdr-${uid}` },
+  sip_session: {},
+  sip_id: `sip-${uid}`,
+  softphone_options: { softphone: true },
+  ...held,
+})
+const actions = () => fakeProxy.heard().map(({ action }) => action)
+const hangups = () =>
+  fakeProxy
+    .heard()
+    .filter(({ action }) => action === 'hangup')
+    .map(({ call_id }) => call_id)
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  callSessions.length = 0
+  context.saveAccount = false
+  await dispatch('socket/storeUserPassword', 'pa55')
+  await fakeProxy.connect()
+})
+afterEach(() => CvproxyManager.handleLogout())
+
+test('an accepted login opens the database, keeps the account and asks for the first data', async () => {
+  await applyAuthResponse({ ...reply, display_message_code: 2 })
+  expect(openDatabase).toHaveBeenCalledWith('nora.db')
+  expect(store.state.socket).toMatchObject({ socketState: 'authorized', userLoggedOut: false })
+  expect(TokenStorageService.getProxyToken()).toBe('proxy-token')
+  const { account } = login.send.mock.calls[0]![0] as { account: object }
+  expect(account).toMatchObject({ id: `${store.state.socket.serverIp}nora`, extension: '101' })
+  expect(JSON.stringify(account)).not.toContain('pa55')
+  expect(host).not.toHaveBeenCalled()
+  expect(fakeProxy.heard()[0]).toMatchObject({ action: 'init', actionid: 'varnok_web_init' })
+})
+
+test('the password is kept only if the user wants that', async () => {
+  context.saveAccount = true
+  await applyAuthResponse(reply)
+  expect(host).toHaveBeenCalledWith(expect.stringContaining('nora'), 'pa55', expect.anything())
+})
+
+test('a session whose link ends while it opens doesn’t go on', async () => {
+  const opening = Promise.withResolvers<undefined>()
+  openDatabase.mockReturnValueOnce(opening.promise)
+  const completion = applyAuthResponse(reply)
+  fakeProxy.socket.close(1006)
+  await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
+  opening.resolve(undefined)
+  await completion
+  expect(actions()).toEqual([])
+})
+
+test('without its database the session ends and says why', async () => {
+  openDatabase.mockRejectedValueOnce(new Error('disk full'))
+  await applyAuthResponse(reply)
+  expect(store.getters.isUserAuthenticated).toBe(false)
+  expect(login.send).toHaveBeenLastCalledWith({
+    type: 'ERROR',
+    message: expect.stringContaining('disk') as string,
+  })
+})
+
+test('a sign-out hangs up what this computer holds, and leaves no secret', async () => {
+  await applyAuthResponse(reply)
+  fakeProxy.heard()
+  callSessions.push(
+    held('mine'),
+    held('ended', { wrapup: true }),
+    held('desk', { softphone_options: { softphone: false } }),
+  )
+  logout()
+  expect(fakeProxy.heard()).toEqual([{ action: 'hangup', call_id: 'mine' }, { action: 'logoff' }])
+  await Promise.resolve()
+  expect(store.state.socket).toMatchObject({
+    socketState: 'disconnected',
+    userPass: '',
+    userToken: '',
+    apiToken: '',
+  })
+  expect(JSON.stringify({ ...localStorage })).not.toMatch(/proxy-token|device|pa55|phone/)
+  expect(CvproxyManager).toMatchObject({ currentUserId: '', currentUserSecret: '' })
+  expect(database.disconnectDatabase).toHaveBeenCalled()
+
+  // The next sign-in finds nothing to clean up after it.
+  await fakeProxy.connect()
+  CvproxyManager.handleResponse('{"action":"calls","calls":[{"uid":"mine","sip_call_id":"sip-mine"}]}')
+  expect(hangups()).toEqual([])
+})
+
+test('calls that were cut off with the link are hung up once after the next sign-in', async () => {
+  await applyAuthResponse(reply)
+  callSessions.push(held('a'), held('b'), held('gone'), held('c', { sip_session: null }))
+  fakeProxy.socket.close(1006)
+  await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
+  expect(softphone.forceTeardown).toHaveBeenCalled()
+  expect(store.getters['socket/getDecodedUserPassword']).toBe('pa55')
+
+  await fakeProxy.connect()
+  const listed = [
+    { uid: 'a2', cdr_uid: 'cdr-a' },
+    { uid: 'b2', cdr_uid: 'new', sip_call_id: 'sip-b' },
+    { uid: 'c', cdr_uid: 'cdr-c' },
+    { uid: 'other' },
+  ]
+  for (let reports = 0; reports < 2; reports++)
+    CvproxyManager.handleResponse(JSON.stringify({ action: 'calls', calls: listed }))
+  expect(hangups()).toEqual(['a2', 'b2'])
+  expect(calls.removeCallSessionByUid.mock.calls).toEqual([['a2'], ['b2']])
+})
+
+test('a step that fails keeps no other from running, now or the next time', async () => {
+  meetings.cleanup.mockImplementation(() => {
+    throw new Error('no')
+  })
+  for (let sessions = 0; sessions < 2; sessions++) {
+    await applyAuthResponse(reply)
+    CvproxyManager.handleLogout()
+    expect(store.getters.isUserAuthenticated).toBe(false)
+    expect(login.send).toHaveBeenLastCalledWith({ type: 'RESET' })
+  }
+})
+
+test('the data of a contact-centre account end with its agents', () => {
+  commit('SET_FIELDS', { edition: 2 })
+  CvproxyManager.reload()
+  const [{ actions: asked } = {}] = fakeProxy.heard() as { actions?: { action: string }[] }[]
+  const names = asked?.map(({ action }) => action)
+  expect(names?.slice(-4)).toEqual([
+    'cmd_corvane_config',
+    'agent_pause_reason_codes',
+    'cmd_dialer_config',
+    'agents',
+  ])
+})
