@@ -57,7 +57,7 @@ export class Auth {
   static async waitForNonce(ending?: AbortSignal): Promise<void> {
     if (hasNonce) return
     await within(NONCE_TIMEOUT, 'Timed out waiting for nonce', ending, (signal) =>
-      emitter.next('LOGIN_STATE.NONCE_FETCHED', signal),
+      Promise.race([emitter.next('LOGIN_STATE.NONCE_FETCHED', signal), refusal(signal)]),
     )
   }
 
@@ -73,14 +73,9 @@ export class Auth {
         : CvproxyManager.sendAuthRequest('', editionsOnlyRequest, host)
 
     within(REPLY_TIMEOUT, 'Timed out waiting for auth response', ending, async (signal) => {
-      const refusal = emitter.next('auth-err', signal).then(([code, message]) => {
-        // The code and the PBX's own text, as those who decide about them take them.
-        // eslint-disable-next-line @typescript-eslint/only-throw-error
-        throw { code, message }
-      })
       const [reply] = await Promise.race([
         emitter.next('LOGIN_STATE.AUTH_SUCCESS', signal),
-        refusal,
+        refusal(signal),
         failureOf(send),
       ])
       if (newPassword) await dispatch('socket/storeUserPassword', newPassword)
@@ -111,6 +106,14 @@ export class Auth {
       ])
     })
   }
+}
+
+/** Rejects when the login is refused. */
+async function refusal(signal: AbortSignal): Promise<never> {
+  const [code, message] = await emitter.next('auth-err', signal)
+  // The code and the PBX's own text, as those who decide about them take them.
+  // eslint-disable-next-line @typescript-eslint/only-throw-error
+  throw { code, message }
 }
 
 function refuse(reason: string, text: string): never {

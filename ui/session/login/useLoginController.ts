@@ -21,6 +21,7 @@ import {
 import { ReconnectBackoff } from '#ui/session/login/reconnectBackoff.ts'
 import { handleAuthError, handleSSOAuthError } from '#ui/session/login/refusals.ts'
 import { connectToServer } from '#ui/session/login/serverConnection.ts'
+import { AuthErrorType } from '#ui/session/login.wire.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/networkMonitor.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
@@ -229,7 +230,8 @@ export function useLoginController() {
   const transitions = loginActor.subscribe(answerTransition)
   const ends = [
     emitter.on('auth-err', (code, message) => {
-      state.isAuthError = true
+      // An answer that nobody could read says nothing against the user.
+      state.isAuthError = code !== AuthErrorType.UNREADABLE_REPLY
       state.tfaEnforce = handleAuthError(code, message) ?? state.tfaEnforce
     }),
     emitter.on('sso-auth-err', (code) => {

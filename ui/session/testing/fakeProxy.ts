@@ -67,7 +67,8 @@ export function fakeEngine<Name extends keyof Engines>(
   name: Name,
   given: Partial<Engines[Name]> = {},
 ): { [Key in keyof Engines[Name]]: ReturnType<typeof vi.fn> } {
-  const spies = new Proxy(given, {
+  const operations: Record<string, unknown> = { ...given }
+  const spies = new Proxy(operations, {
     get: (target, key: string) => (key in target ? target[key] : (target[key] = vi.fn())),
   })
   registerEngine(name, spies as unknown as Engines[Name])

@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+// Every way in which a link fails: the user is signed in again, or reads what to do and can do it.
+import { nora, page } from '#ui/session/testing/connectedPage.ts'
+import { expect, test, vi } from 'vitest'
+import type { Fault } from '#sandbox/server/faults.ts'
+import { TestClient } from '#sandbox/testClient.ts'
+import { store } from '#ui/foundation/store/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+
+const { email } = nora
+
+test.each<[string, Fault]>([
+  ['before it opens', { kind: 'refuse', times: 1 }],
+  ['at the nonce', { kind: 'cut', frame: 'get_nonce', times: 1 }],
+  ['at the editions', { kind: 'cut', frame: 'auth', times: 1 }],
+  ['at the first data', { kind: 'cut', frame: 'extensions', times: 1 }],
+  ['at the first presence', { kind: 'cut', frame: 'presence', times: 1 }],
+  ['with half a nonce', { kind: 'garble', frame: 'get_nonce', times: 1 }],
+  ['with half an answer', { kind: 'garble', frame: 'auth', times: 1 }],
+  [
+    'with an answer to nobody',
+    { kind: 'garble', frame: 'auth', text: '{"action":"auth","webauth":"00ff"}', times: 1 },
+  ],
+])('a login that breaks %s', async (_, fault) => {
+  page.sandbox.control.addFault(fault)
+  await page.signIn()
+  await vi.waitFor(() => expect(page.isSignedIn || page.message).toBeTruthy())
+  if (!page.isSignedIn) expect(page.message).toMatch(/^[A-Z][^.]+\.( [A-Z][^.]+\.)?$/)
+  if (!page.isSignedIn) await page.signIn()
+  await page.works()
+})
+
+test.each<[string, () => void]>([
+  ['is cut', () => page.sandbox.control.disconnect(email)],
+  ['goes with its server, which comes back', () => page.sandbox.control.restart(700)],
+])('a working link that %s comes back by itself', async (_, fail) => {
+  await page.signIn()
+  await page.works()
+  const { links } = page
+  fail()
+  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links))
+  await page.works()
+  expect(page.message).toBe('')
+})
+
+test('a proxy that has stopped answering is found out after a sleep, and left', async () => {
+  await page.signIn()
+  await page.works()
+  const lift = page.sandbox.control.addFault({ kind: 'drop', user: email })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
+  CvproxyManager.handlePowerResume()
+  await vi.advanceTimersByTimeAsync(15_900)
+  expect(page.isSignedIn).toBe(true)
+  lift()
+  await vi.advanceTimersByTimeAsync(200)
+  vi.useRealTimers()
+  await page.works()
+})
+
+const huge = JSON.stringify({ type: 'event', event: 'event_ue_nudge', from: 'x'.repeat(5_000_000) })
+test.each([
+  ['cut off', ['{"type":"event","eve']],
+  ['no JSON', ['<html>502 Bad Gateway</html>', '']],
+  [
+    'of another shape',
+    ['[]', 'null', '7', '{"action":"extensions","extensions":{}}', '{"type":"event","event":{}}'],
+  ],
+  ['five megabytes long', [huge]],
+  ['of the right name and the wrong content', ['{"type":"event","event":"event_presence","info":{"ex":7}}']],
+])('frames that are %s harm nobody', async (_, texts) => {
+  await page.signIn()
+  await page.works()
+  for (const text of texts) page.sandbox.control.pushText(email, text)
+  page.sandbox.control.push(email, { type: 'event', event: 'event_dnd', extension: '102', dnd: 1 } as never)
+  await vi.waitFor(() => expect(store.state.contacts?.getByExtension('102')?.dnd).toBe(1))
+  expect(page.isSignedIn).toBe(true)
+})
+
+test('ten thousand events at once are all taken', async () => {
+  await page.signIn()
+  await page.works()
+  const info = { ex: '102', sc: 0, sm: '', os: 1, ds: 1, ms: 0, ws: 0, si: 0 }
+  for (let sc = 1; sc <= 10_000; sc++)
+    page.sandbox.control.push(email, {
+      type: 'event',
+      event: 'event_presence',
+      info: { ...info, sc },
+    } as never)
+  const seen = () => store.state.presence.presence.getByExtension('102')?.status_code
+  await vi.waitFor(() => expect(seen()).toBe(10_000), { timeout: 4000 })
+})
+
+test('a status that one user sets is seen by another within a second, and the other way round', async () => {
+  const colleague = await TestClient.signIn(page.sandbox, 'tomasz@larkfield.test')
+  await page.signIn()
+  await page.works()
+  colleague.texts.length = 0
+
+  CvproxyManager.emitter.emit('change-status', { sc: 1, sm: 'Writing' }, 60)
+  const seen = colleague.next('event_presence')
+  expect(await Promise.race([seen, new Promise((resolve) => setTimeout(resolve, 1000))])).toMatchObject({
+    info: { ex: '101', sc: 1, sm: 'Writing' },
+  })
+  await vi.waitFor(() => expect(store.state.presence.my_expiry).toBeGreaterThan(Date.now() / 1000))
+
+  colleague.send({ action: 'change_status', sc: 2, sm: '', expiry: 0 })
+  const status = () => store.state.presence.presence.getByExtension('102')?.statusMsg
+  await vi.waitFor(() => expect(status()).toBe('Do not disturb'), { timeout: 1000 })
+})
