@@ -139,7 +139,9 @@ export const actions = {
     const userId = session.currentUserId
     let data: string | null = null
     try {
-      const database = DatabaseServiceFactory.get()
+      // The sign-in may still be opening it.
+      const database = await DatabaseServiceFactory.create()
+      if (userId !== session.currentUserId) return
       data = await database.getSettingValue(RINGTONE_SETTING + userId)
       if (userId !== session.currentUserId) return
       if (data && !state.phone.customRingtoneName) {
