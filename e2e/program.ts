@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
+import { Desktop } from '#e2e/desktop.ts'
 import { sandboxSettings, startProgram } from '#scripts/program.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
@@ -22,12 +23,16 @@ export interface Program {
   /** The page of the main window. */
   page: Page
   browser: Browser
+  /** Menus, tray and power, which no page shows. */
+  desktop: Desktop
   home: string
   pid: number
   /** What the host wrote to its standard output and error. */
   output(): string
   /** Resolves when the host has ended. */
   exited: Promise<number | null>
+  /** Starts the program once more beside the running one, and resolves when that start has ended. */
+  startAgain(...args: string[]): Promise<void>
   /** Ends the program as its window's close button does, by force when it doesn't end. */
   stop(options?: { keepHome?: boolean }): Promise<void>
 }
@@ -38,16 +43,17 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   mkdirSync(config, { recursive: true })
   for (const stale of endpoints(config)) rmSync(stale)
 
+  const env = {
+    HOME: home,
+    XDG_CONFIG_HOME: config,
+    ...(options.display ? { DISPLAY: options.display } : { VARNOK_HEADLESS: '1' }),
+    ...(options.sandbox ? sandboxSettings(options.sandbox) : {}),
+    ...options.env,
+  }
   const child = startProgram({
     args: ['--remote-debugging-port=0', ...(options.args ?? [])],
-    env: {
-      HOME: home,
-      XDG_CONFIG_HOME: config,
-      ...(options.display ? { DISPLAY: options.display } : { VARNOK_HEADLESS: '1' }),
-      ...(options.sandbox ? sandboxSettings(options.sandbox) : {}),
-      ...options.env,
-    },
-    stdio: ['ignore', 'pipe', 'pipe'],
+    env,
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })
   let output = ''
   for (const stream of [child.stdout, child.stderr])
@@ -67,10 +73,14 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
     return {
       page: await mainPage(browser),
       browser,
+      desktop: new Desktop(child),
       home,
       pid: child.pid ?? 0,
       output: () => output,
       exited,
+      async startAgain(...args) {
+        await once(startProgram({ args, env, stdio: 'ignore' }), 'exit')
+      },
       stop,
     }
   } catch (error) {

@@ -1,12 +1,15 @@
 // `app`: the life of the program from its start to its end, its name and its folders.
 import type { App, CommandLine } from 'electron'
+import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { BrowserWindow, windowEvents } from '#electron-local/browserWindow.ts'
 import { startBrowser, type Browser } from '#electron-local/chromium/process.ts'
+import { listenToTests } from '#electron-local/control.ts'
 import { readDisplays } from '#electron-local/desktop.ts'
+import { watchDownloads } from '#electron-local/downloads.ts'
 import { ask } from '#electron-local/events.ts'
 import { emptyPage, startLoopback } from '#electron-local/loopback.ts'
 import { lockInstance } from '#electron-local/singleInstance.ts'
@@ -17,12 +20,16 @@ type Members =
   | 'getPath'
   | 'getVersion'
   | 'isPackaged'
+  | 'isReady'
   | 'name'
   | 'quit'
+  | 'relaunch'
   | 'requestSingleInstanceLock'
   | 'setAppUserModelId'
+  | 'setBadgeCount'
   | 'setName'
   | 'setPath'
+  | 'show'
   | 'whenReady'
 
 class LocalApp extends EventEmitter implements Pick<App, Members> {
@@ -97,6 +104,13 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     return this.#ready
   }
 
+  isReady(): boolean {
+    return this.#browser !== undefined
+  }
+
+  /** Brings hidden programs back on macOS, which the browser does with its windows. */
+  show(): void {}
+
   focus(): void {
     BrowserWindow.getAllWindows().at(-1)?.focus()
   }
@@ -108,6 +122,18 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     if (windows.length === 0) this.exit()
     // A window that refuses to close keeps the program.
     else if (!windows.every((window) => window.tryClose())) this.#quitting = false
+  }
+
+  /** Starts the program again once this one has ended. */
+  relaunch(): void {
+    process.once('exit', () =>
+      spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref(),
+    )
+  }
+
+  /** Desktops show this beside an installed program's icon; this one isn't installed. */
+  setBadgeCount(): boolean {
+    return false
   }
 
   exit(exitCode = 0): void {
@@ -138,6 +164,8 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
       browser.session.send('Browser.getVersion'),
       browser.firstPage,
     ])
+    watchDownloads(join(this.getPath('userData'), 'unfinished-downloads'))
+    listenToTests()
     Object.assign(process.versions, { electron: 'local', chrome: product.replace(/^.*\//, '') })
     await readDisplays(session)
   }

@@ -4,13 +4,17 @@ import type { BrowserWindow as ElectronWindow, BrowserWindowConstructorOptions, 
 import { EventEmitter } from 'node:events'
 import { browser } from '#electron-local/chromium/process.ts'
 import type { WindowBounds, WindowState } from '#electron-local/chromium/protocol.ts'
+import { screen } from '#electron-local/desktop.ts'
 import { ask } from '#electron-local/events.ts'
 import { WebContents } from '#electron-local/webContents.ts'
 
 type Members =
+  | 'center'
   | 'close'
+  | 'flashFrame'
   | 'focus'
   | 'getNormalBounds'
+  | 'hide'
   | 'isDestroyed'
   | 'isFullScreen'
   | 'isMaximized'
@@ -21,6 +25,7 @@ type Members =
   | 'moveTop'
   | 'restore'
   | 'setAlwaysOnTop'
+  | 'setFullScreen'
   | 'show'
   | 'unmaximize'
 
@@ -43,6 +48,7 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   readonly webContents: WebContents
   #destroyed = false
   #state: WindowState = 'normal'
+  #hidden = false
   #normalBounds: Rectangle
 
   constructor({
@@ -93,13 +99,12 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     return this.#destroyed
   }
 
-  /** Chromium shows a window from its beginning to its end. */
   isVisible(): boolean {
-    return !this.#destroyed
+    return !this.#destroyed && !this.#hidden
   }
 
   isMinimized(): boolean {
-    return this.#state === 'minimized'
+    return this.#state === 'minimized' && !this.#hidden
   }
 
   isMaximized(): boolean {
@@ -126,9 +131,32 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     this.#change({ windowState: 'normal' })
   }
 
+  /** Chromium can only minimise a window. */
+  hide(): void {
+    this.#change({ windowState: 'minimized' })
+    this.#hidden = true
+  }
+
   show(): void {
+    if (this.#hidden) this.restore()
     this.focus()
   }
+
+  setFullScreen(on: boolean): void {
+    this.#change({ windowState: on ? 'fullscreen' : 'normal' })
+  }
+
+  center(): void {
+    const [display] = screen.getAllDisplays()
+    if (!display) return
+    const { workArea: area } = display
+    const { width, height } = this.#normalBounds
+    const [left, top] = [area.x + (area.width - width) / 2, area.y + (area.height - height) / 2]
+    this.#change({ left: Math.round(left), top: Math.round(top) })
+  }
+
+  /** Chromium has no way to ask for attention. */
+  flashFrame(): void {}
 
   moveTop(): void {
     this.focus()
@@ -174,6 +202,7 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
 
   #enter(state: WindowState): void {
     if (state === this.#state) return
+    this.#hidden = false
     const left = stateEvents[this.#state].left
     this.#state = state
     for (const event of [left, stateEvents[state].entered]) if (event) this.emit(event)

@@ -1,24 +1,65 @@
-// Steps in where a page loads something: the program may forbid a move to another document, and addresses of its own
-// schemes are led to where Chromium can load them.
+// Steps in where a page loads something: the program may forbid a move to another document and change the headers that a
+// document comes with, and addresses of its own schemes are led to where Chromium can load them.
 import type { Session } from '#electron-local/chromium/connection.ts'
+import type { Events } from '#electron-local/chromium/protocol.ts'
 import { redirectedPatterns, toLocal } from '#electron-local/schemes.ts'
+import { changeHeaders } from '#electron-local/session.ts'
+
+type Paused = Events['Fetch.requestPaused'][0]
 
 export async function watchLoads(
   session: Session,
   topFrame: string,
-  mayNavigate: (address: string) => boolean,
+  mayNavigate: (address: string, isRedirect: boolean) => boolean,
 ): Promise<void> {
-  session.on('Fetch.requestPaused', ({ requestId, request: { url }, frameId, resourceType }) => {
-    const address = toLocal(url)
-    if (address !== url) {
-      const responseHeaders = [{ name: 'Location', value: address }]
-      session.tell('Fetch.fulfillRequest', { requestId, responseCode: 307, responseHeaders })
-    } else if (resourceType === 'Document' && frameId === topFrame && !mayNavigate(url))
-      session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+  const redirect = (requestId: string, address: string, responseCode = 307) => {
+    const responseHeaders = [{ name: 'Location', value: address }]
+    session.tell('Fetch.fulfillRequest', { requestId, responseCode, responseHeaders })
+  }
+  const forbid = (requestId: string) =>
+    session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+
+  const decideOnRequest = (paused: Paused) => {
+    const { requestId, request, frameId, resourceType, redirectedRequestId } = paused
+    const address = toLocal(request.url)
+    const isMove = resourceType === 'Document' && frameId === topFrame
+    if (address !== request.url) redirect(requestId, address)
+    else if (isMove && !mayNavigate(address, redirectedRequestId !== undefined)) forbid(requestId)
     else session.tell('Fetch.continueRequest', { requestId })
+  }
+
+  const decideOnAnswer = (paused: Paused, headers: NonNullable<Paused['responseHeaders']>) => {
+    const { requestId, request, frameId, responseStatusCode: responseCode } = paused
+    const isTop = frameId === topFrame
+    const target = headers.find(({ name }) => name.toLowerCase() === 'location')?.value ?? ''
+    const address = toLocal(target)
+    if (address !== target) {
+      // Chromium forgets the way to a scheme that it doesn't know, so the program is asked now.
+      if (isTop && !mayNavigate(address, true)) forbid(requestId)
+      else redirect(requestId, address, responseCode)
+      return
+    }
+    const responseHeaders = changeHeaders(request.url, isTop ? 'mainFrame' : 'subFrame', headers)
+    session.tell('Fetch.continueResponse', {
+      requestId,
+      ...(responseHeaders && { responseCode, responseHeaders }),
+    })
+  }
+
+  session.on('Fetch.requestPaused', (paused) => {
+    if (paused.responseHeaders) decideOnAnswer(paused, paused.responseHeaders)
+    else decideOnRequest(paused)
   })
+  // Chromium would look for another program that opens such a link.
+  session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
+    const address = toLocal(url)
+    if (frameId === topFrame && address !== url && mayNavigate(address, false))
+      session.tell('Page.navigate', { url: address })
+  })
+  const documents = { resourceType: 'Document' as const }
   const patterns = [
-    { resourceType: 'Document' as const },
+    documents,
+    { ...documents, requestStage: 'Response' as const },
     ...redirectedPatterns().map((urlPattern) => ({ urlPattern })),
   ]
   await session.send('Fetch.enable', { patterns })

@@ -20,6 +20,7 @@ export type FromPage =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
   | { kind: 'send'; channel: string; args: unknown[] }
   | { kind: 'window'; dark: boolean }
+  | { kind: 'context-menu'; isEditable: boolean }
 
 export type ToPage =
   | { kind: 'push'; channel: string; args: unknown[] }

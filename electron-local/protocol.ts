@@ -5,5 +5,8 @@ import { registerScheme } from '#electron-local/schemes.ts'
 
 export const protocol: Pick<Protocol, 'registerSchemesAsPrivileged' | 'handle'> = {
   registerSchemesAsPrivileged: (schemes) => schemes.forEach(({ scheme }) => registerScheme(scheme)),
-  handle: answerScheme,
+  handle(scheme, handler) {
+    registerScheme(scheme)
+    answerScheme(scheme, handler)
+  },
 }

@@ -112,3 +112,13 @@ const report = () => tell({ kind: 'window', dark: darkColours.matches })
 darkColours.addEventListener('change', report)
 for (const event of ['focus', 'blur', 'resize']) addEventListener(event, report)
 report()
+
+// Chromium offers its own menu everywhere; as in Electron, only text fields keep it.
+addEventListener('contextmenu', (event) => {
+  if (event.defaultPrevented) return
+  const [target] = event.composedPath()
+  const isEditable =
+    target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'))
+  if (!isEditable) event.preventDefault()
+  tell({ kind: 'context-menu', isEditable })
+})

@@ -33,7 +33,7 @@ export function fromLocal(address: string): string {
   if (name === undefined) return address
   const scheme = otherSchemes().find((other) => name.endsWith(`.${other}`))
   if (scheme === undefined) return `${schemes[0] ?? 'http'}://${name}${rest}`
-  if (!rest.startsWith(`/${key}/`)) return address
+  if (!/^(?:[/?#]|$)/.test(rest.slice(key.length + 1)) || !rest.startsWith(`/${key}`)) return address
   return `${scheme}://${name.slice(0, -scheme.length - 1)}${rest.slice(key.length + 1)}`
 }
 

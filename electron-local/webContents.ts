@@ -10,8 +10,9 @@ import { pack, unpack } from '#electron-local/messages.ts'
 import { watchLoads } from '#electron-local/loads.ts'
 import { installPreload, type FromPage, type ToPage } from '#electron-local/preload.ts'
 import { fromLocal, isServedHere, toLocal } from '#electron-local/schemes.ts'
+import { grantPermissions } from '#electron-local/session.ts'
 
-type Members = 'getURL' | 'id' | 'isDestroyed' | 'loadURL' | 'send'
+type Members = 'downloadURL' | 'getURL' | 'id' | 'insertCSS' | 'isDestroyed' | 'loadURL' | 'send'
 
 let lastId = 0
 
@@ -60,6 +61,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     const { preload, additionalArguments = [] } = this.#preferences
     if (preload && !this.#origins.has(origin)) {
       this.#origins.add(origin)
+      grantPermissions(origin)
       await installPreload(session, { path: preload, args: additionalArguments, origin })
     }
     const settled = Promise.race([once(this, 'did-finish-load'), once(session, 'closed')])
@@ -74,6 +76,28 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
   /** Without a page that listens the message is lost. */
   send(channel: string, ...args: unknown[]): void {
     if (this.#context !== undefined) this.#post(this.#context, { kind: 'push', channel, args })
+  }
+
+  /** The page starts the download as one of its links would. */
+  downloadURL(url: string): void {
+    const link = `Object.assign(document.createElement('a'), { href: ${JSON.stringify(toLocal(url))}, download: '' })`
+    void this.evaluate(`${link}.click()`)
+  }
+
+  /** The host styles its own title bar with this on macOS; Chromium's windows have theirs. */
+  insertCSS(): Promise<string> {
+    return Promise.resolve('')
+  }
+
+  async readTitle(): Promise<string> {
+    return String(await this.evaluate('document.title'))
+  }
+
+  /** Gives what an expression is worth in the page. */
+  async evaluate(expression: string): Promise<unknown> {
+    const { session } = await this.page
+    const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true })
+    return result.value
   }
 
   async #open(page: Page): Promise<Page> {
@@ -100,7 +124,9 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
       watchLoads(
         session,
         targetId,
-        (url) => url === this.#loading || ask(this, 'will-navigate', { url: fromLocal(url) }),
+        (url, isRedirect) =>
+          url === this.#loading ||
+          ask(this, isRedirect ? 'will-redirect' : 'will-navigate', { url: fromLocal(url) }),
       ),
     ])
     return page
@@ -112,6 +138,10 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     if (message.kind === 'window') {
       updateTheme(message.dark)
       this.emit('window')
+      return
+    }
+    if (message.kind === 'context-menu') {
+      this.emit('context-menu', {}, { isEditable: message.isEditable })
       return
     }
     void receive(this, message, (settled) => {

@@ -32,15 +32,37 @@ export interface ScreenInfo {
 export interface RequestPattern {
   urlPattern?: string
   resourceType?: 'Document'
+  requestStage?: 'Response'
+}
+
+/** A part of a page, and how large its picture is to be. */
+export interface Clip {
+  x: number
+  y: number
+  width: number
+  height: number
+  scale: number
 }
 
 export interface Commands {
+  'Browser.cancelDownload'(params: { guid: string }): void
   'Browser.close'(): void
   'Browser.getVersion'(): { product: string }
   'Browser.getWindowForTarget'(params: { targetId: string }): { windowId: number; bounds: WindowBounds }
+  'Browser.setDownloadBehavior'(params: {
+    behavior: 'allowAndName'
+    downloadPath: string
+    eventsEnabled: true
+  }): void
+  'Browser.setPermission'(params: { permission: { name: string }; setting: 'granted'; origin: string }): void
   'Browser.setWindowBounds'(params: { windowId: number; bounds: WindowBounds }): void
   'Emulation.getScreenInfos'(): { screenInfos: ScreenInfo[] }
   'Fetch.continueRequest'(params: { requestId: string }): void
+  'Fetch.continueResponse'(params: {
+    requestId: string
+    responseCode?: number
+    responseHeaders?: HeaderEntry[]
+  }): void
   'Fetch.enable'(params: { patterns: RequestPattern[] }): void
   'Fetch.failRequest'(params: { requestId: string; errorReason: 'Aborted' }): void
   'Fetch.fulfillRequest'(params: {
@@ -48,13 +70,18 @@ export interface Commands {
     responseCode: number
     responseHeaders: HeaderEntry[]
   }): void
+  'Network.clearBrowserCache'(): void
   'Page.addScriptToEvaluateOnNewDocument'(params: { source: string; worldName?: string }): void
+  'Page.captureScreenshot'(params: { format: 'png'; clip: Clip }): { data: string }
   'Page.enable'(): void
+  'Page.getLayoutMetrics'(): { cssVisualViewport: { clientWidth: number; clientHeight: number } }
   'Page.navigate'(params: { url: string }): { errorText?: string }
   'Page.resetNavigationHistory'(): void
   'Runtime.addBinding'(params: { name: string; executionContextName: string }): void
   'Runtime.enable'(): void
-  'Runtime.evaluate'(params: { expression: string; contextId: number }): void
+  'Runtime.evaluate'(params: { expression: string; contextId?: number; returnByValue?: boolean }): {
+    result: { value?: unknown }
+  }
   'Runtime.runIfWaitingForDebugger'(): void
   'Target.activateTarget'(params: { targetId: string }): void
   'Target.closeTarget'(params: { targetId: string }): void
@@ -63,15 +90,25 @@ export interface Commands {
 }
 
 export interface Events {
+  'Browser.downloadWillBegin': [{ guid: string; url: string; suggestedFilename: string }]
+  'Browser.downloadProgress': [
+    { guid: string; totalBytes: number; state: 'inProgress' | 'completed' | 'canceled' },
+  ]
   'Fetch.requestPaused': [
     {
       requestId: string
       request: { url: string }
       frameId: string
       resourceType: string
+      /** Says that a server sent the page here. */
+      redirectedRequestId?: string
+      /** Both are there once the answer has come. */
+      responseStatusCode?: number
+      responseHeaders?: HeaderEntry[]
     },
   ]
   'Page.frameNavigated': [{ frame: { id: string; parentId?: string; url: string } }]
+  'Page.frameRequestedNavigation': [{ frameId: string; url: string }]
   'Page.loadEventFired': []
   'Page.windowOpen': [{ url: string; windowName: string }]
   'Runtime.bindingCalled': [{ payload: string; executionContextId: number }]

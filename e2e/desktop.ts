@@ -1,0 +1,56 @@
+// What a test does to the desktop around the program, on electron-local: it opens menus, sends the machine to sleep, and
+// presses the window's close button.
+import type { ChildProcess } from 'node:child_process'
+import type { Order, PowerEvent, SeenItem } from '#electron-local/control.ts'
+
+type Place = 'application' | 'context' | 'tray'
+
+interface Answer {
+  id: number
+  value?: unknown
+  error?: string
+}
+
+export class Desktop {
+  readonly #program: ChildProcess
+  #lastId = 0
+
+  constructor(program: ChildProcess) {
+    this.#program = program
+  }
+
+  readMenu(place: Place): Promise<SeenItem[]> {
+    return this.#tell({ order: 'read menu', place }) as Promise<SeenItem[]>
+  }
+
+  /** Follows the labels from menu to menu and clicks the last. */
+  async click(place: Place, ...labels: string[]): Promise<void> {
+    await this.#tell({ order: 'click', place, labels })
+  }
+
+  async power(event: PowerEvent): Promise<void> {
+    await this.#tell({ order: 'power', event })
+  }
+
+  async closeMainWindow(): Promise<void> {
+    await this.#tell({ order: 'close window' })
+  }
+
+  isMainWindowVisible(): Promise<boolean> {
+    return this.#tell({ order: 'is window visible' }) as Promise<boolean>
+  }
+
+  #tell(order: Order): Promise<unknown> {
+    const id = ++this.#lastId
+    return new Promise((resolve, reject) => {
+      const listen = (answer: Answer) => {
+        if (answer.id !== id) return
+        this.#program.off('message', listen)
+        if (answer.error === undefined) resolve(answer.value)
+        else reject(new Error(answer.error))
+      }
+      this.#program.on('message', listen)
+      this.#program.send({ ...order, id })
+    })
+  }
+}

@@ -1,0 +1,74 @@
+// What a test does to the parts of the desktop that no page shows. Only the process that started the program can: the
+// orders come over the channel between the two.
+import type { MenuItemConstructorOptions } from 'electron'
+import { app } from '#electron-local/app.ts'
+import { BrowserWindow } from '#electron-local/browserWindow.ts'
+import { menus } from '#electron-local/menu.ts'
+import { powerMonitor } from '#electron-local/powerMonitor.ts'
+
+export type PowerEvent = 'suspend' | 'resume' | 'lock-screen' | 'unlock-screen'
+
+/** A menu as its user sees it; separators have no label. */
+export interface SeenItem {
+  label?: string
+  checked?: boolean
+  items?: SeenItem[]
+}
+
+export type Order =
+  | { order: 'read menu'; place: keyof typeof menus }
+  | { order: 'click'; place: keyof typeof menus; labels: string[] }
+  | { order: 'power'; event: PowerEvent }
+  /** Both mean the window that was opened first. */
+  | { order: 'close window' }
+  | { order: 'is window visible' }
+
+const shown = (items: MenuItemConstructorOptions[] = []) => items.filter(({ visible }) => visible !== false)
+
+const see = ({ label, type, checked, submenu }: MenuItemConstructorOptions): SeenItem => ({
+  ...(label === undefined ? {} : { label }),
+  ...(type === 'checkbox' ? { checked: checked === true } : {}),
+  ...(Array.isArray(submenu) ? { items: shown(submenu).map(see) } : {}),
+})
+
+function click(place: keyof typeof menus, labels: string[]): void {
+  let items = menus[place]?.items
+  let item: MenuItemConstructorOptions | undefined
+  for (const label of labels) {
+    item = shown(items).find((candidate) => candidate.label === label)
+    items = Array.isArray(item?.submenu) ? item.submenu : undefined
+  }
+  if (!item) throw new Error(`The ${place} menu has no ${labels.join(' → ')}`)
+  if (item.type === 'checkbox') item.checked = !item.checked
+  if (item.role === 'quit') app.quit()
+  const run = item.click as ((clicked: MenuItemConstructorOptions) => void) | undefined
+  run?.(item)
+}
+
+function obey(given: Order): unknown {
+  switch (given.order) {
+    case 'read menu':
+      return shown(menus[given.place]?.items).map(see)
+    case 'click':
+      click(given.place, given.labels)
+      return undefined
+    case 'power':
+      return powerMonitor.emit(given.event)
+    case 'close window':
+      return BrowserWindow.getAllWindows()[0]?.tryClose()
+    case 'is window visible':
+      return BrowserWindow.getAllWindows()[0]?.isVisible()
+  }
+}
+
+export function listenToTests(): void {
+  process.on('message', ({ id, ...given }: Order & { id: number }) => {
+    try {
+      process.send?.({ id, value: obey(given) })
+    } catch (error) {
+      process.send?.({ id, error: String(error) })
+    }
+  })
+  // Listening alone keeps no program alive.
+  process.channel?.unref()
+}
