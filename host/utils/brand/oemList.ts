@@ -30,6 +30,8 @@ export interface BrandData {
   supportMail?: string
   saleMail?: string
   privacyPolicy?: string
+  /** What Help opens; only brands with a documentation of their own have one. */
+  documentationPage?: string
   /** Whose signature the Windows build carries; without one it is unsigned. */
   windowsSignBrand?: string
 }
@@ -39,6 +41,7 @@ const maker = {
   copyright: '© PelmoSystems',
   homePage: 'https://www.pelmosystems.example',
   supportPage: 'https://support.pelmosystems.example',
+  documentationPage: 'https://docs.pelmosystems.example/varnok',
 }
 const signedByMaker = { windowsSignBrand: 'PelmoSystems' }
 

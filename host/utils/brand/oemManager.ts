@@ -11,7 +11,8 @@ export let oemManagerInstance: OemManager | null = null
 
 export function initializeOemManagerByBrand(brand: string): void {
   const row = oemList.find(({ assetName }) => assetName === brand)
-  if (row) oemManagerInstance = { saleMail: '', supportMail: '', privacyPolicy: '', ...row }
+  if (row)
+    oemManagerInstance = { saleMail: '', supportMail: '', privacyPolicy: '', documentationPage: '', ...row }
 }
 
 export function loadBrandData(brandName: string): BrandData | undefined {

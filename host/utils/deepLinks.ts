@@ -1,0 +1,27 @@
+// Reads the links that open the program from outside: numbers to dial and commands for the recording of a call.
+import type { ProtocolAction } from '#host/types/app.ts'
+
+export const SUPPORTED_PROTOCOLS = ['varnok', 'callto', 'tel', 'sip']
+const RECORDING_COMMANDS = ['pauserec', 'resumerec'] as const
+const PROTOCOL_URL_REGEX = new RegExp(`^(${SUPPORTED_PROTOCOLS.join('|')}):(?://)?(.+)`, 'is')
+
+export function parseProtocolUrl(url: string): ProtocolAction | undefined {
+  const encoded = PROTOCOL_URL_REGEX.exec(url)?.[2]
+  if (encoded === undefined) return undefined
+  let payload: string
+  try {
+    payload = decodeURIComponent(encoded)
+  } catch {
+    return undefined
+  }
+  // Parameters and host names have digits of their own.
+  const target = payload.replace(/[;?@].*$/s, '').replace(/\/+$/, '')
+  const command = RECORDING_COMMANDS.find((name) => name === target.toLowerCase().trim())
+  if (command) return { type: command }
+  const number = target.replace(/[^\d+*#]/g, '')
+  return number ? { type: 'dial', number } : undefined
+}
+
+/** The first argument that looks like one of our links. */
+export const findProtocolUrlInArgv = (argv: string[]): string | undefined =>
+  argv.find((argument) => PROTOCOL_URL_REGEX.test(argument))
