@@ -44,7 +44,8 @@ export async function buildHost(): Promise<void> {
     ]),
   ])
   for (const edition of ['electron', 'local'])
-    cpSync(join(root, 'translations'), join(root, 'dist', edition, 'translations'), { recursive: true })
+    for (const folder of ['translations', 'resources'])
+      cpSync(join(root, folder), join(root, 'dist', edition, folder), { recursive: true })
 }
 
 export async function buildPages(mode: 'production' | 'development' = 'production'): Promise<void> {

@@ -7,6 +7,7 @@ export interface CommandLine {
   profile: string | undefined
   /** Address of another update server, when the given one is an address at all. */
   qelmServer: string | undefined
+  noUpdate: boolean
   help: boolean
   version: boolean
 }
@@ -29,6 +30,7 @@ export function parseCommandLine(args: string[]): CommandLine {
     options: {
       profile: { type: 'string' },
       'qelm-server': { type: 'string' },
+      'no-update': { type: 'boolean' },
       version: { type: 'boolean', short: 'v' },
       help: { type: 'boolean', short: 'h' },
     },
@@ -40,6 +42,7 @@ export function parseCommandLine(args: string[]): CommandLine {
   return {
     profile: sanitizeProfileName(values.profile),
     qelmServer,
+    noUpdate: values['no-update'] === true,
     help: values.help === true,
     version: values.version === true,
   }

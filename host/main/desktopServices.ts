@@ -1,28 +1,47 @@
-// Answers the main window's small requests about the program and its window.
+// Answers the pages' small requests about the program, its main window and the desktop.
+import { systemPreferences } from 'electron'
 import * as z from 'zod'
 import { getAppInfo } from '#host/main/appInfo.ts'
-import { focusWindow } from '#host/main/mainWindow.ts'
+import { closeAllChildWindows } from '#host/main/childWindows.ts'
+import { focusWindow } from '#host/main/focusWindow.ts'
+import { getLaunchOnStartup, setLaunchOnStartup } from '#host/main/launchAtLogin.ts'
+import { rebuildContextMenu, rebuildMenu } from '#host/main/menus.ts'
 import { handle } from '#host/main/requests.ts'
+import { getScreenSources } from '#host/main/screenSources.ts'
 import { state } from '#host/main/state.ts'
-import { fullBridge } from '#host/main/windows.ts'
+import { updateTrayMenu } from '#host/main/tray.ts'
+import { fullBridge, windowOf } from '#host/main/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
+import { changeLanguage } from '#host/utils/i18n.ts'
 
 export function registerDesktopServices(settings: Settings, qelmServer: string | undefined): void {
   handle('getAppInfo', { from: fullBridge, args: [] }, getAppInfo)
   handle('getCustomQelmServerHost', { from: ['main'], args: [] }, () => qelmServer ?? null)
+  handle('getScreenSources', { from: ['main'], args: [] }, getScreenSources)
+  handle('getMicrophoneAccessStatus', { from: ['main'], args: [] }, () =>
+    process.platform === 'darwin' ? systemPreferences.getMediaAccessStatus('microphone') : 'granted',
+  )
+  handle('getLaunchOnStartup', { from: ['main'], args: [] }, getLaunchOnStartup)
+  handle('setLaunchOnStartup', { from: ['main'], args: [z.boolean()] }, ([on]) => setLaunchOnStartup(on))
 
-  handle('focusMainWindow', { from: ['main'], args: [] }, () => {
-    if (state.mainWindow) focusWindow(state.mainWindow)
-  })
+  handle('focusMainWindow', { from: fullBridge, args: [] }, () => focusWindow(state.mainWindow))
   handle('toggleMaximize', { from: ['main'], args: [] }, () => {
     if (state.mainWindow?.isMaximized()) state.mainWindow.unmaximize()
     else state.mainWindow?.maximize()
   })
+  handle('closeChildWindows', { from: ['main'], args: [z.boolean().optional()] }, closeAllChildWindows)
 
-  handle('setLanguage', { from: ['main'], args: [z.string()] }, ([language]) =>
-    settings.set('preferences.language', language),
-  )
+  handle('setLanguage', { from: ['main'], args: [z.string()] }, ([language]) => {
+    changeLanguage(language)
+    settings.set('preferences.language', language)
+    rebuildMenu(settings)
+    rebuildContextMenu()
+    updateTrayMenu()
+  })
   handle('notifyAuthStateChanged', { from: ['main'], args: [z.boolean()] }, ([loggedIn]) => {
+    if (loggedIn === state.isUserLoggedIn) return
     state.isUserLoggedIn = loggedIn
+    rebuildMenu(settings)
+    if (!loggedIn) windowOf('feedback')?.close()
   })
 }

@@ -1,15 +1,27 @@
 // Starts the program: decides profile and folders, then opens the main window and answers its page.
-import { app, protocol } from 'electron'
+import { app, protocol, session } from 'electron'
 import { basename, join } from 'node:path'
 import { helpText, parseCommandLine } from '#host/main/commandLine.ts'
+import { registerCallbackScheme } from '#host/main/childWindows.ts'
 import { registerDesktopServices } from '#host/main/desktopServices.ts'
 import { applyDevSettings, devSettings } from '#host/main/devSettings.ts'
-import { createWindow, focusWindow } from '#host/main/mainWindow.ts'
+import { installCsp } from '#host/main/documentHeaders.ts'
+import { setupDownloadedFiles } from '#host/main/downloadedFiles.ts'
+import { setupDownloads } from '#host/main/downloads.ts'
+import { watchLifecycle } from '#host/main/lifecycle.ts'
+import { createWindow } from '#host/main/mainWindow.ts'
+import { rebuildContextMenu, rebuildMenu } from '#host/main/menus.ts'
 import { pageScheme, servePages } from '#host/main/pages.ts'
+import { setupPermissions } from '#host/main/permissions.ts'
+import { handleProtocolUrl, registerProtocols, setupProtocolActions } from '#host/main/protocolActions.ts'
+import { setupRelays } from '#host/main/relays.ts'
+import { setupRemoteDtmf } from '#host/main/remoteDtmf.ts'
 import { handle, listenToPages } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { watchSystem } from '#host/main/systemEvents.ts'
-import { pushToMain, windowOf } from '#host/main/windows.ts'
+import { createTray } from '#host/main/tray.ts'
+import { setupUnreadCount } from '#host/main/unreadCount.ts'
+import { windowOf } from '#host/main/windows.ts'
 import { setupAccountSecrets } from '#host/services/accountSecrets.ts'
 import { setupAudioConversion } from '#host/services/audio.ts'
 import { setupDatabaseService } from '#host/services/database/setupDatabaseService.ts'
@@ -22,6 +34,8 @@ import { Settings } from '#host/services/settings.ts'
 import { setupDnsResolutionService } from '#host/services/srv.ts'
 import { Branding, initializeOemManagerByBrand, oemManagerInstance } from '#host/utils/brand/oemManager.ts'
 import { build } from '#host/utils/build.ts'
+import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
+import { initializei18n } from '#host/utils/i18n.ts'
 
 process.on('uncaughtException', (error) => log.error('Uncaught exception:', error))
 process.on('unhandledRejection', (reason) => log.error('Unhandled rejection:', reason))
@@ -44,7 +58,9 @@ if (commandLine.help || commandLine.version) {
 }
 
 const folderName = app.name.replace(/\s+/g, '-').toLowerCase()
-state.chatDownloadFolderPath = join(app.getPath('documents'), `${folderName}-downloads`)
+state.downloadsFolderPath = join(app.getPath('documents'), `${folderName}-downloads`)
+state.chatDownloadFolderPath = state.downloadsFolderPath
+state.areUpdatesDisabled = commandLine.noUpdate || build.isMsiBuild
 
 // A development run can stand beside an installed copy.
 const profile = devSettings.server ? 'dev' : commandLine.profile
@@ -63,41 +79,64 @@ async function start(): Promise<void> {
   openLog(join(userData, 'logs', `${basename(userData)}.log`), { echo: !app.isPackaged })
   const settings = new Settings(join(userData, 'settings.json'))
   applyDevSettings()
-
-  app.on('second-instance', () => {
-    if (state.mainWindow) focusWindow(state.mainWindow)
-  })
-  app.on('before-quit', () => {
-    state.appQuitting = true
-    // The page signs a contact-centre agent out.
-    pushToMain('onAppQuit')
-  })
-  app.on('activate', () => {
-    if (state.mainWindow) focusWindow(state.mainWindow)
-    else void createWindow(settings)
-  })
-  app.on('window-all-closed', () => {
-    if (process.platform !== 'darwin') app.quit()
-  })
+  if (settings.get('advanced.ignoreCertificateErrors')) {
+    log.debug('Applying --ignore-certificate-errors switch')
+    app.commandLine.appendSwitch('ignore-certificate-errors')
+  }
+  initializei18n(
+    settings.get('preferences.language') ?? build.defaultLocale,
+    join(import.meta.dirname, 'translations'),
+  )
+  rebuildMenu(settings)
+  rebuildContextMenu()
+  watchLifecycle(settings)
+  handleProtocolUrl(findProtocolUrlInArgv(process.argv))
 
   await app.whenReady()
+  answerPages(settings)
+  await greetNewVersion(settings)
+  createTray()
+  await createWindow(settings)
+}
+
+/** All at once and before the first window, since its page asks while it loads. */
+function answerPages(settings: Settings): void {
   const getFolder = () => state.chatDownloadFolderPath
   // The build puts the pages beside the host's folder.
   servePages(join(import.meta.dirname, '../pages'))
+  installCsp(devSettings.server && new URL(devSettings.server).origin)
   registerMediaLoaderProtocol(getFolder)
+  registerCallbackScheme()
+  setupPermissions()
   setupDnsResolutionService()
   setupLocalFileService(getFolder)
   setupAudioConversion()
   setupAccountSecrets(settings)
+  setupDatabaseService(userData)
   handle('getMsiConfig', { from: ['main'], args: [] }, () => msiConfig)
   setupLogService(
     () => state.mainWindow,
     () => windowOf('logViewer'),
   )
-  // Before the window, since its page asks while it loads.
-  listenToPages()
+  setupDownloads()
+  setupDownloadedFiles()
+  setupProtocolActions()
+  setupRemoteDtmf()
+  setupUnreadCount()
+  setupRelays()
   registerDesktopServices(settings, commandLine.qelmServer)
-  setupDatabaseService(userData)
   watchSystem()
-  await createWindow(settings)
+  listenToPages()
+}
+
+/** What an earlier version left in the cache may not fit this one. */
+async function greetNewVersion(settings: Settings): Promise<void> {
+  if (settings.get('lastRunVersion') === app.getVersion()) return
+  registerProtocols()
+  try {
+    await session.defaultSession.clearCache()
+  } catch (error) {
+    log.warn('Failed to clear cache', error)
+  }
+  settings.set('lastRunVersion', app.getVersion())
 }

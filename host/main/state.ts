@@ -1,19 +1,33 @@
 // What the main module knows for as long as the process lives.
 import type { BrowserWindow } from 'electron'
+import type { ProtocolAction } from '#host/types/app.ts'
 
 interface State {
   /** None before it is created and after it is closed. */
   mainWindow: BrowserWindow | undefined
+  /** The main window's page has loaded, so it hears what is pushed to it. */
+  isPageReady: boolean
+  /** From then on, closing the main window really closes it. */
   appQuitting: boolean
   /** As the main window last reported it. */
   isUserLoggedIn: boolean
+  /** By the command line, or because a company updates its installations itself. */
+  areUpdatesDisabled: boolean
+  /** Takes what the program saves for the user, unless the user chose another folder. */
+  downloadsFolderPath: string
   /** Takes what people send in chats; pages may read nothing else. */
   chatDownloadFolderPath: string
+  /** What a link asked for before the page could listen. */
+  pendingProtocolAction: ProtocolAction | undefined
 }
 
 export const state: State = {
   mainWindow: undefined,
+  isPageReady: false,
   appQuitting: false,
   isUserLoggedIn: false,
+  areUpdatesDisabled: false,
+  downloadsFolderPath: '',
   chatDownloadFolderPath: '',
+  pendingProtocolAction: undefined,
 }

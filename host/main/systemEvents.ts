@@ -1,5 +1,6 @@
 // Tells the main window what happens to the machine: sleep, lock, and the change between light and dark.
 import { nativeTheme, powerMonitor } from 'electron'
+import { updateTrayMenu } from '#host/main/tray.ts'
 import { pushToMain } from '#host/main/windows.ts'
 
 export function watchSystem(): void {
@@ -7,7 +8,8 @@ export function watchSystem(): void {
   powerMonitor.on('resume', () => pushToMain('onSystemResume'))
   powerMonitor.on('lock-screen', () => pushToMain('onLockScreen'))
   powerMonitor.on('unlock-screen', () => pushToMain('onUnlockScreen'))
-  nativeTheme.on('updated', () =>
-    pushToMain('onThemeUpdated', nativeTheme.shouldUseDarkColors ? 'Dark' : 'Light'),
-  )
+  nativeTheme.on('updated', () => {
+    updateTrayMenu()
+    pushToMain('onThemeUpdated', nativeTheme.shouldUseDarkColors ? 'Dark' : 'Light')
+  })
 }

@@ -6,6 +6,7 @@ export const WindowPreferences = {
   MAIN_WINDOW_HEIGHT: 800,
   MAIN_WINDOW_MIN_WIDTH: 854,
   MAIN_WINDOW_MIN_HEIGHT: 550,
+  CHILD_WINDOW_HEIGHT: 680,
 } as const
 
 export interface WindowBounds {

@@ -16,6 +16,9 @@ const forms = {
     isFullScreen: z.boolean().optional(),
   }),
   'preferences.language': z.string(),
+  'advanced.ignoreCertificateErrors': z.boolean(),
+  /** Version of the program that ran last. */
+  lastRunVersion: z.string(),
 }
 
 /** Both encrypted, in Base64. */

@@ -1,0 +1,268 @@
+// The host as its user and its pages meet it: links from outside, downloads, sign-on windows, menus, tray and profiles.
+import { chmodSync, existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openProgram, type Program } from '#e2e/program.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import type { Sandbox } from '#sandbox/types.ts'
+
+let sandbox: Sandbox
+let program: Program
+let page: Page
+let downloads: string
+
+const file = 'A file from the PBX'
+
+beforeAll(async () => {
+  const files = () => ({ web: { '/files/plan.txt': () => new Response(file) } })
+  sandbox = await startSandbox({ services: [files] })
+  // Stands in for the desktop: writes down what it is to open.
+  program = await openProgram({ sandbox, args: ['sip:12@pbx7.example'], env: { PATH: desktopPath() } })
+  page = program.page
+  downloads = join(program.home, 'Documents/varnok-zave-downloads')
+})
+
+afterAll(async () => {
+  await program.stop()
+  await sandbox.close()
+})
+
+const bin = join(import.meta.dirname, '../.run/host-test')
+const opened = join(bin, 'opened.txt')
+
+function desktopPath(): string {
+  mkdirSync(bin, { recursive: true })
+  writeFileSync(opened, '')
+  writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`)
+  chmodSync(join(bin, 'xdg-open'), 0o755)
+  return `${bin}:${process.env.PATH}`
+}
+
+const opens = (what: string) => vi.waitFor(() => expect(readFileSync(opened, 'utf8')).toContain(what), 10_000)
+
+/** Keeps what the host pushes under a name; the answer reads it. */
+async function listen(
+  name:
+    | 'onAboutRequested'
+    | 'onChildWindowCloseOnUserIntent'
+    | 'onHandleSso'
+    | 'onProtocolAction'
+    | 'onSystemResume'
+    | 'onThemeUpdated',
+) {
+  const key = `heard-${name}`
+  await page.evaluate(
+    ([member, slot]) => {
+      const heard: unknown[] = ((window as unknown as Record<string, unknown[]>)[slot] = [])
+      window.desktopAPI?.[member]((...payload: unknown[]) =>
+        heard.push(...(payload.length ? payload : [null])),
+      )
+    },
+    [name, key] as const,
+  )
+  return (expected: unknown[]) =>
+    vi.waitFor(
+      async () =>
+        expect(
+          await page.evaluate((slot) => (window as unknown as Record<string, unknown>)[slot], key),
+        ).toEqual(expected),
+      10_000,
+    )
+}
+
+test('a link that starts the program waits for the page, and is handed over once', async () => {
+  const ask = () => page.evaluate(() => window.desktopAPI?.getPendingProtocolAction())
+  expect(await ask()).toEqual({ type: 'dial', number: '12' })
+  expect(await ask()).toBeNull()
+})
+
+test('a link given to a second start reaches the first, which comes back from the tray', async () => {
+  await page.locator('#email-input').waitFor()
+  const hears = await listen('onProtocolAction')
+  await program.desktop.closeMainWindow()
+  expect(await program.desktop.isMainWindowVisible()).toBe(false)
+  await program.startAgain('tel:+385 (1) 555-01')
+  await hears([{ type: 'dial', number: '+385155501' }])
+  expect(await program.desktop.isMainWindowVisible()).toBe(true)
+})
+
+test('a file from the PBX is reported ready, opened, and read by the page', async () => {
+  const seen = await page.evaluate(async (address) => {
+    const host = window.desktopAPI!
+    const save = async (name: string) => {
+      const ready = new Promise<{ localPath: string }>((resolve) => host.onFileReady(name, resolve))
+      const link = document.createElement('a')
+      link.href = URL.createObjectURL(await (await fetch(address)).blob())
+      link.download = name
+      link.click()
+      return (await ready).localPath
+    }
+    const path = await save('the plan.txt')
+    // The same file again is found, not saved a second time.
+    const again = await save('the plan.txt')
+    const content = await host.readLocalFile(`media-loader://local${encodeURI(path)}`)
+    const size = content.length
+    return {
+      path,
+      again,
+      content: new TextDecoder().decode(content),
+      isThere: await host.isFileAlreadyDownloaded('the plan.txt', size),
+      isOtherThere: await host.isFileAlreadyDownloaded('the plan.txt', size + 1),
+      isOpened: await host.openFile('the plan.txt', size),
+    }
+  }, `https://pbx.${sandbox.domain}/files/plan.txt`)
+  const path = join(downloads, 'the plan.txt')
+  expect(seen).toEqual({
+    path,
+    again: path,
+    content: file,
+    isThere: true,
+    isOtherThere: false,
+    isOpened: true,
+  })
+  await opens(path)
+})
+
+test('a download never replaces another file, and a recording goes to its own folder', async () => {
+  writeFileSync(join(downloads, 'notes.txt'), 'mine')
+  const path = await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        window.desktopAPI?.onFileReady('notes.txt', ({ localPath }) => resolve(localPath))
+        const href = URL.createObjectURL(new Blob(['somebody else’s']))
+        Object.assign(document.createElement('a'), { href, download: 'notes.txt' }).click()
+      }),
+  )
+  expect(path).toBe(join(downloads, 'notes (1).txt'))
+  expect(readFileSync(join(downloads, 'notes.txt'), 'utf8')).toBe('mine')
+
+  await page.evaluate(() => {
+    const url = URL.createObjectURL(new Blob(['moving pictures']))
+    window.desktopAPI?.downloadScreenRecording({ url, properties: { filename: '../../Mallory: talk?.webm' } })
+  })
+  const recording = join(downloads, 'meeting-recordings/Mallory_ talk_.webm')
+  await vi.waitFor(() => expect(existsSync(recording)).toBe(true), 10_000)
+  await opens(join(downloads, 'meeting-recordings'))
+})
+
+test('paths that lead out of the download folder are refused', async () => {
+  writeFileSync(join(program.home, 'private.txt'), 'secret')
+  symlinkSync(join(program.home, 'private.txt'), join(downloads, 'link.txt'))
+  symlinkSync(program.home, join(downloads, 'way out'))
+  const names = ['../../private.txt', 'link.txt', 'way out/private.txt', join(program.home, 'private.txt')]
+  const answers = await page.evaluate(async (paths) => {
+    const host = window.desktopAPI!
+    const ask = async (name: string) => [
+      await host.checkFileExists(name),
+      await host.getLocalFilePath(name),
+      await host.openFile(name, 6),
+      await host.openFileByPath(name).then(
+        () => 'opened',
+        () => 'refused',
+      ),
+    ]
+    const saved = await host.saveFileToDownloads('../stray.txt', new Uint8Array(1))
+    return [saved, ...(await Promise.all(paths.map(ask)))]
+  }, names)
+  expect(answers).toEqual([null, ...names.map(() => [false, null, false, 'refused'])])
+  expect(existsSync(join(program.home, 'Documents/stray.txt'))).toBe(false)
+  expect(readFileSync(opened, 'utf8')).not.toContain('private')
+})
+
+test('a sign-on in its own window comes back to the page, unless the user closes it', async () => {
+  const hears = await listen('onHandleSso')
+  const closed = await listen('onChildWindowCloseOnUserIntent')
+  const address = `https://pbx.${sandbox.domain}/auth/larkfield?device_type=1`
+  const open = async () => {
+    await page.evaluate((url) => void window.open(url, 'sso-login'), address)
+    return vi.waitFor(() => {
+      const found = program.browser
+        .contexts()[0]
+        ?.pages()
+        .find((other) => other.url() === address)
+      if (!found) throw new Error('The sign-on has no window')
+      return found
+    }, 10_000)
+  }
+  const first = await open()
+  expect(await first.evaluate(() => 'desktopAPI' in window)).toBe(false)
+  await first.getByText('Nobody').click()
+  await hears(['pelmo-auth://sso?error_code=196'])
+  await closed([])
+  await (await open()).close()
+  await closed(['sso-login'])
+})
+
+test('menus follow the language and the sign-in, and their items reach the page', async () => {
+  const { desktop } = program
+  const asked = await listen('onAboutRequested')
+  const labels = async () => {
+    const menus = await desktop.readMenu('application')
+    return menus.at(-1)?.items?.map(({ label }) => label)
+  }
+  await desktop.click('application', 'Help', 'About Varnok Zave')
+  await asked([null])
+  await page.evaluate(() => window.desktopAPI?.setLanguage('de-CH'))
+  await vi.waitFor(async () => expect(await labels()).toContain('Über Varnok Zave'), 10_000)
+  expect(await labels()).not.toContain('Feedback senden')
+  await page.evaluate(() => window.desktopAPI?.notifyAuthStateChanged(true))
+  await vi.waitFor(async () => expect(await labels()).toContain('Feedback senden'), 10_000)
+  await page.evaluate(() => window.desktopAPI?.notifyAuthStateChanged(false))
+  await vi.waitFor(async () => expect(await labels()).not.toContain('Feedback senden'), 10_000)
+  expect((await desktop.readMenu('tray')).map(({ label }) => label)).toEqual(['Anzeigen', 'Beenden'])
+})
+
+test('the switch for certificate errors is kept, and a restart can wait', async () => {
+  const [menu, item] = ['Erweitert', 'Zertifikatfehler ignorieren']
+  page.once('dialog', (dialog) => void dialog.dismiss())
+  await program.desktop.click('application', menu, item)
+  await page.evaluate(() => window.desktopAPI?.setLanguage('en'))
+  await vi.waitFor(async () => {
+    const advanced = (await program.desktop.readMenu('application')).find(({ label }) => label === 'Advanced')
+    expect(advanced?.items?.[0]).toEqual({ label: 'Ignore certificate errors', checked: true })
+  }, 10_000)
+})
+
+test('the log viewer opens in a window of its own and shows what is logged', async () => {
+  await program.desktop.click('application', 'Help', 'View logs')
+  const viewer = await vi.waitFor(() => {
+    const found = program.browser
+      .contexts()[0]
+      ?.pages()
+      .find((other) => other.url().endsWith('/log-viewer.html'))
+    if (!found) throw new Error('The log viewer has no window')
+    return found
+  }, 10_000)
+  await viewer.getByRole('log').waitFor()
+  await viewer.close()
+})
+
+test('the page hears of sleep and of a change of colours', async () => {
+  const wakes = await listen('onSystemResume')
+  const themes = await listen('onThemeUpdated')
+  await program.desktop.power('resume')
+  await wakes([null])
+  await page.emulateMedia({ colorScheme: 'dark' })
+  await themes(['Dark'])
+})
+
+test('two profiles run side by side, and each keeps its own settings', async () => {
+  const second = await openProgram({ home: program.home, args: ['--profile', 'Work 2'] })
+  const profile = join(program.home, '.config/Varnok Zave-Work2')
+  await second.page.evaluate(() => window.desktopAPI?.setLanguage('fr'))
+  await vi.waitFor(() => expect(readFileSync(join(profile, 'settings.json'), 'utf8')).toContain('fr'), 10_000)
+  expect(existsSync(join(profile, 'logs/Varnok Zave-Work2.log'))).toBe(true)
+  await second.stop({ keepHome: true })
+  expect(await page.evaluate(async () => (await window.desktopAPI?.getAppInfo())?.name)).toBe('Varnok Zave')
+})
+
+test('settings that were cut off in the middle don’t keep the program from starting', async () => {
+  const first = await openProgram()
+  await first.stop({ keepHome: true })
+  const settings = join(first.home, '.config/Varnok Zave/settings.json')
+  writeFileSync(settings, readFileSync(settings, 'utf8').slice(0, 20))
+  const second = await openProgram({ home: first.home })
+  expect(existsSync(`${settings}.damaged`)).toBe(true)
+  await second.stop()
+})

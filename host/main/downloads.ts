@@ -1,0 +1,69 @@
+// Saves what the pages download: files of chats where the pages find them again, recordings of meetings where the user
+// keeps those. No download ever replaces another file.
+import { session, shell, type DownloadItem } from 'electron'
+import { existsSync, mkdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import * as z from 'zod'
+import { handle } from '#host/main/requests.ts'
+import { state } from '#host/main/state.ts'
+import { pushToMain } from '#host/main/windows.ts'
+import type { MeetingRecordingInfo } from '#host/types/data.ts'
+import { dedupeFilePath, safeFileName } from '#host/utils/fileNames.ts'
+
+/** Recordings whose download was asked for, by their address. */
+const recordings = new Map<string, MeetingRecordingInfo['properties']>()
+/** Where running downloads go; nothing lies there yet. */
+const promised = new Set<string>()
+
+export const getMeetingRecordingsFolderPath = (): string =>
+  join(state.downloadsFolderPath, 'meeting-recordings')
+
+export function setupDownloads(): void {
+  const recordingInfo = z.object({
+    url: z.string(),
+    properties: z.object({ filename: z.string().min(1), destinationFolder: z.string().optional() }),
+  })
+  handle('downloadScreenRecording', { from: ['main'], args: [recordingInfo] }, ([info], sender) => {
+    recordings.set(info.url, info.properties)
+    sender.downloadURL(info.url)
+  })
+  session.defaultSession.on('will-download', (_event, item) => {
+    const recording = recordings.get(item.getURL())
+    recordings.delete(item.getURL())
+    if (recording) saveRecording(item, recording)
+    else saveChatFile(item)
+  })
+}
+
+function saveRecording(item: DownloadItem, recording: MeetingRecordingInfo['properties']): void {
+  // The name has the organiser's in it, as that person wrote it.
+  const name = safeFileName(recording.filename)
+  save(item, recording.destinationFolder ?? getMeetingRecordingsFolderPath(), name, (path) =>
+    shell.showItemInFolder(path),
+  )
+}
+
+function saveChatFile(item: DownloadItem): void {
+  const filename = item.getFilename()
+  const folder = state.chatDownloadFolderPath
+  const existing = join(folder, safeFileName(filename))
+  if (statSync(existing, { throwIfNoEntry: false })?.size === item.getTotalBytes()) {
+    item.cancel()
+    pushToMain('onFileReady', { filename, localPath: existing })
+    return
+  }
+  save(item, folder, safeFileName(filename), (localPath) =>
+    pushToMain('onFileReady', { filename, localPath }),
+  )
+}
+
+function save(item: DownloadItem, folder: string, name: string, onSaved: (path: string) => void): void {
+  mkdirSync(folder, { recursive: true })
+  const path = dedupeFilePath(join(folder, name), (place) => promised.has(place) || existsSync(place))
+  promised.add(path)
+  item.setSavePath(path)
+  item.once('done', (_event, outcome) => {
+    promised.delete(path)
+    if (outcome === 'completed') onSaved(path)
+  })
+}

@@ -1,0 +1,48 @@
+// What happens to the whole program while it runs: later starts, links from outside, and its end.
+import { app } from 'electron'
+import { devSettings } from '#host/main/devSettings.ts'
+import { focusWindow } from '#host/main/focusWindow.ts'
+import { createWindow } from '#host/main/mainWindow.ts'
+import { handleProtocolUrl } from '#host/main/protocolActions.ts'
+import { state } from '#host/main/state.ts'
+import { pushToMain } from '#host/main/windows.ts'
+import type { Settings } from '#host/services/settings.ts'
+import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
+
+/** In this time the page signs a contact-centre agent out; a user who quits hardly notices it. */
+const FAREWELL_MS = 300
+
+export function watchLifecycle(settings: Settings): void {
+  app.on('second-instance', (_event, argv) => {
+    focusWindow(state.mainWindow)
+    handleProtocolUrl(findProtocolUrlInArgv(argv))
+  })
+  // How macOS hands links over, also the one that starts the program.
+  app.on('open-url', (event, url) => {
+    event.preventDefault()
+    handleProtocolUrl(url)
+  })
+  app.on('activate', () => {
+    if (state.mainWindow) focusWindow(state.mainWindow)
+    else if (app.isReady()) void createWindow(settings)
+  })
+  app.on('before-quit', (event) => {
+    if (state.appQuitting) return
+    state.appQuitting = true
+    pushToMain('onAppQuit')
+    if (!state.isUserLoggedIn) return
+    event.preventDefault()
+    setTimeout(() => app.quit(), FAREWELL_MS)
+  })
+  app.on('window-all-closed', () => {
+    if (process.platform !== 'darwin') app.quit()
+  })
+  app.on('web-contents-created', (_event, contents) => {
+    contents.on('before-input-event', (event, { type, key, control, meta }) => {
+      if (type !== 'keyDown') return
+      if (devSettings.server && key === 'F12') contents.toggleDevTools()
+      // A reload ends the calls of the page, and the keys lie close to others.
+      if (app.isPackaged && (control || meta) && key.toLowerCase() === 'r') event.preventDefault()
+    })
+  })
+}

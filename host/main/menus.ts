@@ -1,0 +1,29 @@
+// Holds the menus of the moment. They follow the language, and whether somebody is signed in.
+import { Menu } from 'electron'
+import { openLogViewerWindow } from '#host/customWindows/logViewer.ts'
+import { state } from '#host/main/state.ts'
+import type { Settings } from '#host/services/settings.ts'
+import { log } from '#host/services/log/log.ts'
+import { buildContextMenu, buildMenu } from '#host/utils/menu.ts'
+
+/** For text fields. */
+export let contextMenu: ReturnType<typeof buildContextMenu> | undefined
+
+export const rebuildContextMenu = (): void => void (contextMenu = buildContextMenu())
+
+export function rebuildMenu(settings: Settings): void {
+  const menu = buildMenu({
+    settings,
+    updateManager: { isDisabled: state.areUpdatesDisabled },
+    getMainWindow: () => state.mainWindow,
+    isUserLoggedIn: state.isUserLoggedIn,
+    onViewLogs: openLogViewerWindow,
+    onSendFeedback: handleSendFeedback,
+  })
+  Menu.setApplicationMenu(menu)
+}
+
+/** The feedback window comes with its page. */
+function handleSendFeedback(): void {
+  log.error('Feedback cannot be sent: its window is not available')
+}

@@ -1,0 +1,26 @@
+// What pages may do with the machine. Pages from elsewhere share our storage, so only our own get camera and microphone,
+// and of all devices only headsets are offered.
+import { session } from 'electron'
+import { isOwnPage } from '#host/main/pages.ts'
+
+const supportedHeadsetDevices = ['plantronics', 'poly', 'sennheiser', 'epos', 'jabra', 'yealink']
+
+const isHeadset = ({ name }: { name: string }) =>
+  supportedHeadsetDevices.some((vendor) => name.toLowerCase().includes(vendor))
+
+export function setupPermissions(): void {
+  const { defaultSession } = session
+  defaultSession.setPermissionRequestHandler((_contents, _permission, decide, { requestingUrl }) =>
+    decide(isOwnPage(requestingUrl)),
+  )
+  defaultSession.setPermissionCheckHandler((_contents, _permission, origin) => isOwnPage(origin))
+  defaultSession.setDevicePermissionHandler(
+    ({ deviceType, device, origin }) =>
+      deviceType === 'hid' && 'name' in device && isOwnPage(origin) && isHeadset(device),
+  )
+  // The page asks with filters of its own; the user chose by plugging the headset in.
+  defaultSession.on('select-hid-device', (event, { deviceList }, choose) => {
+    event.preventDefault()
+    choose(deviceList.find(isHeadset)?.deviceId)
+  })
+}

@@ -1,0 +1,28 @@
+// Hands what a link from outside asks for to the main window's page: at once when it listens, otherwise when it asks.
+import { app } from 'electron'
+import { handle } from '#host/main/requests.ts'
+import { state } from '#host/main/state.ts'
+import { pushToMain } from '#host/main/windows.ts'
+import { parseProtocolUrl, SUPPORTED_PROTOCOLS } from '#host/utils/deepLinks.ts'
+
+export function handleProtocolUrl(url: string | undefined): void {
+  const action = url === undefined ? undefined : parseProtocolUrl(url)
+  if (!action) return
+  if (state.isPageReady) pushToMain('onProtocolAction', action)
+  else state.pendingProtocolAction = action
+}
+
+export function setupProtocolActions(): void {
+  handle('getPendingProtocolAction', { from: ['main'], args: [] }, () => {
+    const action = state.pendingProtocolAction ?? null
+    // The page asks after every sign-in, and would dial again.
+    state.pendingProtocolAction = undefined
+    return action
+  })
+}
+
+/** After an installation or an update. A user who then gives calls to another program keeps that choice. */
+export function registerProtocols(): void {
+  if (!app.isPackaged) return
+  for (const scheme of SUPPORTED_PROTOCOLS) app.setAsDefaultProtocolClient(scheme)
+}

@@ -1,0 +1,32 @@
+// Shows on the program's icon how much is unread, and draws attention to it when something new came that isn't muted.
+import { app, nativeImage } from 'electron'
+import * as z from 'zod'
+import { handle } from '#host/main/requests.ts'
+import { state } from '#host/main/state.ts'
+import { t } from '#host/utils/i18n.ts'
+
+export function setupUnreadCount(): void {
+  let lastNonMuted = 0
+  const args = [z.number(), z.string().optional(), z.number().optional()] as const
+  handle('updateNotificationCount', { from: ['main'], args: [...args] }, ([count, badge, nonMuted]) => {
+    const increased = nonMuted === undefined ? undefined : nonMuted > lastNonMuted
+    lastNonMuted = nonMuted ?? lastNonMuted
+    updateAppIconNotificationBadgeCount(count, badge, increased)
+  })
+}
+
+/** `badgeImage` is drawn by the page, for Windows; `nonMutedIncreased` may be unknown. */
+export function updateAppIconNotificationBadgeCount(
+  count: number,
+  badgeImage?: string,
+  nonMutedIncreased?: boolean,
+): void {
+  if (process.platform === 'darwin') {
+    app.dock?.setBadge(count > 0 ? String(count) : '')
+    if (nonMutedIncreased) app.dock?.bounce('informational')
+  } else if (process.platform === 'win32') {
+    const picture = badgeImage ? nativeImage.createFromDataURL(badgeImage) : null
+    state.mainWindow?.setOverlayIcon(picture, t('index.unread-notifications'))
+    state.mainWindow?.flashFrame(nonMutedIncreased ?? count > 0)
+  } else app.setBadgeCount(count)
+}
