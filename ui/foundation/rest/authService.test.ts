@@ -13,6 +13,7 @@ import { AuthService } from '#ui/foundation/rest/authService.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 
 const NORA = 'nora@larkfield.test'
+const API = 'https://pbx.larkfield.test/api/org'
 const whoAmI = { url: '/whoami' }
 
 let sandbox: Sandbox
@@ -53,7 +54,7 @@ afterEach(async () => {
 async function signInAsNora(): Promise<AuthService> {
   await TestClient.signIn(sandbox, NORA)
   const service = new AuthService()
-  service.initialize('https://pbx.larkfield.test/api/org', null, 'nora')
+  service.initialize(API, null, 'nora')
   await service.loginWithEmailAndPassword(NORA, 'larkfield', '', '')
   return service
 }
@@ -95,13 +96,19 @@ test('a refused renewal ends the sign-in', async () => {
   expect(TokenStorageService.getAccessToken('nora')).toBeNull()
 })
 
-test('what is under way when the user changes fails, and leaves no token to the next one', async () => {
+test.each([
+  ['another user signs in', (service: AuthService) => service.initialize(API, null, 'tomas')],
+  ['the user signs out', (service: AuthService) => service.close()],
+])('what is under way when %s fails, and leaves no token', async (_, end) => {
   const service = await signInAsNora()
   sandbox.control.expireRestTokens(NORA)
-  meanwhile = () => service.initialize('https://pbx.larkfield.test/api/org', null, 'tomas')
+  meanwhile = () => {
+    TokenStorageService.removeRestTokens('nora')
+    end(service)
+  }
   await expect(ask()).rejects.toThrow()
   expect(refreshes()).toBe(1)
-  expect(TokenStorageService.getAccessToken('tomas')).toBeNull()
+  expect(['nora', 'tomas'].map((user) => TokenStorageService.getAccessToken(user))).toEqual([null, null])
 })
 
 test.each([
@@ -112,7 +119,7 @@ test.each([
   const service = new AuthService()
   const failed = vi.fn()
   service.emitter.on('login_failed', failed)
-  service.initialize('https://pbx.larkfield.test/api/org', null, 'nora')
+  service.initialize(API, null, 'nora')
   await expect(service.loginWithEmailAndPassword(NORA, 'wrong', '', '')).rejects.toThrow(message)
   expect(failed).toHaveBeenCalledOnce()
 })

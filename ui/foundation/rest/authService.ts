@@ -37,6 +37,7 @@ export interface AuthEvents {
 }
 
 const NOT_INITIALIZED = 'Nobody has signed in to the REST API yet'
+const SESSION_ENDED = 'The session that asked for this has ended'
 
 /** Where the session's PBX answers REST requests. */
 export const getAuthAPIEndpoint = (): string => `https://${store.state.socket.serverIp}/api/org`
@@ -55,6 +56,12 @@ export class AuthService {
     this.#refresh = undefined
     if (authToken) TokenStorageService.setAccessToken(userId, authToken)
     this.#createApiClient()
+  }
+
+  /** At the end of a session: what is still under way fails, and no token of it is stored any more. */
+  close(): void {
+    this.#userId = ''
+    this.#refresh = undefined
   }
 
   loginWithEmailAndPassword(
@@ -127,7 +134,7 @@ export class AuthService {
 
   /** Tokens that arrive when somebody else has signed in belong to nobody here. */
   #storeTokens(userId: string, { access_token, refresh_token }: RestTokens): void {
-    if (userId !== this.#userId) throw new Error('Another user has signed in')
+    if (userId !== this.#userId) throw new Error(SESSION_ENDED)
     TokenStorageService.setAccessToken(userId, access_token)
     TokenStorageService.setRefreshToken(userId, refresh_token)
   }
@@ -143,7 +150,7 @@ export class AuthService {
   }
 
   onBeforeHTTPRequest(request: ApiRequest, userId: string): ApiRequest {
-    if (userId !== this.#userId) throw new Error('Another user has signed in')
+    if (userId !== this.#userId) throw new Error(SESSION_ENDED)
     const Authorization = bearer(userId)
     const headers = {
       ...request.headers,

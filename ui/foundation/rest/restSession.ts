@@ -24,7 +24,10 @@ export function startRestSession(service: AuthService): () => void {
     service.emitter.on('token_expired', () => void signIn(service)),
   ]
   void signIn(service)
-  return () => listeners.forEach((off) => off())
+  return () => {
+    service.close()
+    for (const off of listeners) off()
+  }
 }
 
 async function signIn(service: AuthService): Promise<void> {
