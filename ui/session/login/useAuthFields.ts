@@ -14,7 +14,8 @@ import { useHostField } from '#ui/session/login/useHostField.ts'
 
 const QUIET_PERIOD = 300
 
-export function useAuthFields() {
+/** @param filled called when the fields hold what is known, so that the user can go on */
+export function useAuthFields(filled: () => void) {
   const email = ref('')
   const password = ref('')
   const agentNumber = ref('')
@@ -63,6 +64,7 @@ export function useAuthFields() {
     if (!isStillShown()) return
     password.value ||= keptPassword || passwordInMemory(shown)
     agentPIN.value ||= keptPin
+    filled()
   }
 
   watch(

@@ -253,6 +253,7 @@ export function useLoginController() {
   }
 
   function updateLoginMode(mode: LoginModes): void {
+    clearAuthError()
     loginActor.send({ type: 'MODE.SWITCH', mode })
   }
 
