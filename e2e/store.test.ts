@@ -42,3 +42,15 @@ test('the sign-in leads back to the page that was asked for, and to the REST API
   await page.getByRole('log').waitFor()
   await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.startsWith('access-token-')))
 })
+
+test('whoever signs in next starts afresh', async () => {
+  const { page } = program
+  const [nora, next] = sandbox.accounts
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.getByText('Sign in with another account').click()
+  expect(path()).toBe('/login')
+  await signIn(page, sandbox, 1)
+  await page.getByText(next!.name).waitFor()
+  expect(path()).toBe('/')
+  expect(await page.getByText(nora!.name).count()).toBe(0)
+})

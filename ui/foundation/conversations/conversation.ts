@@ -39,8 +39,7 @@ export class Conversation {
 
   /** The chat partner's record, when the partner has left the directory. */
   get archived(): ArchivedUserRecord | undefined {
-    const userId = this.user_id
-    return userId === null ? undefined : store.state.archivedUsers.find((user) => user.user_id === userId)
+    return store.getters.archivedUsersById.get(this.user_id ?? '')
   }
 
   get remote_extension(): string | null {

@@ -69,13 +69,14 @@ export const rootGetters = {
     (id: string): DepartmentRecord | undefined =>
       state.v2Departments.find((department) => String(department.id) === id),
 
+  archivedUsersById: (state: State): ReadonlyMap<string, ArchivedUserRecord> =>
+    new Map(state.archivedUsers.map((user) => [user.user_id, user])),
   /** Those who have left the directory come as plain records, never as a `Contact`. */
   getContactByUserId:
     (state: State) =>
     (userId: string): Contact | ArchivedUserRecord | undefined =>
       userId
-        ? (state.contacts?.getByUserId(userId) ??
-          state.archivedUsers.find(({ user_id }) => user_id === userId))
+        ? (state.contacts?.getByUserId(userId) ?? store.getters.archivedUsersById.get(userId))
         : undefined,
   getContactByEmail:
     (state: State) =>

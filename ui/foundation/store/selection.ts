@@ -126,8 +126,7 @@ async function openChat({ id, group, remote = '' }: ChatSession): Promise<void> 
   const contact = store.state.contacts?.getByUserId(remote)
   if (group) await dispatch('selectSession', id)
   else if (contact) await dispatch('selectExtension', { extension: contact.extension })
-  else if (store.state.archivedUsers.some(({ user_id }) => user_id === remote))
-    await dispatch('selectArchived', remote)
+  else if (store.getters.archivedUsersById.has(remote)) await dispatch('selectArchived', remote)
 }
 
 function openEmptyChatPage(): Promise<void> {
