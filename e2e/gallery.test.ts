@@ -213,6 +213,20 @@ test('at twice the size nothing is cut off or out of reach', async () => {
   await button('Cancel').last().click()
 })
 
+test('several are chosen from a searched list by keys, and what is fixed stays', async () => {
+  const field = page.getByRole('combobox', { name: 'Departments', exact: true })
+  await field.focus()
+  await page.keyboard.type('lab')
+  await page.getByRole('option', { name: 'Laboratory' }).waitFor()
+  await press('Enter')
+  await button('Remove Laboratory').waitFor()
+  expect(await field.inputValue()).toBe('')
+  await press('Escape', 'Backspace', 'Backspace')
+  await button('Remove Laboratory').waitFor({ state: 'detached' })
+  // The last one left is a closed department, which nobody can take away.
+  await button('Remove Sales').waitFor()
+})
+
 test('a notice that still shows is not shown twice', async () => {
   for (let clicks = 0; clicks < 3; clicks++) await button('error').click()
   const notice = page.getByText('The server does not answer.')

@@ -11,5 +11,9 @@ const members = import.meta.glob<Component>('./Base*.vue', { import: 'default' }
 export function register(app: App): void {
   for (const [file, load] of Object.entries(members))
     app.component(file.slice('./'.length, -'.vue'.length), defineAsyncComponent(load))
+  app.component(
+    'MultiSelect',
+    defineAsyncComponent(() => import('#ui/shell/kit/MultiSelect.vue')),
+  )
   app.directive('tooltip', vOneTooltip).directive('title', vTitle).directive('visible', vVisible)
 }
