@@ -4,6 +4,7 @@ import { Conversation } from '#ui/foundation/conversations/conversation.ts'
 import { readClosedChats } from '#ui/foundation/store/closedChats.ts'
 import type { CallSession } from '#ui/foundation/store/neighbours.ts'
 import { store } from '#ui/foundation/store/store.ts'
+import { session } from '#ui/session/session.ts'
 
 type Predicate = (conversation: Conversation, index: number) => boolean
 
@@ -101,7 +102,7 @@ export class ConversationsList {
 
   /** The newest chat that is not closed. */
   findFirstActiveChatSession(): ChatSession | null {
-    const closed = new Set(readClosedChats(store.state.currentUser.user_id))
+    const closed = new Set(readClosedChats(session.currentUserId))
     const open = this.filter(({ chat_session }) => !!chat_session?.message && !closed.has(chat_session.id))
     return this.sortConversations(open)[0]?.chat_session ?? null
   }

@@ -8,6 +8,7 @@ import type { RootState, SelectedExtension } from '#ui/foundation/store/rootStat
 import { commit, dispatch, dispatchLater, laterState, store } from '#ui/foundation/store/store.ts'
 import { NavigationTab } from '#ui/foundation/store/values.ts'
 import { engine } from '#ui/session/engines/engines.ts'
+import { session } from '#ui/session/session.ts'
 
 const nothing = {
   selectedExtension: '',
@@ -119,7 +120,7 @@ export const selectionActions = {
 
 function saveClosedChats(closedChats: string[]): void {
   commit('SET_FIELDS', { closedChats })
-  storeClosedChats(store.state.currentUser.user_id, closedChats)
+  storeClosedChats(session.currentUserId, closedChats)
 }
 
 async function openChat({ id, group, remote = '' }: ChatSession): Promise<void> {
