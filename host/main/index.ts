@@ -29,6 +29,7 @@ import { setupLocalFileService } from '#host/services/localFiles.ts'
 import { log, openLog } from '#host/services/log/log.ts'
 import { setupLogService } from '#host/services/log/logService.ts'
 import { mediaLoaderScheme, registerMediaLoaderProtocol } from '#host/services/mediaLoader.ts'
+import { setupPopUps } from '#host/services/popUps.ts'
 import { readMsiConfig } from '#host/services/provisioning.ts'
 import { Settings } from '#host/services/settings.ts'
 import { setupDnsResolutionService } from '#host/services/srv.ts'
@@ -124,6 +125,7 @@ function answerPages(settings: Settings): void {
   setupRemoteDtmf()
   setupUnreadCount()
   setupRelays()
+  setupPopUps()
   registerDesktopServices(settings, commandLine.qelmServer)
   watchSystem()
   listenToPages()

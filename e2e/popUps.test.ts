@@ -1,0 +1,29 @@
+// A meeting invitation from the main window to its own small window and back.
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openProgram, type Program } from '#e2e/program.ts'
+
+let program: Program
+beforeAll(async () => {
+  program = await openProgram()
+})
+afterAll(() => program.stop())
+
+const popUps = () => program.browser.contexts().flatMap((context) => context.pages().slice(1))
+
+test('the answer to an invitation reaches the main window once, and the invitation goes', async () => {
+  const { page } = program
+  const answered = page.evaluate(
+    () => new Promise((resolve) => window.desktopAPI?.onMeetingInviteResponse('4711', resolve)),
+  )
+  const invite = () =>
+    page.evaluate(() => window.desktopAPI?.openMeetingInviteWindow('10:30', "Nora O'Brien", '4711'))
+  await invite()
+  await invite()
+  expect(popUps()).toHaveLength(1)
+
+  const dialog = popUps()[0]!.getByRole('alertdialog')
+  await dialog.getByText("Nora O'Brien").waitFor()
+  await dialog.getByRole('button').last().click()
+  expect(await answered).toBe(true)
+  await expect.poll(popUps).toHaveLength(0)
+})
