@@ -14,7 +14,7 @@ import { useLoginController } from '#ui/session/login/useLoginController.ts'
 import { logout } from '#ui/session/logout.ts'
 
 registerEngine('login', loginActor)
-Object.assign(desktopAPI!, {
+Object.assign(desktopAPI ?? {}, {
   resolveSrv: () => Promise.resolve([]),
   getMsiConfig: () => Promise.resolve({}),
 })

@@ -1,0 +1,72 @@
+// The running program on a bad link, and what it leaves behind when its user has signed out.
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startSandbox } from '#sandbox/index.ts'
+import type { Sandbox } from '#sandbox/types.ts'
+import { openProgram, type Program } from '#e2e/program.ts'
+import { signIn } from '#e2e/screens.ts'
+
+const [email, name] = ['nora@larkfield.test', 'Nora Lindqvist']
+let sandbox: Sandbox
+let program: Program
+/** What may be nowhere once the user has signed out. */
+const secrets = ['"password":"larkfield"', btoa('larkfield')]
+
+beforeAll(async () => {
+  sandbox = await startSandbox()
+  program = await openProgram({ sandbox })
+  const { page } = program
+  await page.evaluate(() => localStorage.setItem('log-verbose', 'true'))
+  await page.reload()
+  page.on('websocket', (socket) =>
+    socket.on('framereceived', ({ payload }) => {
+      secrets.push(...(String(payload).match(/[\da-f]{64,}/g) ?? []))
+    }),
+  )
+  await signIn(page, sandbox)
+})
+afterAll(async () => {
+  await program.stop()
+  await sandbox.close()
+})
+
+test.each<[string, () => void]>([
+  ['a link that is cut', () => sandbox.control.disconnect(email)],
+  ['a server that restarts', () => sandbox.control.restart(1000)],
+])('%s comes back without the user', async (_, fail) => {
+  const { page } = program
+  const works = async () => {
+    await page.getByRole('button', { name: 'Sign out' }).waitFor()
+    await page.getByText(name).waitFor()
+  }
+  await works()
+  const url = page.url()
+  const next = page.waitForEvent('websocket')
+  fail()
+  await next
+  await page.waitForURL(url)
+  await works()
+})
+
+test('a sign-out leaves no secret in page storage, profile folder or log', async () => {
+  const { page, home } = program
+  await page.getByRole('button', { name: 'Sign out' }).click()
+  await page.waitForURL((url) => url.pathname.startsWith('/login'))
+  const stored = await page.evaluate(() => ({ ...sessionStorage, ...localStorage }) as Record<string, string>)
+  await program.stop({ keepHome: true })
+
+  expect(secrets.length).toBeGreaterThan(4)
+  const tokens = ['cvpws', 'auth-token', 'sso-token', 'omni-token'].map((key) => stored[key] ?? '')
+  expect(tokens.join('')).toBe('')
+  const files = readdirSync(home, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+  expect(files.filter((path) => path.endsWith('.log'))).not.toEqual([])
+  const texts = {
+    'page storage': JSON.stringify(stored),
+    ...Object.fromEntries(files.map((path) => [path, readFileSync(path, 'latin1')])),
+  }
+  const tellers = Object.entries(texts).filter(([, text]) => secrets.some((secret) => text.includes(secret)))
+  expect(tellers.map(([place]) => place)).toEqual([])
+})

@@ -1,0 +1,13 @@
+// The page's dispatcher of proxy frames, with receivers that do nothing but count.
+import '#ui/testing/page.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { registerEngine, type Engines } from '#ui/session/engines/engines.ts'
+
+let count = 0
+export const taken = (): number => count
+
+const receiver = new Proxy({}, { get: (_, name) => (name === 'isSyncing' ? false : () => count++) })
+const names: (keyof Engines)[] = ['callManager', 'callPopup', 'chat', 'conferencing', 'sms']
+for (const name of names) registerEngine(name, receiver as never)
+
+export const dispatch = (text: string): void => CvproxyManager.handleResponse(text)
