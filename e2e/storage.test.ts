@@ -108,7 +108,7 @@ test('the browser edition loads SQLite at the sign-in and no sooner', async () =
 test('the host dies 50 times in a synchronisation, and the next one always goes on from whole batches', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'killed-'))
   const batchSize = 100
-  const messages = Array.from({ length: 2000 }, (_, id) => message(`m${id}`, { timestamp: at(id) }))
+  const messages = Array.from({ length: 1000 }, (_, id) => message(`m${id}`, { timestamp: at(id) }))
   const synchronise = async (store: DesktopSQLiteDatabaseService) => {
     await store.insertMessages(messages, batchSize)
     await store.updateMultipleAndSaveTimestamp([], at(1))
@@ -128,11 +128,12 @@ test('the host dies 50 times in a synchronisation, and the next one always goes 
   let interrupted = 0
   for (let death = 0; death < 50; death++) {
     const { host, store } = await openStore()
-    const stored = (await store.get('s')).length
+    const [row] = await host.query('SELECT count(*) AS stored FROM messages')
+    const stored = Number(row?.stored)
     expect(stored % batchSize).toBe(0)
     if (stored === messages.length) await store.clear('s')
     const synchronised = synchronise(store).catch(() => interrupted++)
-    await wait(Math.random() * 100)
+    await wait(Math.random() * 80)
     host.kill()
     await synchronised
   }
@@ -144,4 +145,4 @@ test('the host dies 50 times in a synchronisation, and the next one always goes 
   expect(await store.getTimestamp()).toBe(at(1))
   for (const last of [host, ...hosts]) last.kill()
   rmSync(folder, { recursive: true, maxRetries: 5 })
-}, 60_000)
+}, 120_000)

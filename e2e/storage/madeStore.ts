@@ -2,7 +2,7 @@
 // length. Tables are filled before they get their indexes, so a million messages take seconds.
 import { rmSync } from 'node:fs'
 import { DatabaseSync } from 'node:sqlite'
-import { indexesOn, searchIndexes } from '#ui/storage/schema/indexes.ts'
+import { indexesOn, partialIndexes } from '#ui/storage/schema/indexes.ts'
 import { chatTables, ftsTriggers, otherTables } from '#ui/storage/schema/schema.ts'
 
 const SCHEMA_VERSION = 3
@@ -35,7 +35,7 @@ export function makeStore(
   )
   addMessages(db, messages, random, () => conversation(Math.floor(random() ** 3 * conversations)))
   db.exec("INSERT INTO settings VALUES ('fts_rebuild_messages_fts', '1'); COMMIT")
-  for (const statement of [...indexesOn, ...searchIndexes]) db.exec(statement)
+  for (const statement of [...indexesOn, ...partialIndexes]) db.exec(statement)
   db.exec("INSERT INTO messages_fts (messages_fts) VALUES ('rebuild')")
   for (const { sql } of ftsTriggers) db.exec(sql)
   db.exec(`PRAGMA user_version = ${SCHEMA_VERSION}`)

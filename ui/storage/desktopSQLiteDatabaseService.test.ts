@@ -6,6 +6,7 @@ import { afterAll, describe, expect, test, vi } from 'vitest'
 import { databaseHost } from '#e2e/storage/databaseHost.ts'
 import { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 import { contract } from '#ui/storage/testing/contract.ts'
+import { at, file, message, session } from '#ui/storage/testing/records.ts'
 
 vi.spyOn(console, 'debug').mockReturnValue()
 
@@ -23,4 +24,41 @@ describe('the contract', () => {
   test.each(Object.entries(contract))('%s', async (_, { run, gives }) => {
     expect(await run(await openStore())).toEqual(gives)
   })
+})
+
+test('a rewritten message keeps the place of its file, until that is forgotten', async () => {
+  const store = await openStore()
+  expect(await store.getFilePath('m')).toBeNull()
+  await store.updateFilePath('m', 'plan (2).pdf')
+  await store.add(file('m', 'plan.pdf'))
+  await store.update(file('m', 'plan.pdf'))
+  expect(await store.getFilePath('m')).toBe('plan (2).pdf')
+  await store.updateFilePath('m', '')
+  expect(await store.getFilePath('m')).toBeNull()
+})
+
+test('a bulk load whose second batch fails says so, and keeps the first', async () => {
+  const host = databaseHost(folder)
+  let batches = 0
+  const writeBatch: typeof host.writeBatch = (statements) => {
+    const isLoad = statements[0]?.sql.startsWith('INSERT INTO messages ')
+    return isLoad && ++batches === 2 ? Promise.reject(new Error('disk full')) : host.writeBatch(statements)
+  }
+  const store = await openStore(undefined, { ...host, writeBatch })
+  const messages = Array.from({ length: 1001 }, (_, id) => message(`m${id}`))
+  await expect(store.addMultiple(messages)).rejects.toThrow('disk full')
+  expect(await store.get('s')).toHaveLength(500)
+  await store.addMultiple(messages)
+  expect(await store.get('s')).toHaveLength(1001)
+})
+
+test('sessions that can’t be stored leave the mark where it was', async () => {
+  const host = databaseHost(folder)
+  const writeBatch = vi.fn(host.writeBatch)
+  const store = await openStore(undefined, { ...host, writeBatch })
+  await store.updateMultipleAndSaveTimestamp([session('a')], at(1))
+  writeBatch.mockRejectedValueOnce(new Error('disk full'))
+  await store.updateMultipleAndSaveTimestamp([session('b')], at(2))
+  expect(await store.getTimestamp()).toBe(at(1))
+  expect(await store.getAllSessions()).toHaveLength(1)
 })

@@ -26,16 +26,22 @@ export const indexesOff = [
   createIndexMessageSessionThreadTimestamp,
 ]
 
-/**
- * What a search reads: the newest of many matches without looking at the others, and the names of files without the
- * messages between them. A statement uses them only when it repeats their condition word for word.
- */
+/** Which messages the partial indexes hold. A statement uses one only where it repeats the condition word for word. */
 export const isText = "type NOT IN ('event', 'voice') AND deleted = 0"
 export const isAttachment = "type IN ('file', 'voice')"
-export const searchIndexes = [
-  `CREATE INDEX IF NOT EXISTS idx_messages_search_text ON messages (timestamp) WHERE ${isText}`,
-  `CREATE INDEX IF NOT EXISTS idx_messages_search_attachment ON messages (type, deleted, timestamp, body)
+export const isEvent = "type = 'event'"
+export const isUnderWay = "status IN ('sent', 'delivered')"
+
+export const partialIndexes = [
+  // A search finds the newest of many matches without looking at the others.
+  `CREATE INDEX IF NOT EXISTS idx_messages_text ON messages (timestamp) WHERE ${isText}`,
+  // A search for file names reads no messages but these.
+  `CREATE INDEX IF NOT EXISTS idx_messages_attachment ON messages (type, deleted, timestamp, body)
     WHERE ${isAttachment}`,
+  `CREATE INDEX IF NOT EXISTS idx_messages_event ON messages (session_id, timestamp) WHERE ${isEvent}`,
+  // Of a long conversation only the end changes its status.
+  `CREATE INDEX IF NOT EXISTS idx_messages_under_way ON messages (session_id, thread_id, timestamp)
+    WHERE ${isUnderWay}`,
 ]
 
 export function isChatDbIndexingEnabled(): boolean {

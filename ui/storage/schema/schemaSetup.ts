@@ -1,6 +1,6 @@
 // Brings the user's file to the current schema, and keeps the settings that lie in it.
 import { logger } from '#ui/foundation/logger.ts'
-import { indexesOff, indexesOn, isChatDbIndexingEnabled, searchIndexes } from '#ui/storage/schema/indexes.ts'
+import { indexesOff, indexesOn, isChatDbIndexingEnabled, partialIndexes } from '#ui/storage/schema/indexes.ts'
 import { migrations } from '#ui/storage/schema/migrations/index.ts'
 import { runMigrations } from '#ui/storage/schema/runMigrations.ts'
 import { chatTables, FTS_INDEXES, ftsTriggers, otherTables } from '#ui/storage/schema/schema.ts'
@@ -29,7 +29,7 @@ export abstract class SchemaSetup extends Connection {
   async createIndexes(): Promise<void> {
     const started = Date.now()
     const indexesEnabled = isChatDbIndexingEnabled()
-    const statements = [...(indexesEnabled ? indexesOn : indexesOff), ...searchIndexes]
+    const statements = [...(indexesEnabled ? indexesOn : indexesOff), ...partialIndexes]
     await this.attempt(
       'Can not apply index mode',
       undefined,

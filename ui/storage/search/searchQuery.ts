@@ -10,7 +10,7 @@ import {
   like,
   type Condition,
 } from '#ui/storage/search/conditions.ts'
-import { messageColumns, selectColumns } from '#ui/storage/tables/messageRows.ts'
+import { selectColumns } from '#ui/storage/tables/messageRows.ts'
 
 export interface SearchQuery {
   sql: string
@@ -18,12 +18,13 @@ export interface SearchQuery {
 }
 
 const LIMIT = 100
-/** From this many matches on, it is faster to look through the newest messages than through the matches. */
+/** From this many matches on, the newest are looked through before the others: `RECENT` of them. */
 const MANY = 2000
+const RECENT = 20_000
 
-const SELECT_COLS = selectColumns('m')
-const OUTER_COLS = messageColumns.map((column) => (column === 'origin' ? '"from"' : column)).join(', ')
-const bestFirst = `ORDER BY fuzzy_score DESC, timestamp DESC LIMIT ${LIMIT}`
+const bestFirst = 'ORDER BY fuzzy_score DESC, m.timestamp DESC'
+
+const nothing = 'SELECT 0 AS id, 0 AS fuzzy_score WHERE 0'
 
 /** Words in double quotes are searched for as they stand. */
 export const isPhrase = (pattern: string): boolean => /^".*"$/s.test(pattern)
@@ -78,28 +79,31 @@ function buildTextQuery(match: string, conditions: Condition[], terms: string[])
   const filter = allOf(conditions)
   if (!match)
     return {
-      sql: `SELECT ${SELECT_COLS}, ${score.sql} AS fuzzy_score FROM messages AS m
-        WHERE ${isText} AND ${filter.sql} ${bestFirst}`,
+      sql: `SELECT m.rowid AS id, ${score.sql} AS fuzzy_score FROM messages AS m
+        WHERE ${isText} AND ${filter.sql} ${bestFirst} LIMIT ${LIMIT}`,
       params: [...score.params, ...filter.params],
     }
 
-  // Nothing ranks above the newest messages that hold every term. Where matches are many, these are found quickly by
-  // going back in time, and a full page of them is the result: the rest is looked at only when they are fewer.
+  // Nothing ranks above the newest messages that hold every term. Where matches are many, a full page of these is mostly
+  // found among the newest matches, and is the result: the others are looked at only when it isn't. A limit of 0 keeps
+  // SQLite from beginning with a part.
   const everyTerm = allOf([...conditions, ...terms.map(contains)])
   return {
     sql: `WITH newest AS MATERIALIZED (
-        SELECT ${SELECT_COLS}, ${terms.length} AS fuzzy_score
-        FROM (SELECT 1 FROM messages_fts WHERE messages_fts MATCH ? LIMIT 1 OFFSET ${MANY})
-        CROSS JOIN messages AS m INDEXED BY idx_messages_search_text
-        WHERE ${isText} AND +m.rowid IN (SELECT rowid FROM messages_fts WHERE messages_fts MATCH ?)
-          AND ${everyTerm.sql}
-        ORDER BY m.timestamp DESC LIMIT ${LIMIT}
+        SELECT recent.id, ${terms.length} AS fuzzy_score
+        FROM (
+          SELECT rowid AS id FROM messages
+          WHERE ${isText} AND +rowid IN (SELECT rowid FROM messages_fts WHERE messages_fts MATCH ?)
+          ORDER BY timestamp DESC
+          LIMIT coalesce((SELECT ${RECENT} FROM messages_fts WHERE messages_fts MATCH ? LIMIT 1 OFFSET ${MANY}), 0)
+        ) AS recent CROSS JOIN messages AS m ON m.rowid = recent.id
+        WHERE ${everyTerm.sql} LIMIT ${LIMIT}
       )
       SELECT * FROM newest UNION ALL SELECT * FROM (
-        SELECT ${SELECT_COLS}, ${score.sql} AS fuzzy_score
-        FROM (SELECT 1 WHERE (SELECT count(*) FROM newest) < ${LIMIT})
-        CROSS JOIN messages_fts CROSS JOIN messages AS m ON m.rowid = messages_fts.rowid
-        WHERE messages_fts MATCH ? AND ${isText} AND ${filter.sql} ${bestFirst}
+        SELECT m.rowid AS id, ${score.sql} AS fuzzy_score
+        FROM messages_fts CROSS JOIN messages AS m ON m.rowid = messages_fts.rowid
+        WHERE messages_fts MATCH ? AND ${isText} AND ${filter.sql}
+        ${bestFirst} LIMIT iif((SELECT count(*) FROM newest) < ${LIMIT}, ${LIMIT}, 0)
       )`,
     params: [match, match, ...everyTerm.params, ...score.params, match, ...filter.params],
   }
@@ -108,10 +112,9 @@ function buildTextQuery(match: string, conditions: Condition[], terms: string[])
 function buildAttachmentQuery(type: 'file' | 'voice', conditions: Condition[]): SearchQuery {
   const filter = allOf(conditions)
   return {
-    sql: `SELECT ${SELECT_COLS}, 0 AS fuzzy_score FROM messages AS m WHERE rowid IN (
-        SELECT rowid FROM messages AS m WHERE ${isAttachment} AND type = '${type}' AND deleted = 0 AND ${filter.sql}
-        ORDER BY timestamp DESC LIMIT ${LIMIT}
-      )`,
+    sql: `SELECT m.rowid AS id, 0 AS fuzzy_score FROM messages AS m
+      WHERE ${isAttachment} AND type = '${type}' AND deleted = 0 AND ${filter.sql}
+      ORDER BY m.timestamp DESC LIMIT ${LIMIT}`,
     params: filter.params,
   }
 }
@@ -125,11 +128,11 @@ function buildFuzzyScoreExpr(terms: string[]): Condition {
 
 /** A message that several parts found comes once, with its best rank. */
 function wrapWithOuterQuery(parts: SearchQuery[]): SearchQuery {
-  if (parts.length === 0) return { sql: `SELECT ${SELECT_COLS} FROM messages AS m WHERE 0`, params: [] }
+  const found = parts.map(({ sql }) => `SELECT * FROM (${sql})`).join(' UNION ALL ')
   return {
-    sql: `SELECT ${OUTER_COLS}, max(fuzzy_score) AS fuzzy_score
-      FROM (${parts.map(({ sql }) => `SELECT * FROM (${sql})`).join(' UNION ALL ')})
-      GROUP BY id ${bestFirst}`,
+    sql: `SELECT ${selectColumns('m')}
+      FROM (SELECT id, max(fuzzy_score) AS fuzzy_score FROM (${found || nothing}) GROUP BY id) AS found
+      CROSS JOIN messages AS m ON m.rowid = found.id ${bestFirst} LIMIT ${LIMIT}`,
     params: paramsOf(parts),
   }
 }

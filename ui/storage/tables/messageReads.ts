@@ -1,6 +1,7 @@
 // Reads chat messages, page by page. Messages of the same time keep the order in which they were stored.
 import type { SqlValue } from '#host/types/data.ts'
 import type { Message } from '#ui/chat/records/message.ts'
+import { isEvent } from '#ui/storage/schema/indexes.ts'
 import { SchemaSetup } from '#ui/storage/schema/schemaSetup.ts'
 import { filterFileMessagesByName } from '#ui/storage/search/fileNames.ts'
 import { createSearchQuery } from '#ui/storage/search/searchQuery.ts'
@@ -22,7 +23,7 @@ const getAfter = `${select} WHERE ${inSession} AND ${place} > ${placeOfMessage} 
 const getFirst = `${select} WHERE ${inSession} ${oldestFirst} LIMIT 1`
 const getMessageById = `${select} WHERE id = ?`
 const getLastAddedEvent = `${select}
-  WHERE ${inSession} AND type = 'event' AND body = 'added' ${newestFirst} LIMIT 1`
+  WHERE session_id = ? AND ${isEvent} AND body = 'added' ${newestFirst} LIMIT 1`
 const getThreadMessagesBefore = `${select}
   WHERE ${inThread} AND ${place} < ${placeOfMessage} ${newestFirst} LIMIT ?`
 const getThreadMessagesAfter = `${select}

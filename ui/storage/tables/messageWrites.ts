@@ -2,6 +2,7 @@
 // bulk load says when it failed, because the sender is told next that the messages have arrived.
 import { MessageStatus, type MessageRecord } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { isUnderWay } from '#ui/storage/schema/indexes.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
 import { MessageReads } from '#ui/storage/tables/messageReads.ts'
 import { messageColumns, messageValues } from '#ui/storage/tables/messageRows.ts'
@@ -23,15 +24,11 @@ const clearFromThread = 'DELETE FROM messages WHERE thread_id = ?'
 const deleteMsg = 'DELETE FROM messages WHERE id = ?'
 const asDeleted = "UPDATE messages SET deleted = 1, body = '', edited_timestamp = NULL"
 
-// The earlier messages of the same list follow, as far as they got less far: one that failed stays failed.
-const updateStatusCumulative = `UPDATE messages SET status = new.status
-  FROM (SELECT ? AS status, id, session_id, thread_id, timestamp FROM messages WHERE id = ?) AS new
-  WHERE messages.id = new.id OR (
-    messages.session_id = new.session_id AND messages.thread_id = new.thread_id
-    AND messages.timestamp <= new.timestamp
-    AND (messages.status = '${MessageStatus.SENT}'
-      OR messages.status = '${MessageStatus.DELIVERED}' AND new.status = '${MessageStatus.SEEN}')
-  )`
+// The earlier messages of the same list that had got less far: one that failed stays failed.
+const updateEarlierStatus = `UPDATE messages SET status = ?
+  FROM (SELECT session_id, thread_id, timestamp FROM messages WHERE id = ?) AS named
+  WHERE messages.session_id = named.session_id AND messages.thread_id = named.thread_id
+    AND messages.timestamp <= named.timestamp AND ${isUnderWay} AND status <> ?`
 
 export abstract class MessageWrites extends MessageReads {
   /** How many messages a bulk load stores together, and the pause that lets the page do other things in between. */
@@ -102,8 +99,12 @@ export abstract class MessageWrites extends MessageReads {
   }
 
   updateStatusCumulative(messageId: string, status: string): Promise<void> {
-    const failure = 'SQL error on cumulative updating messages status'
-    return this.attemptWrite(failure, updateStatusCumulative, [status, messageId])
+    const statements = [{ sql: updateStatus, params: [status, messageId] }]
+    if (status === MessageStatus.DELIVERED || status === MessageStatus.SEEN)
+      statements.push({ sql: updateEarlierStatus, params: [status, messageId, status] })
+    return this.attempt('SQL error on cumulative updating messages status', undefined, () =>
+      this.writeBatch(statements),
+    )
   }
 
   updateEditStatus(messageId: string, content: string, timestamp: bigint, newType: string): Promise<void> {

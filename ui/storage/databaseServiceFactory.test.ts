@@ -1,0 +1,76 @@
+import '#ui/testing/desktopPage.ts'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { databaseHost } from '#e2e/storage/databaseHost.ts'
+import { disconnectDatabase, initDatabase } from '#ui/chat/chatDatabase.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
+import { message } from '#ui/storage/testing/records.ts'
+
+vi.spyOn(console, 'debug').mockReturnValue()
+vi.spyOn(console, 'error').mockReturnValue()
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'factory-'))
+  Object.assign(desktopAPI!, databaseHost(folder))
+})
+afterEach(() => {
+  disconnectDatabase()
+  rmSync(folder, { recursive: true })
+})
+
+test('who asks before the sign-in gets the user’s store', async () => {
+  const early = DatabaseServiceFactory.create()
+  expect(() => DatabaseServiceFactory.get()).toThrow('Database not initialzied')
+  await initDatabase('anna.db')
+  expect((await early).dbName).toBe('anna.db')
+  expect(DatabaseServiceFactory.get()).toBe(await early)
+  expect(await DatabaseServiceFactory.create('other.db')).toBe(await early)
+})
+
+test('what one user’s page still writes doesn’t reach the next user’s file', async () => {
+  await initDatabase('anna.db')
+  const late = DatabaseServiceFactory.get()
+  await initDatabase('ben.db')
+  await late.add(message('late'))
+  await expect(late.addMultiple([message('late')])).rejects.toThrow('The database is closed')
+  expect(await DatabaseServiceFactory.get().get('s')).toEqual([])
+})
+
+test('a session that ends while its store is being opened leaves nothing open', async () => {
+  const host = databaseHost(folder)
+  const connectDatabase = vi.fn(host.connectDatabase).mockImplementationOnce((name) => {
+    disconnectDatabase()
+    return host.connectDatabase(name)
+  })
+  Object.assign(desktopAPI!, { ...host, connectDatabase })
+  await expect(initDatabase('anna.db')).rejects.toThrow('The database is closed')
+  expect(() => DatabaseServiceFactory.get()).toThrow('Database not initialzied')
+  await initDatabase('ben.db')
+  expect(DatabaseServiceFactory.get().dbName).toBe('ben.db')
+})
+
+test('a store that can’t be opened is forgotten, and the next try can succeed', async () => {
+  const connectDatabase = vi.fn().mockRejectedValueOnce(new Error('disk full'))
+  const host = databaseHost(folder)
+  Object.assign(desktopAPI!, {
+    ...host,
+    connectDatabase: connectDatabase.mockImplementation(host.connectDatabase),
+  })
+  await expect(initDatabase('anna.db')).rejects.toThrow('disk full')
+  await initDatabase('anna.db')
+  expect(DatabaseServiceFactory.get().dbName).toBe('anna.db')
+})
+
+test('a synchronisation from the start begins with an empty store', async () => {
+  await initDatabase('anna.db')
+  const old = DatabaseServiceFactory.get()
+  await old.add(message('m'))
+  DatabaseServiceFactory.disconnect()
+  await old.clearDatabase()
+  await initDatabase('anna.db')
+  expect(await DatabaseServiceFactory.get().peek('s')).toBe(false)
+})
