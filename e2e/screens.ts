@@ -24,8 +24,15 @@ export const screens: Record<string, OpenScreen> = {
     await screens.home?.(page, sandbox)
     await page.evaluate(() => localStorage.setItem('log-verbose', 'true'))
     await page.goto(new URL('/help/logs', page.url()).href)
-    await page.waitForURL((url) => url.pathname.startsWith('/login') || url.pathname === '/help/logs')
+    await page.getByRole('log').locator('time').first().waitFor()
+  },
+  'log-viewer': async (page, sandbox) => {
     await screens.home?.(page, sandbox)
-    await page.getByRole('log').getByText('AUTH_SUCCESS').waitFor()
+    await page.goto(new URL('/log-viewer.html', page.url()).href)
+    await page.getByRole('log').locator('time').first().waitFor()
+  },
+  'click-to-dial': async (page) => {
+    await page.goto(new URL('/click-to-dial.html?fwdnum=pauserec', page.url()).href)
+    await page.getByRole('heading').waitFor()
   },
 }

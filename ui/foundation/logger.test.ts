@@ -66,7 +66,7 @@ test('a failing transport or listener keeps nobody else from an entry', () => {
   off()
   log.app.error('two')
   expect(seen).toEqual(['one', 'one too', 'two too'])
-  expect(() => log.category('foo')).toThrow('Unknown log category: foo')
+  expect(() => log.category('foo' as never)).toThrow('Unknown log category: foo')
 })
 
 test('the console shows time, level and category, and data only where there is some', () => {

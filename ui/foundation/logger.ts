@@ -92,8 +92,8 @@ export class LoggerService {
     if (console) this.enableConsole(consoleLevel)
   }
 
-  /** For a name that is only known at run time. */
-  category(name: string): CategoryLogger {
+  /** For a name that comes from a variable. */
+  category(name: LogCategoryName): CategoryLogger {
     const category = this.#categories.get(name)
     if (!category) throw new Error(`Unknown log category: ${name}`)
     return category
