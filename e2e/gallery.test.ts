@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { AxeResults } from 'axe-core'
 import { findBrowser } from '#electron-local/browser.ts'
 
@@ -16,6 +16,8 @@ const axe = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
 let server: PreviewServer
 let browser: Browser
 let page: Page
+const errors: string[] = []
+const SIZE = { width: 1100, height: 800 }
 
 beforeAll(async () => {
   const options = {
@@ -27,6 +29,9 @@ beforeAll(async () => {
   await build({ ...options, build: { outDir, rolldownOptions: { input } } })
   server = await preview({ ...options, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
   browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+  page = await browser.newPage({ viewport: SIZE })
+  page.on('pageerror', ({ message }) => errors.push(message))
+  await page.goto(`${server.resolvedUrls?.local[0] ?? ''}gallery.html`)
 })
 
 afterAll(async () => {
@@ -35,17 +40,10 @@ afterAll(async () => {
   rmSync(outDir, { recursive: true, force: true })
 })
 
-const errors: string[] = []
-beforeEach(async () => {
-  page = await browser.newPage({ viewport: { width: 1100, height: 800 } })
-  errors.length = 0
-  page.on('pageerror', ({ message }) => errors.push(message))
-  await page.goto(`${server.resolvedUrls?.local[0] ?? ''}gallery.html`)
-  await page.getByRole('heading', { name: 'Buttons' }).waitFor()
-  return async () => {
-    await page.close()
-    expect(errors).toEqual([])
-  }
+// Every test leaves the page with all layers closed, so that it is loaded once.
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') await page.reload()
+  expect(errors.splice(0)).toEqual([])
 })
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -53,6 +51,24 @@ const focused = () => page.evaluate(() => document.activeElement?.textContent.tr
 const press = async (...keys: string[]) => {
   for (const key of keys) await page.keyboard.press(key)
 }
+
+test('the Tab key reaches every control, and each can be seen', async () => {
+  const seen = new Set<string>()
+  for (let presses = 0; presses < 200; presses++) {
+    await press('Tab')
+    const stop = await page.evaluate(() => {
+      const element = document.activeElement
+      if (!element || element === document.body) return null
+      const { top, bottom, left, right, width } = element.getBoundingClientRect()
+      const isInView = top < innerHeight && bottom > 0 && left < innerWidth && right > 0 && width > 0
+      return { name: element.outerHTML.slice(0, 300), isInView }
+    })
+    if (!stop) break
+    expect(stop).toMatchObject({ isInView: true })
+    seen.add(stop.name)
+  }
+  expect(seen.size).toBeGreaterThan(60)
+})
 
 async function seriousViolations(part: string): Promise<string[]> {
   const { violations } = await page.evaluate<AxeResults>(`axe.run(${JSON.stringify(part)})`)
@@ -79,24 +95,8 @@ test.each(['Light', 'Dark', 'Navy Blue'])('everyone can read and use it in the t
   await button('Not to be asked again').click()
   await page.getByRole('dialog').waitFor()
   expect(await seriousViolations('[role="dialog"], [data-sonner-toast]')).toEqual([])
-})
-
-test('the Tab key reaches every control, and each can be seen', async () => {
-  const seen = new Set<string>()
-  for (let presses = 0; presses < 200; presses++) {
-    await press('Tab')
-    const stop = await page.evaluate(() => {
-      const element = document.activeElement
-      if (!element || element === document.body) return null
-      const { top, bottom, left, right, width } = element.getBoundingClientRect()
-      const isInView = top < innerHeight && bottom > 0 && left < innerWidth && right > 0 && width > 0
-      return { name: element.outerHTML.slice(0, 300), isInView }
-    })
-    if (!stop) break
-    expect(stop).toMatchObject({ isInView: true })
-    seen.add(stop.name)
-  }
-  expect(seen.size).toBeGreaterThan(60)
+  await press('Escape')
+  await page.emulateMedia({ reducedMotion: null })
 })
 
 test('a menu is driven by keys, and Escape closes one layer at a time', async () => {
@@ -211,6 +211,7 @@ test('at twice the size nothing is cut off or out of reach', async () => {
   await button('Actions').click()
   await page.getByRole('menuitem', { name: 'Delete…' }).click()
   await button('Cancel').last().click()
+  await page.setViewportSize(SIZE)
 })
 
 test('several are chosen from a searched list by keys, and what is fixed stays', async () => {
