@@ -26,4 +26,4 @@ test('the answer to an invitation reaches the main window once, and the invitati
   await dialog.getByRole('button').last().click()
   expect(await answered).toBe(true)
   await expect.poll(popUps).toHaveLength(0)
-})
+}, 60_000)

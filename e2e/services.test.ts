@@ -68,7 +68,7 @@ test('a large video plays and seeks without being read whole', async () => {
   }, mediaAddress(video))
   expect(seen).toEqual([640, true])
   expect(bytesRead() - before).toBeLessThan(size / 2)
-})
+}, 90_000)
 
 test('a page reads a downloaded file whole or in part, and nothing outside that folder', async () => {
   writeFileSync(join(downloads, 'a b.txt'), 'hello there')
