@@ -111,6 +111,14 @@ test.each([
   expect(['nora', 'tomas'].map((user) => TokenStorageService.getAccessToken(user))).toEqual([null, null])
 })
 
+test('a single sign-on that the user left behind signs nobody else in', async () => {
+  const service = await signInAsNora()
+  const late = service.loginWithSSO('token of Nora', '', '')
+  service.initialize(API, null, 'tomas')
+  await expect(late).rejects.toThrow()
+  expect(asked.filter((path) => path === '/api/v2/login')).toHaveLength(1)
+})
+
 test.each([
   [{ kind: 'answer', status: 502 } as const, 'Failed to login: Request failed with status 502'],
   [undefined, 'Failed to login: Request failed with status 401'],

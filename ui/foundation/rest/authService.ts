@@ -81,12 +81,14 @@ export class AuthService {
   }
 
   async loginWithSSO(token: string, agentNumber: string, agentPin: string): Promise<RestTokens> {
+    const userId = this.#userId
     const payload = { token: await getSSOApiTokenHash(token), ...agentFields(agentNumber, agentPin) }
+    if (userId !== this.#userId) throw new Error(SESSION_ENDED)
     return this.performLogin({ type: LoginType.SSO_TOKEN_AUTH, payload })
   }
 
   async performLogin(loginRequest: RestLoginRequest): Promise<RestTokens> {
-    if (!this.#clients.apiClient) throw new Error(NOT_INITIALIZED)
+    if (!this.#userId || !this.#clients.apiClient) throw new Error(NOT_INITIALIZED)
     const userId = this.#userId
     try {
       const tokens = await this.#requestTokens(REST_LOGIN_PATH, loginRequest)
