@@ -63,7 +63,7 @@ export function messageValues(message: MessageRecord): SqlValue[] | null {
   ]
 }
 
-const asText = (content: unknown): string => (typeof content === 'string' ? content : toJson(content ?? ''))
+const asText = (content: unknown = ''): string => (typeof content === 'string' ? content : toJson(content))
 
 export function createMessage(row: SqlRow): MessageReplyPayload {
   const timestamp = normalizeTimestamp(row.timestamp)

@@ -4,7 +4,7 @@ import { SMS_FETCH_MORE_MESSAGES_LIMIT, type SMSConversation, type SMSMessage } 
 import { toJson } from '#ui/storage/json.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
 import { MeetingTables } from '#ui/storage/tables/meetings.ts'
-import { text } from '#ui/storage/tables/messageRows.ts'
+import { normalizeTimestamp, text } from '#ui/storage/tables/messageRows.ts'
 
 const smsSessionsGetAll = 'SELECT data FROM sms_sessions'
 const smsSessionsGetById = 'SELECT data FROM sms_sessions WHERE id = ?'
@@ -29,7 +29,7 @@ export abstract class SmsTables extends MeetingTables {
   getSmsTimestamp(): Promise<bigint> {
     return this.attempt('Error getting SMS timestamp', 0n, async () => {
       const [row] = await this.query(smsGetTimestamp)
-      return BigInt(text(row?.value))
+      return normalizeTimestamp(row?.value ?? 0)
     })
   }
 
@@ -121,7 +121,7 @@ export abstract class SmsTables extends MeetingTables {
   getSmsSessionLastMessageTimestamp(sessionId: string): Promise<bigint | null> {
     return this.attempt('Error getting SMS session last message timestamp', null, async () => {
       const [row] = await this.query(smsSessionMessageTimestampGet, [sessionId])
-      return row ? BigInt(String(row.timestamp)) : null
+      return row ? normalizeTimestamp(row.timestamp) : null
     })
   }
 

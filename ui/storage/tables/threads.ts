@@ -20,7 +20,7 @@ const sessionThreadsUnreadCount = `${totalThreadsUnreadCount} WHERE session_id =
 export abstract class ThreadTable extends MessageWrites {
   /** One that can't be stored doesn't keep the others out. */
   async updateMultiple(threads: Thread[]): Promise<void> {
-    for (const thread of threads) await this.updateSingle(thread)
+    await Promise.all(threads.map((thread) => this.updateSingle(thread)))
   }
 
   updateSingle(thread: Thread): Promise<void> {
