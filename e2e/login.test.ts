@@ -38,6 +38,9 @@ beforeEach(async () => {
   await page.locator('#email-input').waitFor()
 })
 
+/** For what takes a program of its own. */
+const slow = { timeout: 20_000 }
+
 const address = (mailbox: string) => `${mailbox}@larkfield.test`
 async function submit(mailbox: string, password = 'larkfield', on = page): Promise<void> {
   await on.locator('#email-input').fill(address(mailbox))
@@ -147,6 +150,16 @@ test('saved accounts are one key away, and each can be another', async () => {
   await signOut()
 })
 
+test('a program that was closed signs in again by itself', async () => {
+  const first = await openProgram({ sandbox })
+  await submit('tomasz', 'larkfield', first.page)
+  await arriveAs('Tomasz Wiśniewski', first.page)
+  await first.stop({ keepHome: true })
+  const second = await openProgram({ sandbox, home: first.home })
+  await arriveAs('Tomasz Wiśniewski', second.page)
+  await second.stop()
+}, 90_000)
+
 test('where the first server is away, the next one is tried', async () => {
   sandbox.control.announce([
     { host: 'gone.invalid', priority: 1, weight: 1 },
@@ -185,6 +198,26 @@ test('a sign-out leaves no secret in page storage, profile folder or log', async
   })
   expect(leaks.map(({ name }) => name)).toEqual([])
   expect(program.output()).not.toContain('Weather-Station-7')
+})
+
+test('single sign-on opens a window of its own, which the user may close', async () => {
+  await page.getByRole('button', { name: 'Single sign-on' }).click()
+  await page.locator('#host-input').fill('pbx.larkfield.test')
+  const openProvider = async () => {
+    await page.getByRole('button', { name: /Larkfield ID/ }).click()
+    const pages = () => program.browser.contexts().flatMap((context) => context.pages())
+    await expect.poll(() => pages().some((window) => window.url().includes('/auth/')), slow).toBe(true)
+    return pages().find((window) => window.url().includes('/auth/'))!
+  }
+  await (await openProvider()).close()
+  await page.getByRole('button', { name: /Larkfield ID/ }).waitFor()
+
+  const provider = await openProvider()
+  await provider.getByRole('button', { name: /Sofia/ }).click()
+  await arriveAs('Sofia Papadopoulou')
+  expect(program.output()).not.toMatch(/sso_token=/)
+  await signOut()
+  await page.getByRole('button', { name: /Larkfield ID/ }).waitFor()
 })
 
 test("single sign-on leads to the identity provider and back, and takes no stranger's token", async () => {

@@ -149,6 +149,9 @@ export function useLoginController() {
     if (wasDisplacedByNewerSession()) return
     const isReady = await prepare(async () => {
       await dispatch('socket/storeUserToken', authToken() ?? '')
+      // The token is for the server that gave it, whatever was typed since.
+      const host = loginActor.getSnapshot().context.userAccount?.host
+      if (host) await dispatch('socket/setServerIp', host)
       await recallAgentPin()
       return setEdition()
     })
