@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import type { CvproxyCommands } from '#ui/session/proxyEvents.ts'
-import { logout } from '#ui/session/logout.ts'
+import { logout } from '#ui/session/end/logout.ts'
 
 vi.hoisted(() => localStorage.setItem('log-verbose', 'true'))
 

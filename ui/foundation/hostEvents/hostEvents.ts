@@ -16,7 +16,7 @@ import { RouteNames } from '#ui/foundation/router/routeNames.ts'
 import { dispatch } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { engine } from '#ui/session/engines/engines.ts'
-import { agentLogout } from '#ui/session/logout.ts'
+import { agentLogout } from '#ui/session/end/logout.ts'
 
 /** Under this name the host reports what the user chose in the presence pop-up. */
 const presenceWindowId = 'presence-status-window'

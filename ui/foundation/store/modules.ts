@@ -1,7 +1,7 @@
 // The modules of the root store. A new module is one line here.
 import { preferences } from '#ui/foundation/preferences/preferences.ts'
 import { media } from '#ui/foundation/store/media.ts'
-import { presence } from '#ui/session/presenceModule.ts'
+import { presence } from '#ui/session/presence/presenceModule.ts'
 import { socket } from '#ui/session/socket.ts'
 import { callhistory } from '#ui/storage/callHistory/callHistoryStore.ts'
 

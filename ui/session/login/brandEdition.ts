@@ -8,7 +8,7 @@ import { commit, store } from '#ui/foundation/store/store.ts'
 import { ApiErrorType, getEditionErrorDescription } from '#ui/session/errorTexts.ts'
 import { buildWebUrl } from '#ui/session/login/hosts.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
-import { setVarnokTypeAndEdition, updateClientName } from '#ui/session/webauth.ts'
+import { setVarnokTypeAndEdition, updateClientName } from '#ui/session/signIn/webauth.ts'
 
 const LOOKUP_TIMEOUT = 10_000
 

@@ -7,7 +7,7 @@ import { rememberSsoStart, type SsoStart } from '#ui/session/login/ssoStart.ts'
 import { SocketState } from '#ui/session/socket.ts'
 
 export { Auth } from '#ui/session/login/auth.ts'
-export { logout } from '#ui/session/logout.ts'
+export { logout } from '#ui/session/end/logout.ts'
 
 /** The link counts as connected again, so that the view shows and not the progress of the sign-in. */
 export async function navigateToFirstTimeLogin(): Promise<void> {

@@ -23,7 +23,7 @@ import { handleAuthError, handleSSOAuthError } from '#ui/session/login/refusals.
 import { connectToServer } from '#ui/session/login/serverConnection.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
-import { NetworkEvents, networkMonitor } from '#ui/session/networkMonitor.ts'
+import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
 
 const BRAND_RETRY_DELAY = 5000

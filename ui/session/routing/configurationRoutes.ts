@@ -18,7 +18,7 @@ import {
   type PauseReasonsReply,
 } from '#ui/session/contactCentre.wire.ts'
 import { engine } from '#ui/session/engines/engines.ts'
-import { reload } from '#ui/session/pbxData.ts'
+import { reload } from '#ui/session/requests/pbxData.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/session/session.ts'
 

@@ -11,7 +11,7 @@ import { store } from '#ui/foundation/store/store.ts'
 import { registerEngine } from '#ui/session/engines/engines.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
 import { useLoginController } from '#ui/session/login/useLoginController.ts'
-import { logout } from '#ui/session/logout.ts'
+import { logout } from '#ui/session/end/logout.ts'
 
 registerEngine('login', loginActor)
 Object.assign(desktopAPI ?? {}, {

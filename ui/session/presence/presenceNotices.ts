@@ -2,7 +2,7 @@
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { engine } from '#ui/session/engines/engines.ts'
-import type { PresenceContainer } from '#ui/session/presence.ts'
+import type { PresenceContainer } from '#ui/session/presence/presence.ts'
 import type { PresenceEvent } from '#ui/session/presence.wire.ts'
 import { session } from '#ui/session/session.ts'
 

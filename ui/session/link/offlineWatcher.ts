@@ -1,6 +1,6 @@
 // Gives the link up when the network stays away. A short gap is no reason: the link may well survive it.
 import { logger } from '#ui/foundation/logger.ts'
-import { NetworkEvents, networkMonitor } from '#ui/session/networkMonitor.ts'
+import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 
 const OFFLINE_CLOSE_DELAY_MS = 10_000
 

@@ -3,9 +3,9 @@
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/foundation/store/store.ts'
 import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/session/authCrypto.ts'
-import { editionFields } from '#ui/session/editionFields.ts'
+import { editionFields } from '#ui/session/signIn/editionFields.ts'
 import { engine } from '#ui/session/engines/engines.ts'
-import { currentLink, send } from '#ui/session/link.ts'
+import { currentLink, send } from '#ui/session/link/link.ts'
 import type {
   LoginAction,
   LoginIdentity,
@@ -25,7 +25,7 @@ import {
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { session } from '#ui/session/session.ts'
 import { SocketState } from '#ui/session/socket.ts'
-import { webauth } from '#ui/session/webauth.ts'
+import { webauth } from '#ui/session/signIn/webauth.ts'
 
 /** What the client can do at a login, as the numbers of bits. */
 const supportedFeatures = { TWO_FACTOR_AUTH: 0 }

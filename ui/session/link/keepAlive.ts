@@ -1,7 +1,7 @@
 // Watches over the link while somebody is signed in.
-import { CvproxyHeartbeat } from '#ui/session/cvproxyHeartbeat.ts'
-import { send } from '#ui/session/link.ts'
-import { OfflineWatcher } from '#ui/session/offlineWatcher.ts'
+import { CvproxyHeartbeat } from '#ui/session/link/cvproxyHeartbeat.ts'
+import { send } from '#ui/session/link/link.ts'
+import { OfflineWatcher } from '#ui/session/link/offlineWatcher.ts'
 
 let onDead = (): void => undefined
 

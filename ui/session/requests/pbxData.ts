@@ -2,7 +2,7 @@
 import { store } from '#ui/foundation/store/store.ts'
 import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
 import type { CombinedRequest } from '#ui/session/cvproxy.wire.ts'
-import { send } from '#ui/session/link.ts'
+import { send } from '#ui/session/link/link.ts'
 
 export const INIT_ACTION_ID = 'varnok_web_init'
 

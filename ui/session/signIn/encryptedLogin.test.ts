@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { AuthCryptoService, bytesToHex, deriveSecretKey, rot13, textToBytes } from '#ui/session/authCrypto.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import type { AcceptedLogin } from '#ui/session/proxyEvents.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
@@ -16,7 +17,7 @@ const { emitter } = CvproxyManager
 const account = { edition: 1, agent: undefined as { number: string; pin?: string } | undefined }
 const context = { userAccount: account as typeof account | null, editionsOnlyAuth: false }
 const machine = { value: 'authenticating', context }
-const login = fakeEngine('login', { getSnapshot: () => machine as never })
+fakeEngine('login', { getSnapshot: () => machine as never })
 
 /** The cipher of a login with that identity. */
 const cipherOf = async (identity: string) =>
@@ -37,6 +38,8 @@ async function sentLogin(): Promise<Record<string, unknown>> {
 
 beforeEach(async () => {
   localStorage.clear()
+  TokenStorageService.removeAuthToken()
+  TokenStorageService.setSSOToken('')
   Object.assign(machine, { value: 'authenticating' })
   Object.assign(context, { userAccount: { ...account }, editionsOnlyAuth: false })
   for (const field of ['Email', 'Password', 'Token'] as const) await dispatch(`socket/storeUser${field}`, '')
@@ -49,12 +52,13 @@ test.each([
   ['e-mail and password', {}, { action: 'auth', email, password: 'pä55' }],
   [
     'a device that the second factor remembers',
-    { 'auth-token': 'mine' },
+    { authToken: 'mine' },
     { action: 'tfa_auth', otp_code: '42' },
   ],
-  ['single sign-on, whatever else is known', { 'sso-token': 'abc' }, { action: 'sso_auth' }],
+  ['single sign-on, whatever else is known', { ssoToken: 'abc' }, { action: 'sso_auth' }],
 ])('a login with %s', async (_, stored, expected) => {
-  for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value)
+  if ('authToken' in stored) TokenStorageService.setAuthToken(stored.authToken)
+  if ('ssoToken' in stored) TokenStorageService.setSSOToken(stored.ssoToken)
   await dispatch('socket/storeUserEmail', email)
   await dispatch('socket/storeUserPassword', 'pä55')
   await takeNonce()
@@ -72,7 +76,7 @@ test.each([
 })
 
 test('a new password travels with the old one', async () => {
-  localStorage.setItem('auth-token', 'mine')
+  TokenStorageService.setAuthToken('mine')
   await dispatch('socket/storeUserEmail', email)
   await dispatch('socket/storeUserPassword', 'first')
   await takeNonce()
@@ -159,11 +163,9 @@ test.each([
   else expect(refused).toHaveBeenCalledWith(105, expect.any(String))
 })
 
-test('an account without any edition is told so', () => {
+test('an account without any edition is refused', async () => {
+  const refused = emitter.next('auth-err', AbortSignal.timeout(1000))
   fakeProxy.say({ action: 'auth', editions: '' })
-  expect(login.send).toHaveBeenCalledWith({
-    type: 'ERROR',
-    message: expect.any(String) as string,
-  })
+  expect(await refused).toEqual([102, ''])
   expect(store.state.socket.socketState).toBe('disconnected')
 })

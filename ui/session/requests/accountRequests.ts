@@ -1,7 +1,7 @@
 // Requests about the user: status, phone, picture and voicemail. Each sends one frame; the PBX reports what became of it.
 import type { AccountRequest } from '#ui/session/account.wire.ts'
 import type { DescribedNumber } from '#ui/session/directory.wire.ts'
-import { send } from '#ui/session/link.ts'
+import { send } from '#ui/session/link/link.ts'
 import type { StatusRecord } from '#ui/session/presence.wire.ts'
 import type { ChatMessage } from '#ui/session/proxyEvents.ts'
 import type { VoicemailFolder, VoicemailRequest } from '#ui/session/voicemail.wire.ts'

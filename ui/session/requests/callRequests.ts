@@ -9,7 +9,7 @@ import {
   type ConferenceRecord,
   type StartConferenceRequest,
 } from '#ui/session/calls.wire.ts'
-import { send } from '#ui/session/link.ts'
+import { send } from '#ui/session/link/link.ts'
 import { RecordCommand, type ParkedCall, type Participants } from '#ui/session/proxyEvents.ts'
 import { store } from '#ui/foundation/store/store.ts'
 

@@ -5,7 +5,7 @@ import { commit, store } from '#ui/foundation/store/store.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import { buildWsUrl } from '#ui/session/login/hosts.ts'
 import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
-import { logRequest } from '#ui/session/requestLog.ts'
+import { logRequest } from '#ui/session/link/requestLog.ts'
 import { SocketState } from '#ui/session/socket.ts'
 
 interface LinkListener {

@@ -6,8 +6,8 @@ import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import type { CallSession } from '#ui/session/engines/calls.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
-import { logout } from '#ui/session/logout.ts'
-import { applyAuthResponse } from '#ui/session/signInCompletion.ts'
+import { logout } from '#ui/session/end/logout.ts'
+import { applyAuthResponse } from '#ui/session/signIn/signInCompletion.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
 const callSessions: CallSession[] = []

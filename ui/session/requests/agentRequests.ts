@@ -7,7 +7,7 @@ import {
   type AgentPauseRequest,
   type QueueDispositionRequest,
 } from '#ui/session/contactCentre.wire.ts'
-import { send } from '#ui/session/link.ts'
+import { send } from '#ui/session/link/link.ts'
 
 export function agentLogin(
   number: string,

@@ -9,7 +9,7 @@ import { Device, type CallRequest, type EmergencyLocationVariables } from '#ui/s
 import { CallOnAvailableModalType } from '#ui/session/engines/calls.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { toast } from '#ui/shell/toast.ts'
-import { send } from '#ui/session/link.ts'
+import { send } from '#ui/session/link/link.ts'
 import type { CallOptions } from '#ui/session/proxyEvents.ts'
 import { session } from '#ui/session/session.ts'
 

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 // The clock of the keep-alive: when it asks, when it waits, and when it gives a link up.
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { CvproxyHeartbeat } from '#ui/session/cvproxyHeartbeat.ts'
-import { networkMonitor } from '#ui/session/networkMonitor.ts'
-import { OfflineWatcher } from '#ui/session/offlineWatcher.ts'
+import { CvproxyHeartbeat } from '#ui/session/link/cvproxyHeartbeat.ts'
+import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
+import { OfflineWatcher } from '#ui/session/link/offlineWatcher.ts'
 
 const seconds = (count: number) => vi.advanceTimersByTime(count * 1000)
 
