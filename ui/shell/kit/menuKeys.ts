@@ -59,8 +59,12 @@ export async function answerMenuKey(
   }
 }
 
+/** Whether the pointer itself moved, and not the list below it, as when the keys scroll. */
+export const hasMoved = ({ movementX, movementY }: PointerEvent) => movementX !== 0 || movementY !== 0
+
 /** The pointer takes the menus' focus along, so that only one item looks chosen and the arrows go on from there. */
 export function focusPointedItem(event: PointerEvent): void {
+  if (!hasMoved(event)) return
   const item = (event.target as Element).closest<HTMLElement>('.base-dropdown-item:not(.is-disabled)')
   const focused = document.activeElement
   if (item && item !== focused && focused?.closest('[role="menu"]')) item.focus({ preventScroll: true })
