@@ -7,6 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
 import { openProgram, type Program } from '#e2e/program.ts'
 import { startSandbox } from '#sandbox/index.ts'
+import type { Fault } from '#sandbox/server/faults.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 
 let sandbox: Sandbox
@@ -41,6 +42,7 @@ beforeEach(async () => {
 /** For what takes a program of its own. */
 const slow = { timeout: 20_000 }
 
+const unreadable = '{"action":"auth","webauth":"00ff"}'
 const address = (mailbox: string) => `${mailbox}@larkfield.test`
 async function submit(mailbox: string, password = 'larkfield', on = page): Promise<void> {
   await on.locator('#email-input').fill(address(mailbox))
@@ -170,6 +172,23 @@ test('where the first server is away, the next one is tried', async () => {
   await signOut()
 })
 
+test.each<[string, Fault, string | RegExp]>([
+  ['before it says who signs in', { kind: 'cut', frame: 'get_nonce', times: 1 }, /connection .* lost/],
+  ['while the answer is on its way', { kind: 'cut', frame: 'auth', times: 1 }, /connection .* lost/],
+  [
+    'with an answer that nobody can read',
+    { kind: 'garble', frame: 'auth', times: 1, text: unreadable },
+    /no usable answer/,
+  ],
+])('a link that fails %s says so at once, and the next try works', async (_, fault, text) => {
+  sandbox.control.addFault(fault)
+  await submit('nora')
+  await says(text)
+  await submit('nora')
+  await arriveAs('Nora Lindqvist')
+  await signOut()
+})
+
 test('an unknown domain is offered for correction', async () => {
   await page.locator('#email-input').fill('nora@nowhere.invalid')
   await page.locator('#pass-input').fill('larkfield')
@@ -239,4 +258,18 @@ test("single sign-on leads to the identity provider and back, and takes no stran
   await tab.locator('main').getByRole('button').first().waitFor()
   expect(await tab.evaluate(() => localStorage.getItem('sso-token'))).toBeNull()
   await tab.close()
+})
+
+test('of two tabs the newer one has the session, and the older one says so', async () => {
+  const older = await browser.context.newPage()
+  await older.goto('/login')
+  await submit('nora', 'larkfield', older)
+  await arriveAs('Nora Lindqvist', older)
+  const newer = await browser.context.newPage()
+  await newer.goto('/')
+  await arriveAs('Nora Lindqvist', newer)
+  await says('You are signed in in another tab.', older)
+  await signOut(newer)
+  await newer.close()
+  await older.close()
 })

@@ -9,7 +9,10 @@ import { loginActor } from '#ui/session/login/loginActor.ts'
 import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 import { SocketState } from '#ui/session/socket.ts'
+import { toast } from '#ui/shell/toast.ts'
 
+/** The PBX has something to say that the user should also read above the form. */
+const IMPORTANT_REFUSAL = 114
 const SECOND_FACTOR_NOT_CONFIGURED = 188
 
 /** The token that was sent is invalid or has expired, or belongs to a device that the PBX doesn't know. */
@@ -33,6 +36,10 @@ export function handleAuthError(code: number, message: string): boolean | undefi
   }
   CvproxyManager.disconnect()
   loginActor.send({ type: 'ERROR', message: explain(code, message) })
+  if (code === IMPORTANT_REFUSAL) {
+    toast.error(message)
+    return undefined
+  }
   return code === SECOND_FACTOR_NOT_CONFIGURED
 }
 

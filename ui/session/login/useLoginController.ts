@@ -1,27 +1,31 @@
 // Behind the sign-in views: prepares each login, tries again after a lost link, and hears what the PBX refuses.
 import { computed, onScopeDispose, reactive } from 'vue'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import type { LoginModes } from '#ui/session/login/accounts.ts'
 import { setAppEdition } from '#ui/session/login/brandEdition.ts'
 import { hashAgentPIN } from '#ui/session/login/deviceIdentity.ts'
-import { isContactCentreEdition, type Edition } from '#ui/session/login/edition.ts'
+import type { Edition } from '#ui/session/login/edition.ts'
 import { isIpAddress } from '#ui/session/login/hosts.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
 import { RECONNECTABLE_LOGIN_STATES, TRANSIENT_LOGIN_STATES } from '#ui/session/login/loginEvents.ts'
 import { applyMsiProvisioning } from '#ui/session/login/provisioning.ts'
-import {
-  allowSignIn,
-  setDontReconnect,
-  shouldReconnect,
-  wasDisplacedByNewerSession,
-} from '#ui/session/login/reconnect.ts'
+import { allowSignIn, setDontReconnect, wasDisplacedByNewerSession } from '#ui/session/login/reconnect.ts'
 import { ReconnectBackoff } from '#ui/session/login/reconnectBackoff.ts'
 import { handleAuthError, handleSSOAuthError } from '#ui/session/login/refusals.ts'
 import { connectToServer } from '#ui/session/login/serverConnection.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
+import {
+  authToken,
+  canSignInAgain,
+  forgetKeptCredentials,
+  keptCredentials,
+  recallAgentPin,
+  ssoToken,
+} from '#ui/session/login/storedIdentity.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
@@ -34,23 +38,6 @@ export interface EmailLogin {
   agentNumber: string
   /** As it was typed. */
   agentPin: string
-}
-
-/** A sign-in has succeeded on this page, so its credentials may be used again when the link is lost. */
-let hadSession = false
-loginActor.subscribe(({ value }) => {
-  if (value === 'loggedIn') hadSession = true
-})
-
-const mayReconnect = () => shouldReconnect() && !wasDisplacedByNewerSession()
-const authToken = () => (mayReconnect() ? TokenStorageService.getProxyToken() : null)
-const ssoToken = () => (mayReconnect() ? TokenStorageService.getSSOToken() : null) || null
-
-/** The e-mail and password of the lost session; null when there are none. */
-function keptCredentials(): { email: string; password: string } | null {
-  const email = store.getters['socket/getDecodedUserEmail']
-  const password = store.getters['socket/getDecodedUserPassword']
-  return hadSession && mayReconnect() && email && password ? { email, password } : null
 }
 
 export function useLoginController() {
@@ -167,8 +154,6 @@ export function useLoginController() {
     await submit(credentials.email, credentials.password, agent?.number ?? '', agent?.pin ?? '')
   }
 
-  const canSignInAgain = () => (authToken() ?? ssoToken() ?? keptCredentials()) !== null
-
   function attemptReconnect(details: { attempt: number; maxAttempts: number }): void {
     const { value } = loginActor.getSnapshot()
     const { attempt } = details
@@ -261,6 +246,8 @@ export function useLoginController() {
   }
 
   async function start(): Promise<void> {
+    if (wasDisplacedByNewerSession())
+      loginActor.send({ type: 'ERROR', message: t('login.signed-in-elsewhere') })
     const hasAuthToken = authToken() !== null
     const hasSsoToken = ssoToken() !== null
     const provisioned = await applyMsiProvisioning({ hasAuthToken, hasSsoToken })
@@ -288,7 +275,7 @@ export function useLoginController() {
     stopReconnecting() {
       clearTimeout(brandRetry)
       backoff.reset()
-      hadSession = false
+      forgetKeptCredentials()
     },
     updateLoginMode,
     clearAuthError,
@@ -296,13 +283,4 @@ export function useLoginController() {
     cancelLogin,
     cancelSSOAuth,
   }
-}
-
-/** The PBX wants an agent's PIN with every login, and this page may have been loaded after it was typed. */
-async function recallAgentPin(): Promise<void> {
-  const account = loginActor.getSnapshot().context.userAccount
-  if (!desktopAPI || !account?.id || !isContactCentreEdition(account.edition) || account.agent?.pin) return
-  const agentPin = await hashAgentPIN(await desktopAPI.getAccountPin(account.id))
-  if (agentPin && loginActor.getSnapshot().context.userAccount?.id === account.id)
-    loginActor.send({ type: 'ACCOUNT.UPDATE_AGENT', agentPin })
 }

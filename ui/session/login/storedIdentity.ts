@@ -1,0 +1,41 @@
+// What the page could sign in with again, without asking the user.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { store } from '#ui/foundation/store/store.ts'
+import { hashAgentPIN } from '#ui/session/login/deviceIdentity.ts'
+import { isContactCentreEdition } from '#ui/session/login/edition.ts'
+import { loginActor } from '#ui/session/login/loginActor.ts'
+import { shouldReconnect, wasDisplacedByNewerSession } from '#ui/session/login/reconnect.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+
+/** A sign-in has succeeded on this page, so its credentials may be used again when the link is lost. */
+let hadSession = false
+loginActor.subscribe(({ value }) => {
+  if (value === 'loggedIn') hadSession = true
+})
+
+const mayReconnect = () => shouldReconnect() && !wasDisplacedByNewerSession()
+export const authToken = () => (mayReconnect() ? TokenStorageService.getProxyToken() : null)
+export const ssoToken = () => (mayReconnect() ? TokenStorageService.getSSOToken() : null) || null
+
+/** The e-mail and password of the lost session; null when there are none. */
+export function keptCredentials(): { email: string; password: string } | null {
+  const email = store.getters['socket/getDecodedUserEmail']
+  const password = store.getters['socket/getDecodedUserPassword']
+  return hadSession && mayReconnect() && email && password ? { email, password } : null
+}
+
+/** The fields hold what somebody types now, not the credentials of the lost session. */
+export function forgetKeptCredentials(): void {
+  hadSession = false
+}
+
+export const canSignInAgain = (): boolean => (authToken() ?? ssoToken() ?? keptCredentials()) !== null
+
+/** The PBX wants an agent's PIN with every login, and this page may have been loaded after it was typed. */
+export async function recallAgentPin(): Promise<void> {
+  const account = loginActor.getSnapshot().context.userAccount
+  if (!desktopAPI || !account?.id || !isContactCentreEdition(account.edition) || account.agent?.pin) return
+  const agentPin = await hashAgentPIN(await desktopAPI.getAccountPin(account.id))
+  if (agentPin && loginActor.getSnapshot().context.userAccount?.id === account.id)
+    loginActor.send({ type: 'ACCOUNT.UPDATE_AGENT', agentPin })
+}
