@@ -6,7 +6,7 @@ import type { UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
 type Listener = (...payload: unknown[]) => void
 const { host, push } = vi.hoisted(() => {
   const listeners = new Map<string, Listener>()
-  const calls = { sendDuration: vi.fn(), downloadUpdate: vi.fn() }
+  const calls = { sendDuration: vi.fn(() => Promise.resolve()), downloadUpdate: vi.fn() }
   const members: object = new Proxy(calls, {
     get: (known, name) =>
       (Reflect.get(known, name) as unknown) ??

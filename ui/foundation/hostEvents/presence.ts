@@ -1,9 +1,9 @@
 // The presence that the user chose in the tray's pop-up, and the phone's do-not-disturb.
 import type { Contact } from '#host/types/people.ts'
-import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/duration.ts'
 import { dispatch, store } from '#ui/foundation/store/store.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
+import { tellStatusDuration } from '#ui/session/presenceNotices.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
 
 /** The user menu shows the form for the status that was chosen in the tray. */
@@ -26,8 +26,7 @@ export function takePresenceAnswer(
       : { sc: presenceStatus, sm: '' }
   emitter.emit('change-status', status, convertPresenceExpirationToMins(duration))
   localStorage.setItem(`presence-status-duration-${store.state.currentUser.user_id}`, String(duration))
-  // The host shows it in the tray and in the next pop-up.
-  void desktopAPI?.sendDuration(duration)
+  tellStatusDuration(duration)
 }
 
 export function toggleDnd({ dnd }: Pick<Contact, 'dnd'>): void {

@@ -1,13 +1,12 @@
 // What a change of presence does beside showing: the notice that a colleague has signed in, and the tray's menu.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { PresenceStatusDuration } from '#ui/foundation/duration.ts'
+import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import type { PresenceContainer } from '#ui/session/presence/presence.ts'
 import type { PresenceEvent } from '#ui/session/presence.wire.ts'
 import { session } from '#ui/session/session.ts'
-
-/** The duration of a status that stays until it is changed. */
-const ALWAYS = 8
 
 /** @param presence as it was before the event */
 export function showPresenceNotification(
@@ -19,10 +18,17 @@ export function showPresenceNotification(
     engine('notifications')?.notifyPresence(info.ex)
 }
 
-/** The tray shows for how long the user chose the status. The choice goes with the status that it was made for. */
+/** The tray shows for how long the user chose the status. */
+export function tellStatusDuration(duration: number): void {
+  desktopAPI?.sendDuration(duration).catch((error: unknown) => {
+    logger.app.info('The tray does not show how long the status lasts', { error: String(error) })
+  })
+}
+
+/** The choice goes with the status that it was made for. */
 export function handleStatusDurationFromLocalStorage(expiry: number): void {
   const key = `presence-status-duration-${session.currentUserId}`
   const duration = Number(localStorage.getItem(key)) || 0
-  if (expiry === 0 && duration !== ALWAYS) localStorage.removeItem(key)
-  void desktopAPI?.sendDuration(duration)
+  if (expiry === 0 && duration !== PresenceStatusDuration.ALWAYS) localStorage.removeItem(key)
+  tellStatusDuration(duration)
 }
