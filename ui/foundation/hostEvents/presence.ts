@@ -3,7 +3,7 @@ import type { Contact } from '#host/types/people.ts'
 import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/duration.ts'
 import { dispatch, store } from '#ui/foundation/store/store.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
-import { tellStatusDuration } from '#ui/session/presenceNotices.ts'
+import { tellStatusDuration } from '#ui/session/presence/presenceNotices.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
 
 /** The user menu shows the form for the status that was chosen in the tray. */
