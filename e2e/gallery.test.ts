@@ -228,6 +228,17 @@ test('several are chosen from a searched list by keys, and what is fixed stays',
   await button('Remove Sales').waitFor()
 })
 
+test('a text that is cut off can be read under the pointer, one that fits stays quiet', async () => {
+  const text = page.getByText('Dieser Text ist länger als der Platz').first()
+  await text.hover()
+  await page.getByRole('tooltip', { name: 'zeigt sich ganz unter dem Zeiger' }).waitFor()
+  await text.evaluate((element) => (element.style.width = '900px'))
+  await page.mouse.move(5, 5)
+  await text.hover()
+  await page.waitForTimeout(700)
+  expect(await page.getByRole('tooltip').count()).toBe(0)
+})
+
 test('a notice that still shows is not shown twice', async () => {
   for (let clicks = 0; clicks < 3; clicks++) await button('error').click()
   const notice = page.getByText('The server does not answer.')
