@@ -1,8 +1,12 @@
 // What the app-wide dialogs are about. A dialog shows itself while its data here says so, and closes by writing it back.
 import { defineStore } from 'pinia'
 import type { Contact } from '#host/types/people.ts'
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import type { Thread } from '#ui/chat/records/thread.ts'
 import { CallerIdType } from '#ui/foundation/callerId.ts'
 import type { Emitter } from '#ui/foundation/emitter.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 /** A record of which the dialog itself knows more. */
 interface Identified {
@@ -11,10 +15,10 @@ interface Identified {
 
 /** The message to forward, and the list of messages that hears how it went. */
 export class ForwardMessageModalData {
-  readonly message: Identified | null
+  readonly message: Message | null
   readonly bus: Emitter<Record<string, unknown[]>> | null
 
-  constructor(message: Identified | null = null, bus: Emitter<Record<string, unknown[]>> | null = null) {
+  constructor(message: Message | null = null, bus: Emitter<Record<string, unknown[]>> | null = null) {
     this.message = message
     this.bus = bus
   }
@@ -22,12 +26,18 @@ export class ForwardMessageModalData {
 
 /** The threads of one chat, or without one all of the user's. */
 export class ThreadListModalData {
-  chatSession: Identified | null
+  chatSession: ChatSession | null
   modalOpen: boolean
 
-  constructor(chatSession: Identified | null = null, modalOpen = false) {
+  constructor(chatSession: ChatSession | null = null, modalOpen = false) {
     this.chatSession = chatSession
     this.modalOpen = modalOpen
+  }
+
+  async getThreads(): Promise<Thread[]> {
+    if (!this.modalOpen) return []
+    const database = DatabaseServiceFactory.get()
+    return this.chatSession?.id ? database.getMultipleBySessionId(this.chatSession.id) : database.getAll()
   }
 }
 
