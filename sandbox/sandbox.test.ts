@@ -134,3 +134,31 @@ test.each([
   expect(await json(response)).toEqual({ brand_id: 0 })
   expect(response.headers['access-control-allow-origin']).toBe(allowed)
 })
+
+test('colleagues call each other, and every phone hears of its own side', async () => {
+  const caller = await TestClient.signIn(sandbox, 'nora@larkfield.test')
+  const callee = await TestClient.signIn(sandbox, email)
+  caller.send({ action: 'call', actionid: '1', device: 1, number: '102' })
+  expect(await callee.next('event_call_started')).toMatchObject({
+    incoming: 1,
+    state: 1,
+    connectedNum: '101',
+  })
+  const { uid } = await caller.next('event_call_connected')
+  expect(await caller.ask({ action: 'calls' })).toMatchObject({ calls: [{ uid, connectedNum: '102' }] })
+  expect(await callee.ask({ action: 'hangup', call_id: uid })).toHaveProperty('error_code')
+  expect(await caller.ask({ action: 'hangup', call_id: uid })).not.toHaveProperty('error_code')
+  expect(await callee.next('event_call_finished')).toMatchObject({ connectedNum: '101' })
+})
+
+test('what a user changes is seen by colleagues', async () => {
+  const user = await TestClient.signIn(sandbox, 'nora@larkfield.test')
+  const colleague = await TestClient.signIn(sandbox, email)
+  user.send({ action: 'set_dnd', dnd: 1 })
+  expect(await colleague.next('event_dnd')).toMatchObject({ extension: '101', dnd: 1 })
+  user.send({ action: 'ue_nudge', extension: '102' })
+  expect(await colleague.next('event_ue_nudge')).toMatchObject({ from: '101' })
+  user.send({ action: 'set_avatar', content: 'aGk=', format: 'png' })
+  const { file_name: file } = await colleague.next('event_avatar')
+  expect(file).toMatch(/^101-\d+\.png$/)
+})

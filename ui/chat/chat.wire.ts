@@ -7,6 +7,18 @@ export const ThreadActions = {
   FETCH_MODIFIED: 'chat_action_thread_modified',
 } as const
 
+/** Actions that older chat servers don't know. */
+export const CHAT_ACTIONS_WITH_COMPATIBILITY_CHECK: readonly string[] = [
+  'chat_action_kick_participant',
+  'chat_action_mute',
+  'chat_action_pin_session',
+  'chat_action_pin_reorder_session',
+  'chat_action_pin_message',
+  'chat_action_unread_session',
+  'chat_action_msgs_delete',
+  'chat_action_send_subtype_msg',
+]
+
 export const ThreadEvents = {
   CARBON_COPY: 'thread_event_carbon_copy',
   MESSAGE_RECEIVED: 'thread_event_msg',

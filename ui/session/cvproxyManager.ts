@@ -38,7 +38,6 @@ function setSocketEventHandlers(): void {
       // Another tab that takes over makes the proxy close this one's link.
       if (!isDesktop) wasWebSessionTaken()
       handleLogout()
-      emitter.emit('link-lost')
     },
   })
 }

@@ -83,9 +83,8 @@ export interface CvproxyEvents {
   'auth-err': [code: number, message: string]
   'sso-auth-err': [code: number, message: string]
   'verification-error': [code: number]
+  /** What an earlier login was refused for no longer holds. */
   'clear-auth-err': []
-  /** The session ended though nobody here asked for it. */
-  'link-lost': []
   /** The text of a frame, after it was handed on. */
   'recv-msg': [text: string]
   /** The local call record has changed. */

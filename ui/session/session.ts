@@ -1,6 +1,7 @@
 // What the page remembers of its one session with the PBX. `CvproxyManager` is this record with the operations on it.
 import type { AuthCryptoService } from '#ui/session/authCrypto.ts'
 import type { CallHistoryOfSession } from '#ui/session/engines/callHistory.ts'
+import type { TokenProof } from '#ui/session/login/deviceIdentity.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
 
 export const session = {
@@ -14,4 +15,6 @@ export const session = {
   callHistory: null as CallHistoryOfSession | null,
   /** The cipher of the login in progress. */
   authCryptoService: null as AuthCryptoService | null,
+  /** Stands for the single-sign-on token in that login. Made once: its key and its request must hold the same. */
+  ssoProof: null as TokenProof | null,
 }

@@ -65,6 +65,7 @@ function forgetUser(): void {
   session.currentUserId = ''
   session.callHistory = null
   session.authCryptoService = null
+  session.ssoProof = null
 }
 
 /** After a lost link the user comes back to where they were, after a sign-out to the start. */

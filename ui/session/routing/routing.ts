@@ -1,9 +1,12 @@
 // Takes every frame of the client proxy and hands it to the part of the program that owns it.
+import { CHAT_ACTIONS_WITH_COMPATIBILITY_CHECK } from '#ui/chat/chat.wire.ts'
 import { JSONParser } from '#ui/chat/jsonParser.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import type { AsyncReport } from '#ui/session/calls.wire.ts'
+import { ProxyErrorType } from '#ui/session/cvproxy.wire.ts'
 import { CvpEvent } from '#ui/session/cvpEvent.ts'
 import type { ChatEvent } from '#ui/session/engines/chat.ts'
 import { engine } from '#ui/session/engines/engines.ts'
@@ -15,6 +18,7 @@ import { handleChatEvent, isChatEvent } from '#ui/session/routing/chatEvents.ts'
 import { configurationEvents, configurationReplies } from '#ui/session/routing/configurationRoutes.ts'
 import type { Frame, Route } from '#ui/session/routing/route.ts'
 import { SocketState } from '#ui/session/socket.ts'
+import { toast } from '#ui/shell/toast.ts'
 
 const events = new Map<string, Route>(
   Object.entries({ ...accountEvents, ...callEvents, ...configurationEvents }),
@@ -72,12 +76,21 @@ function takeEvent(name: string, frame: Frame, text: string): unknown {
   return events.get(name)?.(frame, text)
 }
 
+/** The user would wait in vain for an older chat server to do this. */
+function checkCompatibility(action: string, { error_code }: Frame): void {
+  if (error_code === ProxyErrorType.UNKNOWN_ACTION && CHAT_ACTIONS_WITH_COMPATIBILITY_CHECK.includes(action))
+    toast.warning(t('chat.server-too-old'))
+}
+
 function takeReply(name: string, frame: Frame, text: string): unknown {
   if (frame.async_req_type !== undefined) {
     handleAsyncRequestEvent(frame as unknown as AsyncReport)
     return undefined
   }
   if (name.startsWith('sms_')) return engine('sms')?.handleCvpAction(text)
-  if (name.startsWith('chat_')) return engine('chat')?.handleReply({ ...frame, action: name })
+  if (name.startsWith('chat_')) {
+    checkCompatibility(name, frame)
+    return engine('chat')?.handleReply({ ...frame, action: name })
+  }
   return replies.get(name)?.(frame, text)
 }

@@ -20,7 +20,6 @@ import {
   getOrGenerateDeviceUidForSSOLogin,
   getOrGenerateDeviceUidForTFA,
   getSecondsSinceEpoch,
-  type TokenProof,
 } from '#ui/session/login/deviceIdentity.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { session } from '#ui/session/session.ts'
@@ -33,9 +32,6 @@ const supportedFeatures = { TWO_FACTOR_AUTH: 0 }
 export function generateSupportedFeaturesBitmap(): number {
   return Object.values(supportedFeatures).reduce((bitmap, bit) => bitmap | (1 << bit), 0)
 }
-
-/** Stands for the single-sign-on token in this login. Made once: key and request must hold the same. */
-let ssoProof: TokenProof | null = null
 
 export function getNonceFromCvp(): void {
   send({ action: 'get_nonce' } satisfies NonceRequest)
@@ -54,7 +50,7 @@ export async function setInitVectorAndSecretKey(nonce: string): Promise<void> {
   const secretKey = identity ? await deriveSecretKey(identity, randomKey) : ''
   // The next login may have begun meanwhile.
   if (link !== currentLink()) return
-  ssoProof = proof
+  session.ssoProof = proof
   session.authCryptoService = new AuthCryptoService(initVector, secretKey, (error) =>
     logger.sip.error('Decryption failed', { error: String(error) }),
   )
@@ -63,7 +59,7 @@ export async function setInitVectorAndSecretKey(nonce: string): Promise<void> {
 /** Signs in with the single-sign-on token, else with e-mail and password, else with the token of an earlier login. */
 export async function sendAuthRequest(otpCode = '', editionsOnlyRequest = false, host = ''): Promise<void> {
   const { email, password, token } = credentials()
-  if (ssoProof) await sendAuthRequestWithSSOToken(editionsOnlyRequest, host)
+  if (session.ssoProof) await sendAuthRequestWithSSOToken(editionsOnlyRequest, host)
   else if (email && password) await sendAuthRequestWithEmailAndPassword(otpCode, editionsOnlyRequest)
   else if (token) await sendAuthRequestWithToken(otpCode)
 }
@@ -132,6 +128,7 @@ export async function sendAuthRequestWithToken(otpCode: string): Promise<void> {
 }
 
 export async function sendAuthRequestWithSSOToken(editionsOnlyRequest: boolean, host: string): Promise<void> {
+  const { ssoProof } = session
   if (!ssoProof) throw new Error('No single-sign-on token')
   const { token: sso_token, timestamp } = ssoProof
   await sendLogin(

@@ -55,6 +55,7 @@ export async function takeOtpReply({ error_code, auth_token }: Reply): Promise<v
 
 export async function handleAuthResponse(reply: Reply): Promise<void> {
   logger.cvproxy.info('[CONN] AUTH_SUCCESS')
+  emitter.emit('clear-auth-err')
   if (typeof reply.editions === 'string') {
     handleEditionsOnlyAuthResponse(reply.editions)
     return
