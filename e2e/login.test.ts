@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
 import { openProgram, type Program } from '#e2e/program.ts'
+import { submit as submitForm } from '#e2e/screens.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Fault } from '#sandbox/server/faults.ts'
 import type { Sandbox } from '#sandbox/types.ts'
@@ -44,11 +45,8 @@ const slow = { timeout: 20_000 }
 
 const unreadable = '{"action":"auth","webauth":"00ff"}'
 const address = (mailbox: string) => `${mailbox}@larkfield.test`
-async function submit(mailbox: string, password = 'larkfield', on = page): Promise<void> {
-  await on.locator('#email-input').fill(address(mailbox))
-  await on.locator('#pass-input').fill(password)
-  await on.keyboard.press('Enter')
-}
+const submit = (mailbox: string, password = 'larkfield', on = page) =>
+  submitForm(on, address(mailbox), password)
 const arriveAs = (name: string, on = page) => on.locator('header').getByText(name).waitFor()
 const signOut = (on = page) => on.getByRole('button', { name: 'Sign out' }).click()
 const says = (text: string | RegExp, on = page) => on.getByRole('alert').getByText(text).waitFor()
