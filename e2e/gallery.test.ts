@@ -117,6 +117,16 @@ test('a menu is driven by keys, and Escape closes one layer at a time', async ()
   await page.getByRole('menu').waitFor({ state: 'detached' })
 })
 
+test('after a choice that leads nowhere else the Tab key goes on from the menu', async () => {
+  await button('Actions').focus()
+  await press('Enter', 'ArrowDown', 'Enter')
+  await page.getByText('Opened', { exact: true }).waitFor()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true)
+  await press('Tab')
+  expect(await focused()).toBe('Headset')
+})
+
 test('a choice that opens a dialog leaves the dialog untouched by the same press', async () => {
   await button('Actions').focus()
   await press('Space', 'End', 'Space')
