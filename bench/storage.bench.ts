@@ -13,6 +13,7 @@ import { median, type Figure } from '#bench/figure.ts'
 /** The first rounds only warm up the code on both sides. */
 const WARM_UP = 15
 const ROUNDS = 30
+const ROUND_MS = 50
 const PAGE = 20
 
 interface Task {
@@ -101,7 +102,7 @@ async function compare(
   ran.length = 0
   const first = await time(run)
   const statements = [...ran]
-  const repeats = Math.ceil(10 / first)
+  const repeats = Math.ceil(ROUND_MS / first)
   const program: number[] = []
   const bare: number[] = []
   for (let round = 0; round < ROUNDS; round++) {

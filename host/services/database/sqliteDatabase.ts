@@ -4,8 +4,8 @@ import { log } from '#host/services/log/log.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { readRows, toInput } from '#host/services/database/values.ts'
 
-/** Bytes of the file that are read through the system's own memory of it, without a copy. */
-const MAPPED = 2 ** 30
+/** How much of the file is kept in memory, in KiB. */
+const CACHE_SIZE = 64 * 1024
 
 export interface RunResult {
   changes: number | bigint
@@ -24,7 +24,7 @@ export class SQLiteDatabase {
       const { journal_mode: mode } = this.#db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
       if (mode !== 'wal') log.warn(`SQLite WAL mode not set; actual journal_mode="${String(mode)}"`)
       // With a WAL a crash still loses nothing that was committed, and a commit needn't wait for the disk.
-      this.#db.exec(`PRAGMA synchronous = NORMAL; PRAGMA mmap_size = ${MAPPED}`)
+      this.#db.exec(`PRAGMA synchronous = NORMAL; PRAGMA cache_size = -${CACHE_SIZE}`)
     } catch (error) {
       this.#db.close()
       throw error

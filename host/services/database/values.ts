@@ -26,7 +26,7 @@ export function readRows(statement: StatementSync): (values: SQLOutputValue[]) =
   const names = statement.columns().map(({ name }) => name)
   return (values) => {
     const row: SqlRow = {}
-    for (const [index, name] of names.entries()) row[name] = toOutput(values[index] ?? null)
+    names.forEach((name, index) => (row[name] = toOutput(values[index] ?? null)))
     return row
   }
 }
