@@ -17,7 +17,7 @@ const file = 'A file from the PBX'
 beforeAll(async () => {
   const files = () => ({ web: { '/files/plan.txt': () => new Response(file) } })
   sandbox = await startSandbox({ services: [files] })
-  // Stands in for the desktop: writes down what it is to open.
+  // Stands in for the desktop: writes down what it is to open and to type.
   program = await openProgram({ sandbox, args: ['sip:12@pbx7.example'], env: { PATH: desktopPath() } })
   page = program.page
   downloads = join(program.home, 'Documents/varnok-zave-downloads')
@@ -30,12 +30,18 @@ afterAll(async () => {
 
 const bin = join(import.meta.dirname, '../.run/host-test')
 const opened = join(bin, 'opened.txt')
+const typed = join(bin, 'typed.txt')
 
 function desktopPath(): string {
   mkdirSync(bin, { recursive: true })
-  writeFileSync(opened, '')
-  writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`)
-  chmodSync(join(bin, 'xdg-open'), 0o755)
+  for (const [tool, notes] of [
+    ['xdg-open', opened],
+    ['xdotool', typed],
+  ] as const) {
+    writeFileSync(notes, '')
+    writeFileSync(join(bin, tool), `#!/bin/sh\necho "$@" >> '${notes}'\n`)
+    chmodSync(join(bin, tool), 0o755)
+  }
   return `${bin}:${process.env.PATH}`
 }
 
@@ -236,6 +242,37 @@ test('the log viewer opens in a window of its own and shows what is logged', asy
   }, 10_000)
   await viewer.getByRole('log').waitFor()
   await viewer.close()
+})
+
+test('the digits of a call are typed in their order, and nothing else is', async () => {
+  await page.evaluate(() => {
+    for (const key of ['5', '#', '12', '0; ls', '', '7']) window.desktopAPI?.injectRemoteDtmf(key)
+  })
+  const typing = (digit: string) => `type --delay 0 --clearmodifiers -- ${digit}\n`
+  await vi.waitFor(() => expect(readFileSync(typed, 'utf8')).toBe(typing('5') + typing('7')), 10_000)
+})
+
+test('the desktop answers the page: folders, windows to share, microphone, start at login', async () => {
+  page.once('dialog', (dialog) => void dialog.accept('/srv/files'))
+  const answers = await page.evaluate(async () => {
+    const host = window.desktopAPI!
+    const [source] = await host.getScreenSources()
+    host.setLaunchOnStartup(true)
+    return {
+      folder: await host.openDialog({ title: 'Folder', properties: ['openDirectory'] }),
+      isWindow: source?.id.startsWith('window') === true && source.thumbnail.startsWith('data:image/'),
+      fits: source !== undefined && source.width > 0 && source.width <= 1920 && source.height <= 1080,
+      microphone: (await navigator.permissions.query({ name: 'microphone' })).state,
+      startsAtLogin: await host.getLaunchOnStartup(),
+    }
+  })
+  expect(answers).toEqual({
+    folder: { canceled: false, filePaths: ['/srv/files'] },
+    isWindow: true,
+    fits: true,
+    microphone: 'granted',
+    startsAtLogin: true,
+  })
 })
 
 test('the page hears of sleep and of a change of colours', async () => {

@@ -64,6 +64,8 @@ class DownloadItem extends EventEmitter implements Pick<ElectronItem, Members> {
 export function watchDownloads(folder: string): void {
   const begun = new Map<string, Begun>()
   const items = new Map<string, DownloadItem>()
+  // What an earlier run didn't finish.
+  rmSync(folder, { recursive: true, force: true })
   const chromium = browser().session
   chromium.on('Browser.downloadWillBegin', (download) => begun.set(download.guid, download))
   chromium.on('Browser.downloadProgress', ({ guid, totalBytes, state }) => {

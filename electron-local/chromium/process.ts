@@ -90,7 +90,8 @@ export class Browser {
       // A page or a keyboard shortcut opened it by itself: the page's window decides what becomes of the wish.
       if (type === 'page' && !ownWindow && !url.startsWith('devtools:'))
         this.session.tell('Target.closeTarget', { targetId })
-      else session.tell('Runtime.runIfWaitingForDebugger')
+      // Also what closes: the page that opened it stands still until it runs.
+      session.tell('Runtime.runIfWaitingForDebugger')
       if (ownWindow) this.#awaited.shift()?.({ session, targetId })
     })
     this.session.tell('Target.setAutoAttach', {
