@@ -96,6 +96,20 @@ test('a refused renewal ends the sign-in', async () => {
   expect(TokenStorageService.getAccessToken('nora')).toBeNull()
 })
 
+test('a renewal that another tab has made with the same token serves this one, too', async () => {
+  const { access_token, refresh_token } = await signInAsNora().then((service) =>
+    service.loginWithEmailAndPassword(NORA, 'larkfield', '', ''),
+  )
+  const store = (access: string, refresh: string) => {
+    TokenStorageService.setAccessToken('nora', access)
+    TokenStorageService.setRefreshToken('nora', refresh)
+  }
+  store('expired', 'used')
+  meanwhile = () => store(access_token, refresh_token)
+  expect(await ask()).toBe(NORA)
+  expect(TokenStorageService.getRefreshToken('nora')).toBe(refresh_token)
+})
+
 test.each([
   ['another user signs in', (service: AuthService) => service.initialize(API, null, 'tomas')],
   ['the user signs out', (service: AuthService) => service.close()],

@@ -122,6 +122,9 @@ export class AuthService {
     } catch (error) {
       if (!(error instanceof ApiError) || error.response?.status !== 401)
         return this.handleError(error, 'refresh token')
+      // A refresh token serves once: another tab of the browser may have been first, and has stored the new ones.
+      const stored = TokenStorageService.getRefreshToken(userId)
+      if (stored && stored !== refreshToken) return
       TokenStorageService.removeRestTokens(userId)
       if (userId === this.#userId) this.emitter.emit(v2APIManagerEvents.TOKEN_EXPIRED)
     }
