@@ -1,4 +1,5 @@
 // The signed-in user's conversations. Only the root store's mutations change the list.
+import { toRaw } from 'vue'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Conversation } from '#ui/foundation/conversations/conversation.ts'
 import { readClosedChats } from '#ui/foundation/store/closedChats.ts'
@@ -36,20 +37,22 @@ export class ConversationsList {
   /** A second call with the same party gets an entry of its own, which shows the same chat. */
   addCallSession(call: CallSession): void {
     const userId = store.state.contacts?.getByExtension(call.number)?.user_id
-    const isChatWithCaller = ({ chat_session }: Conversation) =>
-      userId !== undefined && chat_session?.remote === userId
-    const entry = this.find((conversation) => {
+    const isChatWithCaller = ({ chat_session }: Conversation) => !!userId && chat_session?.remote === userId
+    const entry = this.findToChange((conversation) => {
       const { call_session: held } = conversation
       if (held && !held.isSameCallSession(call)) return false
       return isChatWithCaller(conversation) || held?.number === call.number
     })
     if (entry) entry.call_session = call
-    else this.conversations.push(new Conversation(this.find(isChatWithCaller)?.chat_session ?? null, call))
+    else {
+      const chat = this.findToChange(isChatWithCaller)?.chat_session ?? null
+      this.conversations.push(new Conversation(chat, call))
+    }
   }
 
   addChatSession(session: ChatSession): void {
     const extension = store.state.contacts?.getByUserId(session.remote ?? '')?.extension
-    const entry = this.find(
+    const entry = this.findToChange(
       ({ chat_session, call_session }) =>
         (extension !== undefined && call_session?.number === extension) || chat_session?.id === session.id,
     )
@@ -58,7 +61,7 @@ export class ConversationsList {
   }
 
   updateChatSession(session: ChatSession): void {
-    const entry = this.find(({ chat_session }) => chat_session?.id === session.id)
+    const entry = this.findToChange(({ chat_session }) => chat_session?.id === session.id)
     if (entry) entry.chat_session = session
   }
 
@@ -110,6 +113,11 @@ export class ConversationsList {
   /** Sorts in place: calls without a chat, pinned chats, then the newest first. */
   sortConversations(conversations: Conversation[]): Conversation[] {
     return conversations.sort(compareConversations)
+  }
+
+  /** The search itself goes behind Vue's proxies: chats come by the thousand, and each is looked for among all. */
+  private findToChange(predicate: Predicate): Conversation | undefined {
+    return this.conversations[toRaw(this).conversations.findIndex(predicate)]
   }
 
   private removeCall(predicate: Predicate): void {
