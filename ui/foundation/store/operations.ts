@@ -1,4 +1,5 @@
-// The types by which the root store checks names and payloads: 'module/name' for modules, the bare name for the root.
+// The types by which the root store checks names and payloads: 'module/name' for modules, the bare name for the root and
+// for modules without a namespace.
 import type { modules } from '#ui/foundation/store/modules.ts'
 import type { root } from '#ui/foundation/store/root.ts'
 import type { RootState } from '#ui/foundation/store/rootState.ts'
@@ -9,15 +10,18 @@ type Kind = 'getters' | 'mutations' | 'actions'
 
 type Root = ReturnType<typeof root>
 type RootName<K extends Kind> = keyof Root[K] & string
+type ModulePrefix<M extends ModuleName> = Modules[M] extends { namespaced: true } ? `${M}/` : ''
 export type OperationName<K extends Kind> =
-  RootName<K> | { [M in ModuleName]: `${M}/${keyof Modules[M][K] & string}` }[ModuleName]
+  RootName<K> | { [M in ModuleName]: `${ModulePrefix<M>}${keyof Modules[M][K] & string}` }[ModuleName]
 
 type Operation<K extends Kind, Name> =
   Name extends RootName<K>
     ? Root[K][Name]
-    : Name extends `${infer M extends ModuleName}/${infer Bare}`
-      ? Modules[M][K][Bare & keyof Modules[M][K]]
-      : never
+    : {
+        [M in ModuleName]: Name extends `${ModulePrefix<M>}${infer Bare}`
+          ? Modules[M][K][Bare & keyof Modules[M][K]]
+          : never
+      }[ModuleName]
 
 /** The arguments of an operation after its first. */
 export type PayloadOf<F> = F extends (context: never, ...payload: infer Payload) => unknown ? Payload : never
@@ -43,7 +47,8 @@ export interface ActionContext<S, Mutations> {
  * state their result, or the compiler goes in circles.
  */
 export interface StoreModule<S> {
-  namespaced: true
+  /** False for a module whose operations are called as if they were the root's: no other may have their names. */
+  namespaced: boolean
   state: () => S
   /** What of the state is the signed-in user's: it goes back to its start at sign-out. */
   reset?: (state: S) => void
