@@ -22,8 +22,9 @@ export class ContactsContainer {
     return this.#byExtension().get(extension)
   }
 
+  /** An extension without a user, a fax for one, has an empty id: nobody is found by that. */
   getByUserId(userId: string): Contact | undefined {
-    return this.#byUserId().get(userId)
+    return userId ? this.#byUserId().get(userId) : undefined
   }
 
   getByEmail(email: string): Contact | undefined {

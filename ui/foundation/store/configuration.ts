@@ -3,7 +3,7 @@ import { CorvaneInfo } from '#ui/foundation/store/corvaneInfo.ts'
 import { commit, dispatch, dispatchLater, store } from '#ui/foundation/store/store.ts'
 import { PhoneDeviceEnum } from '#ui/foundation/store/values.ts'
 import type { ConfigurationReply } from '#ui/session/configuration.wire.ts'
-import { bytesToHex } from '#ui/session/authCrypto.ts'
+import { sha256Hex } from '#ui/session/authCrypto.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { isEdition } from '#ui/session/login/edition.ts'
 import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
@@ -42,10 +42,9 @@ export const configurationActions = {
   /** Puts the style of the tenant on the page, in place of another tenant's. */
   async checkForCustomBrandingStyle(_: unknown, tenantCode = ''): Promise<void> {
     const host = store.state.socket.serverIp
-    const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(host))
+    const key = `tc${await sha256Hex(host)}`
     // Meanwhile the user may have gone on to another server.
     if (host !== store.state.socket.serverIp) return
-    const key = `tc${bytesToHex(new Uint8Array(digest))}`
     const code = tenantCode || NO_TENANT
     const stored = localStorage.getItem(key)
     const isReplaced = stored !== null && stored !== NO_TENANT && stored !== tenantCode

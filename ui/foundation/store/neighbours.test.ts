@@ -47,7 +47,8 @@ beforeEach(() => {
   const routes = constants.map((at) => ({ name: RouteNames[at], path: placePath(at), component: {} }))
   router = createRouter({ history: createMemoryHistory(), routes })
   bindRouter(router)
-  commit('SET_CONTACTS', [new Contact({ user_id: 'ada', extension: '103' })])
+  const fax = new Contact({ user_id: '', extension: '199' })
+  commit('SET_CONTACTS', [new Contact({ user_id: 'ada', extension: '103' }), fax])
 })
 
 afterEach(() => {
@@ -64,15 +65,18 @@ function addChat(id: string, more: { remote?: string; group?: object }): void {
 }
 
 test('a chat is made for a contact who has none, and a closed one comes back', async () => {
+  await dispatch('selectExtension', { extension: '199' })
   await dispatch('selectExtension', { extension: '103' })
   expect(sessionCreate).toHaveBeenCalledExactlyOnceWith('ada')
 
   addChat('chat-ada', { remote: 'ada' })
-  await dispatch('addToClosedChats', 'chat-ada')
+  // Closed in an earlier session: nothing has read them into the state yet.
+  localStorage.setItem('closed-conversations-', '["chat-ada","another"]')
   await dispatchLater('sms/switchNewSmsViewState')
   await dispatch('selectExtension', { extension: '103' })
   expect(sessionCreate).toHaveBeenCalledOnce()
-  expect(store.state.closedChats).toEqual([])
+  expect(store.state.closedChats).toEqual(['another'])
+  expect(localStorage.getItem('closed-conversations-')).toBe('["another"]')
   expect(laterState().sms?.newSmsView).toBe(false)
 })
 

@@ -2,7 +2,7 @@
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { openRoute } from '#ui/foundation/router/navigation.ts'
 import { RouteNames } from '#ui/foundation/router/routeNames.ts'
-import { storeClosedChats } from '#ui/foundation/store/closedChats.ts'
+import { readClosedChats, storeClosedChats } from '#ui/foundation/store/closedChats.ts'
 import type { CallSession } from '#ui/foundation/store/neighbours.ts'
 import type { RootState, SelectedExtension } from '#ui/foundation/store/rootState.ts'
 import { commit, dispatch, dispatchLater, laterState, store } from '#ui/foundation/store/store.ts'
@@ -40,10 +40,10 @@ export const selectionMutations = {
 
   /** Makes sure that there is a chat with the contact, and that an empty one sorts as the newest. */
   CREATE_SESSION_IF_NOT_EXISTS(state: RootState, { extension }: { extension: string }): void {
-    const contact = state.contacts?.getByExtension(extension)
-    if (!contact) return
-    const session = laterState().chat?.sessions.find(({ remote }) => remote === contact.user_id)
-    if (!session) engine('chat')?.sessionCreate(contact.user_id)
+    const userId = state.contacts?.getByExtension(extension)?.user_id
+    if (!userId) return
+    const session = laterState().chat?.sessions.find(({ remote }) => remote === userId)
+    if (!session) engine('chat')?.sessionCreate(userId)
     else if (!session.message) session.timestamp = Date.now()
   },
 }
@@ -56,7 +56,7 @@ export const selectionActions = {
     commit('HANDLE_SELECTED_EXTENSION', selection)
     if (extension) commit('CREATE_SESSION_IF_NOT_EXISTS', { extension })
     commit('ROUTE_SELECTED_EXTENSION')
-    if (!extension || !store.state.closedChats.length) return
+    if (!extension || !closedChats().length) return
     const conversation = store.state.conversationsList.find((entry) => entry.remote_extension === extension)
     if (!conversation?.chat_session) return
     await dispatch('removeFromClosedChats', conversation.chat_session.id)
@@ -110,17 +110,20 @@ export const selectionActions = {
   },
 
   addToClosedChats(_: unknown, sessionId: string): void {
-    saveClosedChats([...new Set([...store.state.closedChats, sessionId])])
+    saveClosedChats([...new Set([...closedChats(), sessionId])])
   },
 
   removeFromClosedChats(_: unknown, sessionId: string): void {
-    saveClosedChats(store.state.closedChats.filter((id) => id !== sessionId))
+    saveClosedChats(closedChats().filter((id) => id !== sessionId))
   },
 }
 
-function saveClosedChats(closedChats: string[]): void {
-  commit('SET_FIELDS', { closedChats })
-  storeClosedChats(session.currentUserId, closedChats)
+/** As they are saved: the state has them only once the conversations sidebar was open. */
+const closedChats = (): string[] => readClosedChats(session.currentUserId)
+
+function saveClosedChats(ids: string[]): void {
+  commit('SET_FIELDS', { closedChats: ids })
+  storeClosedChats(session.currentUserId, ids)
 }
 
 async function openChat({ id, group, remote = '' }: ChatSession): Promise<void> {
