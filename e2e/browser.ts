@@ -19,7 +19,11 @@ export async function openBrowser({
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: findBrowser() ?? '',
     baseURL: browserAddress,
-    args: [`--ignore-certificate-errors-spki-list=${certificateHash}`],
+    args: [
+      `--ignore-certificate-errors-spki-list=${certificateHash}`,
+      // A page that a test puts in the server's place may reach the sandbox too.
+      '--disable-features=LocalNetworkAccessChecks',
+    ],
   })
   return {
     context,

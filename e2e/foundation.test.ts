@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
 import { openProgram } from '#e2e/program.ts'
 import { signIn } from '#e2e/screens.ts'
@@ -12,15 +12,18 @@ import type { Sandbox } from '#sandbox/types.ts'
 let sandbox: Sandbox
 let browser: WebBrowser
 
+const pages = join(import.meta.dirname, '../dist/pages')
+
 beforeAll(async () => {
-  sandbox = await startSandbox({ pages: join(import.meta.dirname, '../dist/pages') })
+  sandbox = await startSandbox({ pages })
+})
+afterAll(() => sandbox.close())
+
+// A profile for each test: a sign-in outlives its page.
+beforeEach(async () => {
   browser = await openBrowser(sandbox)
 })
-
-afterAll(async () => {
-  await browser.close()
-  await sandbox.close()
-})
+afterEach(() => browser.close())
 
 async function choose(page: Page, list: string, option: string): Promise<void> {
   await page.getByLabel(list).click()
@@ -74,8 +77,6 @@ test('a clicked number goes to the tab that has the program open', async () => {
   await link.goto(`/click-to-dial.html?fwdnum=${encodeURIComponent('web+varnok://+385 1 555')}`)
   await link.getByText('Number forwarded to your open Larkfield Phone tab').waitFor()
   expect(await app.title()).toBe('+385 1 555')
-  await app.close()
-  await link.close()
 })
 
 test('without an open tab the program opens with the number, but a recording command says what is missing', async () => {
@@ -87,7 +88,28 @@ test('without an open tab the program opens with the number, but a recording com
   const asked = page.waitForRequest(/\/voice\?clickToDialNumber=%2B385%201$/)
   await page.goto('/click-to-dial.html?fwdnum=web%2Bvarnok%3A%2F%2F%2B385%201')
   await asked
-  await page.close()
+})
+
+test('the pages need no inline and no evaluated script', async () => {
+  const page = await browser.context.newPage()
+  const policy = "script-src 'self' 'wasm-unsafe-eval'; object-src 'none'; base-uri 'self'"
+  await page.route('/login', (route) =>
+    route.fulfill({
+      path: join(pages, 'index.html'),
+      headers: { 'Content-Type': 'text/html', 'Content-Security-Policy': policy },
+    }),
+  )
+  const refused: string[] = []
+  await page.exposeFunction('refuse', (what: string) => refused.push(what))
+  await page.addInitScript(
+    "addEventListener('securitypolicyviolation', (event) => refuse(event.blockedURI + event.sourceFile))",
+  )
+  await page.goto('/login')
+  await signIn(page, sandbox)
+  await page.getByText(sandbox.accounts[0]!.name).first().waitFor()
+  expect(refused).toEqual([])
+  await page.evaluate(() => document.body.setAttribute('onclick', 'alert()'))
+  await expect.poll(() => refused).toHaveLength(1)
 })
 
 test('the system look is followed only where the user wants that', async () => {
@@ -103,8 +125,6 @@ test('the system look is followed only where the user wants that', async () => {
   await page.emulateMedia({ colorScheme: 'dark' })
   await page.reload()
   await page.locator('body.theme-navyBlue').waitFor()
-  await page.evaluate(() => localStorage.clear())
-  await page.close()
 })
 
 test('the log viewer filters, copies, saves and clears', async () => {
@@ -148,5 +168,4 @@ test('the log viewer filters, copies, saves and clears', async () => {
   await expect.poll(toEnd).toBeGreaterThan(100)
   await write()
   await expect.poll(toEnd).toBeGreaterThan(1000)
-  await page.close()
 })
