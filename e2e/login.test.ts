@@ -255,6 +255,7 @@ test("single sign-on leads to the identity provider and back, and takes no stran
   await tab.goto('/login?sso_token=of-a-stranger')
   await tab.locator('main').getByRole('button').first().waitFor()
   expect(await tab.evaluate(() => localStorage.getItem('sso-token'))).toBeNull()
+  await tab.evaluate(() => localStorage.clear())
   await tab.close()
 })
 
