@@ -45,7 +45,7 @@ let router: Router
 beforeEach(() => {
   CvproxyManager.currentUserId = 'nora'
   CvproxyManager.currentUserExt = '101'
-  const constants = ['CONTACT_DETAIL', 'ARCHIVED_DETAIL'] as const
+  const constants = ['CONTACT_DETAIL', 'ARCHIVED_DETAIL', 'PREFERENCES'] as const
   const routes = constants.map((at) => ({ name: RouteNames[at], path: placePath(at), component: {} }))
   router = createRouter({ history: createMemoryHistory(), routes })
   bindRouter(router)
@@ -65,6 +65,19 @@ test('the open contact stays open under a new extension, and as a former colleag
   await reload([nora], [{ user_id: 'tomas', name: 'Tomas', avatar: '' }])
   expect(store.state.selectedArchived).toBe('tomas')
   expect(router.currentRoute.value.path).toBe('/archived/tomas')
+})
+
+test('a user who has gone on to another page stays there, whatever becomes of the contact', async () => {
+  await load([nora, person('tomas', '102')])
+  await dispatch('selectExtension', { extension: '102' })
+  await router.push('/preferences')
+  for (const extension of ['102', '202']) {
+    await reload([nora, person('tomas', extension)])
+    expect(store.state.selectedExtension).toMatchObject({ extension })
+  }
+  await reload([nora], [{ user_id: 'tomas', name: 'Tomas', avatar: '' }])
+  expect(store.state.selectedExtension).toBe('')
+  expect(router.currentRoute.value.path).toBe('/preferences')
 })
 
 test('a reload keeps what the phones do, and whoever watches a contact sees it change', async () => {

@@ -3,6 +3,8 @@ import { Contact } from '#ui/foundation/directory/contact.ts'
 import { ContactsContainer } from '#ui/foundation/directory/contactsContainer.ts'
 import { loadPhoneNumberFormats } from '#ui/foundation/directory/phoneNumber.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { currentRoute } from '#ui/foundation/router/navigation.ts'
+import { RouteNames } from '#ui/foundation/router/routeNames.ts'
 import type { RootState } from '#ui/foundation/store/rootState.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { PhoneDNDStatus, type PhoneInfoStatus } from '#ui/foundation/store/values.ts'
@@ -77,12 +79,18 @@ export const directoryActions = {
     const { presence } = store.state.presence
     for (const { extension } of contacts)
       if (!presence.getByExtension(extension)) await dispatch('presence/addExtensionPresence', extension)
-    if (!selected) return
-    const next = store.state.contacts?.getByUserId(selected.user_id)
-    if (next) await dispatch('selectExtension', { extension: next.extension })
-    else if (archived.some((record) => record.user_id === selected.user_id))
-      await dispatch('selectArchived', selected.user_id)
+    if (selected) await followSelected(selected)
   },
+}
+
+/** The open contact stays open, whatever has become of it. A user who has gone on to another page stays there. */
+async function followSelected({ user_id, extension }: Contact): Promise<void> {
+  const next = store.state.contacts?.getByUserId(user_id)
+  if (next?.extension === extension) return
+  if (currentRoute()?.name !== RouteNames.CONTACT_DETAIL)
+    commit('SET_SELECTED_EXTENSION', next ? { extension: next.extension } : '')
+  else if (next) await dispatch('selectExtension', { extension: next.extension })
+  else if (store.getters.archivedUsersById.has(user_id)) await dispatch('selectArchived', user_id)
 }
 
 /** Stays over the sign-in page until the user has read it. */
