@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -40,6 +40,18 @@ test('the end of the program doesn’t cut off what was just set', async () => {
     { endsAtOnce: true },
   )
   expect(new Settings(file).get('window-bounds')?.width).toBe(900)
+})
+
+test('what the disk refused is tried again at the end', async () => {
+  vi.spyOn(log, 'error').mockReturnValueOnce()
+  // Something lies where the new file is written.
+  mkdirSync(`${file}.part`, { recursive: true })
+  const settings = new Settings(file)
+  settings.set('preferences.language', 'hr')
+  await settings.saved
+  expect(existsSync(file)).toBe(false)
+  settings.finish()
+  expect(new Settings(file).get('preferences.language')).toBe('hr')
 })
 
 test('a damaged file is kept aside, and a value of another form counts as absent', async () => {

@@ -97,7 +97,11 @@ export class Settings {
   #save(): void {
     this.#isSaved = false
     this.#saving ??= this.#write()
-      .catch((error: unknown) => log.error('The settings could not be saved:', error))
+      .catch((error: unknown) => {
+        log.error('The settings could not be saved:', error)
+        // They go out with the next change, or at the end.
+        this.#isSaved = false
+      })
       .finally(() => (this.#saving = undefined))
   }
 
