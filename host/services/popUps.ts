@@ -60,7 +60,10 @@ export async function showPopUp(id: string, { role, page, width, height, ask }: 
   })
   await window.loadURL(pageAddress(page)).catch((error: unknown) => {
     // It may be closed before it has loaded: the meeting is over, or the user joined it elsewhere.
-    if (!window.isDestroyed()) throw error
+    if (window.isDestroyed()) return
+    // Else the next question of this id would go to a window that shows nothing.
+    window.destroy()
+    throw error
   })
   ask(window)
 }
