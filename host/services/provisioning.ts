@@ -48,7 +48,7 @@ function queryRegistryKey(path: string): string | undefined {
 }
 
 /** A line of a value is indented: its name, its type and its data, with at least two blanks between them. */
-export function parseRegQueryOutput(raw: string): Values {
+function parseRegQueryOutput(raw: string): Values {
   const values: Values = new Map()
   for (const line of raw.split(/\r?\n/)) {
     const [, name, type, data = ''] = /^\s+(.+?)\s{2,}(REG_[A-Z_]+)(?:\s{2,}(.*))?$/.exec(line) ?? []
@@ -57,7 +57,7 @@ export function parseRegQueryOutput(raw: string): Values {
   return values
 }
 
-export function toConfig(values: Values): MsiEnterpriseConfig {
+function toConfig(values: Values): MsiEnterpriseConfig {
   // Older installers wrote the capitalised names.
   const first = (...names: string[]) => values.get(names.find((name) => values.has(name)) ?? '')
   const password = readString(first('password', 'Password'))
@@ -83,7 +83,7 @@ const readFlag = (text = '') => (text === '' ? undefined : /^(1|true)$/i.test(te
 const readNumber = (text = '') => (text === '' || !Number.isFinite(Number(text)) ? undefined : Number(text))
 
 /** The installer writes rot13 of the password's Base64; an administrator may have written the password itself. */
-export function decodeLegacyPassword(stored: string): string {
+function decodeLegacyPassword(stored: string): string {
   const password = Buffer.from(rot13(stored), 'base64').toString()
   const isText = password !== '' && !password.includes('\uFFFD')
   return isText && rot13(Buffer.from(password).toString('base64')) === stored ? password : stored

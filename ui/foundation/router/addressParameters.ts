@@ -6,7 +6,8 @@ import { RouteNames } from '#ui/foundation/router/routeNames.ts'
 import { dispatch, store } from '#ui/foundation/store/store.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 
-const SSO_URL_PARAMS = ['sso_token', 'error_code']
+/** What an identity provider's return puts into the page's address. */
+export const SSO_URL_PARAMS: readonly string[] = ['sso_token', 'error_code']
 const CLICK_TO_DIAL_PROTOCOL = 'web+varnok://'
 
 export function stripSsoParamsFromQuery(query: LocationQuery): LocationQuery {

@@ -2,6 +2,7 @@
 import { isRecord } from '#ui/foundation/checks.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { SSO_URL_PARAMS } from '#ui/foundation/router/addressParameters.ts'
 import { getSSOErrorDescription } from '#ui/session/errorTexts.ts'
 import type { SsoProvider } from '#ui/session/login/accounts.ts'
 import { setAppEdition } from '#ui/session/login/brandEdition.ts'
@@ -10,9 +11,6 @@ import { loginActor } from '#ui/session/login/loginActor.ts'
 import { allowSignIn, shouldReconnect } from '#ui/session/login/reconnect.ts'
 import { takeSsoStart } from '#ui/session/login/ssoStart.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
-
-/** What a provider's return puts into the page's address. */
-export const SSO_URL_PARAMS = ['sso_token', 'error_code'] as const
 
 /** Asks a PBX for its providers; an empty list means that it has no single sign-on. */
 export async function requestSSOData(
