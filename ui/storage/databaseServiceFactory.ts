@@ -10,17 +10,37 @@ export interface Backend extends IDatabaseService {
   release(): Promise<void>
 }
 
-interface Holding {
-  name: string
+/** One file from its opening until it is let go. */
+class Holding {
+  readonly name: string
+  readonly ready: Promise<Backend>
   /** Set before it is ready, so that it can be released on the way. */
-  backend?: Backend
-  /** Set once statements may run. */
-  instance?: Backend
-  ready?: Promise<Backend>
+  backend: Backend | undefined
+  isReady = false
+
+  constructor(name: string) {
+    this.name = name
+    this.ready = this.#open()
+  }
+
+  async #open(): Promise<Backend> {
+    try {
+      await closing
+      const backend = (this.backend = await build(this.name))
+      if (held !== this) throw new Error('The session ended while its database was being opened')
+      await backend.initialize()
+      this.isReady = true
+      return backend
+    } catch (error) {
+      logger.database.error('Error creating Database service', { error: String(error) })
+      if (held === this) DatabaseServiceFactory.disconnect()
+      throw error
+    }
+  }
 }
 
 let held: Holding | undefined
-/** What the last file still has to write. */
+/** Settles when the last file has everything that was written to it. */
 let closing = Promise.resolve()
 /** Resolves when the next file is being opened. */
 let next = Promise.withResolvers<undefined>()
@@ -31,22 +51,20 @@ export const DatabaseServiceFactory = {
    * file that the sign-in opens.
    */
   async create(dbName?: string): Promise<IDatabaseService> {
-    if (!held && dbName === undefined) {
+    if (held) return held.ready
+    if (dbName === undefined) {
       await next.promise
       return DatabaseServiceFactory.create()
     }
-    if (!held) {
-      held = { name: dbName ?? '' }
-      held.ready = open(held)
-      next.resolve(undefined)
-      next = Promise.withResolvers()
-    }
-    return held.ready as Promise<Backend>
+    held = new Holding(dbName)
+    next.resolve(undefined)
+    next = Promise.withResolvers()
+    return held.ready
   },
 
   get(): IDatabaseService {
-    if (!held?.instance) throw new Error('Database not initialzied')
-    return held.instance
+    if (!held?.backend || !held.isReady) throw new Error('Database not initialzied')
+    return held.backend
   },
 
   disconnect(): void {
@@ -58,21 +76,6 @@ export const DatabaseServiceFactory = {
   get dbName(): string | undefined {
     return held?.name
   },
-}
-
-async function open(holding: Holding): Promise<Backend> {
-  try {
-    await closing
-    holding.backend = await build(holding.name)
-    if (holding !== held) throw new Error('The session ended while its database was being opened')
-    await holding.backend.initialize()
-    holding.instance = holding.backend
-    return holding.instance
-  } catch (error) {
-    logger.database.error('Error creating Database service', { error: String(error) })
-    if (holding === held) DatabaseServiceFactory.disconnect()
-    throw error
-  }
 }
 
 /** Each comes with its own way to SQLite, which the page's first load does without. */

@@ -42,7 +42,7 @@ export abstract class MessageWrites extends MessageReads {
   }
 
   async addIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
-    if (await this.#hasMessages(message.session_id)) await this.add(message)
+    if (await this.peek(message.session_id)) await this.add(message)
   }
 
   addMultiple(messages: MessageRecord[]): Promise<void> {
@@ -88,7 +88,7 @@ export abstract class MessageWrites extends MessageReads {
   }
 
   async updateIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
-    if (await this.#hasMessages(message.session_id)) await this.update(message)
+    if (await this.peek(message.session_id)) await this.update(message)
   }
 
   updateStatus(messageId: string, status: string, timestamp?: bigint): Promise<void> {
@@ -137,9 +137,5 @@ export abstract class MessageWrites extends MessageReads {
     const statement = `${asDeleted} WHERE session_id = ? AND id IN (${placeholders(messageIds)})`
     const failure = 'Error marking messages deleted for session'
     await this.attemptWrite(failure, statement, [sessionId, ...messageIds], { sessionId })
-  }
-
-  #hasMessages(sessionId: string): Promise<boolean> {
-    return this.attempt('Error on looking for messages of the session', false, () => this.peek(sessionId))
   }
 }

@@ -102,14 +102,16 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
 
   protected flush(): Promise<void> {
     if (!this.#isSetUp) return Promise.resolve()
-    this.#waitingExport ??= this.#lastExport.then(() => {
+    if (this.#waitingExport) return this.#waitingExport
+    const waiting = this.#lastExport.then(() => {
       this.#waitingExport = undefined
       return this.export()
     })
-    this.#lastExport = this.#waitingExport.catch((error: unknown) =>
+    this.#waitingExport = waiting
+    this.#lastExport = waiting.catch((error: unknown) =>
       logger.database.warn('Error writing the database file', { error: String(error) }),
     )
-    return this.#waitingExport
+    return waiting
   }
 
   /** Hands the image of the whole database to the file. */
