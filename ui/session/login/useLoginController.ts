@@ -237,6 +237,7 @@ export function useLoginController() {
   onScopeDispose(() => ends.forEach((end) => end()))
 
   function clearAuthError(): void {
+    state.isConnError = false
     loginActor.send({ type: 'ERROR.CLEAR' })
   }
 
@@ -260,10 +261,11 @@ export function useLoginController() {
       await signInAgain()
     }
   }
-  void start()
 
   return {
     state,
+    /** Resolves when it is clear whether the page signs in by itself. */
+    started: start(),
     isReconnectPending: computed(() => backoff.isPending.value && canSignInAgain()),
     startLoginProcessViaEmail,
     /** An edition was chosen for a single sign-on. */
