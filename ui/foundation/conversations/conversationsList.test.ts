@@ -64,6 +64,20 @@ test('two calls with one colleague share the chat, which stays when both have en
   expect(entries()).toEqual([['chat-tomas', undefined]])
 })
 
+test('what becomes of a chat during two calls holds for both entries', () => {
+  commit('conversationsPushChatSession', chat('chat-tomas', 'tomas', 1))
+  for (const uid of ['a', 'b']) commit('conversationsPushCallSession', call(uid, '102'))
+  const withNewMessage = chat('chat-tomas', 'tomas', 0)
+  commit('conversationsUpdateChatSession', withNewMessage)
+  expect(list().conversations.map(({ chat_session }) => chat_session)).toEqual([
+    withNewMessage,
+    withNewMessage,
+  ])
+  commit('conversationsDeleteChatSessions', ['chat-tomas'])
+  for (const uid of ['a', 'b']) commit('conversationsDeleteCallSession', { uid, connectedNum: '102' })
+  expect(entries()).toEqual([])
+})
+
 test('a call from outside has an entry of its own for as long as it lasts', () => {
   commit('conversationsPushCallSession', call('a', '+41445550100'))
   commit('conversationsPushChatSession', chat('chat-ada', 'ada', 1))

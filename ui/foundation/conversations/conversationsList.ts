@@ -56,13 +56,16 @@ export class ConversationsList {
       ({ chat_session, call_session }) =>
         (extension !== undefined && call_session?.number === extension) || chat_session?.id === session.id,
     )
-    if (entry) entry.chat_session = session
-    else this.conversations.push(new Conversation(session))
+    if (!entry) {
+      this.conversations.push(new Conversation(session))
+      return
+    }
+    entry.chat_session = session
+    this.updateChatSession(session)
   }
 
   updateChatSession(session: ChatSession): void {
-    const entry = this.findToChange(({ chat_session }) => chat_session?.id === session.id)
-    if (entry) entry.chat_session = session
+    for (const entry of this.entriesOfChat(session.id)) entry.chat_session = session
   }
 
   removeCallSessionByUid(uid: string): void {
@@ -74,10 +77,9 @@ export class ConversationsList {
   }
 
   removeChatSession(id: string): void {
-    const index = this.findIndex(({ chat_session }) => chat_session?.id === id)
-    const entry = this.conversations[index]
-    if (entry?.call_session) entry.chat_session = null
-    else if (entry) this.conversations.splice(index, 1)
+    for (const entry of this.entriesOfChat(id))
+      if (entry.call_session) entry.chat_session = null
+      else this.conversations.splice(this.conversations.indexOf(entry), 1)
   }
 
   /** Both entries must exist. */
@@ -118,6 +120,12 @@ export class ConversationsList {
   /** The search itself goes behind Vue's proxies: chats come by the thousand, and each is looked for among all. */
   private findToChange(predicate: Predicate): Conversation | undefined {
     return this.conversations[toRaw(this).conversations.findIndex(predicate)]
+  }
+
+  /** More than one while there are several calls with the same party. */
+  private entriesOfChat(id: string): Conversation[] {
+    const hasChat = ({ chat_session }: Conversation) => chat_session?.id === id
+    return toRaw(this).conversations.flatMap((entry, at) => (hasChat(entry) && this.conversations[at]) || [])
   }
 
   private removeCall(predicate: Predicate): void {
