@@ -45,14 +45,14 @@ test('lines carry time and level, early ones included, and no secret that a fiel
   log.info('before the file')
   expect(existsSync(path)).toBe(false)
   openLog(path, { echo: false })
-  log.warn('[chat]', 'told', { user: 'nora', accessToken: 'hush', account: { password: 'hush', pin: 1234 } })
+  log.warn('[chat]', 'told', { user: 'nora', accessToken: 'hush', account: { userPass: 'hush', pin: 1234 } })
   log.debug('[app]', { hasPassword: true, bytes: new Uint8Array(9), many: 2n, error: new Error('reason') })
   await vi.waitFor(() => expect(lines(path)).toHaveLength(3))
   const hidden = '"**Content hidden**"'
   const time = /^\[\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d{3}\] /
   expect(lines(path).map((line) => line.replace(time, ''))).toEqual([
     '[info] before the file',
-    `[warn] [chat] told {"user":"nora","accessToken":${hidden},"account":{"password":${hidden},"pin":${hidden}}}`,
+    `[warn] [chat] told {"user":"nora","accessToken":${hidden},"account":{"userPass":${hidden},"pin":${hidden}}}`,
     '[debug] [app] {"hasPassword":true,"bytes":"[9 bytes]","many":"2","error":"Error: reason"}',
   ])
 })

@@ -47,7 +47,7 @@ function timestamp(time: Date): string {
   return `${time.getFullYear()}-${month}-${day} ${hours}:${minutes}:${seconds}.${milliseconds}`
 }
 
-const SECRET_NAME = /passw|secret|token|credential|authorization|cookie|^(agent)?_?pin$/i
+const SECRET_NAME = /pass(w|$)|secret|token|credential|authorization|webauth|cookie|^(agent)?_?pin(_hash)?$/i
 
 /** Records are written without what their field names say is a secret. */
 function asText(part: unknown): string {
