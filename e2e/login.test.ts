@@ -105,6 +105,29 @@ test('a contact-centre account chooses its edition and gives the agent data', as
   await expect.poll(() => page.locator('#agent-number-input').inputValue()).toBe('2002')
 })
 
+test('a saved account changes its edition, where it may use another', async () => {
+  await submit('agnieszka')
+  await page.getByRole('button', { name: 'Business' }).click()
+  await page.getByRole('button', { name: 'Continue' }).click()
+  await arriveAs('Agnieszka Zielińska')
+  await signOut()
+  await expect.poll(() => page.locator('#pass-input').inputValue()).toBe('larkfield')
+  await page.getByRole('button', { name: 'Change edition' }).click()
+  await page.getByRole('button', { name: 'Agent' }).click()
+  await page.locator('#agent-id-input').fill('2001')
+  await page.locator('#agent-pin-input').fill('4711')
+  await page.keyboard.press('Enter')
+  await arriveAs('Agnieszka Zielińska')
+  await signOut()
+
+  await submit('nora')
+  await arriveAs('Nora Lindqvist')
+  await signOut()
+  await expect.poll(() => page.locator('#pass-input').inputValue()).toBe('larkfield')
+  await page.getByRole('button', { name: 'Change edition' }).click()
+  await says('Your account has no other edition.')
+})
+
 test('a first password is replaced before anything else', async () => {
   await submit('finn')
   await page.locator('#newPasswordInput').fill('Weather-Station-7')
