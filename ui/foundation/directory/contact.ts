@@ -3,6 +3,7 @@ import { markRaw, shallowReactive } from 'vue'
 import { PhoneNumber } from '#ui/foundation/directory/phoneNumber.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/foundation/store/store.ts'
+import { buildWebUrl } from '#ui/session/login/hosts.ts'
 import { PhoneDNDStatus, PhoneInfoStatus } from '#ui/foundation/store/values.ts'
 import type { DescribedNumber, ExtensionRecord } from '#ui/session/directory.wire.ts'
 
@@ -73,7 +74,7 @@ export class Contact {
 
   /** The address of the folder that holds the PBX's avatars. */
   get avatarsIp(): string {
-    return `https://${this.customServerIP || store.state.socket.serverIp}/avatars/`
+    return buildWebUrl(this.customServerIP || store.state.socket.serverIp, '/avatars/')
   }
 
   get avatar(): string {

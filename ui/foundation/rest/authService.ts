@@ -15,6 +15,7 @@ import {
 } from '#ui/foundation/rest/auth.wire.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { getSSOApiTokenHash } from '#ui/session/login/deviceIdentity.ts'
+import { buildWebUrl } from '#ui/session/login/hosts.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 
 export const v2APIManagerEvents = {
@@ -40,7 +41,7 @@ const NOT_INITIALIZED = 'Nobody has signed in to the REST API yet'
 const SESSION_ENDED = 'The session that asked for this has ended'
 
 /** Where the session's PBX answers REST requests. */
-export const getAuthAPIEndpoint = (): string => `https://${store.state.socket.serverIp}/api/org`
+export const getAuthAPIEndpoint = (): string => buildWebUrl(store.state.socket.serverIp, '/api/org')
 
 export class AuthService {
   readonly emitter = new Emitter<AuthEvents>()
