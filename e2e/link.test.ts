@@ -53,7 +53,9 @@ test('a sign-out leaves no secret in page storage, profile folder or log', async
   const { page, home } = program
   await page.getByRole('button', { name: 'Sign out' }).click()
   await page.waitForURL((url) => url.pathname.startsWith('/login'))
-  const stored = await page.evaluate(() => ({ ...sessionStorage, ...localStorage }) as Record<string, string>)
+  const stored = await page.evaluate(() =>
+    Object.fromEntries<string>([...Object.entries(sessionStorage), ...Object.entries(localStorage)]),
+  )
   await program.stop({ keepHome: true })
 
   expect(secrets.length).toBeGreaterThan(4)

@@ -1,8 +1,8 @@
 // JSON for frames whose times are 64-bit integers: nanoseconds since the epoch, more digits than a number holds. On
 // the wire they are bare digits; here they are bigints, or texts where nobody asked for more.
 import { stringify as stringifyExactly } from 'lossless-json'
-import { isRecord } from '#ui/foundation/checks.ts'
 import { ThreadActions } from '#ui/chat/chat.wire.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
 import { SMSActions } from '#ui/sms/sms.wire.ts'
 
 type Fields = Record<string, unknown>

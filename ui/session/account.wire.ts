@@ -1,6 +1,6 @@
 // What users change about themselves, and what the client proxy then tells everybody.
-import type { DescribedNumber } from './directory.wire.ts'
 import type { ProxyEvent, ProxyReply, ProxyRequest } from './cvproxy.wire.ts'
+import type { DescribedNumber } from './directory.wire.ts'
 
 export type AccountRequest = ProxyRequest &
   (

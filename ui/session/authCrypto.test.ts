@@ -1,6 +1,5 @@
 // Checks the login's cipher against texts sealed by another program (openssl enc -aes-256-cbc), so that an error
 // made the same way in both directions shows.
-import { expect, test, vi } from 'vitest'
 import {
   AuthCryptoService,
   bytesToHex,
@@ -10,6 +9,7 @@ import {
   textToBytes,
   unfoldNonce,
 } from './authCrypto.ts'
+import { expect, test, vi } from 'vitest'
 
 const vector = '0123456789abcdef'
 const key = '87cfb78ff0a35b3039b140382509818b67f033923b17be16a81adb1038e249da'

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 // Every way in which a link fails: the user is signed in again, or reads what to do and can do it.
-import { nora, page } from '#ui/session/testing/connectedPage.ts'
+import '#ui/testing/desktopPage.ts'
 import { expect, test, vi } from 'vitest'
 import type { Fault } from '#sandbox/server/faults.ts'
 import { TestClient } from '#sandbox/testClient.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { nora, page } from '#ui/session/testing/connectedPage.ts'
 
 const { email } = nora
 
@@ -55,6 +56,24 @@ test('a proxy that has stopped answering is found out after a sleep, and left', 
   await vi.advanceTimersByTimeAsync(200)
   vi.useRealTimers()
   await page.works()
+})
+
+test.each([
+  [9, 'keeps the link'],
+  [11, 'ends it, and brings another'],
+])('a network gone for %i seconds %s', async (gap) => {
+  await page.signIn()
+  await page.works()
+  const { links } = page
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
+  dispatchEvent(new Event('offline'))
+  await vi.advanceTimersByTimeAsync(gap * 1000)
+  expect(page.isSignedIn).toBe(gap < 10)
+  dispatchEvent(new Event('online'))
+  await vi.advanceTimersByTimeAsync(1000)
+  vi.useRealTimers()
+  await page.works()
+  expect(page.links > links).toBe(gap > 10)
 })
 
 const huge = JSON.stringify({ type: 'event', event: 'event_ue_nudge', from: 'x'.repeat(5_000_000) })

@@ -97,7 +97,7 @@ test.each([
   [0, 8, '8'],
   [9, 1, '1'],
 ])('a status that ends at %i with the chosen duration %i', (expiry, duration, kept) => {
-  const sendDuration = vi.fn()
+  const sendDuration = vi.fn(() => Promise.resolve())
   Object.assign(desktopAPI!, { sendDuration })
   localStorage.setItem('presence-status-duration-nora', `${duration}`)
   handleStatusDurationFromLocalStorage(expiry)

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 // A whole session at the most verbose level of the log, in which nothing may stand that opens anything.
-import { page } from '#ui/session/testing/connectedPage.ts'
+import '#ui/testing/desktopPage.ts'
 import { expect, test, vi } from 'vitest'
 import { store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import type { CvproxyCommands } from '#ui/session/proxyEvents.ts'
 import { logout } from '#ui/session/end/logout.ts'
+import type { CvproxyCommands } from '#ui/session/proxyEvents.ts'
+import { page } from '#ui/session/testing/connectedPage.ts'
 
 vi.hoisted(() => localStorage.setItem('log-verbose', 'true'))
 

@@ -5,13 +5,13 @@ import { pinia } from '#ui/foundation/pinia.ts'
 import { setLoggingOut } from '#ui/foundation/router/guard.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
-import { engine } from '#ui/session/engines/engines.ts'
-import { currentLink, send } from '#ui/session/link/link.ts'
-import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
-import { emitter } from '#ui/session/proxyEvents.ts'
-import { setDontReconnect } from '#ui/session/login/reconnect.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { runAll } from '#ui/session/end/steps.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { currentLink, send } from '#ui/session/link/link.ts'
+import { setDontReconnect } from '#ui/session/login/reconnect.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { emitter } from '#ui/session/proxyEvents.ts'
 
 /** What the user means by signing out. The link ends right after, and with it the session. */
 export function logout(): void {

@@ -1,10 +1,10 @@
 // Calls whose voice was lost with the link: the softphone registers anew, but the PBX still holds them. They are
 // remembered when the link ends and hung up after the next sign-in.
 import { logger } from '#ui/foundation/logger.ts'
-import { hangupCall } from '#ui/session/requests/callRequests.ts'
 import type { CallRecord } from '#ui/session/calls.wire.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { shouldReconnect } from '#ui/session/login/reconnect.ts'
+import { hangupCall } from '#ui/session/requests/callRequests.ts'
 
 interface RememberedCall {
   cdr_uid: string | undefined

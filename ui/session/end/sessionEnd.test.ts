@@ -3,10 +3,10 @@
 import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
-import type { CallSession } from '#ui/session/engines/calls.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { logout } from '#ui/session/end/logout.ts'
+import type { CallSession } from '#ui/session/engines/calls.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { applyAuthResponse } from '#ui/session/signIn/signInCompletion.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 

@@ -7,15 +7,15 @@ import { setLoggingOut } from '#ui/foundation/router/guard.ts'
 import { currentRoute, openRoute } from '#ui/foundation/router/navigation.ts'
 import { RouteNames } from '#ui/foundation/router/routeNames.ts'
 import { commit, dispatch } from '#ui/foundation/store/store.ts'
+import { rememberCalls } from '#ui/session/end/orphanedCalls.ts'
+import { runAll } from '#ui/session/end/steps.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { stopKeepAlive } from '#ui/session/link/keepAlive.ts'
 import { dropLink } from '#ui/session/link/link.ts'
-import { rememberCalls } from '#ui/session/end/orphanedCalls.ts'
+import { releaseWebSession } from '#ui/session/link/webSession.ts'
 import { shouldReconnect } from '#ui/session/login/reconnect.ts'
 import { session } from '#ui/session/session.ts'
 import { SocketState } from '#ui/session/socket.ts'
-import { runAll } from '#ui/session/end/steps.ts'
-import { releaseWebSession } from '#ui/session/link/webSession.ts'
 
 let isEnding = false
 

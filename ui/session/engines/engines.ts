@@ -9,13 +9,6 @@ import type { ContactCentre, Omni } from '#ui/session/engines/contactCentre.ts'
 import type { LoginMachine } from '#ui/session/engines/login.ts'
 import type { Sms, Voicemail } from '#ui/session/engines/messages.ts'
 import type {
-  ClickToDial,
-  ConferenceRecords,
-  FileSharing,
-  MediaManager,
-  SingleSignOn,
-} from '#ui/session/engines/store.ts'
-import type {
   Attention,
   Branding,
   CallHistoryDetails,
@@ -24,6 +17,13 @@ import type {
   Updates,
   UsageReport,
 } from '#ui/session/engines/shell.ts'
+import type {
+  ClickToDial,
+  ConferenceRecords,
+  FileSharing,
+  MediaManager,
+  SingleSignOn,
+} from '#ui/session/engines/store.ts'
 
 export interface Engines {
   attention: Attention

@@ -1,6 +1,6 @@
 // What the session needs of the main window's smaller neighbours.
-import type { SoftBrand } from '#ui/foundation/store/rootState.ts'
 import type { UpdateStatus } from '#host/types/updates.ts'
+import type { SoftBrand } from '#ui/foundation/store/rootState.ts'
 
 export interface Attention {
   setReceivedAttentionRequestExtension(extension: string): void

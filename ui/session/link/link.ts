@@ -3,9 +3,9 @@ import { JSONParser } from '#ui/chat/jsonParser.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/foundation/store/store.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+import { logRequest } from '#ui/session/link/requestLog.ts'
 import { buildWsUrl } from '#ui/session/login/hosts.ts'
 import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
-import { logRequest } from '#ui/session/link/requestLog.ts'
 import { SocketState } from '#ui/session/socket.ts'
 
 interface LinkListener {

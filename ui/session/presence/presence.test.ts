@@ -3,8 +3,8 @@ import '#ui/testing/page.ts'
 import { afterEach, expect, test } from 'vitest'
 import { BrandEdition, Branding } from '#ui/about/branding.ts'
 import { dispatch, store } from '#ui/foundation/store/store.ts'
-import { Presence } from '#ui/session/presence/presence.ts'
 import type { PresenceRecord } from '#ui/session/presence.wire.ts'
+import { Presence } from '#ui/session/presence/presence.ts'
 
 const now = new Date(2026, 4, 7, 13, 0)
 const ago = (hours: number) => now.getTime() / 1000 - hours * 3600

@@ -1,7 +1,7 @@
 // The `presence` module of the store: everybody's presence, and what the user's own status menu needs.
 import type { ActionContext, StoreModule } from '#ui/foundation/store/operations.ts'
-import { Presence, PresenceContainer, Status } from '#ui/session/presence/presence.ts'
 import type { PresenceRecord, PresenceReply, StatusRecord } from '#ui/session/presence.wire.ts'
+import { Presence, PresenceContainer, Status } from '#ui/session/presence/presence.ts'
 
 interface PresenceState {
   presence: PresenceContainer

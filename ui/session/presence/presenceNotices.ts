@@ -4,8 +4,8 @@ import { PresenceStatusDuration } from '#ui/foundation/duration.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { engine } from '#ui/session/engines/engines.ts'
-import type { PresenceContainer } from '#ui/session/presence/presence.ts'
 import type { PresenceEvent } from '#ui/session/presence.wire.ts'
+import type { PresenceContainer } from '#ui/session/presence/presence.ts'
 import { session } from '#ui/session/session.ts'
 
 /** @param presence as it was before the event */

@@ -3,15 +3,15 @@ import { getEmergencyNumbers, getShouldSendEmergencyLocation } from '#ui/calls/e
 import { CallerIdType } from '#ui/foundation/callerId.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
-import { CallerIdState } from '#ui/foundation/store/values.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import { CallerIdState } from '#ui/foundation/store/values.ts'
 import { Device, type CallRequest, type EmergencyLocationVariables } from '#ui/session/calls.wire.ts'
 import { CallOnAvailableModalType } from '#ui/session/engines/calls.ts'
 import { engine } from '#ui/session/engines/engines.ts'
-import { toast } from '#ui/shell/toast.ts'
 import { send } from '#ui/session/link/link.ts'
 import type { CallOptions } from '#ui/session/proxyEvents.ts'
 import { session } from '#ui/session/session.ts'
+import { toast } from '#ui/shell/toast.ts'
 
 /** Codes that the PBX takes in front of "*", the caller ID, "*" and the number. */
 const prefixCodes = { [CallerIdType.CALLER_ID]: '*65', [CallerIdType.PROJECT_CODE]: '*212' }

@@ -1,6 +1,6 @@
 // Requests about calls, conferences and what the PBX notes of them: each sends one frame. What becomes of it, the PBX
 // reports in events.
-import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
+import { store } from '#ui/foundation/store/store.ts'
 import {
   Device,
   type CallControlRequest,
@@ -9,9 +9,9 @@ import {
   type ConferenceRecord,
   type StartConferenceRequest,
 } from '#ui/session/calls.wire.ts'
+import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
 import { send } from '#ui/session/link/link.ts'
 import { RecordCommand, type ParkedCall, type Participants } from '#ui/session/proxyEvents.ts'
-import { store } from '#ui/foundation/store/store.ts'
 
 const control = (request: CallControlRequest | ConferenceControlRequest) => send(request)
 const note = (request: CallMetadataRequest) => send(request)

@@ -1,14 +1,14 @@
 // The commands that the rest of the page raises on the session's emitter, and who carries each out.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { endSession } from '#ui/session/end/sessionEnd.ts'
+import { engine } from '#ui/session/engines/engines.ts'
+import { watchWebSession } from '#ui/session/link/webSession.ts'
+import { emitter, type CvproxyCommands } from '#ui/session/proxyEvents.ts'
 import * as account from '#ui/session/requests/accountRequests.ts'
 import { callAnyway, makeCall, makeCallFrom } from '#ui/session/requests/callCommands.ts'
 import * as calls from '#ui/session/requests/callRequests.ts'
-import { engine } from '#ui/session/engines/engines.ts'
 import { toast } from '#ui/shell/toast.ts'
-import { emitter, type CvproxyCommands } from '#ui/session/proxyEvents.ts'
-import { endSession } from '#ui/session/end/sessionEnd.ts'
-import { watchWebSession } from '#ui/session/link/webSession.ts'
 
 type Handlers = { [Name in keyof CvproxyCommands]: (...payload: CvproxyCommands[Name]) => unknown }
 

@@ -9,19 +9,19 @@ import type {
   NudgeEvent,
   PhoneEvent,
 } from '#ui/session/account.wire.ts'
-import { startMcpServerIfEnabled } from '#ui/session/signIn/assistant.ts'
 import type { DepartmentRecordsReply, DepartmentsReply, ExtensionsReply } from '#ui/session/directory.wire.ts'
 import { engine } from '#ui/session/engines/engines.ts'
-import { INIT_ACTION_ID } from '#ui/session/requests/pbxData.ts'
 import type { PresenceEvent, PresenceReply } from '#ui/session/presence.wire.ts'
 import {
   handleStatusDurationFromLocalStorage,
   showPresenceNotification,
 } from '#ui/session/presence/presenceNotices.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
+import { INIT_ACTION_ID } from '#ui/session/requests/pbxData.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
-import { updateSavedAccountData } from '#ui/session/signIn/savedAccount.ts'
 import { session } from '#ui/session/session.ts'
+import { startMcpServerIfEnabled } from '#ui/session/signIn/assistant.ts'
+import { updateSavedAccountData } from '#ui/session/signIn/savedAccount.ts'
 import type { VoicemailReply, VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 
 async function takeExtensions(reply: ExtensionsReply): Promise<void> {

@@ -7,9 +7,9 @@ import type {
   CallsReply,
   ConferenceRecord,
 } from '#ui/session/calls.wire.ts'
+import { reconcileOrphanedCalls } from '#ui/session/end/orphanedCalls.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/session/localCallRecord.ts'
-import { reconcileOrphanedCalls } from '#ui/session/end/orphanedCalls.ts'
 import { emitter, type CvproxyEvents } from '#ui/session/proxyEvents.ts'
 import { route, type Frame, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/session/session.ts'

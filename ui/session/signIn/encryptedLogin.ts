@@ -3,7 +3,6 @@
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/foundation/store/store.ts'
 import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/session/authCrypto.ts'
-import { editionFields } from '#ui/session/signIn/editionFields.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { currentLink, send } from '#ui/session/link/link.ts'
 import type {
@@ -23,8 +22,9 @@ import {
 } from '#ui/session/login/deviceIdentity.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { session } from '#ui/session/session.ts'
-import { SocketState } from '#ui/session/socket.ts'
+import { editionFields } from '#ui/session/signIn/editionFields.ts'
 import { webauth } from '#ui/session/signIn/webauth.ts'
+import { SocketState } from '#ui/session/socket.ts'
 
 /** What the client can do at a login, as the numbers of bits. */
 const supportedFeatures = { TWO_FACTOR_AUTH: 0 }

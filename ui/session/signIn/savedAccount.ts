@@ -3,9 +3,9 @@ import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import type { ExtensionsReply } from '#ui/session/directory.wire.ts'
 import { engine } from '#ui/session/engines/engines.ts'
+import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
 import { LoginModes } from '#ui/session/login/accounts.ts'
 import { Edition } from '#ui/session/login/edition.ts'
-import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
 import { session } from '#ui/session/session.ts'
 
 const accountId = () => store.state.socket.serverIp + session.currentUserId

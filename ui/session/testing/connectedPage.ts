@@ -8,17 +8,20 @@ import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 import { BrandEdition, Branding } from '#ui/about/branding.ts'
 import { store } from '#ui/foundation/store/store.ts'
+import { logout } from '#ui/session/end/logout.ts'
 import { registerEngine } from '#ui/session/engines/engines.ts'
+import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
 import { useLoginController } from '#ui/session/login/useLoginController.ts'
-import { logout } from '#ui/session/end/logout.ts'
 
 registerEngine('login', loginActor)
 Object.assign(desktopAPI ?? {}, {
   resolveSrv: () => Promise.resolve([]),
   getMsiConfig: () => Promise.resolve({}),
+  sendDuration: () => Promise.resolve(),
 })
 Branding.APP_EDITION = BrandEdition.VARNOK
+networkMonitor.start()
 
 let sandbox: Sandbox
 let controller: ReturnType<typeof useLoginController>
