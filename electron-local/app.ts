@@ -20,7 +20,6 @@ type Members =
   | 'getPath'
   | 'getVersion'
   | 'isPackaged'
-  | 'isReady'
   | 'name'
   | 'quit'
   | 'relaunch'
@@ -102,10 +101,6 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
       process.exit(1)
     })
     return this.#ready
-  }
-
-  isReady(): boolean {
-    return this.#browser !== undefined
   }
 
   /** Brings hidden programs back on macOS, which the browser does with its windows. */

@@ -1,9 +1,8 @@
-// Steps in where a page loads something: the program may forbid a move to another document and change the headers that a
-// document comes with, and addresses of its own schemes are led to where Chromium can load them.
+// Steps in where a page loads something: the program may forbid a move to another document, and addresses of its own
+// schemes are led to where Chromium can load them.
 import type { Session } from '#electron-local/chromium/connection.ts'
 import type { Events } from '#electron-local/chromium/protocol.ts'
 import { redirectedPatterns, toLocal } from '#electron-local/schemes.ts'
-import { changeHeaders } from '#electron-local/session.ts'
 
 type Paused = Events['Fetch.requestPaused'][0]
 
@@ -28,26 +27,17 @@ export async function watchLoads(
     else session.tell('Fetch.continueRequest', { requestId })
   }
 
-  const decideOnAnswer = (paused: Paused, headers: NonNullable<Paused['responseHeaders']>) => {
-    const { requestId, request, frameId, responseStatusCode: responseCode } = paused
-    const isTop = frameId === topFrame
-    const target = headers.find(({ name }) => name.toLowerCase() === 'location')?.value ?? ''
+  /** Chromium knows no way to a scheme of ours that a server sends the page to. */
+  const decideOnAnswer = ({ requestId, frameId, responseStatusCode, responseHeaders = [] }: Paused) => {
+    const target = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value ?? ''
     const address = toLocal(target)
-    if (address !== target) {
-      // Chromium forgets the way to a scheme that it doesn't know, so the program is asked now.
-      if (isTop && !mayNavigate(address, true)) forbid(requestId)
-      else redirect(requestId, address, responseCode)
-      return
-    }
-    const responseHeaders = changeHeaders(request.url, isTop ? 'mainFrame' : 'subFrame', headers)
-    session.tell('Fetch.continueResponse', {
-      requestId,
-      ...(responseHeaders && { responseCode, responseHeaders }),
-    })
+    if (address === target) session.tell('Fetch.continueResponse', { requestId })
+    else if (frameId === topFrame && !mayNavigate(address, true)) forbid(requestId)
+    else redirect(requestId, address, responseStatusCode)
   }
 
   session.on('Fetch.requestPaused', (paused) => {
-    if (paused.responseHeaders) decideOnAnswer(paused, paused.responseHeaders)
+    if (paused.responseHeaders) decideOnAnswer(paused)
     else decideOnRequest(paused)
   })
   // Chromium would look for another program that opens such a link.

@@ -1,32 +1,15 @@
-// `session`: what all pages share: the cache, their permissions, their downloads, and the headers that documents come with.
-import type {
-  HeadersReceivedResponse,
-  OnHeadersReceivedListenerDetails,
-  Session,
-  WebRequest,
-  WebRequestFilter,
-} from 'electron'
+// `session`: what all pages share: the cache, their permissions and their downloads.
+import type { Session, WebRequest } from 'electron'
 import { EventEmitter } from 'node:events'
 import { browser } from '#electron-local/chromium/process.ts'
-import type { HeaderEntry } from '#electron-local/chromium/protocol.ts'
-import { fromLocal, localHeader } from '#electron-local/schemes.ts'
+import { fromLocal } from '#electron-local/schemes.ts'
 
 type PermissionHandler = Parameters<Session['setPermissionRequestHandler']>[0]
-type HeadersListener = (
-  details: OnHeadersReceivedListenerDetails,
-  callback: (response: HeadersReceivedResponse) => void,
-) => void
-
-let headersListener: HeadersListener | null = null
 let permissionHandler: PermissionHandler = null
 
 class LocalSession extends EventEmitter implements Pick<Session, 'clearCache'> {
-  readonly webRequest: Pick<WebRequest, 'onHeadersReceived'> = {
-    /** Only documents pass here, so a filter has nothing to leave out. */
-    onHeadersReceived(...args: [WebRequestFilter, HeadersListener | null] | [HeadersListener | null]) {
-      headersListener = args.at(-1) as HeadersListener | null
-    },
-  }
+  /** Chromium heeds no policy that is added here; the program's own documents come with theirs. */
+  readonly webRequest: Pick<WebRequest, 'onHeadersReceived'> = { onHeadersReceived: () => undefined }
 
   async clearCache(): Promise<void> {
     const { session } = await browser().firstPage
@@ -57,25 +40,4 @@ export function grantPermissions(origin: string): void {
     const details = { requestingUrl: `${fromLocal(origin)}/`, isMainFrame: true }
     permissionHandler?.(null as never, permission as keyof typeof permissions, grant, details)
   }
-}
-
-/** The headers of a document as the program wants them, or nothing when it leaves them alone. */
-export function changeHeaders(
-  url: string,
-  resourceType: 'mainFrame' | 'subFrame',
-  headers: HeaderEntry[],
-): HeaderEntry[] | undefined {
-  const responseHeaders: Record<string, string[]> = {}
-  for (const { name, value } of headers) (responseHeaders[name] ??= []).push(value)
-  let changed: HeadersReceivedResponse['responseHeaders']
-  headersListener?.(
-    { url: fromLocal(url), resourceType, responseHeaders } as OnHeadersReceivedListenerDetails,
-    (response) => (changed = response.responseHeaders),
-  )
-  return (
-    changed &&
-    Object.entries(changed).flatMap(([name, values]) =>
-      [values].flat().map((value) => ({ name, value: localHeader(name, value) })),
-    )
-  )
 }

@@ -23,7 +23,7 @@ async function serveSources(headers: Record<string, string>): Promise<string> {
 
 async function openProgram(): Promise<void> {
   const [address, sandbox] = await Promise.all([
-    // The host can add its policy only to documents that it serves itself.
+    // On electron-local the host can add its policy only to documents that it serves itself.
     serveSources({ 'Content-Security-Policy': buildCsp() }),
     joinSandbox(),
     buildHost(),

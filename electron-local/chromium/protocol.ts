@@ -58,11 +58,7 @@ export interface Commands {
   'Browser.setWindowBounds'(params: { windowId: number; bounds: WindowBounds }): void
   'Emulation.getScreenInfos'(): { screenInfos: ScreenInfo[] }
   'Fetch.continueRequest'(params: { requestId: string }): void
-  'Fetch.continueResponse'(params: {
-    requestId: string
-    responseCode?: number
-    responseHeaders?: HeaderEntry[]
-  }): void
+  'Fetch.continueResponse'(params: { requestId: string }): void
   'Fetch.enable'(params: { patterns: RequestPattern[] }): void
   'Fetch.failRequest'(params: { requestId: string; errorReason: 'Aborted' }): void
   'Fetch.fulfillRequest'(params: {

@@ -13,8 +13,13 @@ import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
 const FAREWELL_MS = 300
 
 export function watchLifecycle(settings: Settings): void {
+  const showMainWindow = () => {
+    if (state.mainWindow) focusWindow(state.mainWindow)
+    // Until then it is on its way: macOS activates the program while it starts.
+    else if (state.hasStarted) void createWindow(settings)
+  }
   app.on('second-instance', (_event, argv) => {
-    focusWindow(state.mainWindow)
+    showMainWindow()
     handleProtocolUrl(findProtocolUrlInArgv(argv))
   })
   // How macOS hands links over, also the one that starts the program.
@@ -22,10 +27,7 @@ export function watchLifecycle(settings: Settings): void {
     event.preventDefault()
     handleProtocolUrl(url)
   })
-  app.on('activate', () => {
-    if (state.mainWindow) focusWindow(state.mainWindow)
-    else if (app.isReady()) void createWindow(settings)
-  })
+  app.on('activate', showMainWindow)
   app.on('before-quit', (event) => {
     if (state.appQuitting) return
     state.appQuitting = true

@@ -35,6 +35,7 @@ export async function createWindow(settings: Settings): Promise<void> {
     },
   })
   state.mainWindow = window
+  state.hasStarted = true
   setRole(window, 'main')
   window.once('ready-to-show', () => window.show())
   if (saved?.isMaximized || saved?.isFullScreen) window.maximize()

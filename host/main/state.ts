@@ -5,6 +5,8 @@ import type { ProtocolAction } from '#host/types/app.ts'
 interface State {
   /** None before it is created and after it is closed. */
   mainWindow: BrowserWindow | undefined
+  /** There was a main window, so one that is missing was closed. */
+  hasStarted: boolean
   /** The main window's page has loaded, so it hears what is pushed to it. */
   isPageReady: boolean
   /** From then on, closing the main window really closes it. */
@@ -23,6 +25,7 @@ interface State {
 
 export const state: State = {
   mainWindow: undefined,
+  hasStarted: false,
   isPageReady: false,
   appQuitting: false,
   isUserLoggedIn: false,
