@@ -5,7 +5,7 @@ import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Conversation } from '#ui/foundation/conversations/conversation.ts'
 import { Contact } from '#ui/foundation/directory/contact.ts'
 import type { CallSession } from '#ui/foundation/store/neighbours.ts'
-import { commit, store } from '#ui/foundation/store/store.ts'
+import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 
 const MINUTE = 60_000
 
@@ -62,6 +62,16 @@ test('two calls with one colleague share the chat, which stays when both have en
   commit('conversationsDeleteCallSession', { uid: 'a', connectedNum: '102' })
   commit('conversationsDeleteCallSessionSip', { request: { callId: 'sip-b' } })
   expect(entries()).toEqual([['chat-tomas', undefined]])
+})
+
+test('a contact who is shown with a call is shown without it once it has ended', async () => {
+  for (const uid of ['a', 'b']) commit('conversationsPushCallSession', call(uid, '102'))
+  await dispatch('selectExtension', { extension: '102' })
+  const shown = () => store.state.selectedExtension && store.state.selectedExtension.callSession?.call?.uid
+  commit('conversationsDeleteCallSession', { uid: 'b', connectedNum: '102' })
+  expect(shown()).toBe('a')
+  commit('conversationsDeleteCallSessionSip', { request: { callId: 'sip-a' } })
+  expect(store.state.selectedExtension).toEqual({ extension: '102', callSession: null })
 })
 
 test('what becomes of a chat during two calls holds for both entries', () => {

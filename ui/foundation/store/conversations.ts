@@ -37,23 +37,35 @@ export const conversationMutations = {
   },
 
   conversationsDeleteCallSession(
-    { conversationsList }: RootState,
+    state: RootState,
     { uid, connectedNum }: { uid: string; connectedNum: string },
   ): void {
+    const { conversationsList } = state
     const entry = conversationsList.find(({ call_session }) => call_session?.call?.uid === uid)
+    forgetCall(state, entry)
     leavePageOf(entry, connectedNum)
     const confid = entry?.call_session?.confid
     if (confid) leaveRoute(RouteNames.CONFERENCE_DETAIL, 'confid', confid)
     conversationsList.removeCallSessionByUid(uid)
   },
 
-  conversationsDeleteCallSessionSip({ conversationsList }: RootState, { request }: SipSession): void {
+  conversationsDeleteCallSessionSip(state: RootState, { request }: SipSession): void {
+    const { conversationsList } = state
     const entry = conversationsList.find(
       ({ call_session }) => call_session?.sip_session?.request.callId === request.callId,
     )
+    forgetCall(state, entry)
     leavePageOf(entry, entry?.call_session?.number)
     conversationsList.removeCallSessionBySipId(request.callId)
   },
+}
+
+/** The selected contact was shown with the call, and is shown with the chat from now on. */
+function forgetCall(state: RootState, entry: Conversation | undefined): void {
+  const { selectedExtension: selected } = state
+  const ended = entry?.call_session
+  if (selected && ended && selected.callSession?.isSameCallSession(ended))
+    state.selectedExtension = { extension: selected.extension, callSession: null }
 }
 
 /** Nothing is left to show on the page of a contact whose call has ended and who has no chat. */
