@@ -18,6 +18,7 @@ import { applyBrand } from '#ui/session/signIn/brand.ts'
 import { connectAndLoginToOmni } from '#ui/session/signIn/omni.ts'
 import { saveAccount } from '#ui/session/signIn/savedAccount.ts'
 import { SocketState } from '#ui/session/socket.ts'
+import { runAll } from '#ui/session/steps.ts'
 
 export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> {
   const link = currentLink()
@@ -42,14 +43,23 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
   if (link !== currentLink()) return
 
   if (!reply.corvane_branding_enabled) removeCustomBrandingStyle()
-  engine('softphone')?.initializeEventListeners()
-  const headset = engine('headset')
-  if (headset?.headsetEventSubscription?.closed !== false) void headset?.initHeadsetEventListeners()
-  sendInitRequest()
-  engine('notifications')?.requestPermission()
-  void engine('usageReport')?.sendReport(session.currentUserId)
-  void connectAndLoginToOmni()
+  // An engine that fails to start takes nothing else with it.
+  runAll([
+    () => engine('softphone')?.initializeEventListeners(),
+    listenToHeadset,
+    sendInitRequest,
+    () => engine('notifications')?.requestPermission(),
+    () => engine('usageReport')?.sendReport(session.currentUserId),
+    connectAndLoginToOmni,
+  ])
   await dispatch('setAuthResponse', null)
+}
+
+/** The last session's end has closed the subscription. */
+function listenToHeadset(): unknown {
+  const headset = engine('headset')
+  const isListening = headset?.headsetEventSubscription?.closed === false
+  return isListening ? undefined : headset?.initHeadsetEventListeners()
 }
 
 /** The PBX has something to tell the user. */

@@ -1,4 +1,5 @@
-// Runs things that must all happen, whatever becomes of one of them: the end of a session is no place to stop half way.
+// Runs things that must all happen, whatever becomes of one of them: neither the start nor the end of a session may stop
+// half way.
 import { logger } from '#ui/foundation/logger.ts'
 
 export function runAll(steps: readonly (() => unknown)[]): void {
