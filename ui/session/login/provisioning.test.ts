@@ -2,6 +2,10 @@
 import '#ui/testing/desktopPage.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MsiEnterpriseConfig } from '#host/types/app.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { commit, store } from '#ui/foundation/store/store.ts'
+import { loginActor } from './loginActor.ts'
+import { applyMsiProvisioning } from './provisioning.ts'
 
 const none = { hasAuthToken: false, hasSsoToken: false }
 const config = { server: 'pbx.test', email: 'nora@larkfield.test', password: 'from-the-administrator' }
@@ -9,19 +13,15 @@ const setAccountData = vi.fn(() => Promise.resolve())
 
 async function provision(given: MsiEnterpriseConfig, tokens = none) {
   Object.assign(desktopAPI!, { getMsiConfig: () => Promise.resolve(given), setAccountData })
-  vi.resetModules()
-  const { applyMsiProvisioning } = await import('./provisioning.ts')
-  const { loginActor } = await import('./loginActor.ts')
-  const { store } = await import('#ui/foundation/store/store.ts')
-  const { logger } = await import('#ui/foundation/logger.ts')
   const result = await applyMsiProvisioning(tokens)
   expect(JSON.stringify(logger.getEntries())).not.toContain('from-the-administrator')
   return { result, account: loginActor.getSnapshot().context.userAccount, socket: store.state.socket }
 }
 
+/** A program that nobody has used yet. */
 beforeEach(() => {
-  localStorage.clear()
-  sessionStorage.clear()
+  loginActor.send({ type: 'LEGACY.MIGRATE', accounts: [], selectedAccount: null })
+  commit('socket/SET_USER_EMAIL', '')
 })
 
 test('a complete account for business signs in by itself', async () => {
@@ -40,11 +40,14 @@ test('an agent finds the account and adds number and PIN', async () => {
   expect(setAccountData).toHaveBeenCalledWith(account?.id, config.password, '')
 })
 
-test('without an edition the form is filled in, with a session only the server is taken', async () => {
-  const filled = await provision(config)
-  expect([filled.result, filled.socket.userEmail]).toEqual([{ edition: null }, btoa(config.email)])
-  const known = await provision({ ...config, edition: 1 }, { ...none, hasAuthToken: true })
-  expect([known.result, known.socket.userEmail]).toEqual([{ edition: 1 }, ''])
+test('without an edition the form is filled in', async () => {
+  const { result, socket } = await provision(config)
+  expect([result, socket.userEmail]).toEqual([{ edition: null }, btoa(config.email)])
+})
+
+test('where somebody is signed in already, only the server is taken', async () => {
+  const { result, socket } = await provision({ ...config, edition: 1 }, { ...none, hasAuthToken: true })
+  expect([result, socket.userEmail]).toEqual([{ edition: 1 }, ''])
 })
 
 test('a company with single sign-on opens the form for it; nothing given changes nothing', async () => {
