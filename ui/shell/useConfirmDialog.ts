@@ -1,5 +1,5 @@
 // The page's one confirmation dialog: any code can ask a question here and wait for the answer.
-import { reactive, toRefs } from 'vue'
+import { shallowReactive, toRefs } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { SettingsStorageService, type RememberedDialog } from '#ui/foundation/settingsStorageService.ts'
 import { store } from '#ui/foundation/store/store.ts'
@@ -32,7 +32,8 @@ const defaults = () => ({
   cancelButton: true,
 })
 
-const state = reactive(defaults())
+/** Shallow: the description may be a component. */
+const state = shallowReactive(defaults())
 let answer: ((isConfirmed: boolean) => void) | undefined
 
 /** True when the user confirms. While another question is open the answer is false, and nobody sees this one. */

@@ -28,6 +28,7 @@ test.each<[string, string, KeyboardEventInit, boolean]>([
   [' mod + alt + a ', 'å', { ...meta, altKey: true, code: 'KeyA' }, true],
   ['space', ' ', {}, true],
   ['Mod+,', ',', ctrl, true],
+  ['Enter', 'Enter', { isComposing: true }, false],
 ])('%s with the key %s and %o: %s', (shortcut, key, init, fires) => {
   expect(bind(shortcut)(key, init)).toBe(fires)
 })

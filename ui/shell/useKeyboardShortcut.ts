@@ -87,8 +87,8 @@ export function useKeyboardShortcut(
   }
 
   function answer(event: Event): void {
-    // Browsers that fill in a form send such events without a key.
-    if (!(event instanceof KeyboardEvent)) return
+    // Browsers that fill in a form send such events without a key; an input method's keys are its own.
+    if (!(event instanceof KeyboardEvent) || event.isComposing) return
     // The physical key counts too, for layouts and Alt change the character of a letter.
     if (event.key.toLowerCase() !== key && event.code.toLowerCase() !== `key${key}`) return
     if ((dedupe && event.repeat) || !toValue(enabled) || !matchesModifiers(event, modifiers, exact)) return

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // The keys of a select with disabled options, and what it reports.
 import { nextTick } from 'vue'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import BaseSelect from '#ui/shell/kit/BaseSelect.vue'
 import type { SelectOption } from '#ui/shell/kit/types.ts'
 import { mount, press } from '#ui/testing/mount.ts'
@@ -42,6 +42,20 @@ test.each([
   expect(await after(...keys)).toBe(label)
 })
 
+test('first letters point at the next option that begins with them, in an open list only', async () => {
+  const names = ['Émile', 'Erik', 'Eva', 'Evelyn', 'Ewa'].map((label) => ({ value: label, label }))
+  const { after } = select('Ewa', [...names, { value: 'x', label: 'Xaver', disabled: true }])
+  vi.useFakeTimers({ toFake: ['performance', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await after('e')).toBeNull()
+  expect(await after('Enter', 'e')).toBe('Émile')
+  expect(await after('E')).toBe('Erik')
+  vi.advanceTimersByTime(1000)
+  expect(await after('e', 'v', 'e')).toBe('Evelyn')
+  vi.advanceTimersByTime(1000)
+  expect(await after('x')).toBe('Evelyn')
+})
+
 test('another choice is reported once, the same one is not', async () => {
   const { button, changed, after } = select('b')
   await after('Enter', 'Enter')
@@ -60,13 +74,11 @@ test('with every option disabled the keys change nothing', async () => {
   expect(changed).not.toHaveBeenCalled()
 })
 
-test('Escape closes the open list only', async () => {
+test('the keys that the select answers reach nothing behind it', async () => {
   const outside = vi.fn()
   window.addEventListener('keydown', outside)
   const { button, after } = select('b')
-  await after('Enter')
-  outside.mockClear()
-  await after('Escape')
+  await after('Enter', 'ArrowDown', 'Escape')
   expect([button.getAttribute('aria-expanded'), outside.mock.calls.length]).toEqual(['false', 0])
   await after('Escape')
   expect(outside).toHaveBeenCalledOnce()

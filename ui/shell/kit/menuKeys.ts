@@ -1,4 +1,6 @@
-// The keyboard inside a menu: arrows, Home and End move, Enter and Space choose.
+// The keyboard inside a menu: arrows, Home, End and first letters move, Enter and Space choose.
+import { claimKey } from '#ui/shell/kit/claimKey.ts'
+import { findTyped } from '#ui/shell/kit/typeAhead.ts'
 
 function itemsOf(menu: HTMLElement): HTMLElement[] {
   return [...menu.querySelectorAll<HTMLElement>('.base-dropdown-item:not(.is-disabled)')]
@@ -20,8 +22,8 @@ export function focusFirstItem(menu: HTMLElement): void {
 }
 
 /**
- * Answers a key that went down in a menu. A long menu holds only the items in view; `reveal` brings those at
- * one of its ends into being.
+ * Answers a key that went down in a menu. A long menu holds only the items in view, which are all that letters find;
+ * `reveal` brings those at one of its ends into being.
  */
 export async function answerMenuKey(
   event: KeyboardEvent,
@@ -29,7 +31,7 @@ export async function answerMenuKey(
   reveal?: (end: 'first' | 'last') => Promise<void>,
 ): Promise<void> {
   const items = itemsOf(menu)
-  if (items.length === 0) return
+  if (items.length === 0 || event.ctrlKey || event.metaKey) return
   const focused = document.activeElement as HTMLElement
   const current = items.indexOf(focused)
 
@@ -41,22 +43,30 @@ export async function answerMenuKey(
   }
   switch (event.key) {
     case 'ArrowDown':
-      event.preventDefault()
+      claimKey(event)
       return current < 0 || current === items.length - 1 ? go('first') : items[current + 1]?.focus()
     case 'ArrowUp':
-      event.preventDefault()
+      claimKey(event)
       return current <= 0 ? go('last') : items[current - 1]?.focus()
     case 'Home':
     case 'End':
-      event.preventDefault()
+      claimKey(event)
       return go(event.key === 'Home' ? 'first' : 'last')
     case 'Enter':
     case ' ':
-      event.preventDefault()
+      claimKey(event)
       if (event.repeat || focused === menu || !menu.contains(focused)) return
       swallowRelease(event.key)
       focused.click()
+      return
   }
+  // A field in the menu keeps its letters.
+  if (current < 0 && focused !== menu) return
+  const labels = items.map((item) => item.textContent.trim())
+  const found = items[findTyped(event, labels, current)]
+  if (!found) return
+  claimKey(event)
+  found.focus()
 }
 
 /** Whether the pointer itself moved, and not the list below it, as when the keys scroll. */
