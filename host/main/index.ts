@@ -1,5 +1,6 @@
 // Starts the program: decides profile and folders, then opens the main window and answers its page.
 import { app, protocol, session } from 'electron'
+import { existsSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { helpText, parseCommandLine } from '#host/main/commandLine.ts'
 import { registerCallbackScheme } from '#host/main/childWindows.ts'
@@ -78,7 +79,9 @@ else app.exit()
 async function start(): Promise<void> {
   // Only now, since a second start must leave the first one's files alone.
   openLog(join(userData, 'logs', `${basename(userData)}.log`), { echo: !app.isPackaged })
-  const settings = new Settings(join(userData, 'settings.json'))
+  const settingsFile = join(userData, 'settings.json')
+  const hasRunBefore = existsSync(settingsFile)
+  const settings = new Settings(settingsFile)
   applyDevSettings()
   if (settings.get('advanced.ignoreCertificateErrors')) {
     log.debug('Applying --ignore-certificate-errors switch')
@@ -95,7 +98,7 @@ async function start(): Promise<void> {
 
   await app.whenReady()
   answerPages(settings)
-  await greetNewVersion(settings)
+  await greetNewVersion(settings, hasRunBefore)
   createTray()
   await createWindow(settings)
 }
@@ -132,11 +135,12 @@ function answerPages(settings: Settings): void {
 }
 
 /** What an earlier version left in the cache may not fit this one. */
-async function greetNewVersion(settings: Settings): Promise<void> {
+async function greetNewVersion(settings: Settings, hasRunBefore: boolean): Promise<void> {
   if (settings.get('lastRunVersion') === app.getVersion()) return
   registerProtocols()
   try {
-    await session.defaultSession.clearCache()
+    // Clearing takes its time even when there is nothing.
+    if (hasRunBefore) await session.defaultSession.clearCache()
   } catch (error) {
     log.warn('Failed to clear cache', error)
   }
