@@ -25,6 +25,12 @@ export default typescript.config(
     },
   },
   {
+    // ESLint can't read what a .vue file gives to others, so here a declaration says it. For vue-tsc, which reads the
+    // files themselves, it would turn a wrong path into a right one.
+    files: ['ui/**'],
+    languageOptions: { parserOptions: { projectService: false, project: './ui/tsconfig.lint.json' } },
+  },
+  {
     files: ['**/*.vue'],
     languageOptions: { parserOptions: { parser: typescript.parser } },
     rules: {

@@ -1,4 +1,4 @@
-// Tells tools that don't read .vue files what such a file gives; the compiler reads the files themselves.
+// For ESLint only (tsconfig.lint.json): what a .vue file gives. vue-tsc reads the files themselves.
 declare module '*.vue' {
   import type { Component } from 'vue'
   const component: Component
