@@ -56,6 +56,10 @@ describe('in a browser', () => {
     expect(await page.evaluate(() => store.readFile('broken.db'))).toBe('no database '.repeat(500))
   })
 
+  test('what was written last before the end of a session is there in the next', async () => {
+    expect(await page.evaluate(() => store.leave('left.db'))).toBe(1)
+  })
+
   test('a cleared store starts empty', async () => {
     expect(await page.evaluate(() => store.clear('cleared.db'))).toBe(0)
   })

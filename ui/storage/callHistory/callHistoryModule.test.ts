@@ -71,12 +71,13 @@ test('an answer is merged, stored and asked for only once', async () => {
   expect(sent.at(-1)).toMatchObject({ last_fetch: 500 })
 })
 
-test('a call that ends while an answer is merged stays in the list', async () => {
+test('a call that ends while an answer is merged stays in the list, once however often it is reported', async () => {
   const merged = history.handleSyncFinished(answer([call(1)]))
   await history.addCallToHistory(call(9))
   await merged
+  await history.addCallToHistory(call(9, 20))
   expect(shown()).toEqual([
-    [9, 10],
+    [9, 20],
     [1, 10],
   ])
   expect(await stored()).toEqual([9, 1])

@@ -47,8 +47,9 @@ export const callhistory = {
         calls.toSorted((a, b) => b.timestamp - a.timestamp),
       )
     },
+    /** A synchronisation may have brought the call already. */
     addCall({ commit, state }: Context, call: CallHistoryItem): void {
-      commit('SET_CALLS', [call, ...state.calls])
+      commit('SET_CALLS', [call, ...state.calls.filter(({ id }) => id !== call.id)])
     },
     truncateCalls({ commit, state }: Context, limit: number): void {
       if (state.calls.length > limit) commit('SET_CALLS', state.calls.slice(0, limit))

@@ -41,14 +41,29 @@ export abstract class Connection {
     }
   }
 
-  /** One statement, by the same rule. */
+  /** One statement, by the same rule. `done` says in the log what has happened. */
   protected attemptWrite(
     failure: string,
     sql: string,
     params: SqlValue[],
     details?: Record<string, unknown>,
+    done?: string,
   ): Promise<void> {
-    return this.attempt(failure, undefined, () => this.write(sql, params), details)
+    const work = async () => {
+      await this.write(sql, params)
+      if (done) logger.database.debug(done, details)
+    }
+    return this.attempt(failure, undefined, work, details)
+  }
+
+  /** For work that callers can't go on without: a failure is logged and reaches them. */
+  protected async report<Result>(failure: string, work: () => Promise<Result>): Promise<Result> {
+    try {
+      return await work()
+    } catch (error) {
+      logger.database.error(failure, { error: String(error) })
+      throw error
+    }
   }
 }
 

@@ -99,9 +99,11 @@ export abstract class MessageReads extends SchemaSetup {
     return (await this.query(checkMsgExist, [sessionId])).length > 0
   }
 
-  async searchForMessage(patterns: string[], includeVoice = false): Promise<Message[]> {
-    const { sql, params } = createSearchQuery(patterns, includeVoice)
-    return filterFileMessagesByName(await this.#read(sql, params), patterns)
+  searchForMessage(patterns: string[], includeVoice = false): Promise<Message[]> {
+    return this.report('Failed to search messages', async () => {
+      const { sql, params } = createSearchQuery(patterns, includeVoice)
+      return filterFileMessagesByName(await this.#read(sql, params), patterns)
+    })
   }
 
   async #read(sql: string, params: SqlValue[] = []): Promise<Message[]> {

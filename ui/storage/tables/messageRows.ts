@@ -48,7 +48,7 @@ export function messageValues(message: MessageRecord): SqlValue[] | null {
     sessionId,
     isEvent ? asText(body.event) : asText(body.content),
     String(message.timestamp),
-    message.subtype ?? message.type,
+    message.subtype || message.type,
     body.status ?? '',
     (isEvent ? body.event === 'participant_kicked' && body.participant : body.from) || '',
     !isEvent && body.deleted ? 1 : 0,

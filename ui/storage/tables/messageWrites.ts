@@ -89,6 +89,7 @@ export abstract class MessageWrites extends MessageReads {
 
   async updateIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
     if (await this.peek(message.session_id)) await this.update(message)
+    else logger.database.debug('Session has no messages, returning')
   }
 
   updateStatus(messageId: string, status: string, timestamp?: bigint): Promise<void> {
@@ -114,7 +115,8 @@ export abstract class MessageWrites extends MessageReads {
 
   clear(sessionId: string, clearThreadMessages = false): Promise<void> {
     const statement = clearThreadMessages ? clearAllSessionAndThreadMsgs : clearSessionMsgs
-    return this.attemptWrite('SQL error on deleting session messages', statement, [sessionId])
+    const failure = 'SQL error on deleting session messages'
+    return this.attemptWrite(failure, statement, [sessionId], { sessionId }, 'Clear session messages')
   }
 
   clearFromThread(threadId: string, timestamp?: bigint): Promise<void> {
@@ -125,11 +127,14 @@ export abstract class MessageWrites extends MessageReads {
   }
 
   remove(messageId: string): Promise<void> {
-    return this.attemptWrite('SQL error on deleting message', deleteMsg, [messageId])
+    const failure = 'SQL error on deleting message'
+    return this.attemptWrite(failure, deleteMsg, [messageId], { messageId }, 'Delete message')
   }
 
   markAsDeletedIfExists(messageId: string): Promise<void> {
-    return this.attemptWrite('SQL error on marking message deleted', `${asDeleted} WHERE id = ?`, [messageId])
+    const failure = 'SQL error on marking message deleted'
+    const statement = `${asDeleted} WHERE id = ?`
+    return this.attemptWrite(failure, statement, [messageId], { messageId }, 'Mark message deleted')
   }
 
   async markMultipleAsDeletedForSession(sessionId: string, messageIds: string[]): Promise<void> {

@@ -27,12 +27,16 @@ export abstract class ThreadTable extends MessageWrites {
     return this.attemptWrite('Error inserting/updating threads', insertOrUpdateThread, threadValues(thread))
   }
 
-  async getAll(): Promise<Thread[]> {
-    return (await this.query(getAllThreads)).map(createThread)
+  getAll(): Promise<Thread[]> {
+    return this.report('Error loading threads', async () =>
+      (await this.query(getAllThreads)).map(createThread),
+    )
   }
 
-  async getMultipleBySessionId(sessionId: string): Promise<Thread[]> {
-    return (await this.query(getAllThreadsForSession, [sessionId])).map(createThread)
+  getMultipleBySessionId(sessionId: string): Promise<Thread[]> {
+    return this.report('Error on reading threads for session', async () =>
+      (await this.query(getAllThreadsForSession, [sessionId])).map(createThread),
+    )
   }
 
   getThreadById(threadId: string): Promise<Thread | null> {
@@ -43,7 +47,9 @@ export abstract class ThreadTable extends MessageWrites {
   }
 
   deleteAllFromSession(sessionId: string): Promise<void> {
-    return this.attemptWrite('Error on deleting all threads for session', deleteAllFromSession, [sessionId])
+    const failure = 'Error on deleting all threads for session'
+    const done = 'Deleted all threads for session'
+    return this.attemptWrite(failure, deleteAllFromSession, [sessionId], { sessionId }, done)
   }
 
   deleteSingle(threadId: string): Promise<void> {
@@ -58,11 +64,13 @@ export abstract class ThreadTable extends MessageWrites {
   }
 
   markAsMuted(threadId: string): Promise<void> {
-    return this.attemptWrite('Error on marking thread as muted', markThreadAsMuted, [1, threadId])
+    const failure = 'Error on marking thread as muted'
+    return this.attemptWrite(failure, markThreadAsMuted, [1, threadId], { threadId }, 'Thread marked muted')
   }
 
   markAsUnmuted(threadId: string): Promise<void> {
-    return this.attemptWrite('Error on marking thread as unmuted', markThreadAsMuted, [0, threadId])
+    const failure = 'Error on marking thread as unmuted'
+    return this.attemptWrite(failure, markThreadAsMuted, [0, threadId], { threadId }, 'Thread marked unmuted')
   }
 
   getSessionUnreadCount(sessionId: string): Promise<number> {

@@ -48,6 +48,17 @@ export const storeOnPage = {
     return (await next.get('s')).length
   },
 
+  /** The session ends in the moment of a write. How many messages the next one finds. */
+  async leave(name: string): Promise<number> {
+    const store = await DatabaseServiceFactory.create(name)
+    void store.add(message('m'))
+    DatabaseServiceFactory.disconnect()
+    const next = await DatabaseServiceFactory.create(name)
+    const { length } = await next.get('s')
+    DatabaseServiceFactory.disconnect()
+    return length
+  },
+
   async writeFile(name: string, content: string): Promise<void> {
     const root = await navigator.storage.getDirectory()
     const stream = await (await root.getFileHandle(name, { create: true })).createWritable()

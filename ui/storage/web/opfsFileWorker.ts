@@ -73,7 +73,8 @@ async function writeFile(filename: string, content: Uint8Array): Promise<void> {
       const access = await file.createSyncAccessHandle()
       try {
         access.truncate(0)
-        access.write(content, { at: 0 })
+        if (access.write(content, { at: 0 }) < content.length)
+          throw new Error('There is no room for the file')
         access.flush()
       } finally {
         access.close()

@@ -34,6 +34,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   #lastExport = Promise.resolve()
   /** The export that hasn't begun: everything written until then will be in it. */
   #waitingExport: Promise<void> | undefined
+  /** How many rows had been changed when the last export began. */
+  #exportedChanges = 0
 
   constructor(dbName: string) {
     super(dbName)
@@ -51,7 +53,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
       this.#db = openCopy(sqlite3, stored)
       const migrated = await this.setupSchema()
       this.#isSetUp = true
-      if (!stored || migrated) await this.flush()
+      // Nobody waits for it: a file that can't be written now is written with the next change.
+      if (!stored || migrated) void this.flush()
     } catch (error) {
       // The session goes on without a store. What is in the file stays there, whatever was wrong with it.
       logger.database.error('Error handling DB', { error: String(error) })
@@ -63,6 +66,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   /** Resolves when everything that was written is in the file. */
   async release(): Promise<void> {
     this.#released = true
+    // What has only just run hasn't asked for its export yet.
+    if (this.#db?.changes(true) !== this.#exportedChanges) void this.flush()
     await this.#lastExport
     this.#db?.close()
     this.#db = undefined
@@ -116,7 +121,9 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
 
   /** Hands the image of the whole database to the file. */
   protected async export(): Promise<void> {
-    if (this.#sqlite3 && this.#db) await this.#file.write(this.#sqlite3.capi.sqlite3_js_db_export(this.#db))
+    if (!this.#sqlite3 || !this.#db) return
+    this.#exportedChanges = this.#db.changes(true)
+    await this.#file.write(this.#sqlite3.capi.sqlite3_js_db_export(this.#db))
   }
 
   /** Runs at once; what it throws rejects. */
