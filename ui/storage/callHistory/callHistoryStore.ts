@@ -14,12 +14,19 @@ interface CallHistoryState {
 
 const mutations = {
   SET_CALLS(state: CallHistoryState, calls: CallHistoryItem[]): void {
-    state.calls = calls
+    state.calls = calls.toSorted((a, b) => b.timestamp - a.timestamp)
+  },
+  /** A synchronisation may have brought the call already. */
+  ADD_CALL(state: CallHistoryState, call: CallHistoryItem): void {
+    state.calls = [call, ...state.calls.filter(({ id }) => id !== call.id)]
+  },
+  TRUNCATE_OLDER_CALLS(state: CallHistoryState, limit: number): void {
+    state.calls = state.calls.slice(0, limit)
   },
   SET_MISSED_CALLS_COUNT(state: CallHistoryState, count: number): void {
     state.missedCallsCount = count
   },
-  SET_SYNCING(state: CallHistoryState, syncing: boolean): void {
+  SET_SYNCING_STATE(state: CallHistoryState, syncing: boolean): void {
     state.syncing = syncing
   },
 }
@@ -42,28 +49,24 @@ export const callhistory = {
   mutations,
   actions: {
     storeCalls({ commit }: Context, calls: CallHistoryItem[]): void {
-      commit(
-        'SET_CALLS',
-        calls.toSorted((a, b) => b.timestamp - a.timestamp),
-      )
+      commit('SET_CALLS', calls)
     },
-    /** A synchronisation may have brought the call already. */
-    addCall({ commit, state }: Context, call: CallHistoryItem): void {
-      commit('SET_CALLS', [call, ...state.calls.filter(({ id }) => id !== call.id)])
+    addCall({ commit }: Context, call: CallHistoryItem): void {
+      commit('ADD_CALL', call)
     },
     truncateCalls({ commit, state }: Context, limit: number): void {
-      if (state.calls.length > limit) commit('SET_CALLS', state.calls.slice(0, limit))
+      if (state.calls.length > limit) commit('TRUNCATE_OLDER_CALLS', limit)
     },
     /** Cuts the list before its first call at or before that second. */
     removeDeletedCalls({ commit, state }: Context, timestamp: number): void {
       const first = state.calls.findIndex((call) => call.timestamp <= timestamp)
-      if (first >= 0) commit('SET_CALLS', state.calls.slice(0, first))
+      if (first >= 0) commit('TRUNCATE_OLDER_CALLS', first)
     },
     setMissedCallsCount({ commit }: Context, count: number): void {
       commit('SET_MISSED_CALLS_COUNT', count)
     },
     setSyncingState({ commit }: Context, syncing: boolean): void {
-      commit('SET_SYNCING', syncing)
+      commit('SET_SYNCING_STATE', syncing)
     },
   },
 } satisfies StoreModule<CallHistoryState>
