@@ -6,6 +6,7 @@ import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { logout } from '#ui/session/end/logout.ts'
 import type { CallSession } from '#ui/session/engines/calls.ts'
+import { shouldReconnect } from '#ui/session/login/reconnect.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { applyAuthResponse } from '#ui/session/signIn/signInCompletion.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
@@ -17,6 +18,7 @@ const login = fakeEngine('login', { getSnapshot: () => ({ value: 'loggedIn', con
 const openDatabase = vi.fn(() => Promise.resolve())
 const database = fakeEngine('chatDatabase', { initDatabase: openDatabase })
 const meetings = fakeEngine('meetings')
+const notifications = fakeEngine('notifications')
 const softphone = fakeEngine('softphone')
 const host = vi.fn()
 Object.assign(desktopAPI!, { setAccountData: host })
@@ -80,7 +82,19 @@ test('a session whose link ends while it opens doesn’t go on', async () => {
   await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
   opening.resolve(undefined)
   await completion
-  expect(actions()).toEqual([])
+  expect([actions(), notifications.requestPermission.mock.calls]).toEqual([[], []])
+})
+
+test('a database that is let go with a lost link is no reason to stay signed out', async () => {
+  const opening = Promise.withResolvers<undefined>()
+  openDatabase.mockReturnValueOnce(opening.promise)
+  const completion = applyAuthResponse(reply)
+  fakeProxy.socket.close(1006)
+  await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
+  opening.reject(new Error('The session ended'))
+  await completion
+  expect(shouldReconnect()).toBe(true)
+  expect(login.send).toHaveBeenLastCalledWith({ type: 'RESET' })
 })
 
 test('without its database the session ends and says why', async () => {

@@ -64,8 +64,13 @@ export function listenToLink({ onText, onLost }: LinkListener): void {
   })
   current.addEventListener('error', () => logger.cvproxy.error('[CONN] CONNECTION_ERROR'), { once: true })
   const close = (event: CloseEvent) => {
-    if (current === socket) onLost(event)
-    else logger.cvproxy.debug('[CONN] Ignoring close event from stale socket')
+    if (current !== socket) {
+      logger.cvproxy.debug('[CONN] Ignoring close event from stale socket')
+      return
+    }
+    // Whoever still waits for something on it finds it gone.
+    socket = null
+    onLost(event)
   }
   current.addEventListener('close', close, { once: true })
 }
