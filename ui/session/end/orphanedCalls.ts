@@ -14,13 +14,20 @@ interface RememberedCall {
 
 let orphanedCallsToReconcile: RememberedCall[] = []
 
-/** Only where a reconnect follows: after a sign-out there is nobody to clean up for. */
+/**
+ * Only where a reconnect follows: after a sign-out there is nobody to clean up for. Those of an earlier link stay, since
+ * more than one reconnect may fail before the PBX lists its calls.
+ */
 export function rememberCalls(): void {
-  const sessions = shouldReconnect() ? (engine('callManager')?.callSessions ?? []) : []
-  orphanedCallsToReconcile = sessions
+  if (!shouldReconnect()) {
+    orphanedCallsToReconcile = []
+    return
+  }
+  const cutOff = (engine('callManager')?.callSessions ?? [])
     .filter(({ sip_session }) => sip_session)
     .map(({ call, sip_id }) => ({ cdr_uid: call?.cdr_uid, sip_call_id: sip_id, uid: call?.uid }))
     .filter(({ cdr_uid, sip_call_id, uid }) => cdr_uid ?? sip_call_id ?? uid)
+  orphanedCallsToReconcile.push(...cutOff)
 }
 
 /** @param serverCalls the user's calls as the PBX lists them after the new sign-in */

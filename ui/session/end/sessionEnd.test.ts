@@ -142,6 +142,11 @@ test('calls that were cut off with the link are hung up once after the next sign
   expect(softphone.forceTeardown).toHaveBeenCalled()
   expect(store.getters['socket/getDecodedUserPassword']).toBe('pa55')
 
+  // The first reconnect fails.
+  callSessions.length = 0
+  await fakeProxy.connect()
+  CvproxyManager.handleLogout()
+
   await fakeProxy.connect()
   const listed = [
     { uid: 'a2', cdr_uid: 'cdr-a' },
@@ -160,7 +165,11 @@ test('a step that fails keeps no other from running, now or the next time', asyn
     throw new Error('no')
   })
   for (let sessions = 0; sessions < 2; sessions++) {
+    login.send.mockImplementationOnce(() => {
+      throw new Error('the storage is full')
+    })
     await applyAuthResponse(reply)
+    expect(openDatabase).toHaveBeenCalledTimes(sessions + 1)
     CvproxyManager.handleLogout()
     expect(store.getters.isUserAuthenticated).toBe(false)
     expect(login.send).toHaveBeenLastCalledWith({ type: 'RESET' })

@@ -22,13 +22,16 @@ import { runAll } from '#ui/session/steps.ts'
 
 export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> {
   const link = currentLink()
-  claimWebSession(reply.varnok_sessionID)
-  if (reply.auth_token) TokenStorageService.setAuthToken(reply.auth_token)
-  showNotice(reply)
-  setAuthCookies(reply)
-  clearDontReconnect()
-  storeAuthInfo(reply)
-  saveAccount(reply)
+  // What can't be kept, in a full page storage for one, keeps nobody out.
+  runAll([
+    () => claimWebSession(reply.varnok_sessionID),
+    () => reply.auth_token && TokenStorageService.setAuthToken(reply.auth_token),
+    () => showNotice(reply),
+    () => setAuthCookies(reply),
+    clearDontReconnect,
+    () => storeAuthInfo(reply),
+    () => saveAccount(reply),
+  ])
   session.callHistory = engine('callHistory')?.create({ send }) ?? null
 
   // Screens may ask for the database from here on, so its opening must not wait for anything.
