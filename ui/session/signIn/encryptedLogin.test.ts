@@ -17,7 +17,7 @@ const { emitter } = CvproxyManager
 const account = { edition: 1, agent: undefined as { number: string; pin?: string } | undefined }
 const context = { userAccount: account as typeof account | null, editionsOnlyAuth: false }
 const machine = { value: 'authenticating', context }
-fakeEngine('login', { getSnapshot: () => machine as never })
+const login = fakeEngine('login', { getSnapshot: () => machine as never })
 
 /** The cipher of a login with that identity. */
 const cipherOf = async (identity: string) =>
@@ -168,4 +168,31 @@ test('an account without any edition is refused', async () => {
   fakeProxy.say({ action: 'auth', editions: '' })
   expect(await refused).toEqual([102, ''])
   expect(store.state.socket.socketState).toBe('disconnected')
+})
+
+test('an answer that comes twice, or late, opens one session', async () => {
+  const database = fakeEngine('chatDatabase')
+  context.userAccount = null
+  await dispatch('socket/storeUserToken', 'token')
+  await takeNonce()
+  const names = ['varnok_sessionID', 'extension', 'secret', 'chat_user_id', 'email']
+  const record = Object.fromEntries(names.map((name) => [name, 'x']))
+  const webauth = await (await cipherOf('token')).encrypt(record)
+  for (let answers = 0; answers < 2; answers++) fakeProxy.say({ action: 'auth', webauth })
+  await vi.waitFor(() => expect(fakeProxy.heard()).toHaveLength(1))
+  fakeProxy.say({ action: 'auth', webauth })
+  fakeProxy.say({ action: 'auth', editions: '1,4' })
+  await (await cipherOf('token')).encrypt(record)
+  expect(database.initDatabase).toHaveBeenCalledTimes(1)
+  expect(store.state.socket.socketState).toBe('authorized')
+  CvproxyManager.handleLogout()
+})
+
+test('a code whose answer nobody can read begins the sign-in anew', async () => {
+  await dispatch('socket/storeUserToken', 'token')
+  await takeNonce()
+  machine.value = 'verifying2FA'
+  fakeProxy.say({ action: 'tfa_auth', webauth: '00ff' })
+  await vi.waitFor(() => expect(login.send).toHaveBeenCalledWith({ type: 'RESET' }))
+  expect(login.send).toHaveBeenLastCalledWith({ type: 'ERROR', message: expect.any(String) as string })
 })

@@ -6,6 +6,7 @@ import { currentRoute, openRoute } from '#ui/foundation/router/navigation.ts'
 import { RouteNames } from '#ui/foundation/router/routeNames.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { isValidHex } from '#ui/session/authCrypto.ts'
+import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { engine } from '#ui/session/engines/engines.ts'
 import { currentLink, disconnect } from '#ui/session/link/link.ts'
 import { AuthErrorType, type LoginReplyRecord } from '#ui/session/login.wire.ts'
@@ -28,8 +29,14 @@ export async function takeNonce({ nonce }: Reply): Promise<void> {
   if (link === currentLink()) emitter.emit('LOGIN_STATE.NONCE_FETCHED', nonce)
 }
 
+/** An answer that comes twice, or after another one, must not start the session again. */
+const isSignedIn = () => store.state.socket.socketState === SocketState.AUTHORIZED
+
+const isVerifying = () => engine('login')?.getSnapshot().value === 'verifying2FA'
+
 /** Takes the reply to any login request. */
 export async function takeLoginReply(reply: Reply): Promise<void> {
+  if (isSignedIn()) return
   if (reply.error_code === undefined) {
     await handleAuthResponse(reply)
     return
@@ -37,7 +44,7 @@ export async function takeLoginReply(reply: Reply): Promise<void> {
   const code = Number(reply.error_code)
   const message = typeof reply.error_message === 'string' ? reply.error_message : ''
   // A code that goes with a remembered device is checked by a login, not by a request of its own.
-  if (engine('login')?.getSnapshot().value === 'verifying2FA') emitter.emit('verification-error', code)
+  if (isVerifying()) emitter.emit('verification-error', code)
   else emitter.emit(reply.action === 'sso_auth' ? 'sso-auth-err' : 'auth-err', code, message)
 }
 
@@ -48,7 +55,7 @@ export async function takeOtpReply({ error_code, auth_token }: Reply): Promise<v
     return
   }
   const kept = store.state.authResponse
-  if (!kept) return
+  if (!kept || isSignedIn()) return
   emitter.emit('LOGIN_STATE.2FA_VERIFIED')
   await applyAuthResponse(typeof auth_token === 'string' ? { ...kept, auth_token } : kept)
 }
@@ -64,7 +71,7 @@ export async function handleAuthResponse(reply: Reply): Promise<void> {
   const text = isValidHex(reply.webauth) ? await session.authCryptoService?.decrypt(reply.webauth) : null
   const record = parseRecord(text ?? '')
   // The user may have cancelled while the answer was being deciphered.
-  if (link !== currentLink()) return
+  if (link !== currentLink() || isSignedIn()) return
   if (!isLoginReplyRecord(record)) {
     failLogin()
     return
@@ -110,8 +117,11 @@ export function handleEditionsOnlyAuthResponse(editions: string): void {
 /** A login must never just hang: whoever waits for it hears that it has failed. */
 export function failLogin(): void {
   logger.cvproxy.error('[CONN] The login reply is not readable')
-  emitter.emit('auth-err', AuthErrorType.UNREADABLE_REPLY, t('login.no-usable-answer'))
-  disconnect()
+  const message = t('login.no-usable-answer')
+  emitter.emit('auth-err', AuthErrorType.UNREADABLE_REPLY, message)
+  // Without the link no code can be checked any more, so the sign-in begins anew.
+  if (isVerifying()) endSession(message)
+  else disconnect()
 }
 
 function isLoginReplyRecord(value: unknown): value is LoginReplyRecord {

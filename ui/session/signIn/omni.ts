@@ -2,19 +2,25 @@
 import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { engine } from '#ui/session/engines/engines.ts'
+import { currentLink } from '#ui/session/link/link.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 
 export async function connectAndLoginToOmni(): Promise<void> {
   const omni = store.getters.isContactCenterEdition ? engine('omni') : undefined
   if (!omni) return
+  const link = currentLink()
+  const hasEnded = () => link !== currentLink()
   omni.setIsLoggedIn(false)
   try {
     omni.init()
     const domain = store.state.socket.serverIp
     await omni.connect({ domain, token: TokenStorageService.getOmniToken() ?? '' })
+    if (hasEnded()) return
     await omni.login()
-    omni.setIsLoggedIn(true)
+    if (!hasEnded()) omni.setIsLoggedIn(true)
   } catch (error) {
+    // What a later session has made of the connection is not ours to change.
+    if (hasEnded()) return
     logger.omni.error('Error connecting to Omni:', { error: String(error) })
     omni.setDisconnected()
   }
