@@ -4,7 +4,6 @@ import { useModalsStore } from '#ui/foundation/modals.ts'
 import { pinia } from '#ui/foundation/pinia.ts'
 import { setLoggingOut } from '#ui/foundation/router/guard.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
-import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { runAll } from '#ui/session/steps.ts'
 import { engine } from '#ui/session/engines/engines.ts'
@@ -12,6 +11,7 @@ import { currentLink, send } from '#ui/session/link/link.ts'
 import { setDontReconnect } from '#ui/session/login/reconnect.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
+import { agentLogout as sendAgentLogoff } from '#ui/session/requests/agentRequests.ts'
 
 /** What the user means by signing out. The link ends right after, and with it the session. */
 export function logout(): void {
@@ -50,7 +50,7 @@ export function hangupActiveCalls(): void {
 export function agentLogout(): void {
   if (!store.getters.isContactCenterEdition) return
   const agent = engine('contactCentre')?.currentAgent
-  if (agent && !agent.isOffline) send({ action: CCActionTypes.AGENT_LOGOFF })
+  if (agent && !agent.isOffline) sendAgentLogoff()
 }
 
 /** Signs the user off the proxy. The session ends once whoever called this is done. */

@@ -74,9 +74,10 @@ export function makeCallFrom(from: string, number: string): void {
 }
 
 /** A failure report brings the device's code back in `actionid`. */
-function requestCall(call: Omit<CallRequest, 'action' | 'actionid'>): void {
-  const actionid = String(call.device ?? Device.DEVICE_ALL)
-  send({ action: 'call', actionid, ...call } satisfies CallRequest)
+function requestCall({ device, ...call }: Omit<CallRequest, 'action' | 'actionid'>): void {
+  const phone = device === undefined ? {} : { device }
+  const actionid = String(device ?? Device.DEVICE_ALL)
+  send({ action: 'call', ...phone, actionid, ...call } satisfies CallRequest)
 }
 
 /** Ends a choice that was made for one call. */
