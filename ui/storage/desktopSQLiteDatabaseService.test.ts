@@ -52,6 +52,15 @@ test('a bulk load whose second batch fails says so, and keeps the first', async 
   expect(await store.get('s')).toHaveLength(1001)
 })
 
+test('a message that can’t be read takes no session away', async () => {
+  const host = databaseHost(folder)
+  const store = await openStore(undefined, host)
+  await store.insertSessions([session('s'), session('t')])
+  await store.add(message('e', { type: 'event', body: { event: 'renamed' } }))
+  await host.write("UPDATE messages SET metadata = '{'")
+  expect(await store.getAllSessions()).toMatchObject([{ id: 's', message: null }, { id: 't' }])
+})
+
 test('sessions that can’t be stored leave the mark where it was', async () => {
   const host = databaseHost(folder)
   const writeBatch = vi.fn(host.writeBatch)

@@ -33,6 +33,8 @@ export async function answerMenuKey(
   const items = itemsOf(menu)
   if (items.length === 0 || event.ctrlKey || event.metaKey) return
   const focused = document.activeElement as HTMLElement
+  // A field among the items needs the other keys itself.
+  if (focused.matches('input, textarea') && !event.key.startsWith('Arrow')) return
   const current = items.indexOf(focused)
 
   const go = async (end: 'first' | 'last') => {
@@ -60,8 +62,6 @@ export async function answerMenuKey(
       focused.click()
       return
   }
-  // A field in the menu keeps its letters.
-  if (current < 0 && focused !== menu) return
   const labels = items.map((item) => item.textContent.trim())
   const found = items[findTyped(event, labels, current)]
   if (!found) return
@@ -77,5 +77,6 @@ export function focusPointedItem(event: PointerEvent): void {
   if (!hasMoved(event)) return
   const item = (event.target as Element).closest<HTMLElement>('.base-dropdown-item:not(.is-disabled)')
   const focused = document.activeElement
-  if (item && item !== focused && focused?.closest('[role="menu"]')) item.focus({ preventScroll: true })
+  if (item && item !== focused && focused?.matches('[role="menu"], .base-dropdown-item'))
+    item.focus({ preventScroll: true })
 }

@@ -7,7 +7,7 @@ import {
   type ChatGroup,
   type PinnedMessage,
 } from '#ui/chat/records/chatSession.ts'
-import { MessageType } from '#ui/chat/records/message.ts'
+import { MessageType, type Message } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
 import { createMessage, normalizeTimestamp, selectColumns, text } from '#ui/storage/tables/messageRows.ts'
@@ -77,10 +77,10 @@ export abstract class SessionTable extends ThreadTable {
         this.query(getLastMessages),
         this.query(getPinnedMessages),
       ])
-      const last = new Map(lastMessages.map((row) => [row.session_id, row]))
-      const pinned = new Map(pinnedMessages.map((row) => [row.id, row]))
+      const last = readMessages(lastMessages, 'session_id')
+      const pinned = readMessages(pinnedMessages, 'id')
       return sessions.map((row) =>
-        createSession(row, last.get(text(row.id)), pinned.get(row.pinned_message ?? '')),
+        createSession(row, last.get(text(row.id)), pinned.get(text(row.pinned_message))),
       )
     })
   }
@@ -142,7 +142,19 @@ function sessionValues(session: ChatSession): SqlValue[] {
   ]
 }
 
-function createSession(row: SqlRow, lastMessage?: SqlRow, pinnedMessage?: SqlRow): ChatSession {
+/** The messages by a column. One that can't be read is left out, so that no session is missing for it. */
+function readMessages(rows: SqlRow[], key: 'id' | 'session_id'): Map<string, Message> {
+  const messages = new Map<string, Message>()
+  for (const row of rows)
+    try {
+      messages.set(text(row[key]), createMessage(row))
+    } catch (error) {
+      logger.database.warn('Error reading the message of a session', { id: row.id, error: String(error) })
+    }
+  return messages
+}
+
+function createSession(row: SqlRow, lastMessage?: Message, pinnedMessage?: Message): ChatSession {
   return new ChatSession({
     id: text(row.id),
     type: text(row.type),
@@ -153,7 +165,7 @@ function createSession(row: SqlRow, lastMessage?: SqlRow, pinnedMessage?: SqlRow
     pinned_timestamp: normalizeTimestamp(row.pinned_timestamp ?? 0),
     ...(row.type === ChatSessionType.GROUP_CHAT && { group: createGroup(row) }),
     pinned_message: pinnedMessage ? createPin(row, pinnedMessage) : null,
-    message: lastMessage ? createMessage(lastMessage) : null,
+    message: lastMessage,
   })
 }
 
@@ -167,10 +179,8 @@ const createGroup = (row: SqlRow): ChatGroup => ({
   participant_count: Number(row.participant_count),
 })
 
-function createPin(row: SqlRow, pinnedMessage: SqlRow): PinnedMessage {
-  const message = createMessage(pinnedMessage)
-  return Object.assign(message, {
+const createPin = (row: SqlRow, message: Message): PinnedMessage =>
+  Object.assign(message, {
     user_id: text(row.pinned_message_origin),
     pin_timestamp: String(row.pinned_message_timestamp ?? message.timestamp),
   })
-}
