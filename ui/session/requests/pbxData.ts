@@ -2,7 +2,7 @@
 import { store } from '#ui/foundation/store/store.ts'
 import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
 import type { CombinedRequest } from '#ui/session/cvproxy.wire.ts'
-import { send } from '#ui/session/link/link.ts'
+import { currentLink, send } from '#ui/session/link/link.ts'
 
 export const INIT_ACTION_ID = 'varnok_web_init'
 
@@ -20,8 +20,15 @@ export function sendInitRequest(): void {
   ])
 }
 
+/** The link on which a reload is being answered. */
+let reloading: object | null = null
+/** The PBX's data have changed since that reload began. */
+let isOutdated = false
+
 /** Asks for everything that may have changed. */
 export function reload(): void {
+  reloading = currentLink()
+  isOutdated = false
   ask('multiple_requests', 'varnok_web_reload', [
     'extensions',
     'cmd_departments',
@@ -36,6 +43,18 @@ export function reload(): void {
     ...getContactCenterActions(),
     ...(store.getters.isContactCenterEdition ? [CCActionTypes.AGENTS] : []),
   ])
+}
+
+/** The PBX says that its data have changed. While an administrator works on them it says so again and again. */
+export function takeChange(): void {
+  if (reloading && reloading === currentLink()) isOutdated = true
+  else reload()
+}
+
+/** The reload is answered in full. */
+export function finishReload(): void {
+  reloading = null
+  if (isOutdated) reload()
 }
 
 export function getContactCenterActions(): string[] {

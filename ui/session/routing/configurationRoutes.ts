@@ -18,13 +18,14 @@ import {
   type PauseReasonsReply,
 } from '#ui/session/contactCentre.wire.ts'
 import { engine } from '#ui/session/engines/engines.ts'
-import { reload } from '#ui/session/requests/pbxData.ts'
+import { finishReload, reload, takeChange } from '#ui/session/requests/pbxData.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/session/session.ts'
 
 export const configurationReplies: Record<string, Route> = {
   // The first requests are answered; what they leave out comes with the first reload.
   init: reload,
+  multiple_requests: finishReload,
   cmd_corvane_config: route(
     { lists: { fields: ['name'], parking_lots: [] } },
     (configuration: ConfigurationReply) => dispatch('loadCorvaneConfig', configuration),
@@ -72,7 +73,7 @@ export const configurationReplies: Record<string, Route> = {
 const agent = (take: (event: AgentEvent) => unknown) => route({ texts: ['agent_id'] }, take)
 
 export const configurationEvents: Record<string, Route> = {
-  event_reload: reload,
+  event_reload: takeChange,
   [CCEventTypes.AGENT_LOGGED_IN]: agent(({ agent_id, extension = '' }: AgentEvent) =>
     engine('contactCentre')?.setAgentLoginExt(agent_id, extension),
   ),

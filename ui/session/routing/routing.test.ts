@@ -4,7 +4,7 @@ import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commit, store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { fakeEngine } from '#ui/session/testing/fakeProxy.ts'
+import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
 const pending: unknown[] = []
 const chat = fakeEngine('chat', {
@@ -79,6 +79,21 @@ test('numbers that the PBX dials into a conference are looked up, as far as ther
   take({ action: 'add_into_call', async_req_type: 1, state: 1, number: '0046' })
   take({ action: 'start_conf', async_req_type: 1, state: 1 })
   expect(integrations.matchConferenceParticipant.mock.calls).toEqual([['0046']])
+})
+
+test('however often the PBX reports changes, one reload after another asks for them', async () => {
+  await fakeProxy.connect()
+  const change = () => take({ type: 'event', event: 'event_reload' })
+  const answer = () => take({ action: 'multiple_requests', actionid: 'varnok_web_reload' })
+  const asked = [change, change, change, answer, answer, change].map((happens) => {
+    happens()
+    return fakeProxy.heard().length
+  })
+  expect(asked).toEqual([1, 0, 0, 1, 0, 1])
+  // What a lost link leaves unanswered holds up nothing on the next one.
+  await fakeProxy.connect()
+  change()
+  expect(fakeProxy.heard()).toHaveLength(1)
 })
 
 test('a list keeps its sound entries, and a frame of another shape is dropped', () => {
