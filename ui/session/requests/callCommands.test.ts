@@ -11,7 +11,10 @@ import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 const isAvailable = vi.fn(() => Promise.resolve(true))
 const isDndOn = vi.fn(() => Promise.resolve(false))
 const calls = fakeEngine('callManager', {
-  callSessions: [{ call: { uid: 'c', connectedNum: '777' }, softphone_options: { softphone: false } }],
+  callSessions: ['777', '911'].map((connectedNum) => ({
+    call: { uid: connectedNum, connectedNum },
+    softphone_options: { softphone: false },
+  })),
   isExtensionAvailable: isAvailable,
   isExtensionPhoneDndOn: isDndOn,
 })

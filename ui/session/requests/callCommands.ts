@@ -34,13 +34,13 @@ export function callAnyway(number: string, options: CallOptions = {}): void {
   const calls = engine('callManager')
   calls?.removeFromCalledButUnavailableList(number)
   commit('setRedialNum', number)
-  if (calls?.callSessions.some(({ call }) => call?.connectedNum === number)) {
-    toast.info(t('call.conference-already-joined'), { timeout: 3000 })
-    return
-  }
-  // A call for help goes out as it is and says where it comes from.
+  // A call for help goes out as it is, even if an earlier one still shows, and says where it comes from.
   if (isEmergency(number)) {
     placeCall(number, options)
+    return
+  }
+  if (calls?.callSessions.some(({ call }) => call?.connectedNum === number)) {
+    toast.info(t('call.conference-already-joined'), { timeout: 3000 })
     return
   }
   const { callbackNumber } = store.state
