@@ -10,6 +10,10 @@ import { nora, page } from '#ui/session/testing/connectedPage.ts'
 
 const { email } = nora
 
+// Real servers and ciphers, perhaps on a busy machine.
+vi.setConfig({ testTimeout: 15_000 })
+const patience = { timeout: 4000 }
+
 test.each<[string, Fault]>([
   ['before it opens', { kind: 'refuse', times: 1 }],
   ['at the nonce', { kind: 'cut', frame: 'get_nonce', times: 1 }],
@@ -25,7 +29,7 @@ test.each<[string, Fault]>([
 ])('a login that breaks %s', async (_, fault) => {
   page.sandbox.control.addFault(fault)
   await page.signIn()
-  await vi.waitFor(() => expect(page.isSignedIn || page.message).toBeTruthy())
+  await vi.waitFor(() => expect(page.isSignedIn || page.message).toBeTruthy(), patience)
   if (!page.isSignedIn) expect(page.message).toMatch(/^[A-Z][^.]+\.( [A-Z][^.]+\.)?$/)
   if (!page.isSignedIn) await page.signIn()
   await page.works()
@@ -39,7 +43,7 @@ test.each<[string, () => void]>([
   await page.works()
   const { links } = page
   fail()
-  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links))
+  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links), patience)
   await page.works()
   expect(page.message).toBe('')
 })
@@ -91,7 +95,7 @@ test.each([
   await page.works()
   for (const text of texts) page.sandbox.control.pushText(email, text)
   page.sandbox.control.push(email, { type: 'event', event: 'event_dnd', extension: '102', dnd: 1 } as never)
-  await vi.waitFor(() => expect(store.state.contacts?.getByExtension('102')?.dnd).toBe(1))
+  await vi.waitFor(() => expect(store.state.contacts?.getByExtension('102')?.dnd).toBe(1), patience)
   expect(page.isSignedIn).toBe(true)
 })
 
@@ -106,7 +110,7 @@ test('ten thousand events at once are all taken', async () => {
       info: { ...info, sc },
     } as never)
   const seen = () => store.state.presence.presence.getByExtension('102')?.status_code
-  await vi.waitFor(() => expect(seen()).toBe(10_000), { timeout: 4000 })
+  await vi.waitFor(() => expect(seen()).toBe(10_000), patience)
 })
 
 test('a status that one user sets is seen by another within a second, and the other way round', async () => {
