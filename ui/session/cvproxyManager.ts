@@ -2,11 +2,13 @@
 // operation lives in the file of its job.
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { store } from '#ui/foundation/store/store.ts'
 import { logoff } from '#ui/session/end/logout.ts'
 import { handleLogout } from '#ui/session/end/sessionEnd.ts'
 import { handlePowerResume, heartbeat } from '#ui/session/link/keepAlive.ts'
-import { connectTo, connectToServer, disconnect, listenToLink, send } from '#ui/session/link/link.ts'
+import { connectTo, disconnect, listenToLink, send } from '#ui/session/link/link.ts'
 import { wasWebSessionTaken } from '#ui/session/link/webSession.ts'
+import { buildWsUrl } from '#ui/session/login/hosts.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
 import * as agentRequests from '#ui/session/requests/agentRequests.ts'
 import * as callCommands from '#ui/session/requests/callCommands.ts'
@@ -44,7 +46,7 @@ function setSocketEventHandlers(): void {
 
 /** Opens a link to the server in use; rejects when that doesn't answer. */
 async function connect(): Promise<void> {
-  await connectToServer()
+  await connectTo(buildWsUrl(store.state.socket.serverIp))
   setSocketEventHandlers()
 }
 

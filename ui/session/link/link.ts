@@ -4,7 +4,6 @@ import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/foundation/store/store.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import { logRequest } from '#ui/session/link/requestLog.ts'
-import { buildWsUrl } from '#ui/session/login/hosts.ts'
 import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { SocketState } from '#ui/session/socket.ts'
 
@@ -40,11 +39,6 @@ export async function connectTo(url: string, timeoutMs = 10_000): Promise<void> 
     const fail = settle(() => reject(new Error('Connection error')))
     opening.addEventListener('error', fail, { once: true })
   })
-}
-
-/** Opens a link to the server in use. */
-export function connectToServer(): Promise<void> {
-  return connectTo(buildWsUrl(store.state.socket.serverIp))
 }
 
 export function listenToLink({ onText, onLost }: LinkListener): void {
