@@ -16,6 +16,12 @@ export const findEditionByBrandName = (brand: string): number | null =>
 export const findPartner = (edition: number): BrandData | undefined =>
   edition > BrandEdition.TROVANIC ? oemList.find((row) => row.edition === edition) : undefined
 
+/** The picture of the edition's logo; null for partners, whose looks come with their own builds. */
+export function findLogo(edition: number | null): string | null {
+  if (edition === null || PELMO_EDITIONS.includes(edition)) return '/logo.svg'
+  return edition === BrandEdition.TROVANIC ? '/trovanic.svg' : null
+}
+
 export const isBrandEdition = (value: unknown): value is number =>
   Object.values<unknown>(BrandEdition).includes(value)
 

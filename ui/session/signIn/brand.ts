@@ -1,19 +1,42 @@
 // Puts the brand of the signed-in user's PBX on the page.
-import { BrandEdition, Branding } from '#ui/about/branding.ts'
+import { BrandEdition, Branding, findLogo } from '#ui/about/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import type { SoftBrand } from '#ui/foundation/store/rootState.ts'
 import { dispatch } from '#ui/foundation/store/store.ts'
 import { engine } from '#ui/session/engines/engines.ts'
+import { currentLink } from '#ui/session/link/link.ts'
 import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
 
-export async function applyBrand({ license = '', tenant_code = '' }: LoginReplyRecord): Promise<void> {
-  if (Branding.APP_EDITION === BrandEdition.TROVANIC) {
-    const host = (await desktopAPI?.getCustomQelmServerHost()) ?? ''
-    const softBrand = await getSoftBrand(license, tenant_code, host)
-    Branding.APP_NAME = softBrand?.appName || softBrand?.companyName || Branding.APP_NAME
-    await dispatch('setSoftBrand', softBrand)
-  }
+type Customer = Pick<LoginReplyRecord, 'license' | 'tenant_code'>
+
+/** Whose soft brand names the product now, and what it was called before. */
+let renamed: { by: string; before: string } | null = null
+
+export async function applyBrand(customer: Customer): Promise<void> {
+  if (Branding.APP_EDITION === BrandEdition.TROVANIC) await applySoftBrand(customer)
   document.title = Branding.APP_NAME
+  // A page without an icon of its own would show the last brand's.
+  const icon = document.querySelector<HTMLLinkElement>('link[rel=icon]')
+  if (icon) icon.href = findLogo(Branding.APP_EDITION) ?? 'data:,'
+}
+
+async function applySoftBrand({ license = '', tenant_code = '' }: Customer): Promise<void> {
+  const link = currentLink()
+  const host = (await desktopAPI?.getCustomQelmServerHost()) ?? ''
+  const softBrand = await getSoftBrand(license, tenant_code, host)
+  // Meanwhile somebody else may have signed in.
+  if (link !== currentLink()) return
+  const by = `${license} ${tenant_code}`
+  if (renamed && renamed.by !== by) {
+    Branding.APP_NAME = renamed.before
+    renamed = null
+  }
+  const name = softBrand?.appName || softBrand?.companyName
+  if (name) {
+    renamed ??= { by, before: Branding.APP_NAME }
+    Branding.APP_NAME = name
+  }
+  await dispatch('setSoftBrand', softBrand)
 }
 
 /** What the reseller or tenant calls the product; null when there is nothing or it can't be had. */
