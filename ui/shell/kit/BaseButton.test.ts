@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 // How often a button acts, and when it doesn't.
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import BaseButton from '#ui/shell/kit/BaseButton.vue'
 import { mount, press } from '#ui/testing/mount.ts'
 
@@ -12,14 +12,18 @@ function button(props: Record<string, unknown> = {}) {
   return { element, onButtonClicked, onClick }
 }
 
-test('a press of Enter or Space acts once, when the key goes down', () => {
+test('a press of Enter or Space acts once, when the key goes down, and reaches no shortcut', () => {
   const { element, onButtonClicked } = button()
+  const shortcut = vi.fn()
+  window.addEventListener('keydown', shortcut)
+  onTestFinished(() => window.removeEventListener('keydown', shortcut))
   for (const key of ['Enter', ' ']) {
     onButtonClicked.mockClear()
     expect(press(element, key).defaultPrevented).toBe(true)
     press(element, key, { repeat: true })
     expect(onButtonClicked).toHaveBeenCalledOnce()
   }
+  expect(shortcut).not.toHaveBeenCalled()
 })
 
 test.each([{ disabled: true }, { loading: true }])(

@@ -13,7 +13,7 @@ export function isSafeForFTS5(term: string): boolean {
   return /^[A-Za-z0-9_\u00C0-\u024F\u1E00-\u1EFF]+$/.test(term) && !operators.includes(term.toUpperCase())
 }
 
-export const escapeFts5Phrase = (phrase: string): string => `"${phrase.replaceAll('"', '""')}"`
+const escapeFts5Phrase = (phrase: string): string => `"${phrase.replaceAll('"', '""')}"`
 
 /** What the user typed stands for itself in a LIKE pattern. */
 export const escapeLikeTerm = (term: string): string => term.replace(/[\\%_]/g, '\\$&')
