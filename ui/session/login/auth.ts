@@ -4,8 +4,9 @@ import { logger } from '#ui/foundation/logger.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { isEdition, type Edition } from '#ui/session/login/edition.ts'
-import { LoginFailure } from '#ui/session/login/failures.ts'
+import { LoginFailure, TFA_TOKEN_INVALID } from '#ui/session/login/failures.ts'
 import { shouldReconnect, wasDisplacedByNewerSession } from '#ui/session/login/reconnect.ts'
+import { takeStoredToken } from '#ui/session/login/storedIdentity.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
 import { SocketState } from '#ui/session/socket.ts'
@@ -13,9 +14,6 @@ import { SocketState } from '#ui/session/socket.ts'
 const NONCE_TIMEOUT = 15_000
 const REPLY_TIMEOUT = 30_000
 const VERIFICATION_TIMEOUT = 15_000
-
-/** The PBX's code for a second-factor token that it no longer takes. */
-const TFA_TOKEN_INVALID = 198
 
 export interface AuthenticationInput {
   /** Empty except when the user had to choose a new one. */
@@ -48,8 +46,10 @@ export class Auth {
     if (wasDisplacedByNewerSession())
       refuse('web session displaced by a newer tab', t('login.signed-in-elsewhere'))
     if (!shouldReconnect()) refuse('reconnect suppressed after logout', t('common.disconnected'))
-    if (store.state.socket.socketState !== SocketState.CONNECTED) await connect()
-    await takeStoredIdentity()
+    const { userPass, userToken, socketState } = store.state.socket
+    // A sign-in that a reload interrupted goes on with the stored token; the typed password is gone.
+    if (!userPass && !userToken) await takeStoredToken()
+    if (socketState !== SocketState.CONNECTED) await connect()
     hasNonce = false
     CvproxyManager.getNonceFromCvp()
   }
@@ -130,13 +130,6 @@ async function connect(): Promise<void> {
     const host = store.state.socket.serverIp
     throw new LoginFailure(String(error), t('login.unable-to-connect-to-the-server', { host }))
   }
-}
-
-/** A sign-in that a reload interrupted goes on with the stored token; the typed password is gone. */
-async function takeStoredIdentity(): Promise<void> {
-  const { userPass, userToken } = store.state.socket
-  if (userPass || userToken) return
-  await dispatch('socket/storeUserToken', TokenStorageService.getProxyToken() ?? '')
 }
 
 /** Rejects when the sending fails, and never resolves: the answer comes as an event. */

@@ -4,6 +4,9 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { getCCAuthErrorDescription, getTFAErrorDescription } from '#ui/session/errorTexts.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 
+/** The PBX's code for the token of a trusted device that it no longer takes. */
+export const TFA_TOKEN_INVALID = 198
+
 /** A step that failed in a way that we have words for. */
 export class LoginFailure extends Error {
   readonly text: string

@@ -1,7 +1,7 @@
 // The one running login machine of the page. It is restored and started when this module loads, before any view.
 import { createActor } from 'xstate'
 import { logger } from '#ui/foundation/logger.ts'
-import type { LoginState } from '#ui/session/login/loginEvents.ts'
+import { TRANSIENT_LOGIN_STATES, type LoginState } from '#ui/session/login/loginEvents.ts'
 import { inspect } from '#ui/session/login/loginInspector.ts'
 import { loginMachine } from '#ui/session/login/loginMachine.ts'
 import { getPersistedSnapshot, migrateLegacyAccounts, persist } from '#ui/session/login/loginPersistence.ts'
@@ -46,5 +46,6 @@ function breakOutOfADirtyTransientState(): void {
   }
   loginActor.send({ type: 'BACK' })
   if (state === 'selectingEdition') TokenStorageService.setSSOToken('')
-  else if (state !== 'firstTimeLogin' && canSignIn) loginActor.send({ type: 'LOGIN.AUTH_TOKEN' })
+  // Who comes back from an identity provider brings a token of their own, which the older one must not forestall.
+  else if (TRANSIENT_LOGIN_STATES.includes(state) && canSignIn) loginActor.send({ type: 'LOGIN.AUTH_TOKEN' })
 }

@@ -26,6 +26,7 @@ import {
 } from '#ui/session/login/failures.ts'
 import type { LoginContext, LoginEvent } from '#ui/session/login/loginEvents.ts'
 import { forgetSsoStart } from '#ui/session/login/ssoStart.ts'
+import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 
 // The steps need the link and the router, which themselves ask this machine: so they load when a first step runs.
@@ -52,11 +53,14 @@ const login = setup({
     openIdentityProvider: (_, start: { url: string; changesEdition: boolean }) =>
       void steps().then((step) => step.openIdentityProvider(start)),
     logout: () => void steps().then((step) => step.logout()),
+    /** The stored tokens are the selected account's. Another one must not send them, least of all to its server. */
+    forgetTokens: () => TokenStorageService.removeAll(),
   },
   guards: {
     isFirstLogin: ({ event }) => failureCode(errorOf(event)) === AuthErrorType.FIRST_TIME,
     isAgentAuthErrorFromEditionSelect: ({ context, event }) =>
       context.authInitiatedFromEditionSelect && isAgentError(failureCode(errorOf(event))),
+    isSelectedAccount: ({ context }, id: string) => context.userAccount?.id === id,
   },
 })
 
@@ -221,6 +225,7 @@ export const loginMachine = login.createMachine({
         'LOGIN.SSO': {
           target: 'authenticatingSSO',
           actions: [
+            'forgetTokens',
             assign(({ event }) => startSso(null, event)),
             {
               type: 'openIdentityProvider',
@@ -228,7 +233,10 @@ export const loginMachine = login.createMachine({
             },
           ],
         },
-        'ACCOUNT.SELECT': { target: 'idle', actions: assign(({ event }) => selectAccount(event.account)) },
+        'ACCOUNT.SELECT': {
+          target: 'idle',
+          actions: ['forgetTokens', assign(({ event }) => selectAccount(event.account))],
+        },
         'ACCOUNT.LOG_IN_WITH_ANOTHER.CANCEL': {
           target: 'idle',
           actions: assign(({ context }) => selectAccount(context.userAccount)),
@@ -245,9 +253,15 @@ export const loginMachine = login.createMachine({
     resettingPassword: { on: { BACK: leave } },
   },
   on: {
-    'ACCOUNT.SELECT': { actions: assign(({ event }) => selectAccount(event.account)) },
+    'ACCOUNT.SELECT': { actions: ['forgetTokens', assign(({ event }) => selectAccount(event.account))] },
     'ACCOUNT.SAVE': { actions: assign(({ context, event }) => saveAccount(context, event.account)) },
-    'ACCOUNT.REMOVE_SAVED': { actions: assign(({ context, event }) => removeAccount(context, event.id)) },
+    'ACCOUNT.REMOVE_SAVED': [
+      {
+        guard: { type: 'isSelectedAccount', params: ({ event }) => event.id },
+        actions: ['forgetTokens', assign(({ context, event }) => removeAccount(context, event.id))],
+      },
+      { actions: assign(({ context, event }) => removeAccount(context, event.id)) },
+    ],
     'ACCOUNT.TOGGLE_SAVE': { actions: assign({ saveAccount: ({ context }) => !context.saveAccount }) },
     'ACCOUNT.UPDATE_AGENT': { actions: assign(({ context, event }) => changeAgent(context, event)) },
     'ACCOUNT.UPDATE_HOST': { actions: assign(({ context, event }) => changeHost(context, event.host)) },

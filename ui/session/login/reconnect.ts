@@ -21,10 +21,6 @@ export function setDisplacedByNewerSession(): void {
   displaced = true
 }
 
-export function clearDisplacedByNewerSession(): void {
-  displaced = false
-}
-
 /** The user starts a sign-in: nothing that ended an earlier one stands against it. */
 export function allowSignIn(): void {
   suppressed = false

@@ -4,7 +4,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { commit } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { getSSOErrorDescription } from '#ui/session/errorTexts.ts'
-import { describeLoginFailure, isAgentError } from '#ui/session/login/failures.ts'
+import { describeLoginFailure, isAgentError, TFA_TOKEN_INVALID } from '#ui/session/login/failures.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
 import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
@@ -34,6 +34,8 @@ export function handleAuthError(code: number, message: string): boolean | undefi
     commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
     return undefined
   }
+  // It would spoil every later sign-in as well; without it the PBX asks for a code again.
+  if (code === TFA_TOKEN_INVALID) TokenStorageService.removeAuthToken()
   CvproxyManager.disconnect()
   loginActor.send({ type: 'ERROR', message: explain(code, message) })
   if (code === IMPORTANT_REFUSAL) {

@@ -1,6 +1,6 @@
 // What the page could sign in with again, without asking the user.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { store } from '#ui/foundation/store/store.ts'
+import { dispatch, store } from '#ui/foundation/store/store.ts'
 import { hashAgentPIN } from '#ui/session/login/deviceIdentity.ts'
 import { isContactCentreEdition } from '#ui/session/login/edition.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
@@ -31,8 +31,17 @@ export function forgetKeptCredentials(): void {
 
 export const canSignInAgain = (): boolean => (authToken() ?? ssoToken() ?? keptCredentials()) !== null
 
+/** Makes the next login one by the stored token, at the server that gave it, whatever was typed since. */
+export async function takeStoredToken(): Promise<void> {
+  const token = authToken()
+  await dispatch('socket/storeUserToken', token ?? '')
+  const host = loginActor.getSnapshot().context.userAccount?.host
+  if (host && (token ?? ssoToken())) await dispatch('socket/setServerIp', host)
+  await recallAgentPin()
+}
+
 /** The PBX wants an agent's PIN with every login, and this page may have been loaded after it was typed. */
-export async function recallAgentPin(): Promise<void> {
+async function recallAgentPin(): Promise<void> {
   const account = loginActor.getSnapshot().context.userAccount
   if (!desktopAPI || !account?.id || !isContactCentreEdition(account.edition) || account.agent?.pin) return
   const agentPin = await hashAgentPIN(await desktopAPI.getAccountPin(account.id))

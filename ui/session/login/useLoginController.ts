@@ -23,8 +23,8 @@ import {
   canSignInAgain,
   forgetKeptCredentials,
   keptCredentials,
-  recallAgentPin,
   ssoToken,
+  takeStoredToken,
 } from '#ui/session/login/storedIdentity.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
@@ -73,14 +73,14 @@ export function useLoginController() {
     }
   }
 
-  /** Without a known brand nobody can sign in, so the PBX is asked again until it tells. */
-  async function setEdition(): Promise<boolean> {
+  /** Without a known brand nobody can sign in, so the login is tried again until the PBX tells. */
+  async function setEdition(tryAgain: () => Promise<void>): Promise<boolean> {
     const asked = latest
     if (await setAppEdition()) return true
     if (asked !== latest) return false
     state.isAuthError = true
     clearTimeout(brandRetry)
-    brandRetry = setTimeout(() => void signInAgain(), BRAND_RETRY_DELAY)
+    brandRetry = setTimeout(() => void tryAgain(), BRAND_RETRY_DELAY)
     return false
   }
 
@@ -90,6 +90,7 @@ export function useLoginController() {
     state.isConnError = !isConnected
     if (!isConnected) return false
     state.isAuthError = !(await setAppEdition())
+    if (state.isAuthError && isWanted()) CvproxyManager.disconnect()
     return !state.isAuthError
   }
 
@@ -106,14 +107,14 @@ export function useLoginController() {
 
   async function submit(email: string, password: string, agentNumber: string, agentPin: string) {
     // A left-over token would sign in somebody else in place of the one who typed a password.
-    TokenStorageService.setSSOToken('')
-    // And a link that is still open may lead to another server than the one in the form.
-    CvproxyManager.disconnect()
+    if (loginActor.getSnapshot().matches('loggingInWithAnotherAccount')) TokenStorageService.removeAll()
+    else TokenStorageService.setSSOToken('')
     const isReady = await prepare(async (isWanted) => {
       await dispatch('socket/storeUserEmail', email)
       await dispatch('socket/storeUserPassword', password)
       const findsServer = isDesktop && !isIpAddress(store.state.socket.serverIp)
-      return findsServer ? connectSocket(isWanted) : setEdition()
+      const tryAgain = () => submit(email, password, agentNumber, agentPin)
+      return findsServer ? connectSocket(isWanted) : setEdition(tryAgain)
     })
     if (!isReady) return
     // The selected account says nothing about another one.
@@ -135,12 +136,13 @@ export function useLoginController() {
   async function startLoginProcessViaToken(): Promise<void> {
     if (wasDisplacedByNewerSession()) return
     const isReady = await prepare(async () => {
-      await dispatch('socket/storeUserToken', authToken() ?? '')
-      // The token is for the server that gave it, whatever was typed since.
-      const host = loginActor.getSnapshot().context.userAccount?.host
-      if (host) await dispatch('socket/setServerIp', host)
-      await recallAgentPin()
-      return setEdition()
+      if (!keptCredentials()) {
+        // They were typed for another sign-in, and would be sent in place of the token.
+        await dispatch('socket/storeUserEmail', '')
+        await dispatch('socket/storeUserPassword', '')
+      }
+      await takeStoredToken()
+      return setEdition(startLoginProcessViaToken)
     })
     if (isReady) loginActor.send({ type: 'LOGIN.AUTH_TOKEN' })
   }
@@ -191,12 +193,13 @@ export function useLoginController() {
     desktopAPI?.closeChildWindows()
   }
 
-  let wasTransient = TRANSIENT_LOGIN_STATES.includes(loginActor.getSnapshot().value)
+  let before = loginActor.getSnapshot().value
   /** A login has ended: well, by a refusal, or by a failure that may pass. */
   function answerTransition({ value, context }: ReturnType<typeof loginActor.getSnapshot>): void {
-    const isTransient = TRANSIENT_LOGIN_STATES.includes(value)
-    const hasEnded = wasTransient && !isTransient
-    wasTransient = isTransient
+    const hasEnded = TRANSIENT_LOGIN_STATES.includes(before) && !TRANSIENT_LOGIN_STATES.includes(value)
+    // An open link would take the next login, which may be for another server.
+    if (value === 'idle' && before !== 'idle') CvproxyManager.disconnect()
+    before = value
     if (!hasEnded) return
     const { errorMessage } = context
     const { attemptsUsed } = backoff
@@ -271,7 +274,7 @@ export function useLoginController() {
     /** An edition was chosen for a single sign-on. */
     async startLoginViaSso() {
       allowSignIn()
-      await setEdition()
+      await setEdition(signInAgain)
     },
     /** Whoever types doesn't want the form to go away. */
     stopReconnecting() {
