@@ -184,6 +184,8 @@ test('a submenu that opens under the pointer stays while the pointer goes into i
   await page.mouse.move(5, 5)
   await item.waitFor({ state: 'detached' })
   expect(await entry.isVisible()).toBe(true)
+  await press('ArrowDown')
+  expect(await focused()).toBe('Open')
 })
 
 test.each([

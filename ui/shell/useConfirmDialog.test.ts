@@ -4,7 +4,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { store } from '#ui/foundation/store/store.ts'
 import { useConfirmDialog } from '#ui/shell/useConfirmDialog.ts'
 
-const { confirm, handleConfirm, handleCancel, reset, isOpen, title, confirmLabel } = useConfirmDialog()
+const { confirm, handleConfirm, handleCancel, reset, isOpen, title, confirmLabel, cancelLabel } =
+  useConfirmDialog()
 const question = { title: 'Delete it?', description: 'It is gone then.', confirmLabel: 'Delete' }
 const remembered = { ...question, rememberKey: 'supervise-info' } as const
 
@@ -17,9 +18,9 @@ beforeEach(() => {
 })
 
 test('a second question is refused unseen while the first waits for its answer', async () => {
-  const first = confirm(question)
+  const first = confirm({ ...question, cancelLabel: undefined })
   expect(await confirm({ title: 'Another?', description: '' })).toBe(false)
-  expect([isOpen.value, title.value]).toEqual([true, 'Delete it?'])
+  expect([isOpen.value, title.value, cancelLabel.value]).toEqual([true, 'Delete it?', 'Cancel'])
   handleConfirm(false)
   expect(await first).toBe(true)
   expect([isOpen.value, confirmLabel.value]).toEqual([false, 'Confirm'])

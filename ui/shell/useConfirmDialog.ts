@@ -46,7 +46,8 @@ function confirm(options: ConfirmOptions): Promise<boolean> {
     !SettingsStorageService.getShowingModalEnabled(user, options.rememberKey)
   )
     return Promise.resolve(true)
-  Object.assign(state, defaults(), options, { isOpen: true })
+  const given = Object.entries(options).filter(([, value]) => value !== undefined)
+  Object.assign(state, defaults(), Object.fromEntries(given), { isOpen: true })
   return new Promise((resolve) => {
     answer = resolve
   })
