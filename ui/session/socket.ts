@@ -42,10 +42,10 @@ const decode = (encoded: string): string =>
   new TextDecoder().decode(Uint8Array.from(atob(encoded), (character) => character.charCodeAt(0)))
 
 /** In the browser the page's own server is the only one. */
-export const isCustomHostAllowed = (): boolean => isDesktop
+const isCustomHostAllowed = (): boolean => isDesktop
 
 /** The server to begin with. */
-export function getServerIp(): string {
+function getServerIp(): string {
   return (isCustomHostAllowed() && SettingsStorageService.getCustomHost()) || getDefaultHostname()
 }
 

@@ -41,7 +41,7 @@ export function logout(): void {
 }
 
 /** Only those that this computer's softphone holds: calls on other phones go on without us. */
-export function hangupActiveCalls(): void {
+function hangupActiveCalls(): void {
   for (const { call, softphone_options, wrapup } of engine('callManager')?.callSessions ?? [])
     if (softphone_options.softphone && call && !wrapup) emitter.emit('call-hangup', call.uid)
 }

@@ -5,7 +5,7 @@ import { logger, LogLevel } from '#ui/foundation/logger.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 
 /** Whoever has the frames of a login can decipher it, so none of them is ever written. */
-export const AUTH_ACTIONS: readonly string[] = ['auth', 'tfa_auth', 'sso_auth', 'get_nonce', 'verify_otp']
+const AUTH_ACTIONS: readonly string[] = ['auth', 'tfa_auth', 'sso_auth', 'get_nonce', 'verify_otp']
 
 const HIDDEN = '**Content hidden**'
 

@@ -57,7 +57,7 @@ export function finishReload(): void {
   if (isOutdated) reload()
 }
 
-export function getContactCenterActions(): string[] {
+function getContactCenterActions(): string[] {
   if (!store.getters.isContactCenterEdition) return []
   return [CCActionTypes.AGENT_PAUSE_REASON_CODES, CCActionTypes.DIALER_CONFIG]
 }

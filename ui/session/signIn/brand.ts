@@ -40,7 +40,7 @@ async function applySoftBrand({ license = '', tenant_code = '' }: Customer): Pro
 }
 
 /** What the reseller or tenant calls the product; null when there is nothing or it can't be had. */
-export async function getSoftBrand(
+async function getSoftBrand(
   license: string,
   tenantCode: string,
   customQelmServerUrl: string,

@@ -29,7 +29,7 @@ import { SocketState } from '#ui/session/socket.ts'
 /** What the client can do at a login, as the numbers of bits. */
 const supportedFeatures = { TWO_FACTOR_AUTH: 0 }
 
-export function generateSupportedFeaturesBitmap(): number {
+function generateSupportedFeaturesBitmap(): number {
   return Object.values(supportedFeatures).reduce((bitmap, bit) => bitmap | (1 << bit), 0)
 }
 

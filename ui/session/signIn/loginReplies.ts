@@ -60,7 +60,7 @@ export async function takeOtpReply({ error_code, auth_token }: Reply): Promise<v
   await applyAuthResponse(typeof auth_token === 'string' ? { ...kept, auth_token } : kept)
 }
 
-export async function handleAuthResponse(reply: Reply): Promise<void> {
+async function handleAuthResponse(reply: Reply): Promise<void> {
   logger.cvproxy.info('[CONN] AUTH_SUCCESS')
   emitter.emit('clear-auth-err')
   if (typeof reply.editions === 'string') {
@@ -87,7 +87,7 @@ export async function handleAuthResponse(reply: Reply): Promise<void> {
 }
 
 /** The proxy tells which editions the user may choose from, as numbers with commas between them. */
-export function handleEditionsOnlyAuthResponse(editions: string): void {
+function handleEditionsOnlyAuthResponse(editions: string): void {
   if (!editions) {
     // Whoever waits for the login hears it, too.
     emitter.emit('auth-err', AuthErrorType.EDITION_NOT_ALLOWED, '')

@@ -85,7 +85,7 @@ function giveUp(error: unknown): void {
   endSession(t('login.database-does-not-open'))
 }
 
-export function storeAuthInfo(reply: LoginReplyRecord): void {
+function storeAuthInfo(reply: LoginReplyRecord): void {
   if (reply.token) void dispatch('socket/storeUserToken', reply.token)
   if (reply.api_token) void dispatch('socket/storeApiToken', reply.api_token)
   // Whoever hears of the new state may ask who the user is.
