@@ -4,8 +4,8 @@ import { isDesktop } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { logoff } from '#ui/session/end/logout.ts'
-import { handleLogout } from '#ui/session/end/sessionEnd.ts'
-import { handlePowerResume, heartbeat } from '#ui/session/link/keepAlive.ts'
+import { endSession, handleLogout } from '#ui/session/end/sessionEnd.ts'
+import { heartbeat } from '#ui/session/link/keepAlive.ts'
 import { connectTo, disconnect, listenToLink, send } from '#ui/session/link/link.ts'
 import { wasWebSessionTaken } from '#ui/session/link/webSession.ts'
 import { buildWsUrl } from '#ui/session/login/hosts.ts'
@@ -20,6 +20,7 @@ import { session } from '#ui/session/session.ts'
 import * as encryptedLogin from '#ui/session/signIn/encryptedLogin.ts'
 import { registerProtocolHandlerForWeb } from '#ui/session/signIn/signInCompletion.ts'
 import { setVarnokTypeAndEdition, updateClientName } from '#ui/session/signIn/webauth.ts'
+import { SocketState } from '#ui/session/socket.ts'
 
 /** Called right after `connectTo` has resolved. */
 function setSocketEventHandlers(): void {
@@ -48,6 +49,13 @@ function setSocketEventHandlers(): void {
 async function connect(): Promise<void> {
   await connectTo(buildWsUrl(store.state.socket.serverIp))
   setSocketEventHandlers()
+}
+
+/** The computer has slept, and nobody knows whether the link has survived that. */
+function handlePowerResume(): void {
+  // A login would wait half a minute for an answer that may have come to a sleeping computer.
+  if (store.state.socket.socketState === SocketState.AUTHORIZING) endSession()
+  else heartbeat.probeNow()
 }
 
 export const CvproxyManager = Object.assign(session, {

@@ -6,6 +6,7 @@ import type { Fault } from '#sandbox/server/faults.ts'
 import { TestClient } from '#sandbox/testClient.ts'
 import { store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { SocketState } from '#ui/session/socket.ts'
 import { nora, page } from '#ui/session/testing/connectedPage.ts'
 
 const { email } = nora
@@ -59,6 +60,18 @@ test('a proxy that has stopped answering is found out after a sleep, and left', 
   lift()
   await vi.advanceTimersByTimeAsync(200)
   vi.useRealTimers()
+  await page.works()
+})
+
+test('a computer that slept in the middle of a reconnect begins it anew', async () => {
+  await page.signIn()
+  await page.works()
+  const lift = page.sandbox.control.addFault({ kind: 'drop', frame: 'auth' })
+  page.sandbox.control.disconnect(email)
+  const isWaiting = () => store.state.socket.socketState === SocketState.AUTHORIZING
+  await vi.waitFor(() => expect(isWaiting()).toBe(true), patience)
+  lift()
+  CvproxyManager.handlePowerResume()
   await page.works()
 })
 

@@ -22,8 +22,3 @@ export function stopKeepAlive(): void {
   heartbeat.stop()
   offlineWatcher.stop()
 }
-
-/** The computer has slept. Whether the link has survived that is asked now, not after the next silence. */
-export function handlePowerResume(): void {
-  heartbeat.probeNow()
-}
