@@ -26,6 +26,7 @@ import { registerEngine } from '#ui/session/engines/engines.ts'
 import type { Integrations, Updates } from '#ui/session/engines/shell.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
 import { emitter, type CvproxyCommands } from '#ui/session/proxyEvents.ts'
+import { session } from '#ui/session/session.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 const commands: unknown[][] = []
@@ -40,6 +41,7 @@ beforeEach(() => {
 })
 
 test('the presence that was chosen in the tray goes to the PBX and is remembered', () => {
+  session.currentUserId = 'nora'
   push('onPresenceStatusResponse', false, 1, 1)
   expect(commands).toEqual([])
   push('onPresenceStatusResponse', true, 1, 6, 2, 'In the workshop')
@@ -48,7 +50,7 @@ test('the presence that was chosen in the tray goes to the PBX and is remembered
     ['change-status', { sc: 2, sm: 'In the workshop' }, 60],
     ['change-status', { sc: 1, sm: '' }, 0],
   ])
-  expect(localStorage.getItem(`presence-status-duration-${store.state.currentUser.user_id}`)).toBe('8')
+  expect(localStorage.getItem('presence-status-duration-nora')).toBe('8')
   expect(host.sendDuration.mock.calls).toEqual([[1], [8]])
 })
 
@@ -65,11 +67,13 @@ test('a link dials its number, or pauses the recording of the first call where t
   push('onProtocolAction', { type: 'dial', number: '+3851555' })
   expect(store.state.clickToDialNumber).toBe('+3851555')
 
-  const session = (uid: string) => ({
+  const callSession = (uid: string) => ({
     call: { uid, connectedNum: '' },
     softphone_options: { softphone: true },
   })
-  registerEngine('callManager', { callSessions: [session('c1'), session('c2')] } as unknown as CallManager)
+  registerEngine('callManager', {
+    callSessions: [callSession('c1'), callSession('c2')],
+  } as unknown as CallManager)
   push('onProtocolAction', { type: 'pauserec' })
   commit('SET_ENHANCED_SERVICES', ['inst_rec'])
   push('onProtocolAction', { type: 'pauserec' })

@@ -1,9 +1,9 @@
 // The presence that the user chose in the tray's pop-up, and the phone's do-not-disturb.
 import type { Contact } from '#host/types/people.ts'
 import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/duration.ts'
-import { dispatch, store } from '#ui/foundation/store/store.ts'
+import { dispatch } from '#ui/foundation/store/store.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
-import { tellStatusDuration } from '#ui/session/presence/presenceNotices.ts'
+import { keepStatusDuration } from '#ui/session/presence/presenceNotices.ts'
 import { emitter } from '#ui/session/proxyEvents.ts'
 
 /** The user menu shows the form for the status that was chosen in the tray. */
@@ -25,8 +25,7 @@ export function takePresenceAnswer(
       ? { sc: customStatus, sm: message }
       : { sc: presenceStatus, sm: '' }
   emitter.emit('change-status', status, convertPresenceExpirationToMins(duration))
-  localStorage.setItem(`presence-status-duration-${store.state.currentUser.user_id}`, String(duration))
-  tellStatusDuration(duration)
+  keepStatusDuration(duration)
 }
 
 export function toggleDnd({ dnd }: Pick<Contact, 'dnd'>): void {

@@ -19,16 +19,23 @@ export function showPresenceNotification(
 }
 
 /** The tray shows for how long the user chose the status. */
-export function tellStatusDuration(duration: number): void {
+function tellStatusDuration(duration: number): void {
   desktopAPI?.sendDuration(duration).catch((error: unknown) => {
     logger.app.info('The tray does not show how long the status lasts', { error: String(error) })
   })
 }
 
+const durationKey = () => `presence-status-duration-${session.currentUserId}`
+
+/** The user's choice, which the PBX doesn't remember: it knows only when the status ends. */
+export function keepStatusDuration(duration: number): void {
+  localStorage.setItem(durationKey(), String(duration))
+  tellStatusDuration(duration)
+}
+
 /** The choice goes with the status that it was made for. */
 export function handleStatusDurationFromLocalStorage(expiry: number): void {
-  const key = `presence-status-duration-${session.currentUserId}`
-  const duration = Number(localStorage.getItem(key)) || 0
-  if (expiry === 0 && duration !== PresenceStatusDuration.ALWAYS) localStorage.removeItem(key)
+  const duration = Number(localStorage.getItem(durationKey())) || 0
+  if (expiry === 0 && duration !== PresenceStatusDuration.ALWAYS) localStorage.removeItem(durationKey())
   tellStatusDuration(duration)
 }
