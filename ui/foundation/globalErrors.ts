@@ -1,4 +1,5 @@
 // The last resort for errors that nobody handled: they end in the log, and the page carries on.
+import type { App } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
 
 let isSetUp = false
@@ -20,4 +21,9 @@ export function setupGlobalErrorHandlers(): void {
       reason instanceof Error ? { message: reason.message, stack: reason.stack } : { message: String(reason) }
     logger.app.error('Unhandled promise rejection', data)
   })
+}
+
+/** Vue tells nobody but the console what fails in a component; from now on it counts as an uncaught error. */
+export function reportComponentErrors(app: App): void {
+  app.config.errorHandler = (error) => reportError(error)
 }

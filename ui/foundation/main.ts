@@ -5,7 +5,7 @@ import { Branding } from '#ui/about/branding.ts'
 import App from '#ui/foundation/App.vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { Globals } from '#ui/foundation/globals.ts'
-import { setupGlobalErrorHandlers } from '#ui/foundation/globalErrors.ts'
+import { reportComponentErrors, setupGlobalErrorHandlers } from '#ui/foundation/globalErrors.ts'
 import { initDesktopEventListeners } from '#ui/foundation/hostEvents/hostEvents.ts'
 import { pinia } from '#ui/foundation/pinia.ts'
 import { router } from '#ui/foundation/router/router.ts'
@@ -32,5 +32,6 @@ globalThis.__APP_INFO__ = {
 }
 document.title = Branding.APP_NAME
 const app = createApp(App).use(pinia).use(router).use(createServiceProvider())
+reportComponentErrors(app)
 register(app)
 app.mount('#app')
