@@ -31,6 +31,24 @@ export default defineConfig(({ mode }) => ({
       input: globSync(join(root, '*.html')).filter(
         (page) => mode === 'development' || basename(page) !== 'gallery.html',
       ),
+      output: {
+        // What several pages or screens share goes into few files: dozens of small ones each wait for a connection, and
+        // the sign-in page with them.
+        codeSplitting: {
+          groups: [
+            {
+              name: 'shared',
+              minShareCount: 2,
+              entriesAware: true,
+              entriesAwareMergeThreshold: 15_000,
+            },
+          ],
+        },
+        // Without the list of all who share it.
+        chunkFileNames: ({ name }) => `assets/${name.replace(/~.*/, '')}-[hash].js`,
+        assetFileNames: ({ names: [name = ''] }) =>
+          name.startsWith('shared~') ? 'assets/shared-[hash][extname]' : 'assets/[name]-[hash][extname]',
+      },
     },
   },
 }))
