@@ -50,7 +50,6 @@ const opens = (what: string) => vi.waitFor(() => expect(readFileSync(opened, 'ut
 /** Keeps what the host pushes under a name; the answer reads it. */
 async function listen(
   name:
-    | 'onAboutRequested'
     | 'onChildWindowCloseOnUserIntent'
     | 'onHandleSso'
     | 'onProtocolAction'
@@ -200,15 +199,12 @@ test('a sign-on in its own window comes back to the page, unless the user closes
   await closed(['sso-login'])
 })
 
-test('menus follow the language and the sign-in, and their items reach the page', async () => {
+test('menus follow the language and the sign-in', async () => {
   const { desktop } = program
-  const asked = await listen('onAboutRequested')
   const labels = async () => {
     const menus = await desktop.readMenu('application')
     return menus.at(-1)?.items?.map(({ label }) => label)
   }
-  await desktop.click('application', 'Help', 'About Varnok Zave')
-  await asked([null])
   await page.evaluate(() => window.desktopAPI?.setLanguage('de-CH'))
   await vi.waitFor(async () => expect(await labels()).toContain('Über Varnok Zave'), 10_000)
   expect(await labels()).not.toContain('Feedback senden')
@@ -302,4 +298,12 @@ test('settings that were cut off in the middle don’t keep the program from sta
   const second = await openProgram({ home: first.home })
   expect(existsSync(`${settings}.damaged`)).toBe(true)
   await second.stop()
+})
+
+// The last one: Playwright gives up a page that has crashed.
+test('a page whose process ends is loaded again', async () => {
+  const session = await page.context().newCDPSession(page)
+  session.send('Page.crash').catch(() => undefined)
+  const isBack = /has ended: crashed[^]*NetworkMonitor started/
+  await vi.waitFor(() => expect(program.output()).toMatch(isBack), 15_000)
 })

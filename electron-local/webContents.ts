@@ -12,7 +12,7 @@ import { installPreload, type FromPage, type ToPage } from '#electron-local/prel
 import { fromLocal, isServedHere, toLocal } from '#electron-local/schemes.ts'
 import { grantPermissions } from '#electron-local/session.ts'
 
-type Members = 'downloadURL' | 'getURL' | 'id' | 'insertCSS' | 'isDestroyed' | 'loadURL' | 'send'
+type Members = 'downloadURL' | 'getURL' | 'id' | 'insertCSS' | 'isDestroyed' | 'loadURL' | 'reload' | 'send'
 
 let lastId = 0
 
@@ -73,6 +73,10 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     session.tell('Page.resetNavigationHistory')
   }
 
+  reload(): void {
+    this.#opened?.session.tell('Page.reload')
+  }
+
   /** Without a page that listens the message is lost. */
   send(channel: string, ...args: unknown[]): void {
     if (this.#context !== undefined) this.#post(this.#context, { kind: 'push', channel, args })
@@ -104,7 +108,9 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     const { session, targetId } = page
     this.#opened = page
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) this.#url = frame.url
+      if (frame.parentId) return
+      this.#url = frame.url
+      if (frame.url !== emptyPage) this.emit('did-navigate')
     })
     session.on('Page.loadEventFired', () => {
       if (this.#url !== emptyPage) this.emit('did-finish-load')
@@ -115,11 +121,13 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     session.on('Runtime.bindingCalled', ({ payload, executionContextId }) =>
       this.#receive(payload, executionContextId),
     )
+    session.on('Inspector.targetCrashed', () => this.emit('render-process-gone', {}, { reason: 'crashed' }))
     session.on('closed', () => {
       this.#destroyed = true
     })
     await Promise.all([
       session.send('Page.enable'),
+      session.send('Inspector.enable'),
       session.send('Runtime.enable'),
       watchLoads(
         session,

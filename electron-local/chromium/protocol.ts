@@ -66,12 +66,14 @@ export interface Commands {
     responseCode: number
     responseHeaders: HeaderEntry[]
   }): void
+  'Inspector.enable'(): void
   'Network.clearBrowserCache'(): void
   'Page.addScriptToEvaluateOnNewDocument'(params: { source: string; worldName?: string }): void
   'Page.captureScreenshot'(params: { format: 'png'; clip: Clip }): { data: string }
   'Page.enable'(): void
   'Page.getLayoutMetrics'(): { cssVisualViewport: { clientWidth: number; clientHeight: number } }
   'Page.navigate'(params: { url: string }): { errorText?: string }
+  'Page.reload'(): void
   'Page.resetNavigationHistory'(): void
   'Runtime.addBinding'(params: { name: string; executionContextName: string }): void
   'Runtime.enable'(): void
@@ -103,6 +105,7 @@ export interface Events {
       responseHeaders?: HeaderEntry[]
     },
   ]
+  'Inspector.targetCrashed': []
   'Page.frameNavigated': [{ frame: { id: string; parentId?: string; url: string } }]
   'Page.frameRequestedNavigation': [{ frameId: string; url: string }]
   'Page.loadEventFired': []

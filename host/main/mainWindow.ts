@@ -1,16 +1,15 @@
 // The main window: its placement across runs, what becomes of links that would leave it, and of the user's wish to close it.
-import { BrowserWindow, systemPreferences } from 'electron'
-import { join } from 'node:path'
+import { systemPreferences, type BrowserWindow } from 'electron'
 import { closeAllChildWindows, openFromPage } from '#host/main/childWindows.ts'
-import { openExternalSafe } from '#host/main/externalLinks.ts'
 import { MAC_TITLE_BAR, setupMacosTitleBar } from '#host/main/macTitleBar.ts'
 import { contextMenu } from '#host/main/menus.ts'
-import { isOwnPage, pageAddress } from '#host/main/pages.ts'
-import { appIcon } from '#host/main/resources.ts'
+import { pageAddress } from '#host/main/pages.ts'
+import { createPageWindow } from '#host/main/pageWindow.ts'
 import { state } from '#host/main/state.ts'
 import { hasTray } from '#host/main/tray.ts'
 import { getInitialWindowBounds, WindowPreferences } from '#host/main/windowBounds.ts'
-import { setRole, windowOf } from '#host/main/windows.ts'
+import { windowOf } from '#host/main/windows.ts'
+import { log } from '#host/services/log/log.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { debounce } from '#host/utils/common.ts'
 
@@ -19,28 +18,22 @@ const isMac = process.platform === 'darwin'
 /** Finishes when the page has loaded. */
 export async function createWindow(settings: Settings): Promise<void> {
   const saved = settings.get('window-bounds')
-  const window = new BrowserWindow({
+  const window = createPageWindow('main', {
     ...getInitialWindowBounds(saved),
     minWidth: WindowPreferences.MAIN_WINDOW_MIN_WIDTH,
     minHeight: WindowPreferences.MAIN_WINDOW_MIN_HEIGHT,
     show: false,
-    autoHideMenuBar: true,
-    icon: appIcon,
     ...(isMac ? MAC_TITLE_BAR : {}),
-    webPreferences: {
-      preload: join(import.meta.dirname, 'bridge/desktop.cjs'),
-      contextIsolation: true,
-      sandbox: true,
-      nodeIntegration: false,
-    },
   })
   state.mainWindow = window
   state.hasStarted = true
-  setRole(window, 'main')
-  window.once('ready-to-show', () => window.show())
-  if (saved?.isMaximized || saved?.isFullScreen) window.maximize()
+  window.once('ready-to-show', () => {
+    // Not before: it shows the window as well.
+    if (saved?.isMaximized || saved?.isFullScreen) window.maximize()
+    window.show()
+  })
 
-  keepPageInside(window)
+  watchPage(window)
   saveBounds(window, settings)
   hideInsteadOfClose(window)
   window.on('focus', () => window.flashFrame(false))
@@ -59,18 +52,23 @@ export async function createWindow(settings: Settings): Promise<void> {
   }
   setupMacosTitleBar(window)
   await window.loadURL(pageAddress())
-  state.isPageReady = true
 }
 
-function keepPageInside(window: BrowserWindow): void {
-  window.webContents.setWindowOpenHandler((wish) => {
+function watchPage({ webContents }: BrowserWindow): void {
+  webContents.setWindowOpenHandler((wish) => {
     openFromPage(wish)
     return { action: 'deny' }
   })
-  window.webContents.on('will-navigate', (event) => {
-    if (isOwnPage(event.url)) return
-    event.preventDefault()
-    openExternalSafe(event.url)
+  // The user can load it anew at any time.
+  webContents.on('did-navigate', () => (state.isPageReady = false))
+  webContents.on('did-finish-load', () => (state.isPageReady = true))
+  // Its process may end by itself, for want of memory for one, and would leave an empty window.
+  webContents.on('render-process-gone', (_event, { reason }) => {
+    if (reason === 'clean-exit') return
+    log.error('The page of the main window has ended:', reason)
+    // A page that can't even load would go on ending.
+    if (state.isPageReady) webContents.reload()
+    state.isPageReady = false
   })
 }
 

@@ -1,13 +1,13 @@
 // The small windows that ask one question each outside the main window, and the way of their answers to the main
 // window. There is at most one for each id.
-import { BrowserWindow } from 'electron'
-import { join } from 'node:path'
+import type { BrowserWindow } from 'electron'
 import * as z from 'zod'
 import { focusWindow } from '#host/main/focusWindow.ts'
 import { pageAddress } from '#host/main/pages.ts'
+import { createPageWindow } from '#host/main/pageWindow.ts'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
-import { answerInMain, push, setRole, type WindowRole } from '#host/main/windows.ts'
+import { answerInMain, push, type WindowRole } from '#host/main/windows.ts'
 import type { MeetingInviteData } from '#host/types/customWindowApi.ts'
 import { t } from '#host/utils/i18n.ts'
 
@@ -32,7 +32,7 @@ export async function showPopUp(id: string, { role, page, width, height, ask }: 
     focusWindow(open)
     return
   }
-  const window = new BrowserWindow({
+  const window = createPageWindow(role, {
     width,
     height,
     show: false,
@@ -41,15 +41,8 @@ export async function showPopUp(id: string, { role, page, width, height, ask }: 
     resizable: false,
     maximizable: false,
     alwaysOnTop: true,
-    webPreferences: {
-      preload: join(import.meta.dirname, 'bridge/customWindow.cjs'),
-      contextIsolation: true,
-      sandbox: true,
-      nodeIntegration: false,
-    },
   })
   popUps.set(id, window)
-  setRole(window, role)
   window.once('closed', () => {
     if (popUps.get(id) === window) popUps.delete(id)
   })

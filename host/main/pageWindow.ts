@@ -1,0 +1,39 @@
+// Opens the windows of the program's own pages. Each page gets the bridge of its window's role, and stays the only one
+// that is ever shown there.
+import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
+import { join } from 'node:path'
+import { openExternalSafe } from '#host/main/externalLinks.ts'
+import { isOwnPage } from '#host/main/pages.ts'
+import { appIcon } from '#host/main/resources.ts'
+import { fullBridge, setRole, type WindowRole } from '#host/main/windows.ts'
+
+export function createPageWindow(
+  role: WindowRole,
+  { webPreferences, ...options }: BrowserWindowConstructorOptions,
+): BrowserWindow {
+  const bridge = fullBridge.includes(role) ? 'desktop' : 'customWindow'
+  const window = new BrowserWindow({
+    icon: appIcon,
+    autoHideMenuBar: true,
+    ...options,
+    webPreferences: {
+      ...webPreferences,
+      preload: join(import.meta.dirname, `bridge/${bridge}.cjs`),
+      contextIsolation: true,
+      sandbox: true,
+      nodeIntegration: false,
+    },
+  })
+  setRole(window, role)
+  const { webContents } = window
+  webContents.setWindowOpenHandler(({ url }) => {
+    openExternalSafe(url)
+    return { action: 'deny' }
+  })
+  webContents.on('will-navigate', (event) => {
+    if (isOwnPage(event.url)) return
+    event.preventDefault()
+    openExternalSafe(event.url)
+  })
+  return window
+}
