@@ -53,6 +53,8 @@ function createChildWindow(url: string, name: string): void {
     pushToMain('onHandleSso', event.url)
     closeChildWindow(name)
   }
+  // Otherwise a page that asks before it is left would keep its window open, and with it the program.
+  window.webContents.on('will-prevent-unload', (event) => event.preventDefault())
   window.webContents.on('will-navigate', follow)
   window.webContents.on('will-redirect', follow)
   window.webContents.setWindowOpenHandler((wish) => {

@@ -47,7 +47,9 @@ function saveChatFile(item: DownloadItem): void {
   const filename = item.getFilename()
   const folder = state.chatDownloadFolderPath
   const existing = join(folder, safeFileName(filename))
-  if (statSync(existing, { throwIfNoEntry: false })?.size === item.getTotalBytes()) {
+  // Of a download of unknown length the total is 0.
+  const size = item.getTotalBytes()
+  if (size > 0 && statSync(existing, { throwIfNoEntry: false })?.size === size) {
     item.cancel()
     pushToMain('onFileReady', { filename, localPath: existing })
     return

@@ -25,7 +25,14 @@ const types: Record<string, string> = {
 /** What Chromium has to know of the scheme before the program is ready. */
 export const pageScheme: CustomScheme = {
   scheme,
-  privileges: { standard: true, secure: true, supportFetchAPI: true, allowServiceWorkers: true },
+  // Sounds play only from a scheme that streams.
+  privileges: {
+    standard: true,
+    secure: true,
+    supportFetchAPI: true,
+    allowServiceWorkers: true,
+    stream: true,
+  },
 }
 
 /** Serves the built pages in `folder`. */
@@ -36,7 +43,7 @@ export function servePages(folder: string): void {
     const page = address.host === 'webapp' ? await readPage(folder, address.pathname) : undefined
     if (!page) return new Response('Not Found', { status: 404 })
     const type = types[page.extension] ?? 'application/octet-stream'
-    const headers = new Headers({ 'Content-Type': type })
+    const headers = new Headers({ 'Content-Type': type, 'Content-Length': String(page.content.length) })
     if (page.extension === '.html') headers.set('Content-Security-Policy', policy)
     return new Response(page.content, { headers })
   })

@@ -10,8 +10,9 @@ const isHeadset = ({ name }: { name: string }) =>
 
 export function setupPermissions(): void {
   const { defaultSession } = session
-  defaultSession.setPermissionRequestHandler((_contents, _permission, decide, { requestingUrl }) =>
-    decide(isOwnPage(requestingUrl)),
+  // Addresses for other programs are opened only by openExternalSafe, which knows the harmless ones.
+  defaultSession.setPermissionRequestHandler((_contents, permission, decide, { requestingUrl }) =>
+    decide(permission !== 'openExternal' && isOwnPage(requestingUrl)),
   )
   defaultSession.setPermissionCheckHandler((_contents, _permission, origin) => isOwnPage(origin))
   defaultSession.setDevicePermissionHandler(
