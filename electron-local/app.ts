@@ -1,5 +1,5 @@
 // `app`: the life of the program from its start to its end, its name and its folders.
-import type { App, CommandLine } from 'electron'
+import type { App, CommandLine, RelaunchOptions } from 'electron'
 import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
@@ -120,10 +120,8 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
   }
 
   /** Starts the program again once this one has ended. */
-  relaunch(): void {
-    process.once('exit', () =>
-      spawn(process.execPath, process.argv.slice(1), { detached: true, stdio: 'ignore' }).unref(),
-    )
+  relaunch({ args = process.argv.slice(1) }: RelaunchOptions = {}): void {
+    process.once('exit', () => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref())
   }
 
   /** Desktops show this beside an installed program's icon; this one isn't installed. */

@@ -11,6 +11,8 @@ export type PowerEvent = 'suspend' | 'resume' | 'lock-screen' | 'unlock-screen'
 /** A menu as its user sees it; separators have no label. */
 export interface SeenItem {
   label?: string
+  /** Said only of items that can't be clicked. */
+  enabled?: false
   checked?: boolean
   items?: SeenItem[]
 }
@@ -25,8 +27,9 @@ export type Order =
 
 const shown = (items: MenuItemConstructorOptions[] = []) => items.filter(({ visible }) => visible !== false)
 
-const see = ({ label, type, checked, submenu }: MenuItemConstructorOptions): SeenItem => ({
+const see = ({ label, enabled, type, checked, submenu }: MenuItemConstructorOptions): SeenItem => ({
   ...(label === undefined ? {} : { label }),
+  ...(enabled === false ? { enabled } : {}),
   ...(type === 'checkbox' ? { checked: checked === true } : {}),
   ...(Array.isArray(submenu) ? { items: shown(submenu).map(see) } : {}),
 })
@@ -39,6 +42,7 @@ function click(place: keyof typeof menus, labels: string[]): void {
     items = Array.isArray(item?.submenu) ? item.submenu : undefined
   }
   if (!item) throw new Error(`The ${place} menu has no ${labels.join(' → ')}`)
+  if (item.enabled === false) return
   if (item.type === 'checkbox') item.checked = !item.checked
   if (item.role === 'quit') app.quit()
   const run = item.click as ((clicked: MenuItemConstructorOptions) => void) | undefined

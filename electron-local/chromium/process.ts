@@ -31,10 +31,6 @@ const alwaysOn = [
   '--disable-features=Translate',
   '--password-store=basic',
   '--autoplay-policy=no-user-gesture-required',
-  // Calls and chats go on while the window is minimised or covered.
-  '--disable-background-timer-throttling',
-  '--disable-renderer-backgrounding',
-  '--disable-backgrounding-occluded-windows',
   // Chromium's sandbox refuses to work for root.
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
 ]

@@ -1,6 +1,6 @@
 // Starts the program: decides profile and folders, then opens the main window and answers its page.
 import { app, protocol, session } from 'electron'
-import { existsSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { helpText, parseCommandLine } from '#host/main/commandLine.ts'
 import { registerCallbackScheme } from '#host/main/childWindows.ts'
@@ -68,12 +68,14 @@ state.areUpdatesDisabled = commandLine.noUpdate || build.isMsiBuild
 const profile = devSettings.server ? 'dev' : commandLine.profile
 const userData = join(app.getPath('appData'), [app.name, profile].filter(Boolean).join('-'))
 if (profile) log.info(`Setting user profile: ${profile}`)
+// Electron refuses a folder that isn't there.
+mkdirSync(userData, { recursive: true })
 app.setPath('userData', userData)
 log.info(`Setting userData dir to: ${userData}`)
 if (commandLine.qelmServer) log.info(`Using custom QELM server: ${commandLine.qelmServer}`)
 
 // Not awaited: Electron gets ready only after this module has run.
-if (app.requestSingleInstanceLock()) void start()
+if (app.requestSingleInstanceLock()) start().catch(giveUp)
 else app.exit()
 
 async function start(): Promise<void> {
@@ -83,6 +85,10 @@ async function start(): Promise<void> {
   const hasRunBefore = existsSync(settingsFile)
   const settings = new Settings(settingsFile)
   applyDevSettings()
+  // Calls and chats go on while the window is hidden or covered.
+  app.commandLine.appendSwitch('disable-background-timer-throttling')
+  app.commandLine.appendSwitch('disable-renderer-backgrounding')
+  app.commandLine.appendSwitch('disable-backgrounding-occluded-windows')
   if (settings.get('advanced.ignoreCertificateErrors')) {
     log.debug('Applying --ignore-certificate-errors switch')
     app.commandLine.appendSwitch('ignore-certificate-errors')
@@ -91,16 +97,23 @@ async function start(): Promise<void> {
     settings.get('preferences.language') ?? build.defaultLocale,
     join(import.meta.dirname, 'translations'),
   )
-  rebuildMenu(settings)
-  rebuildContextMenu()
   watchLifecycle(settings)
   handleProtocolUrl(findProtocolUrlInArgv(process.argv))
 
   await app.whenReady()
   answerPages(settings)
+  // Only now, since the menu offers what is answered.
+  rebuildMenu(settings)
+  rebuildContextMenu()
   await greetNewVersion(settings, hasRunBefore)
   createTray()
   await createWindow(settings)
+}
+
+/** A program without a window could be neither used nor ended, and later starts would only wake it. */
+function giveUp(error: unknown): void {
+  log.error('The program did not start:', error)
+  if (!state.mainWindow) app.exit(1)
 }
 
 /** All at once and before the first window, since its page asks while it loads. */

@@ -3,7 +3,6 @@ import { Menu } from 'electron'
 import { openLogViewerWindow } from '#host/customWindows/logViewer.ts'
 import { state } from '#host/main/state.ts'
 import type { Settings } from '#host/services/settings.ts'
-import { log } from '#host/services/log/log.ts'
 import { buildContextMenu, buildMenu } from '#host/utils/menu.ts'
 
 /** For text fields. */
@@ -18,12 +17,6 @@ export function rebuildMenu(settings: Settings): void {
     getMainWindow: () => state.mainWindow,
     isUserLoggedIn: state.isUserLoggedIn,
     onViewLogs: openLogViewerWindow,
-    onSendFeedback: handleSendFeedback,
   })
   Menu.setApplicationMenu(menu)
-}
-
-/** The feedback window comes with its page. */
-function handleSendFeedback(): void {
-  log.error('Feedback cannot be sent: its window is not available')
 }

@@ -9,11 +9,13 @@ import {
   type MessageBoxOptions,
 } from 'electron'
 import { openExternalSafe } from '#host/main/externalLinks.ts'
+import { isAnswered } from '#host/main/requests.ts'
 import { push } from '#host/main/windows.ts'
 import { getLogFilePath, log } from '#host/services/log/log.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { BrandEdition } from '#host/utils/brand/oemList.ts'
 import { oemManagerInstance } from '#host/utils/brand/oemManager.ts'
+import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
 import { t, type TextKey } from '#host/utils/i18n.ts'
 
 export const BRANDS_WITH_DOCUMENTATION: number[] = [BrandEdition.VARNOK, BrandEdition.STAFF]
@@ -22,7 +24,8 @@ export interface MenuOptions {
   updateManager: { isDisabled: boolean }
   onViewLogs: () => void
   getMainWindow: () => BrowserWindow | undefined
-  onSendFeedback: () => void
+  /** Without it the item is there, but can't be chosen. */
+  onSendFeedback?: () => void
   isUserLoggedIn: boolean
   settings: Settings
 }
@@ -49,7 +52,12 @@ const editing = {
 export function buildMenu(options: MenuOptions) {
   const isMac = process.platform === 'darwin'
   const about: Items = [
-    { label: label('menu.app.about'), click: () => push(options.getMainWindow(), 'onAboutRequested') },
+    {
+      label: label('menu.app.about'),
+      // The page answers by asking for the window.
+      enabled: isAnswered('openAbout'),
+      click: () => push(options.getMainWindow(), 'onAboutRequested'),
+    },
   ]
   return Menu.buildFromTemplate([
     ...(isMac ? [{ label: app.name, submenu: [...about, ...macItems()] }] : []),
@@ -102,6 +110,7 @@ const fileItems = ({ updateManager, getMainWindow }: MenuOptions, isMac: boolean
     : [
         {
           label: label('menu.file.check-for-updates'),
+          enabled: isAnswered('checkForUpdates'),
           click: () => push(getMainWindow(), 'onMenuCheckForUpdates'),
         },
         ...separator,
@@ -147,7 +156,12 @@ function helpItems({ onViewLogs, onSendFeedback, isUserLoggedIn }: MenuOptions):
   return [
     { label: label('menu.help.documentation'), click: () => openExternalSafe(documentationPage ?? '') },
     { label: label('menu.help.view-logs'), click: onViewLogs },
-    { label: label('menu.help.send-feedback'), click: onSendFeedback, visible: isUserLoggedIn },
+    {
+      label: label('menu.help.send-feedback'),
+      visible: isUserLoggedIn,
+      enabled: onSendFeedback !== undefined,
+      click: () => onSendFeedback?.(),
+    },
     ...separator,
   ]
 }
@@ -164,6 +178,7 @@ async function askForRestart(window: BrowserWindow | undefined): Promise<void> {
   }
   const answer = window ? dialog.showMessageBox(window, question) : dialog.showMessageBox(question)
   if ((await answer).response !== 0) return
-  app.relaunch()
+  // A link that started the program has been followed.
+  app.relaunch({ args: process.argv.slice(1).filter((argument) => !findProtocolUrlInArgv([argument])) })
   app.quit()
 }
