@@ -31,6 +31,9 @@ const WRITTEN_TIMES = ['timestamp', 'modified_since', 'msg_timestamp']
 const TIMESTAMP = /(?<!\\)"timestamp":(\d+)/g
 const SESSION_TIMES = /(?<!\\)"(pinned_timestamp|timestamp|edited_timestamp)":(\d+)/g
 
+/** The same, as far as a number would round them. */
+const LONG_TIMES = /(?<!\\)"(pinned_timestamp|timestamp|edited_timestamp)":(\d{16,})/g
+
 const isSet = (value: unknown): boolean => Boolean(value) && value !== '0'
 
 export class JSONParser {
@@ -75,6 +78,17 @@ export class JSONParser {
     makeExact(exact, 'timestamp')
     if (isRecord(exact.message) && isSet(exact.message.timestamp)) makeExact(exact.message, 'timestamp')
     return exact
+  }
+
+  /**
+   * A reply of the chat server, with messages, sessions or threads in it: as `parse`, but their times keep all digits
+   * also where the reply has none of its own.
+   */
+  static parseReply(text: string): Fields {
+    const reply = JSON.parse(text.replace(LONG_TIMES, '"$1":"$2"')) as Fields
+    for (const record of [reply, reply.message])
+      if (isRecord(record) && isSet(record.timestamp)) makeExact(record, 'timestamp')
+    return reply
   }
 
   /** The document of a chat synchronisation. Fails when a session says nothing about its pin. */

@@ -60,7 +60,7 @@ export interface ChatEngine extends Record<ChatEventHandler, TakeEvent> {
   setFeatureFlags(flags: unknown): unknown
   setFeatureFlag(event: ChatEvent): unknown
   setChatConfig(config: unknown): unknown
-  /** Takes the reply to any chat action, refusals included. */
+  /** Takes the reply to any chat action, refusals included. Times in its lists may be texts of their digits. */
   handleReply(reply: Record<string, unknown> & { action: string }): unknown
   /** While this is true, events wait in `pendingChatEvents`. */
   readonly isSyncing: boolean

@@ -47,6 +47,29 @@ test('while the chat synchronises its events wait, with all digits of their time
   expect(pending).toEqual([expect.objectContaining({ timestamp: 1700000000123456789n })])
 })
 
+test('messages that the chat server sends again have all digits of their times', () => {
+  const message = '"timestamp":1700000000123456789,"edited_timestamp":0'
+  const texts = [
+    `{"action":"chat_action_messages","messages":[{${message}}]}`,
+    `{"action":"chat_action_message","message":{${message}}}`,
+  ]
+  for (const text of texts) CvproxyManager.handleResponse(text)
+  expect(chat.handleReply.mock.calls).toEqual([
+    [
+      {
+        action: 'chat_action_messages',
+        messages: [{ timestamp: '1700000000123456789', edited_timestamp: 0 }],
+      },
+    ],
+    [
+      {
+        action: 'chat_action_message',
+        message: { timestamp: 1700000000123456789n, edited_timestamp: 0 },
+      },
+    ],
+  ])
+})
+
 test('text messages go to their engine: events as records, replies as they came', () => {
   take({ type: 'event', event: 'sms_event_config' })
   take({ action: 'sms_send', error_code: 117 })

@@ -90,7 +90,7 @@ function takeReply(name: string, frame: Frame, text: string): unknown {
   if (name.startsWith('sms_')) return engine('sms')?.handleCvpAction(text)
   if (name.startsWith('chat_')) {
     checkCompatibility(name, frame)
-    return engine('chat')?.handleReply({ ...frame, action: name })
+    return engine('chat')?.handleReply({ ...JSONParser.parseReply(text), action: name })
   }
   return replies.get(name)?.(frame, text)
 }
