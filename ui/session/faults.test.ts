@@ -49,17 +49,22 @@ test.each<[string, () => void]>([
   expect(page.message).toBe('')
 })
 
-test('a proxy that has stopped answering is found out after a sleep, and left', async () => {
+test.each([
+  ['a sleep', () => CvproxyManager.handlePowerResume()],
+  ['a change of network', () => ['offline', 'online'].forEach((change) => dispatchEvent(new Event(change)))],
+])('a proxy that no longer answers is found out after %s, and left', async (_, happens) => {
   await page.signIn()
   await page.works()
+  const { links } = page
   const lift = page.sandbox.control.addFault({ kind: 'drop', user: email })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
-  CvproxyManager.handlePowerResume()
+  happens()
   await vi.advanceTimersByTimeAsync(15_900)
   expect(page.isSignedIn).toBe(true)
   lift()
   await vi.advanceTimersByTimeAsync(200)
   vi.useRealTimers()
+  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links), patience)
   await page.works()
 })
 

@@ -9,6 +9,9 @@ const JITTER_MS = 5_000
 const TIMEOUT_MS = 8_000
 const MAX_PROBES = 2
 
+/** A tab that nobody sees asks nothing. The desktop program's window counts as seen. */
+const isHidden = () => !isDesktop && document.hidden
+
 interface HeartbeatOptions {
   sendPing: () => void
   /** The link is dead. */
@@ -35,7 +38,6 @@ export class CvproxyHeartbeat {
   start(): void {
     this.stop()
     this.#isRunning = true
-    // The desktop program probes whether or not its window can be seen.
     if (!isDesktop) document.addEventListener('visibilitychange', this.#checkVisibility)
     this.#startAfresh()
   }
@@ -52,9 +54,9 @@ export class CvproxyHeartbeat {
     this.#probesSent = 0
   }
 
-  /** Asks at once, whatever the silence: the computer has slept, and nobody knows what became of the link. */
+  /** Asks at once, whatever the silence: something has happened that few links survive. */
   probeNow(): void {
-    if (!this.#isRunning) return
+    if (!this.#isRunning || isHidden()) return
     clearTimeout(this.#timer)
     this.#probesSent = 0
     this.#probe()
@@ -71,8 +73,7 @@ export class CvproxyHeartbeat {
   }
 
   #check(): void {
-    const isHidden = !isDesktop && document.hidden
-    if (isHidden || this.#silence() < INTERVAL_MS) this.#scheduleCheck()
+    if (isHidden() || this.#silence() < INTERVAL_MS) this.#scheduleCheck()
     else this.#probe()
   }
 
