@@ -240,7 +240,7 @@ export function useLoginController() {
   onScopeDispose(() => ends.forEach((end) => end()))
 
   function clearAuthError(): void {
-    state.isConnError = false
+    Object.assign(state, { isConnError: false, formFieldEmpty: false })
     loginActor.send({ type: 'ERROR.CLEAR' })
   }
 

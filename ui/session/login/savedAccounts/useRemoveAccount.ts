@@ -1,6 +1,7 @@
 // Asks, and then forgets a saved account with everything that this computer keeps for it.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { dispatch } from '#ui/foundation/store/store.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
 import { useConfirmDialog } from '#ui/shell/useConfirmDialog.ts'
 
@@ -18,6 +19,11 @@ export function useRemoveAccount() {
       confirmVariant: 'danger',
     })
     if (!isConfirmed) return
+    if (loginActor.getSnapshot().context.userAccount?.id === id) {
+      // The empty form would begin with them.
+      await dispatch('socket/storeUserEmail', '')
+      await dispatch('socket/storeUserPassword', '')
+    }
     loginActor.send({ type: 'ACCOUNT.REMOVE_SAVED', id })
     await desktopAPI?.deleteAccountData(id)
   }
