@@ -35,6 +35,8 @@ beforeEach(async () => {
     localStorage.clear()
     sessionStorage.clear()
     localStorage.setItem('log-verbose', 'true')
+    // The sign-out of the test before this one may still be at work, and would write the account again.
+    Storage.prototype.setItem = () => undefined
   })
   await page.reload()
   await page.locator('#email-input').waitFor()
