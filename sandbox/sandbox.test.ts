@@ -144,11 +144,19 @@ test('colleagues call each other, and every phone hears of its own side', async 
     state: 1,
     connectedNum: '101',
   })
-  const { uid } = await caller.next('event_call_connected')
+  const { uid, cdr_uid } = await caller.next('event_call_connected')
   expect(await caller.ask({ action: 'calls' })).toMatchObject({ calls: [{ uid, connectedNum: '102' }] })
   expect(await callee.ask({ action: 'hangup', call_id: uid })).toHaveProperty('error_code')
   expect(await caller.ask({ action: 'hangup', call_id: uid })).not.toHaveProperty('error_code')
   expect(await callee.next('event_call_finished')).toMatchObject({ connectedNum: '101' })
+
+  const subject = 'Anemometers'
+  expect(await caller.ask({ action: 'cmd_update_call_subject', cdr_uid, subject })).toMatchObject({
+    result: 1,
+  })
+  await caller.ask({ action: 'cmd_update_call_notes', cdr_uid, notes: 'Thursday' })
+  const metadata = { subject, notes: 'Thursday' }
+  expect(await caller.ask({ action: 'cmd_get_call_metadata', cdr_uid })).toMatchObject({ metadata })
 })
 
 test('what a user changes is seen by colleagues', async () => {

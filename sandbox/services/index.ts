@@ -1,6 +1,7 @@
 // All services of the PBX. A new one is a file here and a line in this table.
 import { account } from './account.ts'
 import { callHistory } from './callHistory.ts'
+import { callNotes } from './callNotes.ts'
 import { calls } from './calls.ts'
 import { clientProxy } from './clientProxy.ts'
 import { configuration } from './configuration.ts'
@@ -14,6 +15,7 @@ import type { ServiceMaker } from './service.ts'
 export const services: ServiceMaker[] = [
   account,
   callHistory,
+  callNotes,
   calls,
   clientProxy,
   login,
