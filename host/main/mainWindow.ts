@@ -8,7 +8,7 @@ import { createPageWindow } from '#host/main/pageWindow.ts'
 import { state } from '#host/main/state.ts'
 import { hasTray } from '#host/main/tray.ts'
 import { getInitialWindowBounds, WindowPreferences } from '#host/main/windowBounds.ts'
-import { windowOf } from '#host/main/windows.ts'
+import { pushToMain, windowOf } from '#host/main/windows.ts'
 import { log } from '#host/services/log/log.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { debounce } from '#host/utils/common.ts'
@@ -37,6 +37,8 @@ export async function createWindow(settings: Settings): Promise<void> {
   saveBounds(window, settings)
   hideInsteadOfClose(window)
   window.on('focus', () => window.flashFrame(false))
+  // Windows shuts down without letting the program quit.
+  window.on('session-end', () => pushToMain('onAppQuit'))
   window.once('closed', () => {
     state.mainWindow = undefined
     state.isPageReady = false

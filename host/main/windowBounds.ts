@@ -7,6 +7,8 @@ export const WindowPreferences = {
   MAIN_WINDOW_MIN_WIDTH: 854,
   MAIN_WINDOW_MIN_HEIGHT: 550,
   CHILD_WINDOW_HEIGHT: 680,
+  MEETING_INVITE_WINDOW_WIDTH: 530,
+  MEETING_INVITE_WINDOW_HEIGHT: 200,
 } as const
 
 export interface WindowBounds {

@@ -7,6 +7,7 @@ import { pageAddress } from '#host/main/pages.ts'
 import { createPageWindow } from '#host/main/pageWindow.ts'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
+import { WindowPreferences } from '#host/main/windowBounds.ts'
 import { answerInMain, push, type WindowRole } from '#host/main/windows.ts'
 import type { MeetingInviteData } from '#host/types/customWindowApi.ts'
 import { t } from '#host/utils/i18n.ts'
@@ -74,8 +75,8 @@ export function setupPopUps(): void {
       showPopUp(meetingNumber, {
         role: 'meetingInvite',
         page: '/meeting-invite.html',
-        width: 530,
-        height: 200,
+        width: WindowPreferences.MEETING_INVITE_WINDOW_WIDTH,
+        height: WindowPreferences.MEETING_INVITE_WINDOW_HEIGHT,
         ask: (window) => push(window, 'onMeetingInviteData', invitation(time, name, meetingNumber)),
       }),
   )
