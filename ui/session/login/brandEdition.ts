@@ -15,7 +15,7 @@ const LOOKUP_TIMEOUT = 10_000
 type Lookup = { brandId: number | null } | { errorType: ApiErrorType; details: string }
 
 /** The cached edition belongs to the server that it was learnt from. */
-export function getAppEditionKey(): string | null {
+function getAppEditionKey(): string | null {
   const { serverIp } = store.state.socket
   return serverIp ? `app-edition-${serverIp}` : null
 }
@@ -82,7 +82,7 @@ export async function getAppEdition(url: string): Promise<Lookup> {
   }
 }
 
-export function getEditionFromCache(storageKey: string): number | null {
+function getEditionFromCache(storageKey: string): number | null {
   const edition = parseInt(localStorage.getItem(storageKey) ?? '', 10)
   return isBrandEdition(edition) ? edition : null
 }

@@ -50,7 +50,7 @@ export function getPersistedSnapshot(): LoginSnapshot | undefined {
 }
 
 /** The account of this tab, which may be none; in a new tab the one selected last, or else used last. */
-export function resolveTabSessionAccount(
+function resolveTabSessionAccount(
   shared: UserAccount | null,
   saved: readonly UserAccount[],
 ): UserAccount | null {
@@ -59,7 +59,7 @@ export function resolveTabSessionAccount(
   return restoreAccount(stored === null ? null : parseRecord(stored)) ?? shared ?? getLastUsedAccount(saved)
 }
 
-export function resolveTabSessionValue(): LoginState {
+function resolveTabSessionValue(): LoginState {
   const stored = sessionStorage.getItem(SESSION_VALUE_KEY)
   if (stored) return JSON.parse(stored) as LoginState
   return TokenStorageService.getProxyToken() ? 'loggedIn' : 'idle'

@@ -2,7 +2,7 @@
 import { ref } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
 
-export const RECONNECT_BACKOFF_MS: readonly number[] = [500, 1000, 3000, 7000, 15000, 30000, 60000]
+const RECONNECT_BACKOFF_MS: readonly number[] = [500, 1000, 3000, 7000, 15000, 30000, 60000]
 
 export class ReconnectBackoff {
   /** An attempt is due. */

@@ -17,7 +17,7 @@ export async function navigateToFirstTimeLogin(): Promise<void> {
 }
 
 /** Where the user wanted to go before the sign-in. */
-export function keptQuery(): { redirect?: string } {
+function keptQuery(): { redirect?: string } {
   const { redirect } = currentRoute()?.query ?? {}
   return typeof redirect === 'string' ? { redirect } : {}
 }
