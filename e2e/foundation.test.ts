@@ -156,16 +156,21 @@ test('the log viewer filters, copies, saves and clears', async () => {
   await page.getByRole('button', { name: 'Clear' }).last().click()
   await page.getByText('No results').waitFor()
 
-  const write = () =>
-    page.evaluate(() => {
-      for (let i = 0; i < 100; i++) dispatchEvent(new ErrorEvent('error', { message: 'test' }))
-    })
+  const write = (count: number) =>
+    page.evaluate((times) => {
+      for (let i = 0; i < times; i++) dispatchEvent(new ErrorEvent('error', { message: 'test' }))
+    }, count)
   const toEnd = () => log.evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop)
-  await write()
+  // The list is full from here on: each new entry takes the place of the oldest.
+  await write(2100)
+  await expect.poll(toEnd).toBe(0)
+  await write(100)
   await expect.poll(toEnd).toBe(0)
   await log.hover()
   await page.mouse.wheel(0, -200)
   await expect.poll(toEnd).toBeGreaterThan(100)
-  await write()
+  await write(100)
   await expect.poll(toEnd).toBeGreaterThan(1000)
+  await log.press('End')
+  await expect.poll(toEnd).toBe(0)
 })

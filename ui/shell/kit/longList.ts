@@ -11,3 +11,7 @@ export interface RowsHandle {
   /** Of a long list: brings a row into being and into view. */
   scrollTo: (index: number) => void
 }
+
+export interface VirtualRowsHandle extends RowsHandle {
+  scrollToEnd: () => void
+}
