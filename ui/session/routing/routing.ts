@@ -46,7 +46,8 @@ export function handleResponse(text: string): void {
   }
   if (!isRecord(frame)) {
     logger.cvproxy.warn('A frame is no JSON object', { length: text.length })
-    if (store.state.socket.socketState === SocketState.AUTHORIZING) failLogin()
+    // Before that, every frame is the answer to a step of the login.
+    if (store.state.socket.socketState !== SocketState.AUTHORIZED) failLogin()
     return
   }
   const name = frame.type === 'event' ? frame.event : frame.action

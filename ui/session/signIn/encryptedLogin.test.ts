@@ -188,11 +188,22 @@ test('an answer that comes twice, or late, opens one session', async () => {
   CvproxyManager.handleLogout()
 })
 
-test('a code whose answer nobody can read begins the sign-in anew', async () => {
-  await dispatch('socket/storeUserToken', 'token')
-  await takeNonce()
-  machine.value = 'verifying2FA'
-  fakeProxy.say({ action: 'tfa_auth', webauth: '00ff' })
-  await vi.waitFor(() => expect(login.send).toHaveBeenCalledWith({ type: 'RESET' }))
-  expect(login.send).toHaveBeenLastCalledWith({ type: 'ERROR', message: expect.any(String) as string })
+test('an answer that is cut off ends a login also after the choice of an edition', async () => {
+  const refused = emitter.next('auth-err', AbortSignal.timeout(1000))
+  fakeProxy.say({ action: 'auth', editions: '1,4' })
+  fakeProxy.say('{"action":"auth","web')
+  expect(await refused).toEqual([-1, expect.any(String)])
 })
+
+test.each([{ action: 'tfa_auth', webauth: '00ff' }, '{"action":"verif'])(
+  'a code whose answer %j nobody can read begins the sign-in anew',
+  async (answer) => {
+    await dispatch('socket/storeUserToken', 'token')
+    await takeNonce()
+    machine.value = 'verifying2FA'
+    login.send.mockClear()
+    fakeProxy.say(answer)
+    await vi.waitFor(() => expect(login.send).toHaveBeenCalledWith({ type: 'RESET' }))
+    expect(login.send).toHaveBeenLastCalledWith({ type: 'ERROR', message: expect.any(String) as string })
+  },
+)

@@ -32,7 +32,7 @@ export async function takeNonce({ nonce }: Reply): Promise<void> {
 /** An answer that comes twice, or after another one, must not start the session again. */
 const isSignedIn = () => store.state.socket.socketState === SocketState.AUTHORIZED
 
-const isVerifying = () => engine('login')?.getSnapshot().value === 'verifying2FA'
+const currentStep = () => engine('login')?.getSnapshot().value
 
 /** Takes the reply to any login request. */
 export async function takeLoginReply(reply: Reply): Promise<void> {
@@ -44,7 +44,7 @@ export async function takeLoginReply(reply: Reply): Promise<void> {
   const code = Number(reply.error_code)
   const message = typeof reply.error_message === 'string' ? reply.error_message : ''
   // A code that goes with a remembered device is checked by a login, not by a request of its own.
-  if (isVerifying()) emitter.emit('verification-error', code)
+  if (currentStep() === 'verifying2FA') emitter.emit('verification-error', code)
   else emitter.emit(reply.action === 'sso_auth' ? 'sso-auth-err' : 'auth-err', code, message)
 }
 
@@ -119,9 +119,11 @@ export function failLogin(): void {
   logger.cvproxy.error('[CONN] The login reply is not readable')
   const message = t('login.no-usable-answer')
   emitter.emit('auth-err', AuthErrorType.UNREADABLE_REPLY, message)
-  // Without the link no code can be checked any more, so the sign-in begins anew.
-  if (isVerifying()) endSession(message)
-  else disconnect()
+  const step = currentStep()
+  // Only these steps hear of it. At any other, a second factor for one, the sign-in begins anew: without the link
+  // nothing that the user types there gets an answer.
+  if (step === 'waitingForNonce' || step === 'authenticating') disconnect()
+  else endSession(message)
 }
 
 function isLoginReplyRecord(value: unknown): value is LoginReplyRecord {
