@@ -8,6 +8,7 @@ const never = () => new Promise<never>(() => undefined)
 vi.mock('#ui/session/login/steps.ts', () => ({
   Auth: { connectSocketAndGetNonce: never, waitForNonce: never, authenticate: never, verify2FA: never },
   logout: () => undefined,
+  openIdentityProvider: () => undefined,
 }))
 
 /** The page is loaded: its memory is new, its storage is not. */
@@ -86,6 +87,14 @@ test.each([
   expect(page.state()).toBe('connectingSocket')
   store()
   expect((await load()).state()).toBe(state)
+})
+
+test('who comes back from an identity provider is not signed in by an older token', async () => {
+  const page = await load()
+  proxyToken()
+  page.send({ type: 'EDITION.CHANGE', url: 'https://pbx.test/auth/google' })
+  expect(page.state()).toBe('changingEditionSSO')
+  expect((await load()).state()).toBe('idle')
 })
 
 test('a new tab takes over the session, a tab that signed out does not', async () => {

@@ -261,7 +261,8 @@ export function useLoginController() {
       await startLoginProcessViaEmail({ ...provisioned.credentials, agentNumber: '', agentPin: '' })
     else {
       if (!hasAuthToken && !hasSsoToken) localStorage.removeItem('editions-data')
-      await signInAgain()
+      // A sign-in that goes on from before the page was loaded, or from an identity provider, needs no second one.
+      if (RECONNECTABLE_LOGIN_STATES.includes(loginActor.getSnapshot().value)) await signInAgain()
     }
   }
 
