@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { Branding } from '#ui/about/branding.ts'
 import { dispatch, store } from '#ui/foundation/store/store.ts'
 import { page } from '#ui/session/testing/connectedPage.ts'
+import { TokenStorageService } from './tokenStorageService.ts'
 
 const link = () => store.state.socket.socketState
 
@@ -35,4 +36,19 @@ test('a server that cannot tell its brand is asked again, and the typed password
   vi.useRealTimers()
   await page.works()
   Branding.APP_EDITION = APP_EDITION
+})
+
+test('a trusted device that the server no longer knows is asked for a code again', async () => {
+  TokenStorageService.setAuthToken('of a device')
+  page.sandbox.control.addFault({
+    kind: 'garble',
+    frame: 'tfa_auth',
+    times: 1,
+    text: '{"action":"tfa_auth","error_code":198}',
+  })
+  await page.signIn()
+  await vi.waitFor(() => expect(page.message).toBeTruthy())
+  expect(TokenStorageService.getAuthToken()).toBeNull()
+  await page.signIn()
+  await page.works()
 })
