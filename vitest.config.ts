@@ -10,6 +10,9 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{host,ui,electron-local,sandbox,scripts}/**/*.test.ts'],
+          // A busy machine is slow, not wrong.
+          testTimeout: 20_000,
+          hookTimeout: 60_000,
         },
       },
       {

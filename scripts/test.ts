@@ -59,15 +59,16 @@ if (!ensureSystemPackages({ display: true })) process.exit(1)
 rmSync(reports, { recursive: true, force: true })
 mkdirSync(reports, { recursive: true })
 
-const outcomes = await Promise.all([
+const checks = [
   run('Format', 'prettier', ['--check', '.']),
   run('Lint', 'eslint', ['.']),
   run('Types of the pages', 'vue-tsc', ['-p', 'ui']),
   run('Types of everything else', 'tsc', ['-p', '.']),
-  run('Build', 'node', ['scripts/build.ts']),
-  runTests('unit'),
-])
+]
+const outcomes = await Promise.all([run('Build', 'node', ['scripts/build.ts']), runTests('unit')])
+// The checks may take longer; they don't disturb the running program.
 if (existsSync(join(root, 'dist/.sources'))) outcomes.push(await runTests('e2e'))
+outcomes.push(...(await Promise.all(checks)))
 
 const passed = outcomes.reduce((sum, outcome) => sum + outcome.passed, 0)
 const failed = outcomes.reduce((sum, outcome) => sum + outcome.failed, 0)
