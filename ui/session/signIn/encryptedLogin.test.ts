@@ -182,6 +182,7 @@ test('an answer that comes twice, or late, opens one session', async () => {
   await vi.waitFor(() => expect(fakeProxy.heard()).toHaveLength(1))
   fakeProxy.say({ action: 'auth', webauth })
   fakeProxy.say({ action: 'auth', editions: '1,4' })
+  fakeProxy.say({ action: 'get_nonce', error_code: 4 })
   await (await cipherOf('token')).encrypt(record)
   expect(database.initDatabase).toHaveBeenCalledTimes(1)
   expect(store.state.socket.socketState).toBe('authorized')

@@ -19,7 +19,13 @@ import { SocketState } from '#ui/session/socket.ts'
 
 type Reply = Record<string, unknown>
 
+/** An answer that comes twice, or after another one, must neither start the session again nor end it. */
+const isSignedIn = () => store.state.socket.socketState === SocketState.AUTHORIZED
+
+const currentStep = () => engine('login')?.getSnapshot().value
+
 export async function takeNonce({ nonce }: Reply): Promise<void> {
+  if (isSignedIn()) return
   if (!isValidHex(nonce)) {
     failLogin()
     return
@@ -28,11 +34,6 @@ export async function takeNonce({ nonce }: Reply): Promise<void> {
   await setInitVectorAndSecretKey(nonce)
   if (link === currentLink()) emitter.emit('LOGIN_STATE.NONCE_FETCHED', nonce)
 }
-
-/** An answer that comes twice, or after another one, must not start the session again. */
-const isSignedIn = () => store.state.socket.socketState === SocketState.AUTHORIZED
-
-const currentStep = () => engine('login')?.getSnapshot().value
 
 /** Takes the reply to any login request. */
 export async function takeLoginReply(reply: Reply): Promise<void> {

@@ -36,8 +36,11 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
 
   // Screens may ask for the database from here on, so its opening must not wait for anything.
   const opening = engine('chatDatabase')?.initDatabase(`${session.currentUserId}.db`)
+  const branding = applyBrand(reply).catch((error: unknown) =>
+    logger.app.warn('The brand of the PBX does not show', { error: String(error) }),
+  )
   try {
-    await Promise.all([opening, applyBrand(reply)])
+    await Promise.all([opening, branding])
   } catch (error) {
     if (link === currentLink()) giveUp(error)
     return
