@@ -18,8 +18,8 @@ test.each([
   [ago(59 / 3600), 'less than a minute ago'],
   [ago(1 / 60), '1 minute ago'],
   [ago(59 / 60), '59 minutes ago'],
-  [ago(12.5), 'today at 12:30 AM'],
-  [ago(13.5), 'yesterday at 11:30 PM'],
+  [ago(12.5), 'Today at 12:30 AM'],
+  [ago(13.5), 'Yesterday at 11:30 PM'],
   [ago(48), 'on May 5'],
   [ago(400 * 24), 'a long time ago'],
 ])('last seen at %d: %s', (os, text) => {
