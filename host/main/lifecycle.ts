@@ -19,6 +19,11 @@ export function watchLifecycle(settings: Settings): void {
     else if (state.hasStarted) void createWindow(settings)
   }
   app.on('second-instance', (_event, argv) => {
+    if (state.appQuitting) {
+      // The later start has ended by now, and this program is about to: it comes back for the user.
+      app.relaunch({ args: argv.slice(1) })
+      return
+    }
     showMainWindow()
     handleProtocolUrl(findProtocolUrlInArgv(argv))
   })

@@ -1,0 +1,41 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { watchLifecycle } from '#host/main/lifecycle.ts'
+import { state } from '#host/main/state.ts'
+
+const { app } = await vi.hoisted(async () => {
+  const { EventEmitter: Emitter } = await import('node:events')
+  const members = { isPackaged: true, focus: vi.fn(), quit: vi.fn(), relaunch: vi.fn() }
+  return { app: Object.assign(new Emitter(), members) }
+})
+vi.mock('electron', () => ({ app, session: {}, protocol: {} }))
+
+const send = vi.fn()
+const askToQuit = () => {
+  const event = { preventDefault: vi.fn() }
+  app.emit('before-quit', event)
+  return event.preventDefault.mock.calls.length === 0
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  app.removeAllListeners()
+  watchLifecycle({} as never)
+  const window = Object.assign(new EventEmitter(), { isDestroyed: () => false, webContents: { send } })
+  Object.assign(state, { mainWindow: window, appQuitting: false, isUserLoggedIn: true })
+})
+afterEach(() => vi.useRealTimers())
+
+test('who is signed in has a moment to sign out before the program ends', () => {
+  expect(askToQuit()).toBe(false)
+  expect(send).toHaveBeenCalledExactlyOnceWith('onAppQuit')
+  vi.runAllTimers()
+  expect(app.quit).toHaveBeenCalledOnce()
+  expect(askToQuit()).toBe(true)
+})
+
+test('a start that comes while the program ends brings it back', () => {
+  askToQuit()
+  app.emit('second-instance', {}, ['varnok', 'tel:12'])
+  expect(app.relaunch).toHaveBeenCalledWith({ args: ['tel:12'] })
+})
