@@ -49,6 +49,11 @@ test('whoever signs in next starts afresh', async () => {
   await page.getByRole('button', { name: 'Sign out' }).click()
   await page.getByText('Sign in with another account').click()
   expect(path()).toBe('/login')
+  // As a lost link leaves it: the page of the one who was there.
+  await page.evaluate(() => {
+    history.pushState(history.state, '', '/login?redirect=/help/logs')
+    dispatchEvent(new PopStateEvent('popstate', { state: history.state as unknown }))
+  })
   await signIn(page, sandbox, 1)
   await page.getByText(next!.name).waitFor()
   expect(path()).toBe('/')

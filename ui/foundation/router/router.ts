@@ -8,6 +8,7 @@ import { createRoutes } from '#ui/foundation/router/routes.ts'
 import { routeTree } from '#ui/foundation/router/routeTree.ts'
 import { screens } from '#ui/foundation/router/screens.ts'
 import { store } from '#ui/foundation/store/store.ts'
+import { session } from '#ui/session/session.ts'
 
 export const router = createRouter({
   history: createWebHistory(),
@@ -20,13 +21,19 @@ export const router = createRouter({
 bindRouter(router)
 router.beforeEach(guard)
 
-// A sign-in leads on to the page that was asked for before it.
+let lastUserId = ''
+
+// A sign-in leads on to the page that was asked for before it, unless that was another user's.
 watch(
   () => store.getters.isUserAuthenticated,
   async (isSignedIn) => {
+    if (!isSignedIn) return
+    const isAnotherUser = lastUserId !== '' && lastUserId !== session.currentUserId
+    lastUserId = session.currentUserId
     const { meta, query } = router.currentRoute.value
-    if (!isSignedIn || !meta.guestOnly) return
+    if (!meta.guestOnly) return
     const { redirect } = query
-    await router.replace(typeof redirect === 'string' && redirect.startsWith('/') ? redirect : HOMEPAGE)
+    const isWanted = typeof redirect === 'string' && redirect.startsWith('/') && !isAnotherUser
+    await router.replace(isWanted ? redirect : HOMEPAGE)
   },
 )
