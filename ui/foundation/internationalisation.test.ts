@@ -43,7 +43,19 @@ test('dates and times are written as each language writes them', async () => {
 })
 
 test('a chooser lists the languages by their own names, and names sort by accents but not by capitals', () => {
-  expect(getLanguages()).toEqual(['de-CH', 'en', 'en-GB', 'it'])
+  expect(getLanguages()).toEqual([
+    'ca',
+    'de-CH',
+    'en',
+    'en-GB',
+    'es',
+    'fr',
+    'it',
+    'it-CH',
+    'nl',
+    'pt',
+    'pt-BR',
+  ])
   const collator = createAppCollator()
   expect(createAppCollator()).toBe(collator)
   expect(collator.compare('nora', 'Nora')).toBe(0)

@@ -112,8 +112,11 @@ test.each([
   await page.signIn()
   await page.works()
   for (const text of texts) page.sandbox.control.pushText(email, text)
-  page.sandbox.control.push(email, { type: 'event', event: 'event_dnd', extension: '102', dnd: 1 } as never)
-  await vi.waitFor(() => expect(store.state.contacts?.getByExtension('102')?.dnd).toBe(1), patience)
+  await vi.waitFor(() => {
+    // Again each time: a directory that was still on its way brings the old state.
+    page.sandbox.control.push(email, { type: 'event', event: 'event_dnd', extension: '102', dnd: 1 } as never)
+    expect(store.state.contacts?.getByExtension('102')?.dnd).toBe(1)
+  }, patience)
   expect(page.isSignedIn).toBe(true)
 })
 
