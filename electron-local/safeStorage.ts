@@ -31,21 +31,22 @@ function loadKey(): Buffer {
 export const safeStorage: Pick<SafeStorage, Members> = {
   getSelectedStorageBackend: () => 'unknown',
 
-  // eslint-disable-next-line @typescript-eslint/require-await -- A failure has to reject.
-  async encryptStringAsync(plainText) {
-    const nonce = randomBytes(NONCE_LENGTH)
-    const cipher = createCipheriv(CIPHER, (key ??= loadKey()), nonce)
-    const encrypted = Buffer.concat([cipher.update(plainText, 'utf8'), cipher.final()])
-    return Buffer.concat([nonce, cipher.getAuthTag(), encrypted])
-  },
+  encryptStringAsync: (plainText) => Promise.try(encrypt, plainText),
+  decryptStringAsync: (encrypted) => Promise.try(decrypt, encrypted),
+}
 
-  // eslint-disable-next-line @typescript-eslint/require-await -- A failure has to reject.
-  async decryptStringAsync(encrypted) {
-    const nonce = encrypted.subarray(0, NONCE_LENGTH)
-    const tag = encrypted.subarray(NONCE_LENGTH, NONCE_LENGTH + TAG_LENGTH)
-    const decipher = createDecipheriv(CIPHER, (key ??= loadKey()), nonce, { authTagLength: TAG_LENGTH })
-    decipher.setAuthTag(tag)
-    const text = decipher.update(encrypted.subarray(NONCE_LENGTH + TAG_LENGTH))
-    return { result: Buffer.concat([text, decipher.final()]).toString('utf8'), shouldReEncrypt: false }
-  },
+function encrypt(plainText: string): Buffer {
+  const nonce = randomBytes(NONCE_LENGTH)
+  const cipher = createCipheriv(CIPHER, (key ??= loadKey()), nonce)
+  const encrypted = Buffer.concat([cipher.update(plainText, 'utf8'), cipher.final()])
+  return Buffer.concat([nonce, cipher.getAuthTag(), encrypted])
+}
+
+function decrypt(encrypted: Buffer): { result: string; shouldReEncrypt: boolean } {
+  const nonce = encrypted.subarray(0, NONCE_LENGTH)
+  const tag = encrypted.subarray(NONCE_LENGTH, NONCE_LENGTH + TAG_LENGTH)
+  const decipher = createDecipheriv(CIPHER, (key ??= loadKey()), nonce, { authTagLength: TAG_LENGTH })
+  decipher.setAuthTag(tag)
+  const text = decipher.update(encrypted.subarray(NONCE_LENGTH + TAG_LENGTH))
+  return { result: Buffer.concat([text, decipher.final()]).toString('utf8'), shouldReEncrypt: false }
 }

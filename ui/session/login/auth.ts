@@ -4,7 +4,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { isEdition, type Edition } from '#ui/session/login/edition.ts'
-import { LoginFailure, TFA_TOKEN_INVALID } from '#ui/session/login/failures.ts'
+import { LoginFailure, ProxyRefusal, TFA_TOKEN_INVALID } from '#ui/session/login/failures.ts'
 import { shouldReconnect, wasDisplacedByNewerSession } from '#ui/session/login/reconnect.ts'
 import { takeStoredToken } from '#ui/session/login/storedIdentity.ts'
 import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
@@ -94,8 +94,7 @@ export class Auth {
       const refusal = emitter.next('verification-error', signal).then(([code]) => {
         // It would spoil every later sign-in as well.
         if (code === TFA_TOKEN_INVALID) TokenStorageService.removeAuthToken()
-        // eslint-disable-next-line @typescript-eslint/only-throw-error
-        throw code
+        throw new ProxyRefusal(code)
       })
       await Promise.race([
         emitter.next(isRemembered ? 'LOGIN_STATE.AUTH_SUCCESS' : 'LOGIN_STATE.2FA_VERIFIED', signal),
@@ -111,9 +110,7 @@ export class Auth {
 /** Rejects when the login is refused. */
 async function refusal(signal: AbortSignal): Promise<never> {
   const [code, message] = await emitter.next('auth-err', signal)
-  // The code and the PBX's own text, as those who decide about them take them.
-  // eslint-disable-next-line @typescript-eslint/only-throw-error
-  throw { code, message }
+  throw new ProxyRefusal(code, message)
 }
 
 function refuse(reason: string, text: string): never {

@@ -1,5 +1,4 @@
 // What the user reads when a step of the sign-in fails.
-import { isRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { getCCAuthErrorDescription, getTFAErrorDescription } from '#ui/session/errorTexts.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
@@ -18,11 +17,18 @@ export class LoginFailure extends Error {
   }
 }
 
-/** The PBX's code in what a step rejected with: a refused login's record, or the bare code of a second factor. */
-export function failureCode(error: unknown): number | undefined {
-  const code = isRecord(error) ? error.code : error
-  return typeof code === 'number' ? code : undefined
+/** The PBX said no: with a code, and for some codes with a text of its own. */
+export class ProxyRefusal extends Error {
+  readonly code: number
+
+  constructor(code: number, text = '') {
+    super(text)
+    this.code = code
+  }
 }
+
+export const failureCode = (error: unknown): number | undefined =>
+  error instanceof ProxyRefusal ? error.code : undefined
 
 export function isAgentError(code: number | undefined): code is number {
   return (
@@ -35,12 +41,11 @@ export function isAgentError(code: number | undefined): code is number {
 /** Never empty, so that a sign-in that was given up can be told from one that was cancelled. */
 export function describeLoginFailure(error: unknown): string {
   if (error instanceof LoginFailure) return error.text
-  const code = failureCode(error)
-  if (code === undefined) return t('login.no-usable-answer')
+  if (!(error instanceof ProxyRefusal)) return t('login.no-usable-answer')
+  const { code, message } = error
   if (code === AuthErrorType.WRONG_EMAIL_OR_PASS) return t('login.wrong-email-or-password')
   if (isAgentError(code)) return getCCAuthErrorDescription(code)
-  const message = isRecord(error) ? error.message : ''
-  return typeof message === 'string' && message ? message : t('login.refused')
+  return message || t('login.refused')
 }
 
 /** Some codes of the PBX have no words of their own; the user still has to know that the code didn't do. */

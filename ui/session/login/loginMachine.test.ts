@@ -5,6 +5,7 @@ import { createActor, waitFor } from 'xstate'
 import { draftAccount, type UserAccount } from './accounts.ts'
 import type { AuthenticationInput, AuthenticationOutcome } from './auth.ts'
 import type { LoginEvent, LoginState } from './loginEvents.ts'
+import { ProxyRefusal } from './failures.ts'
 import { loginMachine } from './loginMachine.ts'
 
 const answer = vi.hoisted(() => vi.fn<(input: AuthenticationInput) => Promise<AuthenticationOutcome>>())
@@ -51,14 +52,14 @@ const reach = (state: LoginState) => waitFor(actor, (snapshot) => snapshot.match
 test.each<[string, unknown, LoginState, string]>([
   [
     'a wrong password',
-    { code: 110, message: 'Wrong.' },
+    new ProxyRefusal(110, 'Wrong.'),
     'idle',
     'The e-mail address or the password is wrong.',
   ],
-  ['a refusal with words', { code: 999, message: 'Closed today.' }, 'idle', 'Closed today.'],
+  ['a refusal with words', new ProxyRefusal(999, 'Closed today.'), 'idle', 'Closed today.'],
   ['no answer', new Error('timeout'), 'idle', 'The server gave no usable answer. Try again.'],
-  ['a first password', { code: 104, message: '' }, 'firstTimeLogin', ''],
-  ['a wrong PIN', { code: 176, message: '' }, 'idle', 'The agent PIN is wrong.'],
+  ['a first password', new ProxyRefusal(104), 'firstTimeLogin', ''],
+  ['a wrong PIN', new ProxyRefusal(176), 'idle', 'The agent PIN is wrong.'],
 ])('%s', async (_, reason, state, errorMessage) => {
   answer.mockRejectedValueOnce(reason)
   actor.send(submit)
@@ -70,7 +71,7 @@ test('a choice of edition is confirmed with the agent data, and corrected where 
   answer.mockResolvedValueOnce({ ...signedIn, editionsOnlyRequest: true })
   actor.send(submit)
   await reach('selectingEdition')
-  answer.mockRejectedValueOnce({ code: 175, message: '' })
+  answer.mockRejectedValueOnce(new ProxyRefusal(175))
   actor.send({ type: 'EDITION.CONFIRM', edition: 2, agentNumber: '1', agentPin: 'h' })
   await reach('authenticating')
   const { context } = await reach('selectingEdition')
@@ -93,7 +94,7 @@ test('a wrong code can be given again', async () => {
   answer.mockResolvedValueOnce({ ...signedIn, tfaRequired: true })
   actor.send(submit)
   await reach('awaiting2FA')
-  verify.mockRejectedValueOnce(184)
+  verify.mockRejectedValueOnce(new ProxyRefusal(184))
   actor.send({ type: '2FA.SUBMIT', otp: '1', remember: false })
   await reach('verifying2FA')
   expect((await reach('awaiting2FA')).context.errorMessage).toMatch(/code/)
@@ -105,7 +106,7 @@ test('a wrong code can be given again', async () => {
 test('another account leaves the selected one as it is, until the user goes back to it', async () => {
   actor.send({ type: 'ACCOUNT.SAVE', account: account('nora', { edition: 2 }) })
   actor.send({ type: 'ACCOUNT.LOG_IN_WITH_ANOTHER' })
-  answer.mockRejectedValueOnce({ code: 110, message: '' })
+  answer.mockRejectedValueOnce(new ProxyRefusal(110))
   actor.send({ ...submit, email: 'priya@larkfield.test' })
   await reach('authenticating')
   const { context } = await reach('idle')

@@ -4,7 +4,12 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { commit } from '#ui/foundation/store/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { getSSOErrorDescription } from '#ui/session/errorTexts.ts'
-import { describeLoginFailure, isAgentError, TFA_TOKEN_INVALID } from '#ui/session/login/failures.ts'
+import {
+  describeLoginFailure,
+  isAgentError,
+  ProxyRefusal,
+  TFA_TOKEN_INVALID,
+} from '#ui/session/login/failures.ts'
 import { loginActor } from '#ui/session/login/loginActor.ts'
 import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
@@ -49,7 +54,7 @@ function explain(code: number, message: string): string {
   if (code === SECOND_FACTOR_NOT_CONFIGURED) return t('login.need-to-configure-tfa')
   if (code === AuthErrorType.EDITION_NOT_ALLOWED)
     return t('login.requested-edition-is-not-allowed', { brandName: Branding.APP_NAME })
-  return message || describeLoginFailure({ code })
+  return message || describeLoginFailure(new ProxyRefusal(code))
 }
 
 export function handleSSOAuthError(code: number): void {
