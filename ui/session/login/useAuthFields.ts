@@ -91,7 +91,9 @@ export function useAuthFields(filled: () => void) {
 
   /** Other sign-in views, and this form when it comes back, begin with what was typed here. */
   const keepTyped = useDebounceFn(async () => {
-    if (shownAccount.value) return
+    // Once the form was sent, the login has its credentials, and a first password may have replaced what stands here.
+    const isSent = isFrozen() || loginState.value.matches('firstTimeLogin')
+    if (isSent || shownAccount.value) return
     await dispatch('socket/storeUserEmail', email.value)
     await dispatch('socket/storeUserPassword', password.value)
   }, QUIET_PERIOD)
