@@ -9,6 +9,7 @@ export default defineConfig({
         plugins: [vue()],
         test: {
           name: 'unit',
+          pool: 'threads',
           include: ['{host,ui,electron-local,sandbox,scripts}/**/*.test.ts'],
           // A busy machine is slow, not wrong.
           testTimeout: 20_000,

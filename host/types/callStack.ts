@@ -39,7 +39,14 @@ export interface CallClickPayload {
 }
 
 export type DetachedToastAction =
-  'answer' | 'hangup' | 'hold' | 'resume' | 'mute' | 'unmute' | 'cancel-transfer' | 'complete-transfer'
+  | 'answer'
+  | 'hangup'
+  | 'hold'
+  | 'resume'
+  | 'mute'
+  | 'unmute'
+  | 'cancel-transfer'
+  | 'complete-transfer'
 
 export interface DetachedToastActionPayload {
   action: DetachedToastAction

@@ -2,7 +2,17 @@
 import type { SubscribeWithEvent, SubscribeWithRemover, Unsubscribe } from '#host/types/members.ts'
 
 export type LogCategoryName =
-  'sip' | 'cvproxy' | 'chat' | 'database' | 'media' | 'omni' | 'api' | 'app' | 'crm' | 'meeting' | 'system'
+  | 'sip'
+  | 'cvproxy'
+  | 'chat'
+  | 'database'
+  | 'media'
+  | 'omni'
+  | 'api'
+  | 'app'
+  | 'crm'
+  | 'meeting'
+  | 'system'
 
 export interface LogEntry {
   /** Unique within one load of the page that wrote it. */

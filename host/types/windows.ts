@@ -45,7 +45,11 @@ export interface OscWindowOptions {
 }
 
 export type DashboardWindowType =
-  'wallboard-erg' | 'wallboard-queue' | 'live-calls' | 'members' | 'completed-calls'
+  | 'wallboard-erg'
+  | 'wallboard-queue'
+  | 'live-calls'
+  | 'members'
+  | 'completed-calls'
 
 export interface WindowRequests {
   openMeetingInviteWindow(time: string, name: string, meetingNumber: string): void

@@ -1,7 +1,7 @@
 // An event frame of the client proxy that somebody keeps for later.
 
 export class CvpEvent {
-  readonly event!: string
+  readonly event!: string;
   readonly [field: string]: unknown
 
   constructor(frame: Record<string, unknown>) {

@@ -28,7 +28,12 @@ const call = (operation: CallOperation): Route =>
   })
 
 type ConferenceOperation =
-  'confStarted' | 'confJoin' | 'confLeave' | 'confFinished' | 'confMute' | 'confTalking'
+  | 'confStarted'
+  | 'confJoin'
+  | 'confLeave'
+  | 'confFinished'
+  | 'confMute'
+  | 'confTalking'
 
 const conference =
   (operation: ConferenceOperation): Route =>

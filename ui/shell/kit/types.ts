@@ -1,7 +1,15 @@
 // The types of the kit's properties that its users name.
 
 export type ButtonColor =
-  'blue' | 'green' | 'black' | 'red' | 'yellow' | 'white' | 'fixed-blue' | 'fixed-white' | 'grey'
+  | 'blue'
+  | 'green'
+  | 'black'
+  | 'red'
+  | 'yellow'
+  | 'white'
+  | 'fixed-blue'
+  | 'fixed-white'
+  | 'grey'
 
 export interface SelectOption<Value> {
   value: Value
