@@ -6,7 +6,7 @@ import {
   type CallHistoryReply,
   type CallRecord,
   type MissedCallsEvent,
-} from '#ui/storage/callHistory/callHistory.wire.ts'
+} from '#ui/calls/callHistory.wire.ts'
 import type { Person } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Answer, Service } from './service.ts'

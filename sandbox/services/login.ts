@@ -8,7 +8,7 @@ import {
   isValidHex,
   rot13,
   textToBytes,
-} from '#ui/session/authCrypto.ts'
+} from '#ui/foundation/authCrypto.ts'
 import type {
   LoginAction,
   LoginReply,

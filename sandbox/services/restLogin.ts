@@ -6,7 +6,7 @@ import {
   REST_LOGIN_PATH,
   REST_REFRESH_PATH,
   type RestTokens,
-} from '#ui/foundation/rest/auth.wire.ts'
+} from '#ui/session/rest/auth.wire.ts'
 import type { Person } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
 import { findHandler, type WebHandler } from '../server/web.ts'

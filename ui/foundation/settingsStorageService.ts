@@ -2,7 +2,7 @@
 import type { CallerIdType } from '#ui/foundation/callerId.ts'
 import { parseJson, parseRecord } from '#ui/foundation/checks.ts'
 import { SidebarWidth } from '#ui/foundation/layout.ts'
-import { RingtoneType } from '#ui/foundation/preferences/ringtone.ts'
+import { RingtoneType } from '#ui/foundation/ringtone.ts'
 import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/themeSettings.ts'
 
 /** Settings of the installation. */

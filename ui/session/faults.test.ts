@@ -4,9 +4,9 @@ import '#ui/testing/desktopPage.ts'
 import { expect, test, vi } from 'vitest'
 import type { Fault } from '#sandbox/server/faults.ts'
 import { TestClient } from '#sandbox/testClient.ts'
-import { store } from '#ui/foundation/store/store.ts'
+import { store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { SocketState } from '#ui/session/socket.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
 import { nora, page } from '#ui/session/testing/connectedPage.ts'
 
 const { email } = nora

@@ -2,13 +2,13 @@
 // What the page itself remembers of calls, as the PBX reports them; and notices that follow from presence.
 import '#ui/testing/desktopPage.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { dispatch, store } from '#ui/foundation/store/store.ts'
+import { dispatch, store } from '#ui/state/store.ts'
 import type { CallRecord } from '#ui/session/calls.wire.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { handleStatusDurationFromLocalStorage } from '#ui/session/presence/presenceNotices.ts'
+import { handleStatusDurationFromLocalStorage } from '#ui/session/presenceNotices.ts'
 import { fakeEngine } from '#ui/session/testing/fakeProxy.ts'
-import { CallDirection, CallHistoryCallType } from '#ui/storage/callHistory/callHistory.wire.ts'
-import { CallHistoryStorageService } from '#ui/storage/callHistory/callHistoryStorageService.ts'
+import { CallDirection, CallHistoryCallType } from '#ui/calls/callHistory.wire.ts'
+import { CallHistoryStorageService } from '#ui/storage/callHistoryStorageService.ts'
 
 const take = (frame: object) => CvproxyManager.handleResponse(JSON.stringify(frame))
 const report = (event: string, uid: string, call: Partial<CallRecord> = {}) =>

@@ -1,11 +1,11 @@
 // The user's last calls and missed calls, as this page has seen them.
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
-import { engine } from '#ui/session/engines/engines.ts'
-import { emitter } from '#ui/session/proxyEvents.ts'
-import { session } from '#ui/session/session.ts'
-import { CallDirection, CallHistoryCallType } from '#ui/storage/callHistory/callHistory.wire.ts'
-import { CallHistoryItem } from '#ui/storage/callHistory/callHistoryItem.ts'
-import { CallHistoryStorageService } from '#ui/storage/callHistory/callHistoryStorageService.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { session } from '#ui/state/session/session.ts'
+import { CallDirection, CallHistoryCallType } from '#ui/calls/callHistory.wire.ts'
+import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
+import { CallHistoryStorageService } from '#ui/storage/callHistoryStorageService.ts'
 
 const LIMIT = 30
 

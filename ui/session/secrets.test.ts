@@ -2,10 +2,10 @@
 // A whole session at the most verbose level of the log, in which nothing may stand that opens anything.
 import '#ui/testing/desktopPage.ts'
 import { expect, test, vi } from 'vitest'
-import { store } from '#ui/foundation/store/store.ts'
+import { store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { logout } from '#ui/session/end/logout.ts'
-import type { CvproxyCommands } from '#ui/session/proxyEvents.ts'
+import type { CvproxyCommands } from '#ui/state/session/proxyEvents.ts'
 import { page } from '#ui/session/testing/connectedPage.ts'
 
 vi.hoisted(() => localStorage.setItem('log-verbose', 'true'))

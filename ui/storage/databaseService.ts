@@ -3,9 +3,9 @@
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
-import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/history.ts'
-import type { SMSConversation, SMSMessage } from '#ui/sms/records.ts'
-import type { CallHistoryItem } from '#ui/storage/callHistory/callHistoryItem.ts'
+import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
+import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
+import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 
 export interface SettingOperations {
   getSettingValue(key: string): Promise<string | null>

@@ -1,6 +1,6 @@
 // Short ways for single engines to their tables of the message store that is open.
-import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/history.ts'
-import type { SMSConversation, SMSMessage } from '#ui/sms/records.ts'
+import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
+import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 const store = () => DatabaseServiceFactory.get()

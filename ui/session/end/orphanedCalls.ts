@@ -2,8 +2,8 @@
 // remembered when the link ends and hung up after the next sign-in.
 import { logger } from '#ui/foundation/logger.ts'
 import type { CallRecord } from '#ui/session/calls.wire.ts'
-import { engine } from '#ui/session/engines/engines.ts'
-import { shouldReconnect } from '#ui/session/login/reconnect.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
 
 interface RememberedCall {

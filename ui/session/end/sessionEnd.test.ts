@@ -2,13 +2,13 @@
 // From an accepted login to the end of the session: what is set up, what is taken down, what comes back.
 import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { logout } from '#ui/session/end/logout.ts'
-import type { CallSession } from '#ui/session/engines/calls.ts'
-import { shouldReconnect } from '#ui/session/login/reconnect.ts'
-import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
-import { applyAuthResponse } from '#ui/session/signIn/signInCompletion.ts'
+import type { CallSession } from '#ui/state/engines/calls.ts'
+import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { applyAuthResponse } from '#ui/session/handshake/signInCompletion.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
 const callSessions: CallSession[] = []

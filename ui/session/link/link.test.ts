@@ -3,9 +3,9 @@
 import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { logger } from '#ui/foundation/logger.ts'
-import { commit, store } from '#ui/foundation/store/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
 const warned = vi.spyOn(logger.cvproxy, 'warn').mockReturnValue()

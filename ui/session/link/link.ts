@@ -1,11 +1,11 @@
 // The one WebSocket to the PBX's client proxy: opening it, sending on it, giving it up.
-import { JSONParser } from '#ui/chat/jsonParser.ts'
+import { JSONParser } from '#ui/chat/records/jsonParser.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { commit, store } from '#ui/foundation/store/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import { logRequest } from '#ui/session/link/requestLog.ts'
-import { PROXY_TOKEN, TokenStorageService } from '#ui/session/login/tokenStorageService.ts'
-import { SocketState } from '#ui/session/socket.ts'
+import { PROXY_TOKEN, TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
 
 interface LinkListener {
   onText: (text: string) => void

@@ -2,7 +2,7 @@
 import '#ui/testing/page.ts'
 import { expect, test, vi } from 'vitest'
 import { claimWebSession, releaseWebSession, watchWebSession } from '#ui/session/link/webSession.ts'
-import { wasDisplacedByNewerSession } from '#ui/session/login/reconnect.ts'
+import { wasDisplacedByNewerSession } from '#ui/session/identity/reconnect.ts'
 
 const OWNER = 'web-session-owner'
 const otherTab = (owner: string | null) => {

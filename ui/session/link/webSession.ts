@@ -2,7 +2,7 @@
 // each other through the page storage.
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { setDisplacedByNewerSession } from '#ui/session/login/reconnect.ts'
+import { setDisplacedByNewerSession } from '#ui/session/identity/reconnect.ts'
 
 const OWNER = 'web-session-owner'
 

@@ -3,7 +3,7 @@ import type { AccountRequest } from '#ui/session/account.wire.ts'
 import type { DescribedNumber } from '#ui/session/directory.wire.ts'
 import { send } from '#ui/session/link/link.ts'
 import type { StatusRecord } from '#ui/session/presence.wire.ts'
-import type { ChatMessage } from '#ui/session/proxyEvents.ts'
+import type { ChatMessage } from '#ui/state/session/proxyEvents.ts'
 import type { VoicemailFolder, VoicemailRequest } from '#ui/session/voicemail.wire.ts'
 
 const request = (message: AccountRequest | VoicemailRequest) => send(message)

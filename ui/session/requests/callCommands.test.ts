@@ -3,8 +3,8 @@
 import '#ui/testing/desktopPage.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { CallerIdType } from '#ui/foundation/callerId.ts'
-import { commit, store } from '#ui/foundation/store/store.ts'
-import { CallerIdState } from '#ui/foundation/store/values.ts'
+import { commit, store } from '#ui/state/store.ts'
+import { CallerIdState } from '#ui/state/values.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 

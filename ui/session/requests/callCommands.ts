@@ -1,17 +1,17 @@
 // How a call is placed: on which phone, under which caller ID, and what an emergency call says about its place.
-import { getEmergencyNumbers, getShouldSendEmergencyLocation } from '#ui/calls/emergencyNumbers.ts'
+import { getEmergencyNumbers, getShouldSendEmergencyLocation } from '#ui/state/emergencyNumbers.ts'
 import { CallerIdType } from '#ui/foundation/callerId.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
-import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
-import { CallerIdState } from '#ui/foundation/store/values.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import { CallerIdState } from '#ui/state/values.ts'
 import { Device, type CallRequest, type EmergencyLocationVariables } from '#ui/session/calls.wire.ts'
-import { CallOnAvailableModalType } from '#ui/session/engines/calls.ts'
-import { engine } from '#ui/session/engines/engines.ts'
+import { CallOnAvailableModalType } from '#ui/state/engines/calls.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { send } from '#ui/session/link/link.ts'
-import type { CallOptions } from '#ui/session/proxyEvents.ts'
-import { session } from '#ui/session/session.ts'
-import { toast } from '#ui/shell/toast.ts'
+import type { CallOptions } from '#ui/state/session/proxyEvents.ts'
+import { session } from '#ui/state/session/session.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 
 /** Codes that the PBX takes in front of "*", the caller ID, "*" and the number. */
 const prefixCodes = { [CallerIdType.CALLER_ID]: '*65', [CallerIdType.PROJECT_CODE]: '*212' }

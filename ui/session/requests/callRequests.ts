@@ -1,6 +1,6 @@
 // Requests about calls, conferences and what the PBX notes of them: each sends one frame. What becomes of it, the PBX
 // reports in events.
-import { store } from '#ui/foundation/store/store.ts'
+import { store } from '#ui/state/store.ts'
 import {
   Device,
   type CallControlRequest,
@@ -11,7 +11,7 @@ import {
 } from '#ui/session/calls.wire.ts'
 import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
 import { send } from '#ui/session/link/link.ts'
-import { RecordCommand, type ParkedCall, type Participants } from '#ui/session/proxyEvents.ts'
+import { RecordCommand, type ParkedCall, type Participants } from '#ui/state/session/proxyEvents.ts'
 
 const control = (request: CallControlRequest | ConferenceControlRequest) => send(request)
 const note = (request: CallMetadataRequest) => send(request)

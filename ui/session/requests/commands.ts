@@ -2,13 +2,13 @@
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
-import { engine } from '#ui/session/engines/engines.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { watchWebSession } from '#ui/session/link/webSession.ts'
-import { emitter, type CvproxyCommands } from '#ui/session/proxyEvents.ts'
+import { emitter, type CvproxyCommands } from '#ui/state/session/proxyEvents.ts'
 import * as account from '#ui/session/requests/accountRequests.ts'
 import { callAnyway, makeCall, makeCallFrom } from '#ui/session/requests/callCommands.ts'
 import * as calls from '#ui/session/requests/callRequests.ts'
-import { toast } from '#ui/shell/toast.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 
 type Handlers = { [Name in keyof CvproxyCommands]: (...payload: CvproxyCommands[Name]) => unknown }
 

@@ -1,5 +1,5 @@
 // The requests for what screens show of the PBX. The replies go their ways through the routing.
-import { store } from '#ui/foundation/store/store.ts'
+import { store } from '#ui/state/store.ts'
 import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
 import type { CombinedRequest } from '#ui/session/cvproxy.wire.ts'
 import { currentLink, send } from '#ui/session/link/link.ts'

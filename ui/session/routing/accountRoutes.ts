@@ -1,6 +1,6 @@
 // People: the directory, who is there, and what single users have changed about themselves.
-import { commit, dispatch, store } from '#ui/foundation/store/store.ts'
-import type { PhoneInfoStatus } from '#ui/foundation/store/values.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import type { PhoneInfoStatus } from '#ui/state/values.ts'
 import type {
   AvatarEvent,
   CallerIdEvent,
@@ -10,18 +10,18 @@ import type {
   PhoneEvent,
 } from '#ui/session/account.wire.ts'
 import type { DepartmentRecordsReply, DepartmentsReply, ExtensionsReply } from '#ui/session/directory.wire.ts'
-import { engine } from '#ui/session/engines/engines.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import type { PresenceEvent, PresenceReply } from '#ui/session/presence.wire.ts'
 import {
   handleStatusDurationFromLocalStorage,
   showPresenceNotification,
-} from '#ui/session/presence/presenceNotices.ts'
-import { emitter } from '#ui/session/proxyEvents.ts'
+} from '#ui/session/presenceNotices.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { INIT_ACTION_ID } from '#ui/session/requests/pbxData.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
-import { session } from '#ui/session/session.ts'
-import { startMcpServerIfEnabled } from '#ui/session/signIn/assistant.ts'
-import { updateSavedAccountData } from '#ui/session/signIn/savedAccount.ts'
+import { session } from '#ui/state/session/session.ts'
+import { startMcpServerIfEnabled } from '#ui/session/handshake/assistant.ts'
+import { updateSavedAccountData } from '#ui/session/handshake/savedAccount.ts'
 import type { VoicemailReply, VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 
 async function takeExtensions(reply: ExtensionsReply): Promise<void> {

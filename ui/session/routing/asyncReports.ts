@@ -1,10 +1,10 @@
 // Reports on requests that the PBX works on in the background: calls, and numbers that it dials into conferences.
 import { t } from '#ui/foundation/internationalisation.ts'
-import type { BgJobReport } from '#ui/foundation/store/neighbours.ts'
-import { commit, store } from '#ui/foundation/store/store.ts'
+import type { BgJobReport } from '#ui/state/neighbours.ts'
+import { commit, store } from '#ui/state/store.ts'
 import { BgJobState, Device, type AsyncReport } from '#ui/session/calls.wire.ts'
-import { engine } from '#ui/session/engines/engines.ts'
-import { session } from '#ui/session/session.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { session } from '#ui/state/session/session.ts'
 
 /** `async_req_type`: the outcome of the request itself, or the progress of a number that it dials. */
 const OUTCOME = 0

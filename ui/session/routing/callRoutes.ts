@@ -8,12 +8,12 @@ import type {
   ConferenceRecord,
 } from '#ui/session/calls.wire.ts'
 import { reconcileOrphanedCalls } from '#ui/session/end/orphanedCalls.ts'
-import { engine } from '#ui/session/engines/engines.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/session/localCallRecord.ts'
-import { emitter, type CvproxyEvents } from '#ui/session/proxyEvents.ts'
+import { emitter, type CvproxyEvents } from '#ui/state/session/proxyEvents.ts'
 import { route, type Frame, type Route } from '#ui/session/routing/route.ts'
-import { session } from '#ui/session/session.ts'
-import type { CallHistoryEvent, CallHistoryReply } from '#ui/storage/callHistory/callHistory.wire.ts'
+import { session } from '#ui/state/session/session.ts'
+import type { CallHistoryEvent, CallHistoryReply } from '#ui/calls/callHistory.wire.ts'
 
 type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'
 

@@ -1,7 +1,7 @@
 // Which operation of the chat engine takes which event of the chat server.
 import { ThreadEvents } from '#ui/chat/chat.wire.ts'
-import type { ChatEvent, ChatEventHandler } from '#ui/session/engines/chat.ts'
-import { engine } from '#ui/session/engines/engines.ts'
+import type { ChatEvent, ChatEventHandler } from '#ui/state/engines/chat.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 
 const handlers = new Map<string, ChatEventHandler>([
   ['chat_event_session_created', 'handleSessionCreated'],

@@ -1,6 +1,6 @@
 // What the PBX tells about itself, and the contact centre's agents.
-import { commit, dispatch } from '#ui/foundation/store/store.ts'
-import type { SystemFeatures } from '#ui/foundation/store/values.ts'
+import { commit, dispatch } from '#ui/state/store.ts'
+import type { SystemFeatures } from '#ui/state/values.ts'
 import type {
   AddressesReply,
   ConfigurationReply,
@@ -17,10 +17,10 @@ import {
   type DialerConfigReply,
   type PauseReasonsReply,
 } from '#ui/session/contactCentre.wire.ts'
-import { engine } from '#ui/session/engines/engines.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { finishReload, reload, takeChange } from '#ui/session/requests/pbxData.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
-import { session } from '#ui/session/session.ts'
+import { session } from '#ui/state/session/session.ts'
 
 export const configurationReplies: Record<string, Route> = {
   // The first requests are answered; what they leave out comes with the first reload.

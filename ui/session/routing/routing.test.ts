@@ -2,7 +2,7 @@
 // Who gets which frame, and that a broken one harms only itself.
 import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { commit, store } from '#ui/foundation/store/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 

@@ -6,13 +6,13 @@ import { effectScope, watch, type EffectScope } from 'vue'
 import { WebSocket } from 'ws'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
-import { BrandEdition, Branding } from '#ui/about/branding.ts'
-import { store } from '#ui/foundation/store/store.ts'
+import { BrandEdition, Branding } from '#ui/foundation/branding.ts'
+import { store } from '#ui/state/store.ts'
 import { logout } from '#ui/session/end/logout.ts'
-import { registerEngine } from '#ui/session/engines/engines.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
 import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
-import { loginActor } from '#ui/session/login/loginActor.ts'
-import { useLoginController } from '#ui/session/login/useLoginController.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
+import { useLoginController } from '#ui/login/engine/useLoginController.ts'
 
 registerEngine('login', loginActor)
 Object.assign(desktopAPI ?? {}, {

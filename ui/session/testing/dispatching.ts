@@ -1,7 +1,7 @@
 // The page's dispatcher of proxy frames, with receivers that do nothing but count.
 import '#ui/testing/page.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { registerEngine, type Engines } from '#ui/session/engines/engines.ts'
+import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
 
 let count = 0
 export const taken = (): number => count

@@ -1,7 +1,7 @@
 // A client proxy that says only what a test tells it to, and remembers what it was sent.
 import { vi } from 'vitest'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { engine, registerEngine, type Engines } from '#ui/session/engines/engines.ts'
+import { engine, registerEngine, type Engines } from '#ui/state/engines/engines.ts'
 
 type Frame = Record<string, unknown>
 

@@ -1,5 +1,5 @@
 // Stores the calls that the PBX keeps for the user, each as JSON.
-import { CallHistoryItem } from '#ui/storage/callHistory/callHistoryItem.ts'
+import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { toJson } from '#ui/storage/json.ts'
 import { text } from '#ui/storage/tables/messageRows.ts'
 import { ParticipantTable } from '#ui/storage/tables/participants.ts'

@@ -3,7 +3,7 @@ import {
   MEETING_MESSAGES_LIMIT,
   type MeetingHistoryMessage,
   type MeetingHistoryParticipant,
-} from '#ui/meetings/history.ts'
+} from '#ui/meetings/records/history.ts'
 import { toJson } from '#ui/storage/json.ts'
 import { CallHistoryTable } from '#ui/storage/tables/callHistory.ts'
 import { text } from '#ui/storage/tables/messageRows.ts'

@@ -1,6 +1,6 @@
 // Stores SMS conversations and messages, each as JSON, and up to where they are synchronised.
 import type { SqlRow, SqlValue } from '#host/types/data.ts'
-import { SMS_FETCH_MORE_MESSAGES_LIMIT, type SMSConversation, type SMSMessage } from '#ui/sms/records.ts'
+import { SMS_FETCH_MORE_MESSAGES_LIMIT, type SMSConversation, type SMSMessage } from '#ui/sms/records/sms.ts'
 import { toJson } from '#ui/storage/json.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
 import { MeetingTables } from '#ui/storage/tables/meetings.ts'

@@ -1,6 +1,6 @@
 // What both backends of the message store must do. Each case gets a new, empty store; what it gives is compared with
 // what stands beside it, so that the same table can be run inside a browser.
-import { CallHistoryItem } from '#ui/storage/callHistory/callHistoryItem.ts'
+import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 import { at, file, message, session, thread } from '#ui/storage/testing/records.ts'

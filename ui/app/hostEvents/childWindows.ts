@@ -1,0 +1,30 @@
+// The windows in which users sign in elsewhere: at a provider of single sign-on, or at customer-relations software.
+import { SSO_FRAME_NAME } from '#ui/foundation/environment.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
+
+export const CRM_LOGIN_POPUP_NAME = 'crm-login-popup'
+
+/** `url` is the whole address that the provider sent the user back to. */
+export function takeSsoCallback(url: string): void {
+  void engine('singleSignOn')?.processSsoLoginParams(new URL(url).searchParams)
+}
+
+export function childWindowClosed(windowName: string): void {
+  if (windowName.startsWith(CRM_LOGIN_POPUP_NAME)) handleCRMPopupWindowClosed(windowName)
+}
+
+export function childWindowClosedByUser(windowName: string): void {
+  childWindowClosed(windowName)
+  handleSSOPopupWindowClosed(windowName)
+}
+
+/** The integration's name follows the window's, after a dash. */
+export function handleCRMPopupWindowClosed(windowName: string): void {
+  const integrationName = windowName.slice(CRM_LOGIN_POPUP_NAME.length + 1)
+  if (integrationName) engine('integrations')?.handleWindowClosed(integrationName)
+}
+
+export function handleSSOPopupWindowClosed(windowName: string): void {
+  if (windowName === SSO_FRAME_NAME) loginActor.send({ type: 'LOGIN.SSO_PROVIDER_AUTH_CANCELED' })
+}

@@ -1,0 +1,155 @@
+// @vitest-environment happy-dom
+// What the page does with each push of the host: a host that only remembers who listens, and engines that only take notes.
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
+
+type Listener = (...payload: unknown[]) => void
+const { host, push } = vi.hoisted(() => {
+  const listeners = new Map<string, Listener>()
+  const calls = { sendDuration: vi.fn(() => Promise.resolve()), downloadUpdate: vi.fn() }
+  const members: object = new Proxy(calls, {
+    get: (known, name) =>
+      (Reflect.get(known, name) as unknown) ??
+      ((...subscribed: unknown[]) => void listeners.set(String(name), subscribed.at(-1) as Listener)),
+  })
+  Object.assign(globalThis, { desktopAPI: members })
+  return { host: calls, push: (name: string, ...payload: unknown[]) => listeners.get(name)?.(...payload) }
+})
+
+import { initDesktopEventListeners } from '#ui/app/hostEvents/hostEvents.ts'
+import { useModalsStore } from '#ui/state/modals.ts'
+import '#ui/state/pinia.ts'
+import { commit, store } from '#ui/state/store.ts'
+import type { CallManager } from '#ui/state/engines/calls.ts'
+import type { ChatEngine } from '#ui/state/engines/chat.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { Integrations, Updates } from '#ui/state/engines/shell.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
+import { emitter, type CvproxyCommands } from '#ui/state/session/proxyEvents.ts'
+import { session } from '#ui/state/session/session.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
+
+const commands: unknown[][] = []
+for (const name of ['change-status', 'dnd', 'call-record'] satisfies (keyof CvproxyCommands)[])
+  emitter.on(name, (...payload: unknown[]) => void commands.push([name, ...payload]))
+initDesktopEventListeners()
+
+beforeEach(() => {
+  commands.length = 0
+  vi.clearAllMocks()
+  localStorage.clear()
+})
+
+test('the presence that was chosen in the tray goes to the PBX and is remembered', () => {
+  session.currentUserId = 'nora'
+  push('onPresenceStatusResponse', false, 1, 1)
+  expect(commands).toEqual([])
+  push('onPresenceStatusResponse', true, 1, 6, 2, 'In the workshop')
+  push('onPresenceStatusResponse', true, 8, 1, 2, 'ignored')
+  expect(commands).toEqual([
+    ['change-status', { sc: 2, sm: 'In the workshop' }, 60],
+    ['change-status', { sc: 1, sm: '' }, 0],
+  ])
+  expect(localStorage.getItem('presence-status-duration-nora')).toBe('8')
+  expect(host.sendDuration.mock.calls).toEqual([[1], [8]])
+})
+
+test('do-not-disturb is switched to what it is not', () => {
+  push('onToggleDND', { dnd: 1 })
+  push('onToggleDND', { dnd: 0 })
+  expect(commands).toEqual([
+    ['dnd', 0],
+    ['dnd', 1],
+  ])
+})
+
+test('a link dials its number, or pauses the recording of the first call where that may be done', () => {
+  push('onProtocolAction', { type: 'dial', number: '+3851555' })
+  expect(store.state.clickToDialNumber).toBe('+3851555')
+
+  const callSession = (uid: string) => ({
+    call: { uid, connectedNum: '' },
+    softphone_options: { softphone: true },
+  })
+  registerEngine('callManager', {
+    callSessions: [callSession('c1'), callSession('c2')],
+  } as unknown as CallManager)
+  push('onProtocolAction', { type: 'pauserec' })
+  commit('SET_ENHANCED_SERVICES', ['inst_rec'])
+  push('onProtocolAction', { type: 'pauserec' })
+  push('onProtocolAction', { type: 'resumerec' })
+  expect(commands).toEqual([
+    ['call-record', 'c1', 2],
+    ['call-record', 'c1', 3],
+  ])
+})
+
+test('only the user closes a sign-in at a provider, but anybody one at an integration', () => {
+  const handleWindowClosed = vi.fn()
+  registerEngine('integrations', { handleWindowClosed } as unknown as Integrations)
+  const send = vi.spyOn(loginActor, 'send')
+  push('onChildWindowClose', 'sso-login')
+  push('onChildWindowClose', 'crm-login-popup')
+  expect(send).not.toHaveBeenCalled()
+  push('onChildWindowCloseOnUserIntent', 'sso-login')
+  expect(send).toHaveBeenCalledWith({ type: 'LOGIN.SSO_PROVIDER_AUTH_CANCELED' })
+  push('onChildWindowClose', 'crm-login-popup-hubline')
+  push('onChildWindowCloseOnUserIntent', 'crm-login-popup-saltor')
+  expect(handleWindowClosed.mock.calls).toEqual([['hubline'], ['saltor']])
+})
+
+test('marking all threads as read counts them down, also one without a message', async () => {
+  const threads = [
+    { id: 't1', unread: 2 },
+    { id: 't2', unread: 0 },
+    { id: 't3', unread: 5 },
+  ]
+  vi.spyOn(DatabaseServiceFactory, 'get').mockReturnValue({
+    getAll: () => Promise.resolve(threads),
+    getFromThread: (id: string) => Promise.resolve(id === 't1' ? [{ id: 'm1' }] : []),
+  } as unknown as ReturnType<typeof DatabaseServiceFactory.get>)
+  const chat = {
+    selectedThread: { id: 't3' },
+    messageSendSeen: vi.fn(),
+    clearSelectedThreadUnreadCount: vi.fn(),
+    decrementTotalThreadUnreadCount: vi.fn(),
+  }
+  registerEngine('chat', chat as unknown as ChatEngine)
+  push('onMarkThreadsAsRead')
+  await vi.waitFor(() => expect(chat.decrementTotalThreadUnreadCount.mock.calls).toEqual([[2], [5]]))
+  expect(chat.messageSendSeen.mock.calls).toEqual([[{ id: 'm1' }, false, 't1']])
+  expect(chat.clearSelectedThreadUnreadCount).toHaveBeenCalledOnce()
+})
+
+test('an overdue update opens its notes, one that the user asked for is fetched, one that is under way is left alone', () => {
+  const updates = {
+    updateStatus: 'update-not-available' as UpdateStatus,
+    manualUpdateCheckPending: false,
+    qelmDeadlinePassed: true,
+    setCheckingForUpdate: () => (updates.updateStatus = 'checking-for-update'),
+    setUpdateAvailable: () => (updates.updateStatus = 'update-available'),
+    setUpdateVersion: vi.fn(),
+    setQelmUpdateInfo: vi.fn(),
+    setUpdateDownloadProgress: () => (updates.updateStatus = 'download-progress'),
+    setUpdateError: () => (updates.updateStatus = 'error'),
+  }
+  registerEngine('updates', updates as unknown as Updates)
+  const modals = useModalsStore()
+  const check = (status: UpdateStatus, info?: UpdateInfo) => {
+    push('onUpdateEvent', 'checking-for-update')
+    push('onUpdateEvent', status, info)
+    const isForced = modals.updateReleaseNotesModalOpen
+    modals.updateReleaseNotesModalState(false)
+    return isForced
+  }
+
+  expect(check('update-available', { version: '2.0', deadline: 7, path: '/x' })).toBe(true)
+  expect(updates.setQelmUpdateInfo).toHaveBeenCalledWith({ deadline: 7, releaseNotes: '', link: '/x' })
+
+  updates.manualUpdateCheckPending = true
+  expect(check('update-available')).toBe(false)
+  expect(host.downloadUpdate).toHaveBeenCalledOnce()
+  expect(check('update-available')).toBe(false)
+  expect(check('error', { message: 'disk full' })).toBe(false)
+  expect(check('update-available')).toBe(true)
+})

@@ -1,0 +1,66 @@
+// What the main window's page does when the host pushes something: commands of tray and menu, links, power, updates.
+import type { DesktopAPI } from '#host/types/desktopApi.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import {
+  childWindowClosed,
+  childWindowClosedByUser,
+  takeSsoCallback,
+} from '#ui/app/hostEvents/childWindows.ts'
+import { takeProtocolAction } from '#ui/app/hostEvents/protocolActions.ts'
+import { openStatusForm, takePresenceAnswer, toggleDnd } from '#ui/app/hostEvents/presence.ts'
+import { markThreadsAsRead, openSession } from '#ui/app/hostEvents/sessions.ts'
+import { takeUpdateEvent } from '#ui/app/hostEvents/updates.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { dispatch } from '#ui/state/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { agentLogout } from '#ui/session/end/logout.ts'
+
+/** Under this name the host reports what the user chose in the presence pop-up. */
+const presenceWindowId = 'presence-status-window'
+
+/** For the desktop program, once per page. */
+export function initDesktopEventListeners(): void {
+  if (!desktopAPI) return
+  listenToTray(desktopAPI)
+  listenToSystem(desktopAPI)
+  desktopAPI.onHandleSso(takeSsoCallback)
+  desktopAPI.onChildWindowClose(childWindowClosed)
+  desktopAPI.onChildWindowCloseOnUserIntent(childWindowClosedByUser)
+  desktopAPI.onProtocolAction(takeProtocolAction)
+  desktopAPI.onMenuCheckForUpdates(() => engine('updates')?.triggerQelmUpdateCheck())
+  desktopAPI.onUpdateEvent(takeUpdateEvent)
+}
+
+function listenToTray(host: DesktopAPI): void {
+  host.onOpenDialerTab((tab) => {
+    const list = tab === 'missed' ? 'VOICE_CALL_HISTORY_MISSED' : 'VOICE_CALL_HISTORY_ALL'
+    void openRoute({ name: RouteNames[list] })
+  })
+  host.onOpenChatTab(() => void dispatch('selectChatTab'))
+  host.onOpenSmsTab(() => void engine('sms')?.selectSmsTab())
+  host.onOpenVoicemailTab(() => void openRoute({ name: RouteNames.VOICE_VOICEMAILS_NEW }))
+  host.onOpenMeetingList(() => {
+    void openRoute({ name: RouteNames.MEETING_LIST })
+    engine('meetings')?.clearMeetingInvites()
+  })
+  host.onOpenSession(openSession)
+  host.onOpenThread((thread) => void engine('chat')?.tryToOpenThread(thread))
+  host.onMarkThreadsAsRead(() => void markThreadsAsRead())
+  host.onOpenStatusForm(openStatusForm)
+  host.onPresenceStatusResponse(presenceWindowId, takePresenceAnswer)
+  host.onToggleDND(toggleDnd)
+}
+
+function listenToSystem(host: DesktopAPI): void {
+  host.onSystemSuspend(() => logger.system.warn('[CONN] POWER_SUSPEND'))
+  host.onSystemResume(() => {
+    logger.system.info('[CONN] POWER_RESUME')
+    CvproxyManager.handlePowerResume()
+  })
+  host.onLockScreen(() => logger.system.info('[CONN] POWER_LOCK'))
+  host.onUnlockScreen(() => logger.system.info('[CONN] POWER_UNLOCK'))
+  host.onAppQuit(agentLogout)
+}

@@ -1,0 +1,63 @@
+// How far an update of the program is. One whose deadline has passed opens its notes; one that the user asked for is
+// fetched at once.
+import type { UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { useModalsStore } from '#ui/state/modals.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import type { Updates } from '#ui/state/engines/shell.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+
+const text = (value: unknown) => (typeof value === 'string' ? value : '')
+const number = (value: unknown) => (typeof value === 'number' ? value : undefined)
+
+/** A download goes on while the hourly check changes the status; it ends with an error only. */
+let isDownloading = false
+
+export function takeUpdateEvent(status: UpdateStatus, info: UpdateInfo = {}): void {
+  const updates = engine('updates')
+  if (!updates) return
+  isDownloading ||= ['download-progress', 'update-downloaded'].includes(updates.updateStatus)
+  switch (status) {
+    case 'checking-for-update':
+      updates.setCheckingForUpdate(true)
+      break
+    case 'update-available':
+      offer(updates, info)
+      break
+    case 'update-not-available':
+      updates.setUpdateAvailable(false)
+      updates.setQelmUpdateInfo(null)
+      if (updates.manualUpdateCheckPending) toast.error(t('preferences.update-not-available'))
+      updates.manualUpdateCheckPending = false
+      break
+    case 'update-downloaded':
+      updates.setUpdateDownloaded(true)
+      break
+    case 'download-progress':
+      updates.setUpdateDownloadProgress(number(info.percent) ?? 0)
+      break
+    case 'updated':
+      updates.onSuccessfullyUpdated()
+      break
+    case 'error':
+      isDownloading = false
+      updates.setUpdateError(text(info.message))
+  }
+}
+
+function offer(updates: Updates, info: UpdateInfo): void {
+  updates.setUpdateAvailable(true)
+  updates.setUpdateVersion(text(info.version))
+  updates.setQelmUpdateInfo({
+    deadline: number(info.deadline),
+    releaseNotes: text(info.releaseNotes),
+    link: text(info.path),
+  })
+  if (updates.manualUpdateCheckPending) {
+    updates.manualUpdateCheckPending = false
+    updates.setUpdateDownloadProgress(0)
+    desktopAPI?.downloadUpdate()
+  } else if (updates.qelmDeadlinePassed && !isDownloading)
+    useModalsStore().updateReleaseNotesModalState({ isOpen: true, source: 'forced' })
+}

@@ -1,0 +1,118 @@
+// Where addresses lead, and where users land who may not see what they asked for.
+import '#ui/testing/page.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter, type Router } from 'vue-router'
+import { logger } from '#ui/foundation/logger.ts'
+import { guard, setLoggingOut } from '#ui/app/router/guard.ts'
+import { RouteNames, type RouteConstant } from '#ui/state/routes/routeNames.ts'
+import { createRoutes } from '#ui/app/router/routes.ts'
+import { routeTree } from '#ui/app/router/routeTree.ts'
+import type { Screen } from '#ui/app/router/screens.ts'
+import { commit, store } from '#ui/state/store.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import { Edition } from '#ui/session/records/edition.ts'
+
+const constants = Object.keys(RouteNames) as RouteConstant[]
+const allScreens = Object.fromEntries(constants.map((constant) => [constant, {}]))
+
+function openProgram(screens: Partial<Record<RouteConstant, Screen>> = allScreens): Router {
+  const router = createRouter({ history: createMemoryHistory(), routes: createRoutes(routeTree, screens) })
+  router.beforeEach(guard)
+  return router
+}
+
+async function open(path: string, router = openProgram()): Promise<string> {
+  await router.push(path)
+  return router.currentRoute.value.fullPath
+}
+
+const signIn = () => commit('socket/SET_SOCKET_STATE', 'authorized')
+
+beforeEach(() => {
+  vi.stubGlobal('history', { state: null, replaceState: vi.fn() })
+})
+
+afterEach(() => {
+  commit('socket/LOGOUT')
+  commit('CLEAR_STATE')
+  setLoggingOut(false)
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+test('a signed-out user is sent to the sign-in page, which remembers the address without a token', async () => {
+  expect(await open('/voice/voicemails/new?call=7&sso_token=secret')).toBe(
+    '/login?redirect=/voice/voicemails/new?call=7',
+  )
+  setLoggingOut(true)
+  expect(await open('/voice')).toBe('/login')
+})
+
+test('a token in an address is not logged', async () => {
+  const debug = vi.spyOn(logger.app, 'debug')
+  await open('/voice?sso_token=secret')
+  expect(debug).toHaveBeenCalled()
+  expect(JSON.stringify(debug.mock.calls)).not.toContain('secret')
+})
+
+test.each([
+  ['/', '/voice/call-history/all'],
+  ['/login/first-time', '/voice/call-history/all'],
+  ['/meeting', '/meeting/list'],
+  ['/meeting/live', '/meeting/list'],
+  ['/meeting/anything', '/meeting/create-meeting'],
+  ['/preferences/anything', '/preferences/phone/general'],
+  ['/help/anything', '/help/about'],
+  ['/dashboard', '/voice/call-history/all'],
+  ['/contacts?error_code=3&page=2', '/contacts?page=2'],
+])('a signed-in user who opens %s gets %s', async (path, shown) => {
+  signIn()
+  expect(await open(path)).toBe(shown)
+})
+
+test.each(['/login/anything', '/login/tfa'])('a signed-out user who opens %s gets the form', async (path) => {
+  expect(await open(path)).toBe('/login')
+})
+
+test('what an identity provider sends back is taken up once and leaves the address', async () => {
+  const page = new URL('https://pbx.larkfield.test/login?redirect=/contacts&sso_token=secret')
+  vi.stubGlobal('location', page)
+  vi.stubGlobal('history', { replaceState: (_: null, __: string, address: string) => (page.href = address) })
+  const processSsoLoginParams = vi.fn(() => Promise.resolve())
+  registerEngine('singleSignOn', { processSsoLoginParams })
+  expect(await open('/login?redirect=/contacts&sso_token=secret')).toBe('/login?redirect=/contacts')
+  expect(processSsoLoginParams).toHaveBeenCalledOnce()
+  expect(page.search).toBe('')
+})
+
+test('a screen of another edition leaves the user where he is', async () => {
+  signIn()
+  const router = openProgram()
+  await open('/contacts', router)
+  expect(await open('/messaging', router)).toBe('/contacts')
+  expect(await open('/preferences/whatsapp-templates/new', router)).toBe('/contacts')
+  commit('SET_FIELDS', { edition: Edition.AGENT })
+  expect(await open('/messaging', router)).toBe('/messaging')
+  expect(await open('/preferences/whatsapp-templates/new', router)).toBe('/preferences/whatsapp-templates')
+  commit('SET_FIELDS', { edition: Edition.SUPERVISOR })
+  expect(await open('/preferences/whatsapp-templates/new', router)).toBe(
+    '/preferences/whatsapp-templates/new',
+  )
+})
+
+test('a clicked number waits for the dial pad when no other tab takes it', async () => {
+  vi.useFakeTimers()
+  signIn()
+  await open('/voice?clickToDialNumber=web%2Bvarnok://%2B4144555')
+  await vi.advanceTimersByTimeAsync(1500)
+  vi.useRealTimers()
+  expect(store.state.clickToDialNumber).toBe('+4144555')
+})
+
+test('an address leads only to screens that the program has', async () => {
+  signIn()
+  const router = openProgram({ HOME: {}, HELP_LOGS: {}, LOGIN: {}, LOGIN_NORMAL: {} })
+  expect(await open('/', router)).toBe('/')
+  expect(await open('/help', router)).toBe('/help/logs')
+  expect(router.hasRoute(RouteNames.HOME_VOICE)).toBe(false)
+})

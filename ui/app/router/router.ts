@@ -1,0 +1,39 @@
+// The main window's router: which screen each address shows. Who may see it is the guard's.
+import { watch } from 'vue'
+import { createRouter, createWebHistory } from 'vue-router'
+import { guard } from '#ui/app/router/guard.ts'
+import { bindRouter } from '#ui/state/routes/navigation.ts'
+import { HOMEPAGE, RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
+import { createRoutes } from '#ui/app/router/routes.ts'
+import { routeTree } from '#ui/app/router/routeTree.ts'
+import { screens } from '#ui/app/router/screens.ts'
+import { store } from '#ui/state/store.ts'
+import { session } from '#ui/state/session/session.ts'
+
+export const router = createRouter({
+  history: createWebHistory(),
+  routes: [
+    ...createRoutes(routeTree, screens),
+    { name: RouteNames.NOT_FOUND, path: placePath('NOT_FOUND'), redirect: { ...HOMEPAGE, params: {} } },
+  ],
+})
+
+bindRouter(router)
+router.beforeEach(guard)
+
+let lastUserId = ''
+
+// A sign-in leads on to the page that was asked for before it, unless that was another user's.
+watch(
+  () => store.getters.isUserAuthenticated,
+  async (isSignedIn) => {
+    if (!isSignedIn) return
+    const isAnotherUser = lastUserId !== '' && lastUserId !== session.currentUserId
+    lastUserId = session.currentUserId
+    const { meta, query } = router.currentRoute.value
+    if (!meta.guestOnly) return
+    const { redirect } = query
+    const isWanted = typeof redirect === 'string' && redirect.startsWith('/') && !isAnotherUser
+    await router.replace(isWanted ? redirect : HOMEPAGE)
+  },
+)

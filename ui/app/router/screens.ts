@@ -1,0 +1,19 @@
+// The screens that this program has. A new one is a line here; its place in the tree gives it its address.
+import type { RouteComponent } from 'vue-router'
+import type { RouteConstant } from '#ui/state/routes/routeNames.ts'
+import AuthForm from '#ui/login/AuthForm.vue'
+import LoginPage from '#ui/login/LoginPage.vue'
+
+/** A component, or a function that loads it when somebody goes there. */
+export type Screen = RouteComponent | (() => Promise<RouteComponent>)
+
+export const screens: Partial<Record<RouteConstant, Screen>> = {
+  LOGIN: LoginPage,
+  LOGIN_NORMAL: AuthForm,
+  LOGIN_FIRST_TIME: () => import('#ui/login/passwords/FirstLogin.vue'),
+  LOGIN_PASSWORD_RESET: () => import('#ui/login/passwords/ResetPassword.vue'),
+  LOGIN_TFA: () => import('#ui/login/TFA.vue'),
+  LOGIN_CHOOSE_EDITION: () => import('#ui/login/ChooseEdition.vue'),
+  HOME: () => import('#ui/shell/Home.vue'),
+  HELP_LOGS: () => import('#ui/logViewer/LogViewer.vue'),
+}

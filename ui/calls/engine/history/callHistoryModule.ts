@@ -1,0 +1,126 @@
+// Keeps the user's call history in step with the PBX, in the store of the page and in the local message store.
+import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { session } from '#ui/state/session/session.ts'
+import type { CallHistoryOfSession } from '#ui/state/engines/callHistory.ts'
+import type {
+  CallHistoryRequest,
+  CallHistorySeenRequest,
+  CallRecord,
+  ClearCallHistoryRequest,
+} from '#ui/calls/callHistory.wire.ts'
+import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
+import { CallHistorySQLiteService } from '#ui/calls/engine/history/callHistorySQLiteService.ts'
+import { CallHistoryStorageService } from '#ui/storage/callHistoryStorageService.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
+
+type Request = CallHistoryRequest | CallHistorySeenRequest | ClearCallHistoryRequest
+
+const DEFAULT_CALL_HISTORY_LIMIT = 200
+
+/** Belongs to one sign-in: what arrives after its end changes nothing. */
+export class CallHistoryModule implements CallHistoryOfSession {
+  readonly #link: { send(request: Request): void }
+  readonly #storage: CallHistorySQLiteService
+  readonly #limit: number
+  readonly #userId = session.currentUserId
+  /** The PBX was told that the missed calls are seen, and hasn't sent their count since. */
+  #isClearPending = false
+
+  constructor(
+    link: { send(request: Request): void },
+    storage = new CallHistorySQLiteService(),
+    limit = DEFAULT_CALL_HISTORY_LIMIT,
+  ) {
+    this.#link = link
+    this.#storage = storage
+    this.#limit = limit
+  }
+
+  /** Asks for what has changed since the last time. Waits for the user's store where it is still being opened. */
+  async startSync(): Promise<void> {
+    await DatabaseServiceFactory.create()
+    const lastFetch = await this.#storage.getTimestamp()
+    if (this.#isOver() || !store.getters['callhistory/enabled']) return
+    this.#link.send({ action: 'cmd_get_call_history', last_fetch: lastFetch, limit: this.#limit })
+    await dispatch('callhistory/setSyncingState', true)
+  }
+
+  async handleSyncFinished(reply: Record<string, unknown>): Promise<void> {
+    try {
+      const stored = await this.#storage.getAll()
+      if (this.#isOver()) return
+      const received = Array.isArray(reply.calls) ? reply.calls.filter(isCallRecord) : []
+      const newCalls = received.map((call) => CallHistoryItem.copyConstruct(call))
+      // Calls may have ended while the stored ones were read.
+      const known = aggregateCallHistory(stored, store.state.callhistory.calls)
+      await dispatch('callhistory/storeCalls', aggregateCallHistory(known, newCalls))
+      await dispatch('callhistory/truncateCalls', this.#limit)
+      this.updateMissedCallsCount(numberOf(reply.missed_calls_count))
+      await this.#storage.addMultiple(newCalls)
+      await this.#removeCallsFromHistory(numberOf(reply.last_deleted))
+      // Last, so that calls that couldn't be stored are sent again.
+      await this.#storage.saveTimestamp(numberOf(reply.sync_timestamp))
+    } catch (error) {
+      logger.database.warn('The call history could not be synchronised', { error: String(error) })
+    } finally {
+      if (!this.#isOver()) await dispatch('callhistory/setSyncingState', false)
+    }
+  }
+
+  async addCallToHistory(record: Record<string, unknown>): Promise<void> {
+    if (!isCallRecord(record)) return
+    const call = CallHistoryItem.copyConstruct(record)
+    await dispatch('callhistory/addCall', call)
+    await dispatch('callhistory/truncateCalls', this.#limit)
+    await this.#storage.add(call)
+  }
+
+  updateMissedCallsCount(count: number): void {
+    this.#isClearPending = false
+    void dispatch('callhistory/setMissedCallsCount', count)
+    CallHistoryStorageService.setMissedCallsCount(this.#userId, count)
+  }
+
+  /** Tells the PBX that the user has seen the missed calls; it answers with their count. */
+  clearMissedCalls(): void {
+    if (!store.getters['callhistory/enabled'] || this.#isClearPending) return
+    this.#isClearPending = true
+    this.#link.send({ action: 'cmd_call_history_seen' })
+  }
+
+  /** Has the PBX delete the history, and asks at once what is left of it. */
+  clear(): void {
+    if (!store.getters['callhistory/enabled']) return
+    this.#link.send({ action: 'cmd_clear_call_history' })
+    void this.startSync()
+  }
+
+  async #removeCallsFromHistory(timestamp: number): Promise<void> {
+    if (timestamp <= 0) return
+    await dispatch('callhistory/removeDeletedCalls', timestamp)
+    await this.#storage.deleteOlder(timestamp)
+  }
+
+  #isOver(): boolean {
+    return session.currentUserId !== this.#userId
+  }
+}
+
+/** A new call takes the place of the one with its id. */
+function aggregateCallHistory(calls: CallHistoryItem[], newCalls: CallHistoryItem[]): CallHistoryItem[] {
+  return [...new Map([...calls, ...newCalls].map((call) => [call.id, call])).values()]
+}
+
+const numberOf = (value: unknown): number => Number(value) || 0
+
+function isCallRecord(value: unknown): value is CallRecord & Record<string, unknown> {
+  return (
+    hasTexts(value, 'id', 'remoteNumber', 'remoteName') &&
+    [value.duration, value.timestamp, value.direction, value.type].every(
+      (field) => typeof field === 'number',
+    ) &&
+    (value.contact_info === undefined || isRecord(value.contact_info))
+  )
+}

@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+// One question at a time, each answered exactly once, and none that the user doesn't want to hear again.
+import { beforeEach, expect, test } from 'vitest'
+import { store } from '#ui/state/store.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+
+const { confirm, handleConfirm, handleCancel, reset, isOpen, title, confirmLabel, cancelLabel } =
+  useConfirmDialog()
+const question = { title: 'Delete it?', description: 'It is gone then.', confirmLabel: 'Delete' }
+const remembered = { ...question, rememberKey: 'supervise-info' } as const
+
+const signIn = (userId: string) => Object.assign(store.state.currentUser, { user_id: userId })
+
+beforeEach(() => {
+  reset()
+  localStorage.clear()
+  signIn('nora')
+})
+
+test('a second question is refused unseen while the first waits for its answer', async () => {
+  const first = confirm({ ...question, cancelLabel: undefined })
+  expect(await confirm({ title: 'Another?', description: '' })).toBe(false)
+  expect([isOpen.value, title.value, cancelLabel.value]).toEqual([true, 'Delete it?', 'Cancel'])
+  handleConfirm(false)
+  expect(await first).toBe(true)
+  expect([isOpen.value, confirmLabel.value]).toEqual([false, 'Confirm'])
+})
+
+test.each([
+  ['cancelling', handleCancel],
+  ['closing from outside', reset],
+])('%s answers no', async (_way, close) => {
+  const answer = confirm(question)
+  close()
+  expect(await answer).toBe(false)
+})
+
+test('who asked not to be asked again is taken at their word, others are asked', async () => {
+  const first = confirm(remembered)
+  handleConfirm(true)
+  await first
+  expect(await confirm(remembered)).toBe(true)
+  expect(isOpen.value).toBe(false)
+
+  signIn('marta')
+  void confirm(remembered)
+  expect(isOpen.value).toBe(true)
+})
+
+test('before anybody has signed in there is nobody to remember it for', async () => {
+  signIn('')
+  const first = confirm(remembered)
+  handleConfirm(true)
+  await first
+  void confirm(remembered)
+  expect(isOpen.value).toBe(true)
+  expect(localStorage).toHaveLength(0)
+})

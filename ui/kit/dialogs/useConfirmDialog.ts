@@ -1,0 +1,77 @@
+// The page's one confirmation dialog: any code can ask a question here and wait for the answer.
+import { shallowReactive, toRefs } from 'vue'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { SettingsStorageService, type RememberedDialog } from '#ui/foundation/settingsStorageService.ts'
+import { store } from '#ui/state/store.ts'
+import type { Description } from '#ui/kit/dialogs/paragraphs.ts'
+
+export interface ConfirmOptions {
+  title: string
+  description: Description
+  confirmLabel?: string
+  cancelLabel?: string
+  confirmVariant?: 'primary' | 'danger' | 'success' | 'warning'
+  size?: 'sm' | 'md' | 'lg' | 'auto'
+  /** In pixels. */
+  confirmWidth?: number
+  /** Lets users choose not to be asked again; the choice is kept for each user under this key. */
+  rememberKey?: RememberedDialog
+  cancelButton?: boolean
+}
+
+const defaults = () => ({
+  isOpen: false,
+  title: '',
+  description: '' as Description,
+  confirmLabel: t('common.confirm'),
+  cancelLabel: t('common.cancel'),
+  confirmVariant: 'primary' as NonNullable<ConfirmOptions['confirmVariant']>,
+  size: 'sm' as NonNullable<ConfirmOptions['size']>,
+  confirmWidth: undefined as number | undefined,
+  rememberKey: undefined as RememberedDialog | undefined,
+  cancelButton: true,
+})
+
+/** Shallow: the description may be a component. */
+const state = shallowReactive(defaults())
+let answer: ((isConfirmed: boolean) => void) | undefined
+
+/** True when the user confirms. While another question is open the answer is false, and nobody sees this one. */
+function confirm(options: ConfirmOptions): Promise<boolean> {
+  if (state.isOpen) return Promise.resolve(false)
+  const { user_id: user } = store.state.currentUser
+  if (
+    options.rememberKey &&
+    user &&
+    !SettingsStorageService.getShowingModalEnabled(user, options.rememberKey)
+  )
+    return Promise.resolve(true)
+  const given = Object.entries(options).filter(([, value]) => value !== undefined)
+  Object.assign(state, defaults(), Object.fromEntries(given), { isOpen: true })
+  return new Promise((resolve) => {
+    answer = resolve
+  })
+}
+
+function finish(isConfirmed: boolean): void {
+  const resolve = answer
+  answer = undefined
+  Object.assign(state, defaults())
+  resolve?.(isConfirmed)
+}
+
+function handleConfirm(rememberChecked: boolean): void {
+  const { user_id: user } = store.state.currentUser
+  if (rememberChecked && state.rememberKey && user)
+    SettingsStorageService.setShowingModalEnabled(user, state.rememberKey, false)
+  finish(true)
+}
+
+const handleCancel = () => finish(false)
+
+/** Closes the dialog; whoever waits for an answer gets false. */
+const reset = handleCancel
+
+export function useConfirmDialog() {
+  return { ...toRefs(state), confirm, handleConfirm, handleCancel, reset }
+}

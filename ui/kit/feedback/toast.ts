@@ -1,0 +1,59 @@
+// Short notices at the edge of the window. What shows them is loaded with the first one.
+import { defineAsyncComponent, markRaw, ref, type Component } from 'vue'
+import type { toast as Sonner } from 'vue-sonner'
+
+export type ToastKind = 'success' | 'error' | 'info' | 'warning'
+
+export interface ToastOptions {
+  /** A toast of the same id is replaced. */
+  id?: string
+  /** How long it shows in milliseconds; Infinity until it is dismissed. */
+  timeout?: number
+  position?: 'top-right' | 'top-center'
+}
+
+const ToastMessage = defineAsyncComponent(() => import('#ui/kit/feedback/ToastMessage.vue'))
+
+/** Whether the page has had anything to show yet. */
+export const isToastWanted = ref(false)
+
+const library = Promise.withResolvers<typeof Sonner>()
+
+/** For the component that shows the toasts, once it does. */
+export const startToasts = library.resolve
+
+let lastId = 0
+
+function show(component: Component, props: Record<string, unknown>, options: ToastOptions = {}): string {
+  const { id = `toast-${++lastId}`, timeout = 3000, position } = options
+  isToastWanted.value = true
+  void library.promise.then((sonner) => {
+    if (typeof props.text === 'string' && isShown(sonner, props.text)) return
+    sonner.custom(markRaw(component), { id, duration: timeout, position, componentProps: props })
+  })
+  return id
+}
+
+function isShown(sonner: typeof Sonner, text: string): boolean {
+  return sonner
+    .getToasts()
+    .some((toast) => 'componentProps' in toast && (toast.componentProps as { text?: string }).text === text)
+}
+
+const say = (kind: ToastKind) => (text: string, options?: ToastOptions) =>
+  show(ToastMessage, { kind, text }, options)
+
+/** Each answers the toast's id. A text that still shows isn't shown a second time. */
+export const toast = {
+  success: say('success'),
+  error: say('error'),
+  info: say('info'),
+  warning: say('warning'),
+
+  /** Shows a component, as one with a question and its answers; its events are properties like `onAccept`. */
+  custom: show,
+
+  dismiss(id: string): void {
+    if (isToastWanted.value) void library.promise.then((sonner) => sonner.dismiss(id))
+  },
+}

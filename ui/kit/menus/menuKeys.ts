@@ -1,0 +1,82 @@
+// The keyboard inside a menu: arrows, Home, End and first letters move, Enter and Space choose.
+import { claimKey } from '#ui/kit/keys/claimKey.ts'
+import { findTyped } from '#ui/kit/keys/typeAhead.ts'
+
+function itemsOf(menu: HTMLElement): HTMLElement[] {
+  return [...menu.querySelectorAll<HTMLElement>('.base-dropdown-item:not(.is-disabled)')]
+}
+
+/** The release belongs to the same press: what the choice has just opened must not get it. */
+function swallowRelease(key: string): void {
+  const swallow = (event: KeyboardEvent) => {
+    if (event.key !== key) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    window.removeEventListener('keyup', swallow, true)
+  }
+  window.addEventListener('keyup', swallow, true)
+}
+
+export function focusFirstItem(menu: HTMLElement): void {
+  itemsOf(menu)[0]?.focus()
+}
+
+/**
+ * Answers a key that went down in a menu. A long menu holds only the items in view, which are all that letters find;
+ * `reveal` brings those at one of its ends into being.
+ */
+export async function answerMenuKey(
+  event: KeyboardEvent,
+  menu: HTMLElement,
+  reveal?: (end: 'first' | 'last') => Promise<void>,
+): Promise<void> {
+  const items = itemsOf(menu)
+  if (items.length === 0 || event.ctrlKey || event.metaKey) return
+  const focused = document.activeElement as HTMLElement
+  // A field among the items needs the other keys itself.
+  if (focused.matches('input, textarea') && !event.key.startsWith('Arrow')) return
+  const current = items.indexOf(focused)
+
+  const go = async (end: 'first' | 'last') => {
+    await reveal?.(end)
+    itemsOf(menu)
+      .at(end === 'first' ? 0 : -1)
+      ?.focus()
+  }
+  switch (event.key) {
+    case 'ArrowDown':
+      claimKey(event)
+      return current < 0 || current === items.length - 1 ? go('first') : items[current + 1]?.focus()
+    case 'ArrowUp':
+      claimKey(event)
+      return current <= 0 ? go('last') : items[current - 1]?.focus()
+    case 'Home':
+    case 'End':
+      claimKey(event)
+      return go(event.key === 'Home' ? 'first' : 'last')
+    case 'Enter':
+    case ' ':
+      claimKey(event)
+      if (event.repeat || focused === menu || !menu.contains(focused)) return
+      swallowRelease(event.key)
+      focused.click()
+      return
+  }
+  const labels = items.map((item) => item.textContent.trim())
+  const found = items[findTyped(event, labels, current)]
+  if (!found) return
+  claimKey(event)
+  found.focus()
+}
+
+/** Whether the pointer itself moved, and not the list below it, as when the keys scroll. */
+export const hasMoved = ({ movementX, movementY }: PointerEvent) => movementX !== 0 || movementY !== 0
+
+/** The pointer takes the menus' focus along, so that only one item looks chosen and the arrows go on from there. */
+export function focusPointedItem(event: PointerEvent): void {
+  if (!hasMoved(event)) return
+  const item = (event.target as Element).closest<HTMLElement>('.base-dropdown-item:not(.is-disabled)')
+  const focused = document.activeElement
+  if (item && item !== focused && focused?.matches('[role="menu"], .base-dropdown-item'))
+    item.focus({ preventScroll: true })
+}

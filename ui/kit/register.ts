@@ -1,0 +1,19 @@
+// Makes the kit known on a page: its members by their names, `<BaseButton>` or `<base-button>`, and its directives.
+import { defineAsyncComponent, type App, type Component } from 'vue'
+import { vOneTooltip } from '#ui/kit/tooltips/vOneTooltip.ts'
+import { vTitle } from '#ui/kit/tooltips/vTitle.ts'
+import { vVisible } from '#ui/kit/vVisible.ts'
+
+/** Each is loaded when a screen first shows it. */
+const members = import.meta.glob<Component>('./*/Base*.vue', { import: 'default' })
+
+/** Once for each page, before it is mounted. */
+export function register(app: App): void {
+  for (const [file, load] of Object.entries(members))
+    app.component(file.slice(file.lastIndexOf('/') + 1, -'.vue'.length), defineAsyncComponent(load))
+  app.component(
+    'MultiSelect',
+    defineAsyncComponent(() => import('#ui/kit/fields/MultiSelect.vue')),
+  )
+  app.directive('tooltip', vOneTooltip).directive('title', vTitle).directive('visible', vVisible)
+}

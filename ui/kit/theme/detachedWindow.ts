@@ -1,0 +1,12 @@
+// The look of the pages beside the main one: they know no store, only the name of the theme.
+import { Theme } from '#ui/foundation/themeSettings.ts'
+import { resolveThemeClass } from '#ui/kit/theme/resolveThemeClass.ts'
+
+/** `theme` is a saved setting, "System Settings" among them. */
+export function applyDetachedWindowTheme(theme: string): void {
+  const body = document.getElementById('appbody')
+  body?.classList.remove(...Object.values(Theme))
+  body?.classList.add(resolveThemeClass(theme))
+  // The colour that stood in for the look until now.
+  document.documentElement.style.removeProperty('background-color')
+}

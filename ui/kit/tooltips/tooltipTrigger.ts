@@ -1,0 +1,59 @@
+// What the tooltip directives share: an element that asks for the page's one tooltip while it is pointed at.
+import type { Placement } from '@floating-ui/vue'
+import { useOneTooltip } from '#ui/kit/tooltips/useOneTooltip.ts'
+
+interface TriggerOptions {
+  /** Asked when the tooltip is due; an empty text shows nothing. */
+  content: () => string
+  /** The time in milliseconds from the pointer's arrival to the tooltip. */
+  delay: number
+  placement?: Placement
+  /** Show the tooltip for the keyboard's focus too. */
+  onFocus?: boolean
+}
+
+const { showTooltip, hideTooltip, tooltipTrigger } = useOneTooltip()
+
+/** Returns what ends it; a tooltip that shows at the element goes then. */
+export function makeTooltipTrigger(
+  element: HTMLElement,
+  { content, delay, placement, onFocus = false }: TriggerOptions,
+): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const wait = () => {
+    clearTimeout(timer)
+    timer = setTimeout(show, delay)
+  }
+  const show = () => {
+    const text = content()
+    if (text && element.isConnected) showTooltip({ trigger: element, content: text, placement })
+  }
+  const leave = () => {
+    clearTimeout(timer)
+    hideTooltip()
+  }
+  // Focus that a click or a closing dialog gave explains nothing that the user asked for.
+  const focus = () => {
+    if (element.matches(':focus-visible')) wait()
+  }
+
+  element.addEventListener('pointerenter', wait)
+  element.addEventListener('pointerleave', leave)
+  // Who presses has understood.
+  element.addEventListener('pointerdown', leave)
+  if (onFocus) {
+    element.addEventListener('focus', focus)
+    element.addEventListener('blur', leave)
+  }
+
+  return () => {
+    clearTimeout(timer)
+    element.removeEventListener('pointerenter', wait)
+    element.removeEventListener('pointerleave', leave)
+    element.removeEventListener('pointerdown', leave)
+    element.removeEventListener('focus', focus)
+    element.removeEventListener('blur', leave)
+    if (tooltipTrigger.value === element) hideTooltip()
+  }
+}

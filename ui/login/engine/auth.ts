@@ -1,0 +1,158 @@
+// The work of a sign-in: each step drives the link to the PBX and waits for what the link says.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { isEdition, type Edition } from '#ui/session/records/edition.ts'
+import { LoginFailure, ProxyRefusal, TFA_TOKEN_INVALID } from '#ui/login/engine/failures.ts'
+import { shouldReconnect, wasDisplacedByNewerSession } from '#ui/session/identity/reconnect.ts'
+import { takeStoredToken } from '#ui/login/engine/storedIdentity.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
+
+const NONCE_TIMEOUT = 15_000
+const REPLY_TIMEOUT = 30_000
+const VERIFICATION_TIMEOUT = 15_000
+
+export interface AuthenticationInput {
+  /** Empty except when the user had to choose a new one. */
+  newPassword: string
+  editionsOnlyRequest: boolean
+  /** Of a single sign-on; empty for the current server. */
+  host: string
+}
+
+/** What the answer to a login request asks for next. */
+export interface AuthenticationOutcome {
+  editionsOnlyRequest: boolean
+  tfaRequired: boolean
+  /** Set when the account may use only this one. */
+  autoSelectedEdition: Edition | null
+}
+
+export interface Verification {
+  otp: string
+  /** Trust this device from now on. */
+  remember: boolean
+}
+
+/** The nonce can be there before anybody waits for it. */
+let hasNonce = false
+emitter.on('LOGIN_STATE.NONCE_FETCHED', () => (hasNonce = true))
+
+export class Auth {
+  static async connectSocketAndGetNonce(): Promise<void> {
+    if (wasDisplacedByNewerSession())
+      refuse('web session displaced by a newer tab', t('login.signed-in-elsewhere'))
+    if (!shouldReconnect()) refuse('reconnect suppressed after logout', t('common.disconnected'))
+    const { userPass, userToken, socketState } = store.state.socket
+    // A sign-in that a reload interrupted goes on with the stored token; the typed password is gone.
+    if (!userPass && !userToken) await takeStoredToken()
+    if (socketState !== SocketState.CONNECTED) await connect()
+    hasNonce = false
+    CvproxyManager.getNonceFromCvp()
+  }
+
+  static async waitForNonce(ending?: AbortSignal): Promise<void> {
+    if (hasNonce) return
+    await within(NONCE_TIMEOUT, 'Timed out waiting for nonce', ending, (signal) =>
+      Promise.race([emitter.next('LOGIN_STATE.NONCE_FETCHED', signal), refusal(signal)]),
+    )
+  }
+
+  static authenticate(
+    resolve: (outcome: AuthenticationOutcome) => void,
+    reject: (reason: unknown) => void,
+    { newPassword, editionsOnlyRequest, host }: AuthenticationInput,
+    ending?: AbortSignal,
+  ): void {
+    const send = () =>
+      newPassword
+        ? CvproxyManager.sendAuthRequestWithNewPassword(newPassword, editionsOnlyRequest)
+        : CvproxyManager.sendAuthRequest('', editionsOnlyRequest, host)
+
+    within(REPLY_TIMEOUT, 'Timed out waiting for auth response', ending, async (signal) => {
+      const [reply] = await Promise.race([
+        emitter.next('LOGIN_STATE.AUTH_SUCCESS', signal),
+        refusal(signal),
+        failureOf(send),
+      ])
+      if (newPassword) await dispatch('socket/storeUserPassword', newPassword)
+      const onlyEdition = reply.editionsOnly ? reply.autoSelectedEdition : null
+      return {
+        editionsOnlyRequest: reply.editionsOnly,
+        tfaRequired: !reply.editionsOnly && Boolean(reply.tfa_required),
+        autoSelectedEdition: isEdition(onlyEdition) ? onlyEdition : null,
+      }
+    }).then(resolve, reject)
+  }
+
+  static async verify2FA({ otp, remember }: Verification, ending?: AbortSignal): Promise<void> {
+    const isRemembered = Boolean(TokenStorageService.getAuthToken())
+    await within(VERIFICATION_TIMEOUT, 'Timed out waiting for 2FA verification', ending, async (signal) => {
+      const refusal = emitter.next('verification-error', signal).then(([code]) => {
+        // It would spoil every later sign-in as well.
+        if (code === TFA_TOKEN_INVALID) TokenStorageService.removeAuthToken()
+        throw new ProxyRefusal(code)
+      })
+      await Promise.race([
+        emitter.next(isRemembered ? 'LOGIN_STATE.AUTH_SUCCESS' : 'LOGIN_STATE.2FA_VERIFIED', signal),
+        refusal,
+        failureOf(() =>
+          isRemembered ? CvproxyManager.sendAuthRequest(otp) : CvproxyManager.verifyOTP(otp, remember),
+        ),
+      ])
+    })
+  }
+}
+
+/** Rejects when the login is refused. */
+async function refusal(signal: AbortSignal): Promise<never> {
+  const [code, message] = await emitter.next('auth-err', signal)
+  throw new ProxyRefusal(code, message)
+}
+
+function refuse(reason: string, text: string): never {
+  logger.cvproxy.info(`[CONN] Connect refused — ${reason}`)
+  commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
+  throw new LoginFailure(reason, text)
+}
+
+async function connect(): Promise<void> {
+  try {
+    await CvproxyManager.connect()
+  } catch (error) {
+    commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
+    const host = store.state.socket.serverIp
+    throw new LoginFailure(String(error), t('login.unable-to-connect-to-the-server', { host }))
+  }
+}
+
+/** Rejects when the sending fails, and never resolves: the answer comes as an event. */
+async function failureOf(send: () => void | Promise<void>): Promise<never> {
+  try {
+    await send()
+  } catch (error) {
+    logger.cvproxy.error(`Failed to send auth request! Details: ${String(error)}`)
+    throw error
+  }
+  return new Promise(() => undefined)
+}
+
+/** Runs a wait with a limit. When it ends, so does everything that listened for it. */
+async function within<T>(
+  ms: number,
+  message: string,
+  ending: AbortSignal | undefined,
+  wait: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const over = new AbortController()
+  const timer = setTimeout(() => over.abort(new LoginFailure(message, t('login.no-usable-answer'))), ms)
+  try {
+    return await wait(ending ? AbortSignal.any([ending, over.signal]) : over.signal)
+  } finally {
+    clearTimeout(timer)
+    over.abort()
+  }
+}

@@ -1,0 +1,158 @@
+// What each event of the sign-in changes in the login machine's context. Pure: context and event in, changes out.
+import {
+  draftAccount,
+  getLastUsedAccount,
+  LoginModes,
+  mergeAgentCredentials,
+  updateSavedAccountWithAgent,
+  type SsoProvider,
+  type UserAccount,
+} from '#ui/session/identity/accounts.ts'
+import type { Edition } from '#ui/session/records/edition.ts'
+import type { LoginContext, LoginEvent } from '#ui/login/engine/loginEvents.ts'
+
+type EventOf<Type extends LoginEvent['type']> = Extract<LoginEvent, { type: Type }>
+type Changes = Partial<LoginContext>
+
+export const initialContext: LoginContext = {
+  userAccount: null,
+  savedAccounts: [],
+  loginMethod: LoginModes.PASSWORD,
+  saveAccount: true,
+  editionsOnlyAuth: false,
+  authInitiatedFromEditionSelect: false,
+  errorMessage: '',
+  password: '',
+  newPassword: '',
+  host: '',
+}
+
+/** A sign-in begins: the last one's error has been read. */
+export const attemptBegins = { errorMessage: '' } satisfies Changes
+
+/** What belonged to one sign-in alone, when it is over. */
+export const attemptEnds = {
+  editionsOnlyAuth: false,
+  authInitiatedFromEditionSelect: false,
+  password: '',
+  newPassword: '',
+  host: '',
+} satisfies Changes
+
+export function submitLogin(known: UserAccount | null, event: EventOf<'LOGIN.SUBMIT'>): Changes {
+  const { email, password, edition, agentNumber, agentPin } = event
+  const account = known?.id ? known : draftAccount({ email })
+  const agent = mergeAgentCredentials(account.agent, agentNumber, agentPin)
+  return {
+    ...attemptBegins,
+    password,
+    loginMethod: LoginModes.PASSWORD,
+    userAccount: {
+      ...account,
+      edition: edition ?? account.edition,
+      authType: { type: LoginModes.PASSWORD, sso_provider: '' },
+      ...(agent && { agent }),
+    },
+  }
+}
+
+export function startSso(known: UserAccount | null, { provider, host = '' }: EventOf<'LOGIN.SSO'>): Changes {
+  const authType = { type: LoginModes.SSO, sso_provider: provider }
+  return {
+    ...attemptBegins,
+    host,
+    loginMethod: LoginModes.SSO,
+    userAccount: { ...(known ?? draftAccount({ host })), authType },
+  }
+}
+
+/** The edition and the agent data go into the selected account, and into the saved one of the same id. */
+export function confirmEdition(
+  { userAccount, savedAccounts }: LoginContext,
+  { edition, agentNumber, agentPin }: Omit<EventOf<'EDITION.CONFIRM'>, 'type'>,
+): Changes {
+  const next = { ...attemptBegins, editionsOnlyAuth: false, authInitiatedFromEditionSelect: true }
+  if (!userAccount) return next
+  const agent = mergeAgentCredentials(userAccount.agent, agentNumber, agentPin)
+  const change = <Account extends UserAccount>(account: Account): Account => ({
+    ...account,
+    edition,
+    ...(agent && { agent }),
+  })
+  return {
+    ...next,
+    userAccount: change(userAccount),
+    savedAccounts: savedAccounts.map((account) =>
+      account.id === userAccount.id ? change(account) : account,
+    ),
+  }
+}
+
+/** As if the user had confirmed the only edition that there is. */
+export function useOnlyEdition(
+  context: LoginContext,
+  { autoSelectedEdition: edition }: { autoSelectedEdition: Edition | null },
+): Changes {
+  if (edition === null) return {}
+  const changes = confirmEdition(context, { edition, agentNumber: '', agentPin: '' })
+  return { ...changes, authInitiatedFromEditionSelect: false }
+}
+
+export function selectAccount(account: UserAccount | null): Changes {
+  return {
+    userAccount: account,
+    loginMethod: account?.authType.type ?? LoginModes.PASSWORD,
+    errorMessage: '',
+  }
+}
+
+export function saveAccount({ savedAccounts, saveAccount }: LoginContext, account: UserAccount): Changes {
+  const isSaved = savedAccounts.some(({ id }) => id === account.id)
+  const others = savedAccounts.map((saved) => (saved.id === account.id ? account : saved))
+  return {
+    userAccount: account,
+    savedAccounts: isSaved || !saveAccount ? others : [...savedAccounts, account],
+  }
+}
+
+/** After the selected account, the one that was used last takes its place. */
+export function removeAccount({ savedAccounts, userAccount }: LoginContext, id: string): Changes {
+  const left = savedAccounts.filter((account) => account.id !== id)
+  return { savedAccounts: left, ...(userAccount?.id === id && selectAccount(getLastUsedAccount(left))) }
+}
+
+export function changeAgent(
+  { userAccount, savedAccounts }: LoginContext,
+  { agentNumber, agentPin }: EventOf<'ACCOUNT.UPDATE_AGENT'>,
+): Changes {
+  const agent = mergeAgentCredentials(userAccount?.agent, agentNumber, agentPin)
+  if (!userAccount || !agent) return {}
+  const account = { ...userAccount, agent }
+  return { userAccount: account, savedAccounts: updateSavedAccountWithAgent(savedAccounts, account) }
+}
+
+/** An account that signed in before keeps the server that it belongs to. */
+export function changeHost({ userAccount }: LoginContext, host: string): Changes {
+  return userAccount && !userAccount.id ? { userAccount: { ...userAccount, host } } : {}
+}
+
+export function changeAuthType(
+  { userAccount }: LoginContext,
+  type: LoginModes,
+  provider?: SsoProvider,
+): Changes {
+  const known = type === LoginModes.SSO ? userAccount?.authType.sso_provider : ''
+  const authType = { type, sso_provider: provider ?? known ?? '' }
+  return { loginMethod: type, userAccount: userAccount && { ...userAccount, authType } }
+}
+
+/** Whoever signs out is offered again only if the account is saved. */
+export function signOut({ userAccount, savedAccounts }: LoginContext): Changes {
+  const withoutPin = ({ agent, ...account }: UserAccount): UserAccount => ({
+    ...account,
+    ...(agent && { agent: { number: agent.number } }),
+  })
+  const saved = savedAccounts.map(withoutPin)
+  const account = saved.find(({ id }) => id === userAccount?.id) ?? getLastUsedAccount(saved)
+  return { ...attemptEnds, savedAccounts: saved, ...selectAccount(account) }
+}

@@ -1,0 +1,56 @@
+// What the user reads when a step of the sign-in fails.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { getCCAuthErrorDescription, getTFAErrorDescription } from '#ui/foundation/errorTexts.ts'
+import { AuthErrorType } from '#ui/session/login.wire.ts'
+
+/** The PBX's code for the token of a trusted device that it no longer takes. */
+export const TFA_TOKEN_INVALID = 198
+
+/** A step that failed in a way that we have words for. */
+export class LoginFailure extends Error {
+  readonly text: string
+
+  /** @param reason for the log */
+  constructor(reason: string, text: string) {
+    super(reason)
+    this.text = text
+  }
+}
+
+/** The PBX said no: with a code, and for some codes with a text of its own. */
+export class ProxyRefusal extends Error {
+  readonly code: number
+
+  constructor(code: number, text = '') {
+    super(text)
+    this.code = code
+  }
+}
+
+export const failureCode = (error: unknown): number | undefined =>
+  error instanceof ProxyRefusal ? error.code : undefined
+
+export function isAgentError(code: number | undefined): code is number {
+  return (
+    code === AuthErrorType.AGENT_NUMBER_INVALID ||
+    code === AuthErrorType.AGENT_PIN_INVALID ||
+    code === AuthErrorType.AGENT_CREDENTIALS_CHECK_FAILED
+  )
+}
+
+/** Never empty, so that a sign-in that was given up can be told from one that was cancelled. */
+export function describeLoginFailure(error: unknown): string {
+  if (error instanceof LoginFailure) return error.text
+  if (!(error instanceof ProxyRefusal)) return t('login.no-usable-answer')
+  const { code, message } = error
+  if (code === AuthErrorType.WRONG_EMAIL_OR_PASS) return t('login.wrong-email-or-password')
+  if (isAgentError(code)) return getCCAuthErrorDescription(code)
+  return message || t('login.refused')
+}
+
+/** Some codes of the PBX have no words of their own; the user still has to know that the code didn't do. */
+export function describeVerificationFailure(error: unknown): string {
+  const code = failureCode(error)
+  if (code === undefined) return t('login.no-usable-answer')
+  return getTFAErrorDescription(code) || t('login.code-was-refused')
+}

@@ -1,0 +1,31 @@
+// @vitest-environment happy-dom
+// What belongs to one account stays with it, whatever else is typed, picked or left open meanwhile.
+import '#ui/testing/desktopPage.ts'
+import { expect, test, vi } from 'vitest'
+import { dispatch } from '#ui/state/store.ts'
+import { nora, page } from '#ui/session/testing/connectedPage.ts'
+import { loginActor } from './loginActor.ts'
+import { forgetKeptCredentials } from './storedIdentity.ts'
+import { PROXY_TOKEN, TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+
+test('a page that signs in again sends nothing that was typed since', async () => {
+  await page.signIn()
+  await page.works()
+  page.sandbox.control.addFault({ kind: 'refuse', times: 1 })
+  page.sandbox.control.disconnect(nora.email)
+  await vi.waitFor(() => expect(loginActor.getSnapshot().context.errorMessage).toMatch(/does not answer/))
+  await dispatch('socket/storeUserEmail', 'tomasz@larkfield.test')
+  await dispatch('socket/storeUserPassword', 'larkfield')
+  forgetKeptCredentials()
+  await page.works()
+})
+
+test('the tokens go with the account that they sign in', async () => {
+  await page.signIn()
+  await page.works()
+  const id = loginActor.getSnapshot().context.userAccount?.id ?? ''
+  loginActor.send({ type: 'ACCOUNT.REMOVE_SAVED', id: 'somebody else' })
+  expect(TokenStorageService.getItem(PROXY_TOKEN)).toBeTruthy()
+  loginActor.send({ type: 'ACCOUNT.REMOVE_SAVED', id })
+  expect(TokenStorageService.getItem(PROXY_TOKEN)).toBeNull()
+})

@@ -1,0 +1,134 @@
+// What the sign-in leaves behind when the page is loaded anew, and what a new page makes of it.
+import '#ui/testing/page.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { UserAccount } from '#ui/session/identity/accounts.ts'
+import type { LoginEvent } from './loginEvents.ts'
+
+const never = () => new Promise<never>(() => undefined)
+vi.mock('#ui/login/engine/steps.ts', () => ({
+  Auth: { connectSocketAndGetNonce: never, waitForNonce: never, authenticate: never, verify2FA: never },
+  logout: () => undefined,
+  openIdentityProvider: () => undefined,
+}))
+
+/** The page is loaded: its memory is new, its storage is not. */
+async function load() {
+  vi.resetModules()
+  const { loginActor } = await import('./loginActor.ts')
+  return {
+    send: (event: LoginEvent) => loginActor.send(event),
+    state: () => loginActor.getSnapshot().value,
+    context: () => loginActor.getSnapshot().context,
+  }
+}
+
+const nora: UserAccount = {
+  id: 'pbx.test-1',
+  host: 'pbx.test',
+  email: 'nora@larkfield.test',
+  name: 'Nora',
+  extension: '101',
+  avatar: '',
+  edition: 2,
+  authType: { type: 'password', sso_provider: '' },
+  timestamp: 5,
+  agent: { number: '2001', pin: 'pin-hash' },
+}
+const proxyToken = () => localStorage.setItem('cvpws', JSON.stringify({ value: 'x', expiry: 9e15 }))
+const submit: LoginEvent = {
+  type: 'LOGIN.SUBMIT',
+  email: 'nora@larkfield.test',
+  password: 'secret-password',
+  remember: false,
+  edition: null,
+  agentNumber: '2001',
+  agentPin: 'pin-hash',
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  sessionStorage.clear()
+})
+
+test('storage holds the accounts and no secret, and neither does the most verbose log', async () => {
+  localStorage.setItem('log-verbose', 'true')
+  const page = await load()
+  page.send({ type: 'ACCOUNT.SAVE', account: nora })
+  page.send(submit)
+  page.send({ type: 'ERROR', message: 'an old error' })
+  const stored = ['login-machine', 'login-machine-account', 'login-machine-state'].map(
+    (key) => `${localStorage.getItem(key)}${sessionStorage.getItem(key)}`,
+  )
+  expect(stored.join()).toContain('2001')
+  expect(stored.join()).not.toMatch(/secret-password|pin-hash|an old error/)
+
+  const { logger } = await import('#ui/foundation/logger.ts')
+  const logged = JSON.stringify(logger.getEntries())
+  expect(logged).toContain('LOGIN.SUBMIT')
+  expect(logged).not.toMatch(/secret-password|pin-hash/)
+
+  const next = await load()
+  expect(next.context()).toMatchObject({
+    userAccount: { id: nora.id, agent: { number: '2001' } },
+    savedAccounts: [{ id: nora.id }],
+    errorMessage: '',
+  })
+})
+
+test.each([
+  ['nothing to sign in with', 'idle', () => undefined],
+  ['a proxy token', 'connectingSocket', proxyToken],
+  ['a single sign-on token', 'connectingSocket', () => localStorage.setItem('sso-token', 'x')],
+  // It only spares the second factor.
+  ['the token of a trusted device', 'idle', () => localStorage.setItem('auth-token', 'x')],
+])('a sign-in that a reload interrupts, with %s, is then in %s', async (_, state, store) => {
+  const page = await load()
+  page.send(submit)
+  expect(page.state()).toBe('connectingSocket')
+  store()
+  expect((await load()).state()).toBe(state)
+})
+
+test('who comes back from an identity provider is not signed in by an older token', async () => {
+  const page = await load()
+  proxyToken()
+  page.send({ type: 'EDITION.CHANGE', url: 'https://pbx.test/auth/google' })
+  expect(page.state()).toBe('changingEditionSSO')
+  expect((await load()).state()).toBe('idle')
+})
+
+test('a new tab takes over the session, a tab that signed out does not', async () => {
+  const first = await load()
+  first.send({ type: 'ACCOUNT.SAVE', account: nora })
+  proxyToken()
+  first.send({ type: 'LOGOUT' })
+  expect((await load()).state()).toBe('idle')
+  sessionStorage.clear()
+  expect((await load()).state()).toBe('loggedIn')
+  localStorage.removeItem('cvpws')
+  expect((await load()).state()).toBe('idle')
+})
+
+test('a record of another version is dropped, one that is no record is left', async () => {
+  localStorage.setItem('login-machine', '{"version":0,"snapshot":{"context":{}}}')
+  expect((await load()).context().savedAccounts).toEqual([])
+  expect(localStorage.getItem('login-machine')).toBeNull()
+  localStorage.setItem('login-machine', 'x')
+  expect((await load()).state()).toBe('idle')
+  expect(localStorage.getItem('login-machine')).toBe('x')
+})
+
+test('accounts of earlier versions move over once, without their passwords', async () => {
+  const old = { ...nora, password: 'old-password' }
+  localStorage.setItem('savedAccounts', JSON.stringify([{ id: 'broken' }]))
+  await load()
+  expect(localStorage.getItem('savedAccounts')).not.toBeNull()
+
+  localStorage.setItem('savedAccounts', JSON.stringify([old, { id: 'broken' }]))
+  localStorage.setItem('selected-account', JSON.stringify(old))
+  const page = await load()
+  expect(page.context()).toMatchObject({ savedAccounts: [{ id: nora.id }], userAccount: { id: nora.id } })
+  expect(localStorage.getItem('savedAccounts')).toBeNull()
+  expect(localStorage.getItem('selected-account')).toBeNull()
+  expect(localStorage.getItem('login-machine')).not.toContain('old-password')
+})

@@ -1,0 +1,138 @@
+// Where each answer of the PBX leads, and whose account is selected afterwards.
+import '#ui/testing/page.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createActor, waitFor } from 'xstate'
+import { draftAccount, type UserAccount } from '#ui/session/identity/accounts.ts'
+import type { AuthenticationInput, AuthenticationOutcome } from './auth.ts'
+import type { LoginEvent, LoginState } from './loginEvents.ts'
+import { ProxyRefusal } from './failures.ts'
+import { loginMachine } from './loginMachine.ts'
+
+const answer = vi.hoisted(() => vi.fn<(input: AuthenticationInput) => Promise<AuthenticationOutcome>>())
+const verify = vi.hoisted(() => vi.fn<() => Promise<void>>())
+vi.mock('#ui/login/engine/steps.ts', () => ({
+  Auth: {
+    connectSocketAndGetNonce: () => Promise.resolve(),
+    waitForNonce: () => Promise.resolve(),
+    authenticate: (
+      resolve: (outcome: AuthenticationOutcome) => void,
+      reject: (reason: unknown) => void,
+      input: AuthenticationInput,
+    ) => void answer(input).then(resolve, reject),
+    verify2FA: verify,
+  },
+  navigateToFirstTimeLogin: () => undefined,
+  logout: () => undefined,
+}))
+
+const signedIn: AuthenticationOutcome = {
+  editionsOnlyRequest: false,
+  tfaRequired: false,
+  autoSelectedEdition: null,
+}
+const submit: LoginEvent = {
+  type: 'LOGIN.SUBMIT',
+  email: 'nora@larkfield.test',
+  password: 'x',
+  remember: false,
+  edition: null,
+  agentNumber: '',
+  agentPin: '',
+}
+const account = (id: string, known: Partial<UserAccount> = {}) =>
+  draftAccount({ id, email: `${id}@larkfield.test`, edition: 1, ...known })
+
+let actor: ReturnType<typeof createActor<typeof loginMachine>>
+beforeEach(() => {
+  answer.mockReset()
+  actor = createActor(loginMachine).start()
+})
+const reach = (state: LoginState) => waitFor(actor, (snapshot) => snapshot.matches(state), { timeout: 500 })
+
+test.each<[string, unknown, LoginState, string]>([
+  [
+    'a wrong password',
+    new ProxyRefusal(110, 'Wrong.'),
+    'idle',
+    'The e-mail address or the password is wrong.',
+  ],
+  ['a refusal with words', new ProxyRefusal(999, 'Closed today.'), 'idle', 'Closed today.'],
+  ['no answer', new Error('timeout'), 'idle', 'The server gave no usable answer. Try again.'],
+  ['a first password', new ProxyRefusal(104), 'firstTimeLogin', ''],
+  ['a wrong PIN', new ProxyRefusal(176), 'idle', 'The agent PIN is wrong.'],
+])('%s', async (_, reason, state, errorMessage) => {
+  answer.mockRejectedValueOnce(reason)
+  actor.send(submit)
+  await reach('authenticating')
+  expect((await reach(state)).context.errorMessage).toBe(errorMessage)
+})
+
+test('a choice of edition is confirmed with the agent data, and corrected where these are wrong', async () => {
+  answer.mockResolvedValueOnce({ ...signedIn, editionsOnlyRequest: true })
+  actor.send(submit)
+  await reach('selectingEdition')
+  answer.mockRejectedValueOnce(new ProxyRefusal(175))
+  actor.send({ type: 'EDITION.CONFIRM', edition: 2, agentNumber: '1', agentPin: 'h' })
+  await reach('authenticating')
+  const { context } = await reach('selectingEdition')
+  expect(context.errorMessage).toBe('This agent number is not valid.')
+  expect(context.userAccount).toMatchObject({ edition: 2, agent: { number: '1', pin: 'h' } })
+  answer.mockResolvedValueOnce(signedIn)
+  actor.send({ type: 'EDITION.CONFIRM', edition: 2, agentNumber: '2', agentPin: '' })
+  await reach('loggedIn')
+  expect(answer).toHaveBeenLastCalledWith({ newPassword: '', editionsOnlyRequest: false, host: '' })
+})
+
+test('where there is only one edition nobody is asked', async () => {
+  answer.mockResolvedValueOnce({ ...signedIn, editionsOnlyRequest: true, autoSelectedEdition: 1 })
+  answer.mockResolvedValueOnce(signedIn)
+  actor.send(submit)
+  expect((await reach('loggedIn')).context.userAccount?.edition).toBe(1)
+})
+
+test('a wrong code can be given again', async () => {
+  answer.mockResolvedValueOnce({ ...signedIn, tfaRequired: true })
+  actor.send(submit)
+  await reach('awaiting2FA')
+  verify.mockRejectedValueOnce(new ProxyRefusal(184))
+  actor.send({ type: '2FA.SUBMIT', otp: '1', remember: false })
+  await reach('verifying2FA')
+  expect((await reach('awaiting2FA')).context.errorMessage).toMatch(/code/)
+  verify.mockResolvedValueOnce()
+  actor.send({ type: '2FA.SUBMIT', otp: '2', remember: false })
+  await reach('loggedIn')
+})
+
+test('another account leaves the selected one as it is, until the user goes back to it', async () => {
+  actor.send({ type: 'ACCOUNT.SAVE', account: account('nora', { edition: 2 }) })
+  actor.send({ type: 'ACCOUNT.LOG_IN_WITH_ANOTHER' })
+  answer.mockRejectedValueOnce(new ProxyRefusal(110))
+  actor.send({ ...submit, email: 'priya@larkfield.test' })
+  await reach('authenticating')
+  const { context } = await reach('idle')
+  expect(context.userAccount).toMatchObject({ id: '', email: 'priya@larkfield.test', edition: null })
+  actor.send({ type: 'ACCOUNT.LOG_IN_WITH_ANOTHER.CANCEL' })
+  expect(actor.getSnapshot().context.userAccount?.id).toBe('nora')
+})
+
+test('who signs out is offered again only if the account is saved', () => {
+  actor.send({ type: 'ACCOUNT.SAVE', account: account('nora', { agent: { number: '1', pin: 'h' } }) })
+  actor.send({ type: 'ACCOUNT.TOGGLE_SAVE' })
+  actor.send({ type: 'ACCOUNT.SAVE', account: account('priya') })
+  expect(actor.getSnapshot().context.userAccount?.id).toBe('priya')
+  actor.send({ type: 'LOGOUT' })
+  const { userAccount, savedAccounts } = actor.getSnapshot().context
+  expect(userAccount).toMatchObject({ id: 'nora', agent: { number: '1' } })
+  expect(JSON.stringify(savedAccounts)).not.toContain('"pin"')
+  actor.send({ type: 'ACCOUNT.REMOVE_SAVED', id: 'nora' })
+  expect(actor.getSnapshot().context).toMatchObject({ userAccount: null, savedAccounts: [] })
+})
+
+test('a lost session goes back to the form with its reason', () => {
+  actor.send({ type: 'ERROR', message: 'The connection was lost.' })
+  actor.send({ type: 'RESET' })
+  expect(actor.getSnapshot()).toMatchObject({
+    value: 'idle',
+    context: { errorMessage: 'The connection was lost.' },
+  })
+})

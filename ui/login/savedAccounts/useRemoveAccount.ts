@@ -1,0 +1,30 @@
+// Asks, and then forgets a saved account with everything that this computer keeps for it.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { dispatch } from '#ui/state/store.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+
+export function useRemoveAccount() {
+  const { confirm } = useConfirmDialog()
+
+  return async (id: string): Promise<void> => {
+    const isConfirmed = await confirm({
+      title: t('accounts.remove-this-saved-account'),
+      description: [
+        t('chat.leave-delete-group-modal-message2'),
+        t('accounts.if-remove-account-data-will-be-deleted'),
+      ],
+      confirmLabel: t('common.remove'),
+      confirmVariant: 'danger',
+    })
+    if (!isConfirmed) return
+    if (loginActor.getSnapshot().context.userAccount?.id === id) {
+      // The empty form would begin with them.
+      await dispatch('socket/storeUserEmail', '')
+      await dispatch('socket/storeUserPassword', '')
+    }
+    loginActor.send({ type: 'ACCOUNT.REMOVE_SAVED', id })
+    await desktopAPI?.deleteAccountData(id)
+  }
+}

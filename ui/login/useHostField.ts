@@ -1,0 +1,61 @@
+// The server in the sign-in form: how the field is filled, cleaned while somebody types, and remembered.
+import { useDebounceFn } from '@vueuse/core'
+import { computed, ref } from 'vue'
+import { isDesktop } from '#ui/foundation/desktop.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import type { UserAccount } from '#ui/session/identity/accounts.ts'
+import { getDefaultHostname, parseHostInput } from '#ui/foundation/hosts.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
+import { useSsoAvailability } from '#ui/login/useSsoAvailability.ts'
+
+const QUIET_PERIOD = 500
+
+export function useHostField() {
+  const text = ref('')
+  const { ssoEnabled, checkIfSsoIsAvailable } = useSsoAvailability()
+
+  /** The session's server follows the field. An emptied field keeps what was remembered. */
+  async function saveCustomHost(): Promise<void> {
+    if (!isDesktop) return
+    const typed = text.value
+    await dispatch('socket/storeCustomHost', typed)
+    if (!typed || typed === SettingsStorageService.getCustomHost()) return
+    loginActor.send({ type: 'ACCOUNT.UPDATE_HOST', host: typed })
+    SettingsStorageService.setCustomHost(typed)
+  }
+
+  async function useHost(): Promise<void> {
+    await saveCustomHost()
+    await checkIfSsoIsAvailable(text.value)
+  }
+  const useHostSoon = useDebounceFn(useHost, QUIET_PERIOD)
+
+  /** Fills the field by code, which needs no quiet period. */
+  function fill(account: UserAccount | null, isAnotherAccount: boolean): void {
+    text.value = isAnotherAccount ? '' : parseHostInput(hostOf(account))
+    void useHost()
+  }
+
+  function hostOf(account: UserAccount | null): string {
+    if (account?.host) return account.host
+    const { customHost } = store.state.socket
+    const hasSavedAccounts = loginActor.getSnapshot().context.savedAccounts.length > 0
+    const stored = hasSavedAccounts ? SettingsStorageService.getCustomHost() : ''
+    return customHost || stored || getDefaultHostname()
+  }
+
+  /** What somebody types: pasted addresses become bare hosts. */
+  const host = computed({
+    get: () => text.value,
+    set(typed) {
+      const cleaned = parseHostInput(typed)
+      if (cleaned === text.value) return
+      text.value = cleaned
+      ssoEnabled.value = false
+      void useHostSoon()
+    },
+  })
+
+  return { host, ssoEnabled, checkIfSsoIsAvailable, saveCustomHost, fill }
+}

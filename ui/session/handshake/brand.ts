@@ -1,0 +1,51 @@
+// Puts the brand of the signed-in user's PBX on the page.
+import { BrandEdition, Branding, findLogo } from '#ui/foundation/branding.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import type { SoftBrand } from '#ui/state/root/rootState.ts'
+import { dispatch } from '#ui/state/store.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { currentLink } from '#ui/session/link/link.ts'
+import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
+
+type Customer = Pick<LoginReplyRecord, 'license' | 'tenant_code'>
+
+/** Whose soft brand names the product now, and what it was called before. */
+let renamed: { by: string; before: string } | null = null
+
+export async function applyBrand(customer: Customer): Promise<void> {
+  if (Branding.APP_EDITION === BrandEdition.TROVANIC) await applySoftBrand(customer)
+  document.title = Branding.APP_NAME
+  // A page without an icon of its own would show the last brand's.
+  const icon = document.querySelector<HTMLLinkElement>('link[rel=icon]')
+  if (icon) icon.href = findLogo(Branding.APP_EDITION) ?? 'data:,'
+}
+
+async function applySoftBrand({ license = '', tenant_code = '' }: Customer): Promise<void> {
+  const link = currentLink()
+  const host = (await desktopAPI?.getCustomQelmServerHost()) ?? ''
+  const softBrand = await getSoftBrand(license, tenant_code, host)
+  // Meanwhile somebody else may have signed in.
+  if (link !== currentLink()) return
+  const by = `${license} ${tenant_code}`
+  if (renamed && renamed.by !== by) {
+    Branding.APP_NAME = renamed.before
+    renamed = null
+  }
+  const name = softBrand?.appName || softBrand?.companyName
+  if (name) {
+    renamed ??= { by, before: Branding.APP_NAME }
+    Branding.APP_NAME = name
+  }
+  await dispatch('setSoftBrand', softBrand)
+}
+
+/** What the reseller or tenant calls the product; null when there is nothing or it can't be had. */
+async function getSoftBrand(
+  license: string,
+  tenantCode: string,
+  customQelmServerUrl: string,
+): Promise<SoftBrand | null> {
+  const source = license ? engine('branding') : undefined
+  const record = await source?.download(license, tenantCode, { host: customQelmServerUrl })
+  return source && record?.enabled ? source.constructFromJSONObject(record.softbrand ?? {}) : null
+}

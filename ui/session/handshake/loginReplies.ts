@@ -1,0 +1,132 @@
+// The proxy's answers to the steps of a login, up to where the user is signed in or has something to choose or type.
+import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import { isValidHex } from '#ui/foundation/authCrypto.ts'
+import { endSession } from '#ui/session/end/sessionEnd.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { currentLink, disconnect } from '#ui/session/link/link.ts'
+import { AuthErrorType, type LoginReplyRecord } from '#ui/session/login.wire.ts'
+import { isContactCentreEdition } from '#ui/session/records/edition.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { session } from '#ui/state/session/session.ts'
+import { setInitVectorAndSecretKey } from '#ui/session/handshake/encryptedLogin.ts'
+import { applyAuthResponse } from '#ui/session/handshake/signInCompletion.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
+
+type Reply = Record<string, unknown>
+
+/** An answer that comes twice, or after another one, must neither start the session again nor end it. */
+const isSignedIn = () => store.state.socket.socketState === SocketState.AUTHORIZED
+
+const currentStep = () => engine('login')?.getSnapshot().value
+
+export async function takeNonce({ nonce }: Reply): Promise<void> {
+  if (isSignedIn()) return
+  if (!isValidHex(nonce)) {
+    failLogin()
+    return
+  }
+  const link = currentLink()
+  await setInitVectorAndSecretKey(nonce)
+  if (link === currentLink()) emitter.emit('LOGIN_STATE.NONCE_FETCHED', nonce)
+}
+
+/** Takes the reply to any login request. */
+export async function takeLoginReply(reply: Reply): Promise<void> {
+  if (isSignedIn()) return
+  if (reply.error_code === undefined) {
+    await handleAuthResponse(reply)
+    return
+  }
+  const code = Number(reply.error_code)
+  const message = typeof reply.error_message === 'string' ? reply.error_message : ''
+  // A code that goes with a remembered device is checked by a login, not by a request of its own.
+  if (currentStep() === 'verifying2FA') emitter.emit('verification-error', code)
+  else emitter.emit(reply.action === 'sso_auth' ? 'sso-auth-err' : 'auth-err', code, message)
+}
+
+/** Takes the reply to the check of a second factor. */
+export async function takeOtpReply({ error_code, auth_token }: Reply): Promise<void> {
+  if (error_code !== undefined) {
+    emitter.emit('verification-error', Number(error_code))
+    return
+  }
+  const kept = store.state.authResponse
+  if (!kept || isSignedIn()) return
+  emitter.emit('LOGIN_STATE.2FA_VERIFIED')
+  await applyAuthResponse(typeof auth_token === 'string' ? { ...kept, auth_token } : kept)
+}
+
+async function handleAuthResponse(reply: Reply): Promise<void> {
+  logger.cvproxy.info('[CONN] AUTH_SUCCESS')
+  emitter.emit('clear-auth-err')
+  if (typeof reply.editions === 'string') {
+    handleEditionsOnlyAuthResponse(reply.editions)
+    return
+  }
+  const link = currentLink()
+  const text = isValidHex(reply.webauth) ? await session.authCryptoService?.decrypt(reply.webauth) : null
+  const record = parseRecord(text ?? '')
+  // The user may have cancelled while the answer was being deciphered.
+  if (link !== currentLink() || isSignedIn()) return
+  if (!isLoginReplyRecord(record)) {
+    failLogin()
+    return
+  }
+  emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { ...record, editionsOnly: false })
+  void dispatch('setAppSessionId', record.varnok_sessionID)
+  if (!record.tfa_required) {
+    await applyAuthResponse(record)
+    return
+  }
+  commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
+  void dispatch('setAuthResponse', record)
+}
+
+/** The proxy tells which editions the user may choose from, as numbers with commas between them. */
+function handleEditionsOnlyAuthResponse(editions: string): void {
+  if (!editions) {
+    // Whoever waits for the login hears it, too.
+    emitter.emit('auth-err', AuthErrorType.EDITION_NOT_ALLOWED, '')
+    disconnect()
+    return
+  }
+  void dispatch('setAllowedEditions', editions)
+  const allowed = store.getters.allowedEditions
+  const { userAccount, editionsOnlyAuth: isChanging } = engine('login')?.getSnapshot().context ?? {}
+  const first = Number(editions.split(',')[0])
+  const only = allowed.length === 1 ? allowed[0] : undefined
+
+  if (isChanging && only && first === userAccount?.edition) {
+    const message = t('login.you-dont-have-access-to-other-editions')
+    emitter.emit('auth-err', AuthErrorType.NO_ACCESS_TO_OTHER_EDITIONS, message)
+    return
+  }
+  commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
+  // Agents give their number there, so they see the choice although they have none.
+  const isChosen = only !== undefined && !isContactCentreEdition(only)
+  const chosen = isChosen ? { autoSelectedEdition: first } : {}
+  emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { editions, editionsOnly: true, ...chosen })
+  // With the address that leads on after the sign-in.
+  void openRoute({ name: RouteNames.LOGIN_CHOOSE_EDITION, query: currentRoute()?.query ?? {} })
+}
+
+/** A login must never just hang: whoever waits for it hears that it has failed. */
+export function failLogin(): void {
+  logger.cvproxy.error('[CONN] The login reply is not readable')
+  const message = t('login.no-usable-answer')
+  emitter.emit('auth-err', AuthErrorType.UNREADABLE_REPLY, message)
+  const step = currentStep()
+  // Only these steps hear of it. At any other, a second factor for one, the sign-in begins anew: without the link
+  // nothing that the user types there gets an answer.
+  if (step === 'waitingForNonce' || step === 'authenticating') disconnect()
+  else endSession(message)
+}
+
+function isLoginReplyRecord(value: unknown): value is LoginReplyRecord {
+  return hasTexts(value, 'varnok_sessionID', 'extension', 'secret', 'chat_user_id', 'email')
+}

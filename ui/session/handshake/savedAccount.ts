@@ -1,0 +1,57 @@
+// The account of the signed-in user among those that the sign-in form offers again.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { store } from '#ui/state/store.ts'
+import type { ExtensionsReply } from '#ui/session/directory.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
+import { LoginModes } from '#ui/session/identity/accounts.ts'
+import { Edition } from '#ui/session/records/edition.ts'
+import { session } from '#ui/state/session/session.ts'
+
+const accountId = () => store.state.socket.serverIp + session.currentUserId
+
+/** The secrets are the host's to keep, and only if the user wants that. */
+export function saveAccount({ email, extension }: LoginReplyRecord): void {
+  const login = engine('login')
+  if (!login) return
+  const { userAccount: selected, loginMethod, saveAccount: mayKeep } = login.getSnapshot().context
+  // A single sign-on may end with somebody else than the selected account.
+  const isSelected = !selected?.email || selected.email.toLowerCase() === email.toLowerCase()
+  const userAccount = isSelected ? selected : null
+  const contactCentre = engine('contactCentre')
+  const id = accountId()
+
+  const password = store.getters['socket/getDecodedUserPassword']
+  const pin = contactCentre?.agentPin ?? ''
+  if (mayKeep && (password || pin)) void desktopAPI?.setAccountData(id, password, pin)
+
+  const number = contactCentre?.agentNumber
+  const agent = userAccount?.agent ?? (number ? { number } : undefined)
+  const sso_provider = userAccount?.authType.sso_provider ?? ''
+  login.send({
+    type: 'ACCOUNT.SAVE',
+    account: {
+      name: '',
+      avatar: '',
+      ...userAccount,
+      id,
+      host: store.state.socket.serverIp,
+      email,
+      extension,
+      edition: store.state.edition ?? Edition.BUSINESS,
+      authType: { type: loginMethod, sso_provider: loginMethod === LoginModes.SSO ? sso_provider : '' },
+      timestamp: Date.now(),
+      ...(agent && { agent: { ...agent } }),
+    },
+  })
+}
+
+/** Takes over the name and the picture that the directory shows. */
+export function updateSavedAccountData({ extensions }: Pick<ExtensionsReply, 'extensions'>): void {
+  const login = engine('login')
+  const user = extensions.find(({ user_id }) => user_id === session.currentUserId)
+  const account = login?.getSnapshot().context.savedAccounts.find(({ id }) => id === accountId())
+  if (!login || !user || !account) return
+  const { name, avatar } = user
+  login.send({ type: 'ACCOUNT.SAVE', account: { ...account, name, avatar } })
+}

@@ -1,0 +1,124 @@
+// Turns an accepted login into a working session: tokens, user, database, brand, engines, and the first requests.
+import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { removeCustomBrandingStyle } from '#ui/state/root/configuration.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import { endSession } from '#ui/session/end/sessionEnd.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { startKeepAlive } from '#ui/session/link/keepAlive.ts'
+import { currentLink, send } from '#ui/session/link/link.ts'
+import { claimWebSession } from '#ui/session/link/webSession.ts'
+import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
+import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'
+import { PROXY_TOKEN, TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { sendInitRequest } from '#ui/session/requests/pbxData.ts'
+import { session } from '#ui/state/session/session.ts'
+import { applyBrand } from '#ui/session/handshake/brand.ts'
+import { connectAndLoginToOmni } from '#ui/session/handshake/omni.ts'
+import { saveAccount } from '#ui/session/handshake/savedAccount.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
+import { runAll } from '#ui/session/steps.ts'
+
+export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> {
+  const link = currentLink()
+  // What can't be kept, in a full page storage for one, keeps nobody out.
+  runAll([
+    () => claimWebSession(reply.varnok_sessionID),
+    () => reply.auth_token && TokenStorageService.setAuthToken(reply.auth_token),
+    () => showNotice(reply),
+    () => setAuthCookies(reply),
+    clearDontReconnect,
+    () => storeAuthInfo(reply),
+    () => saveAccount(reply),
+  ])
+  session.callHistory = engine('callHistory')?.create({ send }) ?? null
+
+  // Screens may ask for the database from here on, so its opening must not wait for anything.
+  const opening = engine('chatDatabase')?.initDatabase(`${session.currentUserId}.db`)
+  const branding = applyBrand(reply).catch((error: unknown) =>
+    logger.app.warn('The brand of the PBX does not show', { error: String(error) }),
+  )
+  try {
+    await Promise.all([opening, branding])
+  } catch (error) {
+    if (link === currentLink()) giveUp(error)
+    return
+  }
+  // The link may have ended meanwhile, and the session with it.
+  if (link !== currentLink()) return
+
+  if (!reply.corvane_branding_enabled) removeCustomBrandingStyle()
+  // An engine that fails to start takes nothing else with it.
+  runAll([
+    () => engine('softphone')?.initializeEventListeners(),
+    listenToHeadset,
+    sendInitRequest,
+    () => engine('notifications')?.requestPermission(),
+    () => engine('usageReport')?.sendReport(session.currentUserId),
+    connectAndLoginToOmni,
+  ])
+  await dispatch('setAuthResponse', null)
+}
+
+/** The last session's end has closed the subscription. */
+function listenToHeadset(): unknown {
+  const headset = engine('headset')
+  const isListening = headset?.headsetEventSubscription?.closed === false
+  return isListening ? undefined : headset?.initHeadsetEventListeners()
+}
+
+/** The PBX has something to tell the user. */
+function showNotice({ display_message_code, display_message_text }: LoginReplyRecord): void {
+  if (!display_message_code) return
+  const text = display_message_text === undefined ? {} : { display_message_text }
+  void dispatch('saveNotifications', [{ display_message_code, ...text }])
+}
+
+/** For signing in again without a question. */
+function setAuthCookies({ token, omni_token }: LoginReplyRecord): void {
+  TokenStorageService.setItem(PROXY_TOKEN, token)
+  TokenStorageService.setOmniToken(omni_token ?? '')
+}
+
+/** Trying again by itself would fail again, so the next sign-in is the user's. */
+function giveUp(error: unknown): void {
+  logger.database.error('Signed out: there is no session without the database', { error: String(error) })
+  setDontReconnect()
+  endSession(t('login.database-does-not-open'))
+}
+
+function storeAuthInfo(reply: LoginReplyRecord): void {
+  if (reply.token) void dispatch('socket/storeUserToken', reply.token)
+  if (reply.api_token) void dispatch('socket/storeApiToken', reply.api_token)
+  // Whoever hears of the new state may ask who the user is.
+  session.currentUserExt = reply.extension
+  session.currentUserSecret = reply.secret
+  session.currentUserId = reply.chat_user_id
+  commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
+  startKeepAlive(endSession)
+  void dispatch('setCorvaneInfo', reply)
+  desktopAPI?.closeAbout()
+  void dispatch('checkForCustomBrandingStyle', reply.tenant_code)
+  if (reply.tenant_code) void dispatch('socket/setTenantCode', reply.tenant_code)
+  setAgent(reply.agent_pin ?? '')
+}
+
+/** Only accounts of the contact centre have an agent. */
+function setAgent(pin: string): void {
+  const isAgent = store.getters.isContactCenterEdition
+  const number = engine('login')?.getSnapshot().context.userAccount?.agent?.number ?? ''
+  localStorage.setItem('agent-number', isAgent ? number : '')
+  engine('contactCentre')?.setAgentNumber(isAgent ? number : '')
+  engine('contactCentre')?.setAgentPin(isAgent ? pin : '')
+}
+
+/** Links of the scheme "web+varnok" open the page for click-to-dial. */
+export function registerProtocolHandlerForWeb(): void {
+  if (isDesktop || !('registerProtocolHandler' in navigator)) return
+  try {
+    navigator.registerProtocolHandler('web+varnok', `${location.origin}/click-to-dial.html?fwdnum=%s`)
+  } catch (error) {
+    logger.cvproxy.error('Failed to register protocol handler', { error: String(error) })
+  }
+}

@@ -1,0 +1,105 @@
+// Who this installation is to a PBX, and the proofs that it holds a token without sending the token itself.
+import { v1 as timeBasedUuid } from 'uuid'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { store } from '#ui/state/store.ts'
+import { bytesToHex, sha256Hex } from '#ui/foundation/authCrypto.ts'
+import type { SsoProvider } from '#ui/session/identity/accounts.ts'
+import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+
+const TOKEN_VALIDITY_MINUTES = 65
+
+/** Stands for a token until `timestamp`, in seconds. */
+export interface TokenProof {
+  token: string
+  timestamp: number
+}
+
+const currentHost = () => store.state.socket.serverIp
+
+export const getSecondsSinceEpoch = (): number => Math.floor(Date.now() / 1000)
+
+export function getDeviceIdentifier(): string {
+  const stored = SettingsStorageService.getDeviceIdentifier()
+  if (stored) return stored
+  const identifier = timeBasedUuid()
+  SettingsStorageService.setDeviceIdentifier(identifier)
+  return identifier
+}
+
+/** Those that are being made, by server: who asks meanwhile gets the same. */
+const making = new Map<string, Promise<string>>()
+
+/** This installation's one identity towards a server; only its first making looks at `additionalInfo`. */
+export async function getOrGenerateDeviceUid(
+  additionalInfo: string | number,
+  host: string = currentHost(),
+): Promise<string> {
+  if (!host) return ''
+  const stored = SettingsStorageService.getUserDeviceUid(host)
+  if (stored) return stored
+  const made = making.get(host) ?? sha256Hex(`${getDeviceIdentifier()}.${additionalInfo}.${host}`)
+  making.set(host, made)
+  SettingsStorageService.setUserDeviceUid(await made, host)
+  making.delete(host)
+  return made
+}
+
+export const getOrGenerateDeviceUidForTFA = (): Promise<string> =>
+  getOrGenerateDeviceUid(store.getters['socket/getDecodedUserEmail'])
+
+export const getOrGenerateDeviceUidForSSOLogin = (host?: string): Promise<string> =>
+  getOrGenerateDeviceUid(Date.now(), host || currentHost())
+
+/** Derives nothing: the UID is empty where none was made yet. */
+export const getDeviceInfo = (): { deviceUid: string; deviceName: string } => ({
+  deviceUid: SettingsStorageService.getUserDeviceUid(currentHost()) ?? '',
+  deviceName: navigator.userAgent,
+})
+
+export async function encryptAuthToken(token: string): Promise<TokenProof> {
+  const timestamp = getSecondsSinceEpoch() + TOKEN_VALIDITY_MINUTES * 60
+  const bytes = new TextEncoder()
+  const algorithm = { name: 'HMAC', hash: 'SHA-256' }
+  // An empty key is refused by the browser's import; the same digest comes from a block of zeros.
+  const keyBytes = token ? bytes.encode(token) : new Uint8Array(64)
+  const key = await crypto.subtle.importKey('raw', keyBytes, algorithm, false, ['sign'])
+  const digest = await crypto.subtle.sign('HMAC', key, bytes.encode(`${token}.${timestamp}`))
+  return { token: bytesToHex(new Uint8Array(digest)), timestamp }
+}
+
+async function getTokenHash(userToken: string): Promise<string> {
+  const deviceUid = await getOrGenerateDeviceUidForSSOLogin()
+  const { token, timestamp } = await encryptAuthToken(userToken)
+  return btoa(`${deviceUid}.${timestamp}.${token}`)
+}
+
+/** For services that take the API token of the signed-in user. */
+export const getApiTokenHash = (): Promise<string> => getTokenHash(store.getters['socket/getDecodedApiToken'])
+
+export const getSSOApiTokenHash = (ssoToken: string): Promise<string> => getTokenHash(ssoToken)
+
+/** What opens the self-care portal without another second factor; empty where none was asked for. */
+export async function getVarnokSessionDataCookie(): Promise<string> {
+  const authToken = TokenStorageService.getAuthToken()
+  if (!authToken) return ''
+  const device_uid = await getOrGenerateDeviceUidForSSOLogin()
+  const { token, timestamp } = await encryptAuthToken(authToken)
+  return btoa(JSON.stringify({ device_uid, timestamp, token }))
+}
+
+/** An agent PIN as it is sent and remembered; empty for no PIN. */
+export const hashAgentPIN = async (pin: unknown): Promise<string> =>
+  typeof pin === 'string' && pin ? sha256Hex(pin) : ''
+
+/** The provider's name for requests. */
+export function serializeSsoProvider(provider: SsoProvider | null | undefined): string {
+  const name = typeof provider === 'string' ? provider : (provider?.provider ?? '')
+  return name === 'azuread' ? 'azureadv2' : name
+}
+
+/** Where a single sign-on starts. */
+export async function generateSsoUrl(host: string, provider: string): Promise<string> {
+  const deviceUid = await getOrGenerateDeviceUidForSSOLogin()
+  return buildWebUrl(host, `/auth/${encodeURIComponent(provider)}?device_uid=${deviceUid}`)
+}

@@ -1,0 +1,74 @@
+// How long tokens are kept, and what stands for them towards a PBX.
+import '#ui/testing/page.ts'
+import { createHash, createHmac } from 'node:crypto'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { commit } from '#ui/state/store.ts'
+import {
+  encryptAuthToken,
+  generateSsoUrl,
+  getDeviceIdentifier,
+  getOrGenerateDeviceUid,
+  getVarnokSessionDataCookie,
+  serializeSsoProvider,
+} from './deviceIdentity.ts'
+import { TokenStorageService } from './tokenStorageService.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_999, toFake: ['Date'] })
+  commit('socket/SET_SERVER_IP', 'pbx.larkfield.test')
+})
+afterEach(() => {
+  localStorage.clear()
+  vi.useRealTimers()
+})
+
+test('an item lasts one day to the millisecond, and an empty value leaves it alone', () => {
+  TokenStorageService.setItem('cvpws', 'tökén')
+  TokenStorageService.setItem('cvpws', '')
+  vi.setSystemTime(1_000_999 + 86_400_000)
+  expect(TokenStorageService.getProxyToken()).toBe('tökén')
+  vi.setSystemTime(1_000_999 + 86_400_001)
+  expect(TokenStorageService.getProxyToken()).toBeNull()
+  expect(localStorage.getItem('cvpws')).toBeNull()
+})
+
+test.each([
+  ['{"value":"old","expiry":9999999}', 'old'],
+  ['not an item', null],
+  [btoa('neither'), null],
+])('the stored text %j is read as %j', (text, value) => {
+  localStorage.setItem('cvpws', text)
+  expect(TokenStorageService.getItem('cvpws')).toBe(value)
+})
+
+test('an installation is one device to each server', async () => {
+  const [first, second] = await Promise.all([
+    getOrGenerateDeviceUid('nora@larkfield.test'),
+    getOrGenerateDeviceUid(7),
+  ])
+  const seed = `${getDeviceIdentifier()}.nora@larkfield.test.pbx.larkfield.test`
+  expect(first).toBe(createHash('sha256').update(seed).digest('hex'))
+  expect(second).toBe(first)
+  expect(await getOrGenerateDeviceUid('', 'other.test')).not.toBe(first)
+  commit('socket/SET_SERVER_IP', '')
+  expect(await getOrGenerateDeviceUid('')).toBe('')
+})
+
+test('a token is proved without being sent', async () => {
+  const timestamp = 1000 + 3900
+  const token = createHmac('sha256', 'secret').update(`secret.${timestamp}`).digest('hex')
+  expect(await encryptAuthToken('secret')).toEqual({ token, timestamp })
+
+  expect(await getVarnokSessionDataCookie()).toBe('')
+  TokenStorageService.setAuthToken('secret')
+  const device_uid = await getOrGenerateDeviceUid('')
+  expect(atob(await getVarnokSessionDataCookie())).toBe(JSON.stringify({ device_uid, timestamp, token }))
+})
+
+test('a sign-on starts at the provider, under the name that the PBX knows', async () => {
+  expect(serializeSsoProvider('azuread')).toBe('azureadv2')
+  expect(serializeSsoProvider({ provider: 'larkfield', label: 'Larkfield ID', icon: '' })).toBe('larkfield')
+  const url = new URL(await generateSsoUrl('sso.test', 'google'))
+  expect(url.origin + url.pathname).toBe('https://sso.test/auth/google')
+  expect(url.searchParams.get('device_uid')).toMatch(/^[0-9a-f]{64}$/)
+})

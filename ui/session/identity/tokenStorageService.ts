@@ -1,0 +1,121 @@
+// The tokens that outlive a run of the page, each under its one key.
+import { openSealedStorage, sealedStorage } from '#ui/session/identity/sealedStorage.ts'
+
+const TokenType = { ACCESS: 'access-token', REFRESH: 'refresh-token' } as const
+
+const AUTH_TOKEN = 'auth-token'
+const SSO_TOKEN = 'sso-token'
+const OMNI_TOKEN = 'omni-token'
+
+/** The client proxy's token for signing in again, kept with `setItem`. */
+export const PROXY_TOKEN = 'cvpws'
+
+const isSecret = (key: string) =>
+  [AUTH_TOKEN, SSO_TOKEN, OMNI_TOKEN, PROXY_TOKEN].includes(key) ||
+  // Each user has one of a kind.
+  Object.values(TokenType).some((type) => key.startsWith(`${type}-`))
+
+// Whoever imports this module finds the tokens that were stored before.
+await openSealedStorage(isSecret)
+
+const ONE_DAY = 86_400_000
+
+export class TokenStorageService {
+  /** Keeps a value for one day. An empty value changes nothing. */
+  static setItem(key: string, value: unknown): void {
+    if (value === '' || value === null || value === undefined || value === false) return
+    const bytes = new TextEncoder().encode(JSON.stringify({ value, expiry: Date.now() + ONE_DAY }))
+    sealedStorage.setItem(key, btoa(String.fromCharCode(...bytes)))
+  }
+
+  /** What `setItem` kept, or null; what has expired is removed. */
+  static getItem(key: string): unknown {
+    const stored = sealedStorage.getItem(key)
+    if (stored === null) return null
+    const item = readItem(stored)
+    if (!item) return null
+    if (Date.now() <= item.expiry) return item.value
+    sealedStorage.removeItem(key)
+    return null
+  }
+
+  static removeItem(key: string): void {
+    sealedStorage.removeItem(key)
+  }
+
+  /** Everything that would sign somebody in. */
+  static removeAll(): void {
+    for (const key of sealedStorage.keys()) if (isSecret(key)) sealedStorage.removeItem(key)
+  }
+
+  /** The proxy token, or null once it has expired. */
+  static getProxyToken(): string | null {
+    const token = TokenStorageService.getItem(PROXY_TOKEN)
+    return typeof token === 'string' && token ? token : null
+  }
+
+  /** The token by which the second factor remembers this device. */
+  static getAuthToken(): string | null {
+    return sealedStorage.getItem(AUTH_TOKEN)
+  }
+
+  static setAuthToken(token: string): void {
+    sealedStorage.setItem(AUTH_TOKEN, token)
+  }
+
+  static removeAuthToken(): void {
+    sealedStorage.removeItem(AUTH_TOKEN)
+  }
+
+  /** Empty text means none. */
+  static getSSOToken(): string | null {
+    return sealedStorage.getItem(SSO_TOKEN)
+  }
+
+  static setSSOToken(token: string): void {
+    sealedStorage.setItem(SSO_TOKEN, token)
+  }
+
+  /** The token of the contact-centre service. */
+  static getOmniToken(): string | null {
+    return sealedStorage.getItem(OMNI_TOKEN)
+  }
+
+  static setOmniToken(token: string): void {
+    sealedStorage.setItem(OMNI_TOKEN, token)
+  }
+
+  static getAccessToken(userId: string): string | null {
+    return sealedStorage.getItem(`${TokenType.ACCESS}-${userId}`)
+  }
+
+  static setAccessToken(userId: string, token: string): void {
+    sealedStorage.setItem(`${TokenType.ACCESS}-${userId}`, token)
+  }
+
+  static getRefreshToken(userId: string): string | null {
+    return sealedStorage.getItem(`${TokenType.REFRESH}-${userId}`)
+  }
+
+  static setRefreshToken(userId: string, token: string): void {
+    sealedStorage.setItem(`${TokenType.REFRESH}-${userId}`, token)
+  }
+
+  static removeRestTokens(userId: string): void {
+    for (const type of Object.values(TokenType)) sealedStorage.removeItem(`${type}-${userId}`)
+  }
+}
+
+function readItem(stored: string): { value: unknown; expiry: number } | undefined {
+  let text = stored
+  try {
+    text = new TextDecoder().decode(Uint8Array.from(atob(stored), (character) => character.charCodeAt(0)))
+  } catch {
+    // Kept as plain JSON text.
+  }
+  try {
+    return JSON.parse(text) as { value: unknown; expiry: number }
+  } catch {
+    return undefined
+  }
+}

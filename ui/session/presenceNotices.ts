@@ -1,0 +1,41 @@
+// What a change of presence does beside showing: the notice that a colleague has signed in, and the tray's menu.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { PresenceStatusDuration } from '#ui/foundation/duration.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { store } from '#ui/state/store.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import type { PresenceEvent } from '#ui/session/presence.wire.ts'
+import type { PresenceContainer } from '#ui/session/records/presence.ts'
+import { session } from '#ui/state/session/session.ts'
+
+/** @param presence as it was before the event */
+export function showPresenceNotification(
+  { info }: Pick<PresenceEvent, 'info'>,
+  presence: PresenceContainer,
+): void {
+  if (!store.state.preferences.alerts.signedInNotification || info.ex === session.currentUserExt) return
+  if (info.ds === 1 && presence.getByExtension(info.ex)?.desktop_status === 0)
+    engine('notifications')?.notifyPresence(info.ex)
+}
+
+/** The tray shows for how long the user chose the status. */
+function tellStatusDuration(duration: number): void {
+  desktopAPI?.sendDuration(duration).catch((error: unknown) => {
+    logger.app.info('The tray does not show how long the status lasts', { error: String(error) })
+  })
+}
+
+const durationKey = () => `presence-status-duration-${session.currentUserId}`
+
+/** The user's choice, which the PBX doesn't remember: it knows only when the status ends. */
+export function keepStatusDuration(duration: number): void {
+  localStorage.setItem(durationKey(), String(duration))
+  tellStatusDuration(duration)
+}
+
+/** The choice goes with the status that it was made for. */
+export function handleStatusDurationFromLocalStorage(expiry: number): void {
+  const duration = Number(localStorage.getItem(durationKey())) || 0
+  if (expiry === 0 && duration !== PresenceStatusDuration.ALWAYS) localStorage.removeItem(durationKey())
+  tellStatusDuration(duration)
+}

@@ -1,0 +1,47 @@
+// Signs the user in to the REST API with whatever the session itself was signed in with.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
+import { getAuthAPIEndpoint, type AuthService } from '#ui/session/rest/authService.ts'
+import { store } from '#ui/state/store.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { LoginModes } from '#ui/session/identity/accounts.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { session } from '#ui/state/session/session.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+
+/** For a screen that lives as long as the session; the answer ends the listening. */
+export function startRestSession(service: AuthService): () => void {
+  const userId = session.currentUserId
+  service.initialize(getAuthAPIEndpoint(), TokenStorageService.getAccessToken(userId), userId)
+  const listeners = [
+    service.emitter.on('login_success', () => APIServiceLogger.log('Login successful')),
+    service.emitter.on('login_failed', () => {
+      APIServiceLogger.error('Login failed')
+      toast.error(t('login.v2-api-error'))
+    }),
+    // The tokens are gone: what the session signed in with may still do.
+    service.emitter.on('token_expired', () => void signIn(service)),
+  ]
+  void signIn(service)
+  return () => {
+    service.close()
+    for (const off of listeners) off()
+  }
+}
+
+async function signIn(service: AuthService): Promise<void> {
+  const { loginMethod } = loginActor.getSnapshot().context
+  const centre = engine('contactCentre')
+  const agent = [centre?.agentNumber ?? '', centre?.agentPin ?? ''] as const
+  const deviceToken = TokenStorageService.getAuthToken()
+  const { 'socket/getDecodedUserEmail': email, 'socket/getDecodedUserPassword': password } = store.getters
+  try {
+    if (loginMethod === LoginModes.SSO)
+      await service.loginWithSSO(TokenStorageService.getSSOToken() ?? '', ...agent)
+    else if (deviceToken) await service.loginWithTFA(deviceToken, ...agent)
+    else if (email && password) await service.loginWithEmailAndPassword(email, password, ...agent)
+  } catch (error) {
+    APIServiceLogger.error('Login failed:', error)
+  }
+}

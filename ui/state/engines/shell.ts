@@ -1,0 +1,67 @@
+// What the session needs of the main window's smaller neighbours.
+import type { UpdateStatus } from '#host/types/updates.ts'
+import type { SoftBrand } from '#ui/state/root/rootState.ts'
+
+export interface Attention {
+  setReceivedAttentionRequestExtension(extension: string): void
+}
+
+export interface Branding {
+  /** Asks the update server, or the custom one at `host`. An empty record is the answer to any failure. */
+  download(
+    license: string,
+    tenantCode: string,
+    options: { host: string },
+  ): Promise<{ enabled?: boolean; softbrand?: Record<string, unknown> }>
+  constructFromJSONObject(record: Record<string, unknown>): SoftBrand
+  /** Loads the tenant's style sheet and adds it as the element "brandingStyle", in the background. */
+  applyCustomBrandingStyle(serverIp: string, tenantCode: string): void
+}
+
+/** The call of the history that the user looks at. */
+export interface CallHistoryDetails {
+  clearState(): void
+}
+
+/** Links to customer-relations software. */
+export interface Integrations {
+  closeLoginPopup(): void
+  /** The sign-in window of one integration has closed. */
+  handleWindowClosed(integrationName: string): unknown
+  matchConferenceParticipant(number: string): unknown
+  clearConferenceMatchCache(): void
+}
+
+export interface Meetings {
+  /** The user is a guest who joined the current meeting by its number or link. */
+  getIsExternalJoin(): boolean
+  /** Leaves the meeting that the user is in, if any. */
+  leaveServices(): unknown
+  clearMeetingInvites(): unknown
+  /** The screen or window that the user wants to share. */
+  readonly selectedSource?: { readonly id?: string } | null
+  /** Forgets all meetings and closes the link to the meeting server. */
+  cleanup(): unknown
+}
+
+export interface Updates {
+  stopQelmUpdatePolling(): void
+  /** Asks the host for an update, unless one is downloaded already. */
+  triggerQelmUpdateCheck(): void
+  readonly updateStatus: UpdateStatus
+  /** The user has asked for an update and waits for the answer. */
+  manualUpdateCheckPending: boolean
+  readonly qelmDeadlinePassed: boolean
+  setCheckingForUpdate(isChecking: true): void
+  setUpdateAvailable(isAvailable: boolean): void
+  setUpdateVersion(version: string): void
+  setQelmUpdateInfo(info: { deadline?: number; releaseNotes?: string; link?: string } | null): void
+  setUpdateDownloaded(isDownloaded: true): void
+  setUpdateDownloadProgress(percent: number): void
+  onSuccessfullyUpdated(): void
+  setUpdateError(message: string): void
+}
+
+export interface UsageReport {
+  sendReport(userId: string): Promise<void>
+}

@@ -1,0 +1,88 @@
+// The `media` module of the store: the audio devices and headsets that the page may use.
+import { readRecord } from '#ui/state/preferences/storedRecord.ts'
+import type { ActionContext, StoreModule } from '#ui/state/operations.ts'
+import { dispatch } from '#ui/state/store.ts'
+import { session } from '#ui/state/session/session.ts'
+import { getPermissionErrorDescription } from '#ui/foundation/errorTexts.ts'
+
+/** A headset or another device with buttons, as the platform lists it. */
+export interface HeadsetDevice {
+  readonly productName: string
+}
+
+interface MediaState {
+  deviceList: MediaDeviceInfo[]
+  headsetDeviceList: HeadsetDevice[]
+  /** What came of the last question for the microphone, as text. */
+  audioPermission: string | null
+  /** Told when the text was stored: later the language may be another. */
+  isAudioAccepted: boolean
+}
+
+const mutations = {
+  SET_DEVICE_LIST(state: MediaState, devices: MediaDeviceInfo[]): void {
+    state.deviceList = devices
+  },
+  SET_HEADSET_DEVICE_LIST(state: MediaState, devices: HeadsetDevice[]): void {
+    state.headsetDeviceList = devices
+  },
+  SET_AUDIO_PERMISSION(state: MediaState, permission: string | null): void {
+    state.audioPermission = permission
+    state.isAudioAccepted = permission === getPermissionErrorDescription('PermissionAcceptedAudio')
+  },
+}
+
+type Context = ActionContext<MediaState, typeof mutations>
+
+export const media = {
+  namespaced: true,
+  state: (): MediaState => ({
+    deviceList: [],
+    headsetDeviceList: [],
+    audioPermission: null,
+    isAudioAccepted: false,
+  }),
+  reset(state: MediaState): void {
+    state.deviceList = []
+    state.headsetDeviceList = []
+  },
+  getters: {
+    audioInputDevices: ({ deviceList }: MediaState): MediaDeviceInfo[] =>
+      deviceList.filter(({ kind }) => kind === 'audioinput'),
+    audioOutputDevices: ({ deviceList }: MediaState): MediaDeviceInfo[] =>
+      deviceList.filter(({ kind }) => kind === 'audiooutput'),
+    headsetDevices: (state: MediaState): HeadsetDevice[] => state.headsetDeviceList,
+    audioPermissionGranted: (state: MediaState): boolean => state.isAudioAccepted,
+  },
+  mutations,
+  actions: {
+    setDeviceList({ commit }: Context, devices: MediaDeviceInfo[]): void {
+      commit('SET_DEVICE_LIST', devices)
+    },
+    setAudioPermission({ commit }: Context, permission: string): void {
+      commit('SET_AUDIO_PERMISSION', permission)
+    },
+    /** Lists the headsets that the user has let the page use, and picks the user's own. */
+    async setHeadsetDeviceList({ commit }: Context): Promise<void> {
+      const userId = session.currentUserId
+      const devices = await allowedHeadsets()
+      if (!devices || userId !== session.currentUserId) return
+      const chosen = chooseHeadset(devices)
+      if (chosen) await dispatch('preferences/setHeadsetDevice', chosen.productName)
+      commit('SET_HEADSET_DEVICE_LIST', devices)
+    },
+  },
+} satisfies StoreModule<MediaState>
+
+/** Undefined where the platform gives no access to such devices. */
+async function allowedHeadsets(): Promise<HeadsetDevice[] | undefined> {
+  const { hid } = navigator as { hid?: { getDevices(): Promise<HeadsetDevice[]> } }
+  return hid?.getDevices()
+}
+
+/** The only one there is; else the one that the user has saved, or the first where nothing is saved. */
+function chooseHeadset(devices: readonly HeadsetDevice[]): HeadsetDevice | undefined {
+  if (devices.length <= 1) return devices[0]
+  const saved = readRecord('preferences-audio-')
+  return saved ? devices.find(({ productName }) => productName === saved.headset_device) : devices[0]
+}

@@ -1,0 +1,149 @@
+// The store with modules and engines that join it later: they are used as soon as they are there.
+import '#ui/testing/page.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createMemoryHistory, createRouter, type Router } from 'vue-router'
+import { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { bindRouter } from '#ui/state/routes/navigation.ts'
+import { RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
+import type { BgJobReport, ConferenceMember } from '#ui/state/neighbours.ts'
+import { commit, dispatch, dispatchLater, laterState, store } from '#ui/state/store.ts'
+import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
+
+vi.mock('#ui/app/storeModules.ts', async (original) => {
+  const { modules } = await original<typeof import('#ui/app/storeModules.ts')>()
+  const module = (state: object, mutations = {}) => ({
+    namespaced: true,
+    state: () => structuredClone(state),
+    reset: (own: object) => void Object.assign(own, structuredClone(state)),
+    mutations,
+  })
+  const toggle = (state: { newSmsView: boolean }) => void (state.newSmsView = !state.newSmsView)
+  return {
+    modules: () => ({
+      ...modules(),
+      chat: module({ sessions: [], features: { createGroupEnabled: true, pinSessionEnabled: true } }),
+      conferencing: module({ conferences: [] }),
+      sms: {
+        ...module({ newSmsView: false }, { TOGGLE: toggle }),
+        actions: {
+          switchNewSmsViewState: ({ commit: change }: { commit: (name: string) => void }) => change('TOGGLE'),
+        },
+      },
+    }),
+  }
+})
+
+const sessionCreate = vi.fn()
+let router: Router
+
+beforeEach(() => {
+  registerEngine('chat', { sessionCreate } as Partial<Engines['chat']> as Engines['chat'])
+  registerEngine('conferenceRecords', {
+    createBgJob: ({ number, id, state, state_text }) => ({ cid: number, id, state, state_text }),
+    createConference: (record) => record,
+  })
+  const constants = ['CONTACT_DETAIL', 'GROUP_CHAT_DETAIL', 'NO_ACTIVE_SESSION'] as const
+  const routes = constants.map((at) => ({ name: RouteNames[at], path: placePath(at), component: {} }))
+  router = createRouter({ history: createMemoryHistory(), routes })
+  bindRouter(router)
+  const fax = new Contact({ user_id: '', extension: '199' })
+  commit('SET_CONTACTS', [new Contact({ user_id: 'ada', extension: '103' }), fax])
+})
+
+afterEach(() => {
+  commit('CLEAR_STATE')
+  localStorage.clear()
+  sessionCreate.mockClear()
+})
+
+function addChat(id: string, more: { remote?: string; group?: object }): void {
+  const message = { id: 'last', session_id: id, type: 'text', timestamp: 1n, body: { status: 'seen' } }
+  const session = new ChatSession({ id, message, ...more })
+  laterState().chat?.sessions.push(session)
+  commit('conversationsPushChatSession', session)
+}
+
+test('a chat is made for a contact who has none, and a closed one comes back', async () => {
+  await dispatch('selectExtension', { extension: '199' })
+  await dispatch('selectExtension', { extension: '103' })
+  expect(sessionCreate).toHaveBeenCalledExactlyOnceWith('ada')
+
+  addChat('chat-ada', { remote: 'ada' })
+  // Closed in an earlier session: nothing has read them into the state yet.
+  localStorage.setItem('closed-conversations-', '["chat-ada","another"]')
+  await dispatchLater('sms/switchNewSmsViewState')
+  await dispatch('selectExtension', { extension: '103' })
+  expect(sessionCreate).toHaveBeenCalledOnce()
+  expect(store.state.closedChats).toEqual(['another'])
+  expect(localStorage.getItem('closed-conversations-')).toBe('["another"]')
+  expect(laterState().sms?.newSmsView).toBe(false)
+})
+
+test('the chat tab opens the last chat while it exists, then another, then says that there is none', async () => {
+  const path = () => router.currentRoute.value.path
+  addChat('chat-ada', { remote: 'ada' })
+  addChat('group', { group: { name: 'Garden' } })
+  await dispatch('setLastOpenedChatSession', laterState().chat!.sessions[1]!)
+  await dispatch('selectChatTab')
+  expect(path()).toBe('/group-chat/group')
+
+  laterState().chat!.sessions.pop()
+  commit('conversationsDeleteChatSessions', ['group'])
+  await dispatch('selectChatTab')
+  await vi.waitFor(() => expect(path()).toBe('/contact/103'))
+
+  await dispatch('selectFirstSession', 'chat-ada')
+  expect(path()).toBe('/no-sessions/chat')
+  expect(store.state.selectedExtension).toBe('')
+})
+
+test('a dial-out stands in the conference until it has ended, and never brings back who has left', () => {
+  const report = (number: string, state: number, more: Partial<BgJobReport> = {}): BgJobReport => ({
+    conf_number: '800',
+    number,
+    id: `job-${number}`,
+    state,
+    state_text: '',
+    ...more,
+  })
+  const members = () =>
+    laterState().conferencing?.conferences[0]?.participants.map(({ cid, state }) => [cid, state])
+
+  commit('updateStartConferenceBgJob', report('103', 5, { state_text: 'Hangup' }))
+  commit('updateAddIntoCallBgJob', report('103', 1))
+  expect(members()).toBeUndefined()
+  commit('updateStartConferenceBgJob', report('103', 1))
+  commit('updateStartConferenceBgJob', report('103', 2))
+  expect(members()).toEqual([['103', 2]])
+
+  const left: ConferenceMember = { cid: '104', leftReason: 'hangup', isActive: false }
+  laterState().conferencing?.conferences[0]?.participants.push(left)
+  for (const update of ['updateStartConferenceBgJob', 'updateAddIntoCallBgJob'] as const)
+    commit(update, report('104', 4))
+  expect(members()).toEqual([
+    ['103', 2],
+    ['104', undefined],
+  ])
+  commit('updateAddIntoCallBgJob', report('104', 1))
+  expect(members()).toEqual([
+    ['103', 2],
+    ['104', 1],
+  ])
+})
+
+test('nothing of a session is left to the next one', async () => {
+  addChat('chat-ada', { remote: 'ada' })
+  commit('SET_EMERGENCY_ADDRESSES', [])
+  await dispatch('setMessagesSearchResults', [{ id: 'hit' }])
+  await dispatch('saveNotifications', [{ display_message_code: 2 }])
+  await dispatch('clearState')
+  expect(laterState().chat?.sessions).toEqual([])
+  expect(store.state).toMatchObject({
+    contacts: null,
+    messagesSearchResults: [],
+    emergencyAddressesLoaded: false,
+    notifications: [],
+  })
+  expect(store.state.conversationsList.conversations).toEqual([])
+})

@@ -1,0 +1,143 @@
+// What a user's preferences are after a sign-in, whatever is stored, plugged in or forced, and whoever was here before.
+import '#ui/testing/page.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import { session } from '#ui/state/session/session.ts'
+
+const preferences = () => store.state.preferences
+const save = (key: string, value: unknown, userId = 'nora') =>
+  localStorage.setItem(key + userId, typeof value === 'string' ? value : JSON.stringify(value))
+
+async function signIn(userId = 'nora'): Promise<void> {
+  session.currentUserId = userId
+  await dispatch('preferences/init')
+}
+
+function signOut(): void {
+  commit('CLEAR_STATE')
+  session.currentUserId = ''
+}
+
+const device = (kind: MediaDeviceKind, deviceId: string) => ({ kind, deviceId }) as MediaDeviceInfo
+
+beforeEach(() => localStorage.clear())
+afterEach(() => {
+  signOut()
+  vi.unstubAllGlobals()
+})
+
+test('a user finds only what he saved himself', async () => {
+  save('caller-id-', '0445550100')
+  save('preferences-chat-', { fontSizeScale: 1.5 })
+  await signIn()
+  expect(store.state.callerIDPrefix).toBe('0445550100')
+  expect(preferences().chat.fontSizeScale).toBe(1.5)
+
+  signOut()
+  await signIn('tomas')
+  expect(store.state.callerIDPrefix).toBe('')
+  expect(preferences().phone).toMatchObject({ callerId: '', storedPreferencesLoaded: true })
+  expect(preferences().chat.fontSizeScale).toBe(1)
+})
+
+test('a change right after the sign-in, while the microphone is asked for, keeps what was saved before', async () => {
+  save('preferences-alerts-', { call_notification: false, signed_in_notification: true })
+  session.currentUserId = 'nora'
+  void dispatch('preferences/init')
+  await dispatch('preferences/setFocusOnIncomingCall', true)
+  await dispatch('preferences/saveAlertsChanges')
+  expect(JSON.parse(localStorage.getItem('preferences-alerts-nora')!)).toEqual({
+    call_notification: false,
+    signed_in_notification: true,
+    message_notification: false,
+    focus_on_incoming_call: true,
+  })
+})
+
+test.each([
+  ['preferences-audio-', { ring_volume: 1.7 }, () => preferences().audio.ringVolume, 1],
+  ['preferences-audio-', { ring_volume: -0.2 }, () => preferences().audio.ringVolume, 0],
+  ['preferences-audio-', { ring_volume: 'loud' }, () => preferences().audio.ringVolume, 1],
+  ['preferences-chat-', { fontSizeScale: 3 }, () => preferences().chat.fontSizeScale, 2],
+  ['preferences-chat-', { fontSizeScale: 0.5 }, () => preferences().chat.fontSizeScale, 0.85],
+  ['preferences-chat-', 'half a reco', () => preferences().chat.fontSizeScale, 1],
+  ['preferences-other-', '{', () => preferences().other.mediaPreviewEnabled, true],
+  ['settings-default-contact-action-', 'email', () => preferences().search.defaultContactAction, null],
+  ['preferences-meeting-', {}, () => preferences().meeting.mirrorMyVideo, false],
+  ['preferences-meeting-of-nobody-', {}, () => preferences().meeting.mirrorMyVideo, true],
+])('%s holding %j is read soundly', async (key, stored, read, expected) => {
+  save(key, stored)
+  await signIn()
+  expect(read()).toBe(expected)
+})
+
+test('a microphone that was unplugged gives way to the first one, and comes back', async () => {
+  save('preferences-audio-', { input_device_id: 'desk', headset_device: 'Larkfield H1' })
+  await signIn()
+  await dispatch('media/setDeviceList', [device('audioinput', 'laptop'), device('audiooutput', 'speaker')])
+  await dispatch('preferences/initializeAudio')
+  expect(preferences().audio).toMatchObject({ inputDevice: 'laptop', outputDevice: 'speaker' })
+  await dispatch('media/setDeviceList', [device('audioinput', 'laptop'), device('audioinput', 'desk')])
+  await dispatch('preferences/initializeAudio')
+  expect(preferences().audio).toMatchObject({ inputDevice: 'desk', headsetDevice: 'Larkfield H1' })
+})
+
+test.each([
+  [['H2'], { headset_device: 'H1' }, 'H2'],
+  [['H2', 'H3'], undefined, 'H2'],
+  [['H2', 'H3'], { headset_device: 'H3' }, 'H3'],
+  [['H2', 'H3'], { headset_device: 'H1' }, 'H1'],
+  [[], { headset_device: 'H1' }, 'H1'],
+])('of the headsets %j and the saved %j the right one is used', async (names, saved, chosen) => {
+  const devices = names.map((productName) => ({ productName }))
+  vi.stubGlobal('navigator', { hid: { getDevices: () => Promise.resolve(devices) } })
+  if (saved) save('preferences-audio-', saved)
+  await signIn()
+  await dispatch('media/setHeadsetDeviceList')
+  expect(preferences().audio.headsetDevice).toBe(chosen)
+  expect(store.getters['media/headsetDevices']).toEqual(devices)
+})
+
+test('a phone that the PBX forces holds before and after the sign-in, and the own choice comes back', async () => {
+  const phones = () => [preferences().phone.useDeskphone, preferences().phone.useSoftphone]
+  const configure = (value: string) =>
+    dispatch('loadCorvaneConfig', {
+      fields: [{ name: 'varnok_default_client_phone', value }],
+      parking_lots: [],
+    })
+  save('preferences-phone-use-deskphone-', 'false')
+  session.currentUserId = 'nora'
+  await configure('deskphone')
+  await signIn()
+  expect(phones()).toEqual([true, false])
+  await dispatch('preferences/setUseSoftphone', true)
+  expect(phones()).toEqual([true, false])
+  await configure('')
+  expect(phones()).toEqual([false, true])
+})
+
+test('an emergency location counts as deleted only once the PBX has sent its addresses', async () => {
+  const isDeleted = () => store.getters['preferences/shouldShowEmergencyLocationDeletedModal']
+  await signIn()
+  await dispatch('preferences/saveEmergencyAddressChanges', 'office')
+  commit('SET_CORVANE_CONFIG', [{ name: 'country_code', value: 'US' }])
+  expect(isDeleted()).toBe(false)
+  commit('SET_EMERGENCY_ADDRESSES', [])
+  expect(isDeleted()).toBe(true)
+})
+
+test('floor and room belong to the chosen address, and two empty texts remove them', async () => {
+  const saved = () =>
+    localStorage.getItem('preferences-phone-emergency-location-floor-and-room-overrides-nora')
+  const selected = () => store.getters['preferences/getSelectedEmergencyAddressWithOverrides']
+  await signIn()
+  expect(selected()).toBeNull()
+  await dispatch('preferences/saveEmergencyAddressChanges', 7)
+  await dispatch('preferences/saveEmergencyAddressFloorAndRoomOverrides', { floor: '2', room: '' })
+  signOut()
+  await signIn()
+  expect(selected()).toEqual({ id: 7, overrides: { floor: '2', room: '' } })
+  await dispatch('preferences/saveEmergencyAddressFloorAndRoomOverrides', { floor: '', room: '' })
+  expect(selected()).toEqual({ id: 7, overrides: null })
+  expect(saved()).toBe('[]')
+})

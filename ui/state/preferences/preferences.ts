@@ -1,0 +1,54 @@
+// The store module of the signed-in user's preferences.
+import { actions } from '#ui/state/preferences/actions.ts'
+import { mutations } from '#ui/state/preferences/mutations.ts'
+import type { AddressId, FloorAndRoom } from '#ui/state/preferences/phone.ts'
+import type { MeetingPreferences } from '#ui/state/preferences/sections.ts'
+import { userDefaults, type PreferencesState } from '#ui/state/preferences/state.ts'
+import type { ContactAction } from '#ui/foundation/settingsStorageService.ts'
+import type { StoreModule } from '#ui/state/operations.ts'
+import { store } from '#ui/state/store.ts'
+
+const isAwaited = ({ phone }: PreferencesState): boolean =>
+  store.state.corvaneConfig.length === 0 ||
+  !store.getters.isEmergencyLocationFeatureEnabled ||
+  !phone.storedPreferencesLoaded
+
+export const preferences = {
+  namespaced: true,
+  state: (): PreferencesState => ({ ...userDefaults(), selectedTheme: '', systemSettingsTheme: false }),
+  reset: (state: PreferencesState): void => void Object.assign(state, userDefaults()),
+  getters: {
+    /** As file names have it: 'navy_blue'. */
+    theme: ({ selectedTheme }: PreferencesState): string => selectedTheme.replace(/\s+/g, '_').toLowerCase(),
+    systemSettingsTheme: (state: PreferencesState): boolean => state.systemSettingsTheme,
+    meeting: (state: PreferencesState): MeetingPreferences => state.meeting,
+    soundNotificationRaiseHandEnabled: ({ meeting }: PreferencesState): boolean =>
+      meeting.soundNotificationRaiseHand,
+    hideCarouselOnScreenSharingPreference: ({ meeting }: PreferencesState): boolean =>
+      meeting.hideCarouselOnScreenSharingPreference,
+    defaultContactAction: ({ search }: PreferencesState): ContactAction | null => search.defaultContactAction,
+
+    getSelectedEmergencyAddressWithOverrides: ({
+      phone,
+    }: PreferencesState): { id: AddressId; overrides: FloorAndRoom | null } | null => {
+      const { selectedEmergencyAddressId: id, emergencyAddressFloorAndRoomOverrides } = phone
+      return id === null ? null : { id, overrides: emergencyAddressFloorAndRoomOverrides.get(id) ?? null }
+    },
+    /** True while the user must not be asked about emergency locations yet. */
+    emergencyModalDataReady: isAwaited,
+    shouldShowUpdateEmergencyLocationModal: (state: PreferencesState): boolean =>
+      !isAwaited(state) &&
+      store.state.socket.userEmail !== '' &&
+      state.phone.selectedEmergencyAddressId === null &&
+      !state.phone.updateLocationModalShown,
+    /** Not before the PBX has sent its addresses: the user would lose a location that still exists. */
+    shouldShowEmergencyLocationDeletedModal: (state: PreferencesState): boolean => {
+      const { selectedEmergencyAddressId: selected } = state.phone
+      const { emergencyAddresses, emergencyAddressesLoaded } = store.state
+      if (selected === null || !emergencyAddressesLoaded || isAwaited(state)) return false
+      return !emergencyAddresses.some(({ id }) => id === selected)
+    },
+  },
+  mutations,
+  actions,
+} satisfies StoreModule<PreferencesState>

@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+// What an account may do, by what the PBX tells, and the look of its tenant.
+import { afterEach, expect, test, vi } from 'vitest'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
+
+afterEach(() => {
+  commit('CLEAR_STATE')
+  localStorage.clear()
+})
+
+test.each([
+  ['4,1', [1, 4]],
+  ['1,7', [1]],
+  ['', []],
+  [
+    [4, 2, 3],
+    [2, 4],
+  ],
+])('of the editions %j the account may use %j', async (told, allowed) => {
+  await dispatch('setAllowedEditions', told)
+  expect(store.getters.allowedEditions).toEqual(allowed)
+  expect(JSON.parse(localStorage.getItem('editions-data')!)).toEqual({
+    edition: null,
+    allowedEditions: allowed,
+  })
+})
+
+test.each([
+  ['US', true],
+  ['CH', false],
+  ['', false],
+  [undefined, true],
+])('emergency locations in country %s: %s', (value, isOffered) => {
+  if (value !== undefined) commit('SET_CORVANE_CONFIG', [{ name: 'country_code', value }])
+  expect(store.getters.isEmergencyLocationFeatureEnabled).toBe(isOffered)
+})
+
+test('the style of a tenant stays until another tenant signs in', async () => {
+  const applied = vi.fn(() => {
+    document.head.append(Object.assign(document.createElement('style'), { id: 'brandingStyle' }))
+  })
+  const branding: Partial<Engines['branding']> = { applyCustomBrandingStyle: applied }
+  registerEngine('branding', branding as Engines['branding'])
+  commit('socket/SET_SERVER_IP', 'pbx.larkfield.test')
+  for (const tenant of ['garden', 'garden', 'kitchen', undefined])
+    await dispatch('checkForCustomBrandingStyle', tenant)
+  expect(applied.mock.calls).toEqual([
+    ['pbx.larkfield.test', 'garden'],
+    ['pbx.larkfield.test', 'kitchen'],
+    ['pbx.larkfield.test', 'default'],
+  ])
+  expect(document.querySelectorAll('#brandingStyle')).toHaveLength(1)
+})

@@ -1,0 +1,139 @@
+// What the root state says when several of its fields are read together.
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { Conversation } from '#ui/state/conversations/conversation.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import type { State } from '#ui/state/operations.ts'
+import type { Queue } from '#ui/state/root/rootState.ts'
+import { laterState, store } from '#ui/state/store.ts'
+import { EnhancedService, SystemFeatures, type VoiceTabSection } from '#ui/state/values.ts'
+import type { ArchivedUserRecord, DepartmentRecord } from '#ui/session/directory.wire.ts'
+import { Edition, isContactCentreEdition } from '#ui/session/records/edition.ts'
+
+const EMERGENCY_LOCATION_COUNTRIES = ['US']
+
+/** Says whether a conversation answers to the sidebar's search text. */
+type ConversationFilter = (conversation: Conversation) => boolean
+
+const hasFeature = (state: State, feature: SystemFeatures) => state.systemFeatures.includes(feature)
+const isSwitchedOn = (field: string) => store.getters.getCorvaneConfigFieldValue(field) === '1'
+
+export const rootGetters = {
+  isUserAuthenticated: (state: State): boolean => !state.socket.userLoggedOut,
+  APIServicesReady: (state: State): boolean => state.apiServicesReady,
+  contactsAPISupported: (state: State): boolean => state.contactsApiSupported,
+  activeTab: (state: State): VoiceTabSection | null => state.activeTab,
+
+  allowedEditions: (state: State): Edition[] => state.allowedEditions,
+  userEdition: (state: State): Edition | null => state.edition,
+  isContactCenterEdition: (state: State): boolean => isContactCentreEdition(state.edition),
+  isSupervisorEdition: (state: State): boolean => state.edition === Edition.SUPERVISOR,
+
+  systemFeaturesLoaded: (state: State): boolean => state.systemFeaturesLoaded,
+  isSwitchDeviceEnabled: (state: State): boolean => hasFeature(state, SystemFeatures.VARNOK_DEVICE_SWITCH),
+  isCallHistorySyncEnabled: (state: State): boolean =>
+    hasFeature(state, SystemFeatures.CVP_CALL_HISTORY_SYNC),
+  isMmsEnabled: (state: State): boolean => hasFeature(state, SystemFeatures.CVP_MMS),
+
+  isDndServiceEnabled: (state: State): boolean =>
+    state.enhancedServices.includes(EnhancedService.DO_NOT_DISTURB),
+  isCallerIDServiceEnabled: (state: State): boolean =>
+    state.enhancedServices.includes(EnhancedService.CALLER_ID),
+
+  isChatDisabled: (): boolean => store.getters.getCorvaneConfigFieldValue('chat_enabled') === '0',
+  isCreateGroupFeatureEnabled: (): boolean =>
+    !store.getters.isChatDisabled && laterState().chat?.features.createGroupEnabled === true,
+  isErgDashboardsEnabled: (): boolean => isSwitchedOn('erg_dashboards_enabled'),
+  isQueueWallboardEnabled: (): boolean => isSwitchedOn('queue_wallboard_enabled'),
+
+  /** A PBX that names no country counts as one that offers them. */
+  isEmergencyLocationFeatureEnabled: (state: State): boolean => {
+    if (!state.emergencyLocationEnabledOnCorvane) return false
+    const country = store.getters.getCorvaneConfigFieldValue('country_code')
+    return country === undefined || EMERGENCY_LOCATION_COUNTRIES.includes(country)
+  },
+
+  getCorvaneConfigFieldValue:
+    (state: State) =>
+    (name: string): string | undefined =>
+      state.corvaneConfig.find((field) => field.name === name)?.value,
+  getCorvaneAdditionalOptionsFieldValue:
+    (state: State) =>
+    (name: string): string | undefined =>
+      state.corvaneAdditionalOptions[name],
+  getQueueByName:
+    (state: State) =>
+    (name: string): Queue | undefined =>
+      state.queues.find((queue) => queue.name === name),
+  getV2DepartmentById:
+    (state: State) =>
+    (id: string): DepartmentRecord | undefined =>
+      state.v2Departments.find((department) => String(department.id) === id),
+
+  archivedUsersById: (state: State): ReadonlyMap<string, ArchivedUserRecord> =>
+    new Map(state.archivedUsers.map((user) => [user.user_id, user])),
+  /** Those who have left the directory come as plain records, never as a `Contact`. */
+  getContactByUserId:
+    (state: State) =>
+    (userId: string): Contact | ArchivedUserRecord | undefined =>
+      userId
+        ? (state.contacts?.getByUserId(userId) ?? store.getters.archivedUsersById.get(userId))
+        : undefined,
+  getContactByEmail:
+    (state: State) =>
+    (email: string): Contact | undefined =>
+      state.contacts?.getByEmail(email),
+
+  /** Somebody else has one of the user's SMS numbers, too. */
+  isCurrentUserSharingDID: ({ contacts, currentUser }: State): boolean =>
+    currentUser.smsNumbers.some(({ number }) =>
+      contacts?.getByPhoneNumber(number)?.some((contact) => contact !== currentUser),
+    ),
+
+  messagesSearchResultIds: (state: State): Set<string> =>
+    new Set(state.messagesSearchResults.map(({ id }) => id)),
+  chatSessions: (): ChatSession[] => laterState().chat?.sessions ?? [],
+  chatConversations: (state: State): Conversation[] =>
+    state.conversationsList.filter(({ chat_session }) => !!chat_session),
+
+  /** The pinned chats, the one that was pinned last first. */
+  sortedFilteredPinnedConversations:
+    () =>
+    (
+      matches: ConversationFilter,
+      filter: string,
+      closedChats: readonly string[],
+      isPinningEnabled: boolean,
+    ): Conversation[] => {
+      if (!isPinningEnabled) return []
+      const pinnedAt = ({ chat_session }: Conversation) => chat_session?.pinned_timestamp ?? 0n
+      const closed = new Set(closedChats)
+      return store.getters.chatConversations
+        .filter((entry) => pinnedAt(entry) && !closed.has(entry.chat_session?.id ?? ''))
+        .filter((entry) => !filter || matches(entry))
+        .sort((a, b) => (pinnedAt(a) === pinnedAt(b) ? 0 : pinnedAt(a) > pinnedAt(b) ? -1 : 1))
+    },
+
+  /** All others. A chat without messages stays only while it is open, or was the last empty one that was. */
+  sortedFilteredConversations:
+    (state: State) =>
+    (
+      matches: ConversationFilter,
+      filter: string,
+      closedChats: readonly string[],
+      compare: (a: Conversation, b: Conversation) => number,
+      isSelected: (conversation: Conversation) => boolean,
+      lastEmptyConversationOpened: string | null,
+    ): Conversation[] => {
+      const isPinningEnabled = laterState().chat?.features.pinSessionEnabled ?? false
+      const closed = new Set(closedChats)
+      return state.conversationsList
+        .filter((entry) => {
+          const { chat_session: chat, call_session: call } = entry
+          if (!chat) return !!call
+          if (closed.has(chat.id) || (isPinningEnabled && chat.pinned_timestamp)) return false
+          return !!chat.message || !!call || chat.id === lastEmptyConversationOpened || isSelected(entry)
+        })
+        .filter((entry) => !filter || matches(entry))
+        .sort(compare)
+    },
+}

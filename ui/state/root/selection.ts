@@ -1,0 +1,138 @@
+// Which conversation is open, and the way from one to the next.
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { readClosedChats, storeClosedChats } from '#ui/state/root/closedChats.ts'
+import type { CallSession } from '#ui/state/neighbours.ts'
+import type { RootState, SelectedExtension } from '#ui/state/root/rootState.ts'
+import { commit, dispatch, dispatchLater, laterState, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { session } from '#ui/state/session/session.ts'
+
+const nothing = {
+  selectedExtension: '',
+  selectedConference: '',
+  selectedSession: '',
+  selectedArchived: '',
+} as const
+
+export const selectionMutations = {
+  /** Leaves the contact as the only one that is open, with its call where it has one. */
+  HANDLE_SELECTED_EXTENSION(state: RootState, selection?: SelectedExtension | null): void {
+    const { selectedExtension } = state
+    Object.assign(state, nothing)
+    if (!selection || !selectedExtension) return
+    const { extension } = selectedExtension
+    const callSession =
+      selectedExtension.callSession ??
+      state.conversationsList.find(
+        ({ call_session, remote_extension }) => !!call_session && remote_extension === extension,
+      )?.call_session
+    state.selectedExtension = { extension, callSession: callSession ?? null }
+  },
+
+  ROUTE_SELECTED_EXTENSION(state: RootState): void {
+    if (!state.selectedExtension) return
+    const { extension } = state.selectedExtension
+    void openRoute({ name: RouteNames.CONTACT_DETAIL, params: { extension } })
+  },
+
+  /** Makes sure that there is a chat with the contact, and that an empty one sorts as the newest. */
+  CREATE_SESSION_IF_NOT_EXISTS(state: RootState, { extension }: { extension: string }): void {
+    const userId = state.contacts?.getByExtension(extension)?.user_id
+    if (!userId) return
+    const session = laterState().chat?.sessions.find(({ remote }) => remote === userId)
+    if (!session) engine('chat')?.sessionCreate(userId)
+    else if (!session.message) session.timestamp = Date.now()
+  },
+}
+
+export const selectionActions = {
+  /** Takes any record with an extension, a contact for one. Nothing closes what is open. */
+  async selectExtension(_: unknown, selection?: SelectedExtension | null): Promise<void> {
+    const { extension, callSession } = selection ?? {}
+    commit('SET_SELECTED_EXTENSION', extension ? { extension, callSession: callSession ?? null } : '')
+    commit('HANDLE_SELECTED_EXTENSION', selection)
+    if (extension) commit('CREATE_SESSION_IF_NOT_EXISTS', { extension })
+    commit('ROUTE_SELECTED_EXTENSION')
+    if (!extension || !closedChats().length) return
+    const conversation = store.state.conversationsList.find((entry) => entry.remote_extension === extension)
+    if (!conversation?.chat_session) return
+    await dispatch('removeFromClosedChats', conversation.chat_session.id)
+    if (!laterState().sms?.newSmsView) return
+    await dispatchLater('sms/switchNewSmsViewState')
+    await dispatch('setActiveNavigationTab', NavigationTab.CHAT)
+  },
+
+  createSessionIfNotExists(_: unknown, who: string | { extension: string }): void {
+    commit('CREATE_SESSION_IF_NOT_EXISTS', typeof who === 'string' ? { extension: who } : who)
+  },
+
+  async selectArchived(_: unknown, userId: string): Promise<void> {
+    commit('SET_FIELDS', { ...nothing, selectedArchived: userId })
+    await openRoute({ name: RouteNames.ARCHIVED_DETAIL, params: { user_id: userId } })
+  },
+
+  async selectSession(_: unknown, sessionId: string): Promise<void> {
+    commit('SET_FIELDS', { ...nothing, selectedSession: sessionId })
+    await openRoute({ name: RouteNames.GROUP_CHAT_DETAIL, params: { sessionId } })
+  },
+
+  async selectConference(_: unknown, call: CallSession): Promise<void> {
+    commit('SET_FIELDS', { ...nothing, selectedConference: call })
+    if (call.confid) await openRoute({ name: RouteNames.CONFERENCE_DETAIL, params: { confid: call.confid } })
+  },
+
+  resetSelectedSessions(): void {
+    commit('SET_FIELDS', nothing)
+  },
+
+  /** Opens another chat in place of one that is being deleted. */
+  async selectFirstSession(_: unknown, deletedId: string): Promise<void> {
+    const session = store.state.conversationsList.findFirstChatSession(deletedId)
+    if (session) {
+      await openChat(session)
+      return
+    }
+    await dispatch('resetSelectedSessions')
+    await dispatch('setLastOpenedChatSession', null)
+    await openEmptyChatPage()
+  },
+
+  async selectChatTab(): Promise<void> {
+    await dispatch('setActiveNavigationTab', NavigationTab.CHAT)
+    const { lastOpenedChatSession: last, conversationsList } = store.state
+    const isGone = last?.group && !laterState().chat?.sessions.some(({ id }) => id === last.id)
+    const session = last && !isGone ? last : conversationsList.findFirstActiveChatSession()
+    await (session ? openChat(session) : openEmptyChatPage())
+    if (laterState().sms?.newSmsView) await dispatchLater('sms/switchNewSmsViewState')
+  },
+
+  addToClosedChats(_: unknown, sessionId: string): void {
+    saveClosedChats([...new Set([...closedChats(), sessionId])])
+  },
+
+  removeFromClosedChats(_: unknown, sessionId: string): void {
+    saveClosedChats(closedChats().filter((id) => id !== sessionId))
+  },
+}
+
+/** As they are saved: the state has them only once the conversations sidebar was open. */
+const closedChats = (): string[] => readClosedChats(session.currentUserId)
+
+function saveClosedChats(ids: string[]): void {
+  commit('SET_FIELDS', { closedChats: ids })
+  storeClosedChats(session.currentUserId, ids)
+}
+
+async function openChat({ id, group, remote = '' }: ChatSession): Promise<void> {
+  const contact = store.state.contacts?.getByUserId(remote)
+  if (group) await dispatch('selectSession', id)
+  else if (contact) await dispatch('selectExtension', { extension: contact.extension })
+  else if (store.getters.archivedUsersById.has(remote)) await dispatch('selectArchived', remote)
+}
+
+function openEmptyChatPage(): Promise<void> {
+  return openRoute({ name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } })
+}

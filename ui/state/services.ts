@@ -1,0 +1,21 @@
+// The services that screens get from the page they are on: `const auth = useService(authServiceKey)`.
+import { inject, type InjectionKey, type Plugin } from 'vue'
+import { AuthService } from '#ui/session/rest/authService.ts'
+
+export const authServiceKey: InjectionKey<AuthService> = Symbol('AuthService')
+
+/** Provides every service; a new one is a key above and a line here. */
+export function createServiceProvider(): Plugin {
+  return {
+    install(app) {
+      app.provide(authServiceKey, new AuthService())
+    },
+  }
+}
+
+export function useService<Service>(key: InjectionKey<Service>): Service {
+  const service = inject(key, undefined)
+  if (service === undefined)
+    throw new Error(`Missing provider for the service: ${(key as symbol).description ?? ''}.`)
+  return service
+}
