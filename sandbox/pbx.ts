@@ -19,6 +19,7 @@ export class Pbx {
   readonly web: ReadonlyMap<string, Entry<'web'>>
   readonly rest: ReadonlyMap<string, Entry<'rest'>>
   readonly sockets: ReadonlyMap<string, Entry<'sockets'>>
+  readonly #records = new Map<string, object>()
   readonly #services: Service[]
   readonly #clients = new Set<SignedInClient>()
 
@@ -30,6 +31,15 @@ export class Pbx {
     this.web = this.#join('web')
     this.rest = this.#join('rest')
     this.sockets = this.#join('sockets')
+  }
+
+  /**
+   * What a service remembers: one record of plain data (objects, lists, maps, sets, bigints, bytes; no class instances
+   * and no functions), which the service changes in place. `seed` gives the demo data that it begins with.
+   */
+  keep<Kept extends object>(name: string, seed: () => Kept): Kept {
+    if (!this.#records.has(name)) this.#records.set(name, seed())
+    return this.#records.get(name) as Kept
   }
 
   /** The connections through which a person is signed in, or all. */

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 // What the program's other windows hear from the main one.
+import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import { createApp } from 'vue'
 import type { AboutRequestPayload } from '#host/types/windows.ts'

@@ -1,9 +1,11 @@
-// The modules of the root store. A new module is one line here.
-import { preferences } from '#ui/state/preferences/preferences.ts'
+// Makes the main window's store, with the modules that the sign-in needs. All others come with their area's engine.
 import { media } from '#ui/state/media.ts'
+import { preferences } from '#ui/state/preferences/preferences.ts'
+import { root } from '#ui/state/root/root.ts'
 import { presence } from '#ui/state/session/presenceModule.ts'
 import { socket } from '#ui/state/session/socket.ts'
-import { callhistory } from '#ui/calls/engine/history/callHistoryStore.ts'
+import { setUpStore } from '#ui/state/store.ts'
 
-/** A function, so that a module may be loaded before the store that it belongs to. */
-export const modules = () => ({ callhistory, media, preferences, presence, socket })
+export const firstModules = { media, preferences, presence, socket }
+
+setUpStore(root, firstModules)

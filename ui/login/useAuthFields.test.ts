@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 // What the sign-in form keeps of what is typed into it.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { dispatch, store } from '#ui/state/store.ts'

@@ -13,8 +13,8 @@ vi.hoisted(() => localStorage.setItem('log-verbose', 'true'))
 const SECRET = 'Sesame'
 const people = [{ extension: '102' }]
 
-/** One of each; what must not be written says so. */
-const commands: CvproxyCommands = {
+/** One of each that leaves the session open; what must not be written says so. */
+const commands: Omit<CvproxyCommands, 'logoff'> = {
   'send-msg': [{ session_id: 's', msg_id: 'm', msg_type: 'text', body: SECRET }],
   'change-avatar': [btoa(SECRET), 'png'],
   'reset-avatar': [],

@@ -1,5 +1,5 @@
 // The store with modules and engines that join it later: they are used as soon as they are there.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
@@ -7,31 +7,24 @@ import { Contact } from '#ui/state/directory/contact.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
 import type { BgJobReport, ConferenceMember } from '#ui/state/neighbours.ts'
-import { commit, dispatch, dispatchLater, laterState, store } from '#ui/state/store.ts'
+import { addModule, commit, dispatch, dispatchLater, laterState, store } from '#ui/state/store.ts'
 import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
 
-vi.mock('#ui/app/storeModules.ts', async (original) => {
-  const { modules } = await original<typeof import('#ui/app/storeModules.ts')>()
-  const module = (state: object, mutations = {}) => ({
-    namespaced: true,
-    state: () => structuredClone(state),
-    reset: (own: object) => void Object.assign(own, structuredClone(state)),
-    mutations,
-  })
-  const toggle = (state: { newSmsView: boolean }) => void (state.newSmsView = !state.newSmsView)
-  return {
-    modules: () => ({
-      ...modules(),
-      chat: module({ sessions: [], features: { createGroupEnabled: true, pinSessionEnabled: true } }),
-      conferencing: module({ conferences: [] }),
-      sms: {
-        ...module({ newSmsView: false }, { TOGGLE: toggle }),
-        actions: {
-          switchNewSmsViewState: ({ commit: change }: { commit: (name: string) => void }) => change('TOGGLE'),
-        },
-      },
-    }),
-  }
+const join = addModule as (name: string, module: object) => void
+const module = (state: object, mutations = {}) => ({
+  namespaced: true,
+  state: () => structuredClone(state),
+  reset: (own: object) => void Object.assign(own, structuredClone(state)),
+  mutations,
+})
+const toggle = (state: { newSmsView: boolean }) => void (state.newSmsView = !state.newSmsView)
+join('chat', module({ sessions: [], features: { createGroupEnabled: true, pinSessionEnabled: true } }))
+join('conferencing', module({ conferences: [] }))
+join('sms', {
+  ...module({ newSmsView: false }, { TOGGLE: toggle }),
+  actions: {
+    switchNewSmsViewState: ({ commit: change }: { commit: (name: string) => void }) => change('TOGGLE'),
+  },
 })
 
 const sessionCreate = vi.fn()

@@ -1,5 +1,5 @@
-// Store modules of subsystems that join later, as far as the root store reads and calls them. A module that joins the
-// table in modules.ts is reached by these names without a change here.
+// Store modules of areas that join later, as far as the root store reads and calls them. A module that is added with
+// `addModule` is reached by these names without a change here.
 import type { RouteLocationNormalized } from 'vue-router'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { CallSession as EngineCallSession } from '#ui/state/engines/calls.ts'

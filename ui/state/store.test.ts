@@ -1,5 +1,5 @@
 // What the compiler must refuse: a line below that compiles after all fails the type check.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { expect, test } from 'vitest'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'

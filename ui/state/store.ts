@@ -1,7 +1,6 @@
 // The page's one state store. Names and payloads of `commit` and `dispatch` are checked by the compiler.
-import { createStore, type Module, type Store, type StoreOptions } from 'vuex'
+import { createStore, type Store } from 'vuex'
 import { logger } from '#ui/foundation/logger.ts'
-import { modules } from '#ui/app/storeModules.ts'
 import type { LaterActions, LaterGetters, LaterState } from '#ui/state/neighbours.ts'
 import type {
   ActionResult,
@@ -11,29 +10,32 @@ import type {
   Payload,
   State,
 } from '#ui/state/operations.ts'
-import { root } from '#ui/state/root/root.ts'
+
+type Modules = Record<string, { namespaced: boolean; reset?: (state: never) => void }>
 
 let created: Store<State> | undefined
+const modules: Modules = {}
 
-/**
- * Made at first use, not when this file loads: so modules, records and engines may import the store that they belong
- * to. The library's own types know neither modules nor payloads; the ones used from here on do.
- */
+/** The library's own types know neither modules nor payloads; the ones used from here on do. */
 function vuexStore(): Store<State> {
-  return (created ??= createStore({ ...root(), modules: modules() } as unknown as StoreOptions<State>))
+  if (!created) throw new Error('This page has no store: its entry makes one with `setUpStore`.')
+  return created
 }
 
-type PresentModules = Record<string, { namespaced: boolean; reset?: (state: never) => void }>
-const added: PresentModules = {}
+/** Makes the store from its root and the modules that the first screen needs. Once for each page, by its entry. */
+export function setUpStore(root: object, firstModules: Modules): void {
+  Object.assign(modules, firstModules)
+  created = createStore<State>({ ...root, modules: firstModules })
+}
 
 /** Makes an area's module part of the store. */
 export function addModule<Name extends keyof AreaModules>(name: Name, module: AreaModules[Name]): void {
-  Object.assign(added, { [name]: module })
-  vuexStore().registerModule(name, added[name] as Module<unknown, State>)
+  modules[name] = module
+  vuexStore().registerModule(name, modules[name])
 }
 
 /** Every module that the store has by now. */
-export const presentModules = (): PresentModules => ({ ...modules(), ...added })
+export const presentModules = (): Readonly<Modules> => modules
 
 export const store = {
   get state(): State {

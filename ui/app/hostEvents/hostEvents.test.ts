@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 // What the page does with each push of the host: a host that only remembers who listens, and engines that only take notes.
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
 

@@ -2,12 +2,11 @@
 import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { offerToOpenTabs } from '#ui/clickToDial/engine/handOver.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { SSO_URL_PARAMS } from '#ui/login/engine/ssoStart.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 
-/** What an identity provider's return puts into the page's address. */
-export const SSO_URL_PARAMS: readonly string[] = ['sso_token', 'error_code']
 const CLICK_TO_DIAL_PROTOCOL = 'web+varnok://'
 
 export function stripSsoParamsFromQuery(query: LocationQuery): LocationQuery {

@@ -1,9 +1,10 @@
 // Where addresses lead, and where users land who may not see what they asked for.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'
-import { guard, setLoggingOut } from '#ui/app/router/guard.ts'
+import { guard } from '#ui/app/router/guard.ts'
+import { setLoggingOut } from '#ui/state/routes/navigation.ts'
 import { RouteNames, type RouteConstant } from '#ui/state/routes/routeNames.ts'
 import { createRoutes } from '#ui/app/router/routes.ts'
 import { routeTree } from '#ui/app/router/routeTree.ts'

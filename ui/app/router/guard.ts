@@ -3,16 +3,10 @@ import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'
 import { buildPathWithoutSsoParams, handleSsoAndClickToDial } from '#ui/app/router/addressParameters.ts'
 import { getFeatureState } from '#ui/app/router/routeMeta.ts'
+import { isLoggingOut } from '#ui/state/routes/navigation.ts'
 import { HOMEPAGE, RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatchLater, store } from '#ui/state/store.ts'
 import { engine, loadEngines } from '#ui/state/engines/engines.ts'
-
-let loggingOut = false
-
-/** While a sign-out is under way, the sign-in page doesn't remember where the user was. */
-export function setLoggingOut(isLoggingOut: boolean): void {
-  loggingOut = isLoggingOut
-}
 
 /** False keeps the user where he is. */
 export async function guard(
@@ -33,7 +27,7 @@ export async function guard(
   const { isUserAuthenticated } = store.getters
   if (to.meta.requiresAuth && !isUserAuthenticated) {
     logger.app.info('Redirecting to Login. User not authenticated.', paths)
-    return { name: RouteNames.LOGIN, query: loggingOut ? {} : { redirect: target } }
+    return { name: RouteNames.LOGIN, query: isLoggingOut() ? {} : { redirect: target } }
   }
   if (to.meta.guestOnly && isUserAuthenticated) {
     logger.app.info('Redirecting to Voice tab. User already authenticated.', paths)

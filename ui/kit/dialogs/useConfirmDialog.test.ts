@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 // One question at a time, each answered exactly once, and none that the user doesn't want to hear again.
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { store } from '#ui/state/store.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'

@@ -2,7 +2,7 @@
 import { shallowReactive, toRefs } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { SettingsStorageService, type RememberedDialog } from '#ui/foundation/settingsStorageService.ts'
-import { store } from '#ui/state/store.ts'
+import { pageFacts } from '#ui/kit/pageFacts.ts'
 import type { Description } from '#ui/kit/dialogs/paragraphs.ts'
 
 export interface ConfirmOptions {
@@ -39,7 +39,7 @@ let answer: ((isConfirmed: boolean) => void) | undefined
 /** True when the user confirms. While another question is open the answer is false, and nobody sees this one. */
 function confirm(options: ConfirmOptions): Promise<boolean> {
   if (state.isOpen) return Promise.resolve(false)
-  const { user_id: user } = store.state.currentUser
+  const user = pageFacts.userId()
   if (
     options.rememberKey &&
     user &&
@@ -61,7 +61,7 @@ function finish(isConfirmed: boolean): void {
 }
 
 function handleConfirm(rememberChecked: boolean): void {
-  const { user_id: user } = store.state.currentUser
+  const user = pageFacts.userId()
   if (rememberChecked && state.rememberKey && user)
     SettingsStorageService.setShowingModalEnabled(user, state.rememberKey, false)
   finish(true)

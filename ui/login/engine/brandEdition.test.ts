@@ -1,5 +1,5 @@
 // How the browser edition learns whose brand it wears, and what a user reads when it can't.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { Branding } from '#ui/foundation/branding.ts'
 import { commit, store } from '#ui/state/store.ts'

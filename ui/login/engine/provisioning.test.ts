@@ -1,5 +1,6 @@
 // What the sign-in makes of the settings that an administrator gave to all computers of a company.
 import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MsiEnterpriseConfig } from '#host/types/app.ts'
 import { logger } from '#ui/foundation/logger.ts'

@@ -1,5 +1,5 @@
 // Which identity providers a PBX offers, and whose return counts.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { loginActor } from './loginActor.ts'
 import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'

@@ -2,14 +2,13 @@
 import { isRecord } from '#ui/foundation/checks.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { SSO_URL_PARAMS } from '#ui/app/router/addressParameters.ts'
 import { getSSOErrorDescription } from '#ui/foundation/errorTexts.ts'
 import type { SsoProvider } from '#ui/session/identity/accounts.ts'
 import { setAppEdition } from '#ui/login/engine/brandEdition.ts'
 import { buildWebUrl } from '#ui/foundation/hosts.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { allowSignIn, shouldReconnect } from '#ui/session/identity/reconnect.ts'
-import { takeSsoStart } from '#ui/login/engine/ssoStart.ts'
+import { takeSsoStart, SSO_URL_PARAMS } from '#ui/login/engine/ssoStart.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
 /** Asks a PBX for its providers; an empty list means that it has no single sign-on. */

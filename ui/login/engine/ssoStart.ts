@@ -22,3 +22,6 @@ export function takeSsoStart(): SsoStart | null {
   forgetSsoStart()
   return started === null ? null : { changesEdition: started === 'edition' }
 }
+
+/** What an identity provider's return puts into the page's address. */
+export const SSO_URL_PARAMS: readonly string[] = ['sso_token', 'error_code']

@@ -2,7 +2,7 @@
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
-import { setLoggingOut } from '#ui/app/router/guard.ts'
+import { setLoggingOut } from '#ui/state/routes/navigation.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { runAll } from '#ui/session/steps.ts'

@@ -1,5 +1,5 @@
 // How long tokens are kept, and what stands for them towards a PBX.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { createHash, createHmac } from 'node:crypto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commit } from '#ui/state/store.ts'

@@ -1,5 +1,5 @@
 // What users read about somebody's presence, and how reports change it.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { afterEach, expect, test } from 'vitest'
 import { BrandEdition, Branding } from '#ui/foundation/branding.ts'
 import { dispatch, store } from '#ui/state/store.ts'

@@ -1,6 +1,7 @@
 // The commands that the rest of the page raises on the session's emitter, and who carries each out.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { logoff } from '#ui/session/end/logout.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { watchWebSession } from '#ui/session/link/webSession.ts'
@@ -16,6 +17,7 @@ const handlers: Handlers = {
   'send-msg': account.sendMessage,
   'change-avatar': account.setAvatar,
   'reset-avatar': account.resetAvatar,
+  logoff,
   'make-call': makeCall,
   'call-anyway': (number) => callAnyway(number),
   'make-call-from': makeCallFrom,

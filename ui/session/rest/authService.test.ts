@@ -1,5 +1,5 @@
 // The REST sign-in against the local PBX: it stays alive under load, and never speaks for the wrong user.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { once } from 'node:events'
 import type { IncomingMessage } from 'node:http'
 import { request as httpsRequest } from 'node:https'

@@ -5,7 +5,6 @@ import { getAuthAPIEndpoint, type AuthService } from '#ui/session/rest/authServi
 import { store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { LoginModes } from '#ui/session/identity/accounts.ts'
-import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { session } from '#ui/state/session/session.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -31,7 +30,7 @@ export function startRestSession(service: AuthService): () => void {
 }
 
 async function signIn(service: AuthService): Promise<void> {
-  const { loginMethod } = loginActor.getSnapshot().context
+  const loginMethod = engine('login')?.getSnapshot().context.loginMethod
   const centre = engine('contactCentre')
   const agent = [centre?.agentNumber ?? '', centre?.agentPin ?? ''] as const
   const deviceToken = TokenStorageService.getAuthToken()

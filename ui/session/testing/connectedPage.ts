@@ -1,6 +1,7 @@
 // A desktop page with the session and the sign-in's controller, connected to a local PBX of its own over real TLS and
 // WebSocket. The test's file begins with `// @vitest-environment happy-dom`.
 import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
 import { afterEach, beforeEach, expect, vi } from 'vitest'
 import { effectScope, watch, type EffectScope } from 'vue'
 import { WebSocket } from 'ws'

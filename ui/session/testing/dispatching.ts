@@ -1,5 +1,5 @@
 // The page's dispatcher of proxy frames, with receivers that do nothing but count.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
 

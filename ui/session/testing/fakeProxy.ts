@@ -1,4 +1,5 @@
 // A client proxy that says only what a test tells it to, and remembers what it was sent.
+import '#ui/testing/store.ts'
 import { vi } from 'vitest'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { engine, registerEngine, type Engines } from '#ui/state/engines/engines.ts'

@@ -1,5 +1,5 @@
 // How calls and chats of one party find together and part again, and the order in which they are listed.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'

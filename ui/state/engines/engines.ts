@@ -1,4 +1,4 @@
-// The engines that sign-in, routing and sign-out drive. `register.ts` names those that the page has; what isn't there
+// The engines that sign-in, routing and sign-out drive. Each area's `register.ts` adds its own; what isn't there
 // is skipped.
 import type { Router } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'

@@ -1,5 +1,5 @@
 // The user's own ringtone: its sound is in the message store, its name in the page storage.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'

@@ -1,5 +1,6 @@
 // The phones that a centrally managed installation brings: for users who have not chosen, and for nobody else.
 import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { MsiEnterpriseConfig } from '#host/types/app.ts'
 import type { DesktopAPI } from '#host/types/desktopApi.ts'

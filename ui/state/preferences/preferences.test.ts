@@ -1,5 +1,5 @@
 // What a user's preferences are after a sign-in, whatever is stored, plugged in or forced, and whoever was here before.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 // What an account may do, by what the PBX tells, and the look of its tenant.
+import '#ui/testing/store.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'

@@ -1,6 +1,6 @@
 // The directory through a session: a reload keeps what the user sees, and ends a session whose account is gone.
-import '#ui/testing/page.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import '#ui/testing/store.ts'
+import { afterEach, beforeEach, expect, test, vi, onTestFinished } from 'vitest'
 import { computed } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { PhoneNumber, loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
@@ -106,7 +106,8 @@ test.each([
   ['has another extension', [person('nora', '111')], []],
   ['was deleted', [], [{ user_id: 'nora', name: 'Nora', avatar: '' }]],
 ])('a user whose account %s is signed out', async (_, extensions, archived) => {
-  const logoff = vi.spyOn(CvproxyManager, 'logoff')
+  const logoff = vi.fn()
+  onTestFinished(CvproxyManager.emitter.on('logoff', logoff))
   await load([nora])
   expect(logoff).not.toHaveBeenCalled()
   await reload(extensions, archived)

@@ -8,7 +8,7 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import type { RootState } from '#ui/state/root/rootState.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { PhoneDNDStatus, type PhoneInfoStatus } from '#ui/state/values.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { session } from '#ui/state/session/session.ts'
 import type { ExtensionsReply } from '#ui/session/directory.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
@@ -59,7 +59,7 @@ export const directoryActions = {
       if (before) contact.continueFrom(before)
       return contact
     })
-    const ownId = CvproxyManager.currentUserId
+    const ownId = session.currentUserId
     const user = contacts.find((contact) => contact.user_id === ownId)
     if (user) commit('SET_CURRENT_USER', user)
     commit('SET_CONTACTS', contacts)
@@ -69,8 +69,8 @@ export const directoryActions = {
     if (!isReload) return
 
     const isDeleted = archived.some((record) => record.user_id === ownId)
-    if (isDeleted || (user && user.extension !== CvproxyManager.currentUserExt)) {
-      CvproxyManager.logoff()
+    if (isDeleted || (user && user.extension !== session.currentUserExt)) {
+      session.emitter.emit('logoff')
       // The session ends in this moment; nothing of it may be filled again.
       await Promise.resolve()
       if (isDeleted) tellAccountDeleted()

@@ -10,8 +10,7 @@ import { selectionActions, selectionMutations } from '#ui/state/root/selection.t
 import { commit, presentModules } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 
-/** A function, so that this file may load before those it is put together from. */
-export const root = () => ({
+export const root = {
   state: (): RootState => ({ ...sessionDefaults(), ...lastingDefaults() }),
   getters: rootGetters,
   mutations: {
@@ -39,4 +38,4 @@ export const root = () => ({
       commit('CLEAR_STATE')
     },
   },
-})
+}

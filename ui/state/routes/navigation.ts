@@ -20,3 +20,12 @@ export async function openRoute(location: NamedLocation): Promise<void> {
   if (router.hasRoute(location.name)) await router.push(location)
   else logger.app.info('No such screen yet', { route: location.name })
 }
+
+let loggingOut = false
+
+/** While a sign-out is under way, the sign-in page doesn't remember where the user was. */
+export function setLoggingOut(isUnderWay: boolean): void {
+  loggingOut = isUnderWay
+}
+
+export const isLoggingOut = (): boolean => loggingOut

@@ -28,6 +28,8 @@ export interface CvproxyCommands {
   'send-msg': [message: ChatMessage]
   'change-avatar': [picture: string, fileExtension: string]
   'reset-avatar': []
+  /** Ends the session at the PBX. */
+  logoff: []
   /** Offers to wait when the callee is busy. */
   'make-call': [number: string, options?: CallOptions]
   'call-anyway': [number: string]

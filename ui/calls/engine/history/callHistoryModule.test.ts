@@ -1,4 +1,6 @@
 import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
+import '#ui/calls/engine/register.ts'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'

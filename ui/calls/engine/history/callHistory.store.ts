@@ -70,3 +70,9 @@ export const callhistory = {
     },
   },
 } satisfies StoreModule<CallHistoryState>
+
+declare module '#ui/state/operations.ts' {
+  interface AreaModules {
+    callhistory: typeof callhistory
+  }
+}

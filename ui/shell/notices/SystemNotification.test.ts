@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 // What the buttons of a notice do to the list of notices.
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { commit, store } from '#ui/state/store.ts'
 import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
-import BaseNotification from '#ui/kit/feedback/BaseNotification.vue'
+import SystemNotification from '#ui/shell/notices/SystemNotification.vue'
 import { mount } from '#ui/testing/mount.ts'
 
 const failed = (sessionId: string) => ({
@@ -16,11 +17,7 @@ const left = () => store.state.notifications.map(({ data }) => data?.sessionId)
 beforeEach(() => commit('SET_FIELDS', { notifications: [failed('1'), failed('2'), failed('3')] }))
 
 function buttonsOf(sessionId: string) {
-  const { root } = mount(BaseNotification, {
-    notificationCode: 'SMS',
-    notificationText: 'Not reachable',
-    notificationData: { sessionId },
-  })
+  const { root } = mount(SystemNotification, { notice: failed(sessionId) })
   return [...root.querySelectorAll('button')]
 }
 
