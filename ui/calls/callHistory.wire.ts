@@ -15,6 +15,13 @@ export type CallHistoryCallType = (typeof CallHistoryCallType)[keyof typeof Call
 
 /** The contact that the PBX found for the other party. */
 export interface CallContactRecord {
+  id?: string
+  /** "plm" for the PBX's contact book, "crm" for a CRM. */
+  source?: string
+  name?: string
+  /** The kind of record in the CRM. */
+  type?: string
+  /** The CRM's integration. */
   provider_id?: string
   [field: string]: unknown
 }

@@ -1,14 +1,32 @@
 // Calls and conferences as the client proxy speaks of them: what a client asks for, and what the PBX reports.
 import type { ProxyEvent, ProxyReply, ProxyRequest } from './cvproxy.wire.ts'
 
+/** Where softphones speak SIP on the PBX's host. */
+export const SIP_PATH = '/wsrtc'
+
 export const CallState = { RINGING: 1, DIALING: 2, CONNECTED: 3, WRAP_UP: 4 } as const
 export type CallState = (typeof CallState)[keyof typeof CallState]
+
+export const CallCtype = { REGULAR: 1, CONFERENCE: 2 } as const
+export type CallCtype = (typeof CallCtype)[keyof typeof CallCtype]
+
+/** What a call that came through a queue tells of it. */
+export interface CallAgentRecord {
+  /** "Agent/" and the agent's number. */
+  id: string
+  /** The queue's name. */
+  queue: string
+  /** The caller's id in the queue. */
+  q_caller_uid: string
+  survey_enabled: boolean
+}
 
 export interface CallRecord {
   uid: string
   /** The user's own side. */
   number: string
   state: CallState
+  /** A `CallCtype`. */
   ctype: number
   /** The id in the PBX's call records. */
   cdr_uid: string
@@ -18,23 +36,42 @@ export interface CallRecord {
   incoming: 0 | 1
   /** When it started, in seconds since the epoch. */
   time: number
+  /** The Call-ID of its leg on a softphone. */
   sip_call_id?: string
   /** The conference that the call belongs to. */
   confid?: string
+  dynamic_conf?: 0 | 1
   pbx_user?: string
   crm_call_id?: string
   callrecord?: number
   did_called?: string
+  /** The name of the ring group through which it came. */
   erg?: string
-  agent?: string
+  agent?: CallAgentRecord
 }
 
-export interface ConferenceRecord {
+export interface ConferenceMemberRecord {
+  /** The member's id in the conference; for a user it is that of their call. */
   uid: string
-  /** The room's number. */
+  /** The member's number. */
+  cid: string
+  cid_name: string
+}
+
+/** A room of the PBX, or an instant conference. */
+export interface RoomRecord {
+  /** Only while it runs. */
+  uid?: string
   number: string
-  /** Set for a conference that was made for its members, not for a room. */
+  name: string
+  /** 1 for a conference that was made for its members, 0 for a room. */
   dynamic_conf?: 0 | 1
+  participants?: ConferenceMemberRecord[]
+}
+
+/** A conference that runs. */
+export interface ConferenceRecord extends RoomRecord {
+  uid: string
 }
 
 export const CALL_EVENTS = [
@@ -54,6 +91,100 @@ export interface CallRecordingEvent extends ProxyEvent {
   uid: string
   state: number
 }
+
+/** A queue call has ended for the caller and stays with the agent, for the wrap-up. No "finished" follows. */
+export interface CallStateEvent extends ProxyEvent {
+  event: 'event_call_state'
+  uid: string
+  callState: CallState
+}
+
+/** The other party has pressed a key. */
+export interface CallDtmfEvent extends ProxyEvent {
+  event: 'event_call_dtmf'
+  uid: string
+  digit: string
+}
+
+export interface ParkedCallRecord {
+  uid: string
+  /** The number to dial to pick it up. */
+  slot: number
+  /** Who parked it. */
+  parker_num: string
+  parker_name: string
+  /** Who waits. */
+  parkee_num: string
+  parkee_name: string
+}
+
+/** All parked calls of the PBX; comes unasked among the replies to "init". */
+export interface ParkedCallsReply extends ProxyReply {
+  action: 'parked_calls'
+  calls: ParkedCallRecord[]
+}
+
+export interface ParkedCallEvent extends ProxyEvent, ParkedCallRecord {
+  event: 'event_call_parked' | 'event_call_unparked'
+}
+
+/** The rooms, those in use with their members. */
+export interface RoomsReply extends ProxyReply {
+  action: 'cmd_meetme_list'
+  conferences: RoomRecord[]
+}
+
+/** The conferences that run; comes unasked among the replies to "init". */
+export interface ConferencesReply extends ProxyReply {
+  action: 'conferences'
+  conferences: ConferenceRecord[]
+}
+
+export interface ConferenceStartedEvent extends ProxyEvent, ConferenceRecord {
+  event: 'event_conf_started'
+}
+
+export interface ConferenceFinishedEvent extends ProxyEvent {
+  event: 'event_conf_finished'
+  uid: string
+}
+
+interface ConferenceMemberEvent extends ProxyEvent {
+  /** The conference's. */
+  uid: string
+  participant_uid: string
+}
+
+export interface ConferenceJoinEvent extends ConferenceMemberEvent {
+  event: 'event_conf_join'
+  /** The conference's number. */
+  number: string
+  /** The member's number and name. */
+  num: string
+  name: string
+}
+
+export interface ConferenceLeaveEvent extends ConferenceMemberEvent {
+  event: 'event_conf_leave'
+}
+
+export interface ConferenceMuteEvent extends ConferenceMemberEvent {
+  event: 'event_conf_mute'
+  mute: 0 | 1
+}
+
+export interface ConferenceTalkingEvent extends ConferenceMemberEvent {
+  event: 'event_conf_talking'
+  talking: 'on' | 'off'
+}
+
+export type ConferenceEvent =
+  | ConferenceStartedEvent
+  | ConferenceFinishedEvent
+  | ConferenceJoinEvent
+  | ConferenceLeaveEvent
+  | ConferenceMuteEvent
+  | ConferenceTalkingEvent
 
 /** The user's calls in progress; comes unasked among the replies to "init". */
 export interface CallsReply extends ProxyReply {
@@ -126,7 +257,7 @@ export type ConferenceControlRequest = ProxyRequest &
   )
 
 /** How far a request has come that the PBX works on in the background. */
-export const BgJobState = { COMPLETED: 4, FAILED: 5 } as const
+export const BgJobState = { DIALING: 1, RINGING: 2, ANSWERED: 3, COMPLETED: 4, FAILED: 5 } as const
 
 export interface AsyncReport extends ProxyReply {
   /** 0 the outcome of the request itself, 1 the progress of a number that it dials. */

@@ -56,7 +56,7 @@ test('the last thirty calls stay, each at its place', () => {
 })
 
 test('a call in a conference goes by the conference', () => {
-  fakeEngine('conferencing', { conferences: [{ uid: 'c', number: '800', dynamic_conf: 1 }] })
+  fakeEngine('conferencing', { conferences: [{ uid: 'c', number: '800', name: '', dynamic_conf: 1 }] })
   report('finished', 'a', { confid: 'c' })
   report('finished', 'b', { confid: 'gone' })
   expect(list()).toEqual([
