@@ -6,6 +6,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { Desktop } from '#e2e/desktop.ts'
+import type { WindowRole } from '#host/main/windows.ts'
 import { sandboxSettings, startProgram } from '#scripts/program.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
@@ -22,6 +23,8 @@ export interface ProgramOptions {
 export interface Program {
   /** The page of the main window. */
   page: Page
+  /** Waits for a window of that role. Its page is named after it: `callStack` shows `call-stack.html`. */
+  window(role: Exclude<WindowRole, 'main'>): Promise<Page>
   browser: Browser
   /** Menus, tray and power, which no page shows. */
   desktop: Desktop
@@ -71,7 +74,8 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   try {
     const browser = await attach(config, () => child.exitCode !== null)
     return {
-      page: await mainPage(browser),
+      page: await findPage(browser, '/'),
+      window: (role) => findPage(browser, `/${role.replace(/[A-Z]/g, '-$&').toLowerCase()}.html`),
       browser,
       desktop: new Desktop(child),
       home,
@@ -104,14 +108,16 @@ async function attach(config: string, ended: () => boolean): Promise<Browser> {
   throw new Error('No debugging port')
 }
 
-async function mainPage(browser: Browser): Promise<Page> {
-  for (let tries = 0; tries < 200; tries++) {
+/** The oldest of the program's own pages whose path begins so. */
+async function findPage(browser: Browser, path: string): Promise<Page> {
+  const starts = ['app://webapp', 'http://webapp.localhost'].map((origin) => origin + path)
+  for (let tries = 0; tries < 400; tries++) {
     const page = browser
       .contexts()
       .flatMap((context) => context.pages())
-      .find((candidate) => /^(app:\/\/webapp|http:\/\/webapp\.localhost)\//.test(candidate.url()))
+      .find((candidate) => starts.some((start) => candidate.url().startsWith(start)))
     if (page) return page
     await wait(50)
   }
-  throw new Error('No main window')
+  throw new Error(`No window shows ${path}`)
 }

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 import { openProgram, type Program } from '#e2e/program.ts'
-import { signIn } from '#e2e/screens.ts'
+import { signIn } from '#e2e/signIn.ts'
 
 let sandbox: Sandbox
 let program: Program

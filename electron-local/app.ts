@@ -144,7 +144,9 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
       emptyPage,
       switches: [
         ...[...this.#switches].map(([name, value]) => `--${name}${value === undefined ? '' : `=${value}`}`),
-        ...process.argv.filter((argument) => argument.startsWith('--remote-debugging-port=')),
+        ...process.argv.filter((argument) =>
+          /^--(remote-debugging-port=|use-(file-for-)?fake-)/.test(argument),
+        ),
       ],
     })
     this.#browser = browser

@@ -19,7 +19,7 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbo
   const { port = 0, pages, log = () => undefined } = options
   const pbx = new Pbx([...services, ...(options.services ?? [])], log)
   const faults = new FaultList()
-  const { key, cert, hash } = await makeCertificate(domain)
+  const { key, cert, hash } = options.certificate ?? (await makeCertificate(domain))
   const server = createServer({ key, cert })
 
   const web = new Map(pbx.web)

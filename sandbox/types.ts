@@ -1,5 +1,6 @@
 // What a running sandbox offers to the scripts and tests that started it.
 import type { Control } from './control.ts'
+import type { Certificate } from './server/certificate.ts'
 import type { ServiceMaker } from './services/service.ts'
 
 export interface DemoAccount {
@@ -35,6 +36,8 @@ export interface SandboxOptions {
   port?: number
   /** What the browser edition is served from: the folder of the built pages, or the address of the development server. */
   pages?: string
+  /** A new one is made where none is given. */
+  certificate?: Certificate
   /** For tests: services beside those of the PBX. */
   services?: ServiceMaker[]
   /** Takes what the servers have to say, a line each; no secrets are in it. */

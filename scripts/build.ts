@@ -52,28 +52,38 @@ export async function buildPages(mode: 'production' | 'development' = 'productio
   await build({ configFile: join(root, 'vite.config.ts'), mode, logLevel: 'warn' })
 }
 
-export async function buildAll(): Promise<void> {
-  await Promise.all([buildPages(), buildHost()])
-  writeFileSync(join(root, 'dist/.sources'), sources())
+/** The two halves of the program, each with the folders that it is made from. */
+const halves = [
+  { name: 'pages', make: buildPages, folders: '{ui,locales,host/types,host/utils}' },
+  { name: 'host', make: buildHost, folders: '{host,electron-local,translations,resources}' },
+]
+
+async function buildHalves(isWanted: (built: string, sources: string) => boolean): Promise<void> {
+  const builds = halves.map(async ({ name, make, folders }) => {
+    const mark = join(root, `dist/.${name}`)
+    const sources = digestOf(folders)
+    if (!isWanted(existsSync(mark) ? readFileSync(mark, 'utf8') : '', sources)) return
+    console.log(`Building the ${name} …`)
+    // What a failed build leaves must not pass for the one before it.
+    rmSync(mark, { force: true })
+    await make()
+    writeFileSync(mark, sources)
+  })
+  await Promise.all(builds)
 }
 
-/** For those who start the program: builds only when a source is newer than what lies in dist/. */
-export async function buildIfChanged(): Promise<void> {
-  const mark = join(root, 'dist/.sources')
-  if (existsSync(mark) && readFileSync(mark, 'utf8') === sources()) return
-  console.log('Building …')
-  await buildAll()
-}
+export const buildAll = (): Promise<void> => buildHalves(() => true)
 
-function sources(): string {
+/** For those who start the program: builds only the half whose sources have changed. */
+export const buildIfChanged = (): Promise<void> => buildHalves((built, sources) => built !== sources)
+
+function digestOf(folders: string): string {
   const digest = createHash('sha256')
-  const files = globSync(
-    ['{host,ui,electron-local,locales,translations,resources}/**', 'package-lock.json', '*.config.ts'],
-    { cwd: root },
-  )
+  const files = globSync([`${folders}/**`, 'package-lock.json', 'vite.config.ts'], { cwd: root })
   for (const file of files.sort()) {
-    const { mtimeMs, size } = statSync(join(root, file))
-    digest.update(`${file} ${mtimeMs} ${size}\n`)
+    const found = statSync(join(root, file))
+    if (found.isFile() && !file.endsWith('.test.ts'))
+      digest.update(`${file} ${found.mtimeMs} ${found.size}\n`)
   }
   return digest.digest('hex')
 }

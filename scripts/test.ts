@@ -47,7 +47,7 @@ const checks = [
 ]
 const outcomes = await Promise.all([run('Build', 'node', ['scripts/build.ts']), runTests('unit')])
 // The checks may take longer; they don't disturb the running program.
-if (existsSync(join(root, 'dist/.sources'))) outcomes.push(await runTests('e2e'))
+if (outcomes[0].failed === 0) outcomes.push(await runTests('e2e'))
 outcomes.push(...(await Promise.all(checks)))
 
 const passed = outcomes.reduce((sum, outcome) => sum + outcome.passed, 0)

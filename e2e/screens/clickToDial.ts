@@ -1,0 +1,11 @@
+// The page that a link of the PBX opens.
+import type { Screens } from '#e2e/screens.ts'
+
+export default {
+  async 'click-to-dial'(stage, look) {
+    const page = await stage.visitor(look)
+    await page.goto('/click-to-dial.html?fwdnum=pauserec')
+    await page.getByRole('heading').waitFor()
+    return page
+  },
+} satisfies Screens

@@ -1,0 +1,38 @@
+// The steps of the sign-in.
+import type { Screen, Screens } from '#e2e/screens.ts'
+import { submit } from '#e2e/signIn.ts'
+
+/** Sends the form for a person whom the PBX asks for more, and waits for that view. */
+const asPerson =
+  (mailbox: string, view: string): Screen =>
+  async (stage, look) => {
+    const { page } = await stage.program(look)
+    const { email, password } = stage.account(mailbox)
+    await submit(page, email, password)
+    await page.locator(view).first().waitFor()
+    return page
+  }
+
+export default {
+  async 'sign-in'(stage, look) {
+    const { page } = await stage.program(look)
+    await page.locator('#email-input').waitFor()
+    return page
+  },
+  'second-factor': asPerson('ingrid', '#code-input'),
+  'choose-edition': asPerson('samuel', '.choose-edition-button'),
+  'first-password': asPerson('finn', '#newPasswordInput'),
+  async 'forgotten-password'(stage, look) {
+    const { page } = await stage.program(look)
+    await page.locator('.auth-form > .link').click()
+    await page.locator('#email-reset').waitFor()
+    return page
+  },
+  async 'saved-account'(stage, look) {
+    // The one with the longest name.
+    const { page } = await stage.desktop('maria.jose', look)
+    await page.locator('header button').last().click()
+    await page.locator('.account-details').waitFor()
+    return page
+  },
+} satisfies Screens

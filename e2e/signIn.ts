@@ -1,0 +1,27 @@
+// Signs in through the form, as a user does.
+import type { Page } from 'playwright-core'
+import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
+
+/** Fills in the form and sends it; a saved account that it shows makes room for this one. */
+export async function submit(page: Page, email: string, password: string): Promise<void> {
+  await page.locator('#pass-input').waitFor()
+  if (!(await page.locator('#email-input').isVisible())) {
+    await page.locator('.account-details > .link, .account-details .dropdown-button').click()
+    const another = page.locator('.accounts-list .another button')
+    if (await another.isVisible()) await another.click()
+  }
+  await page.locator('#email-input').fill(email)
+  await page.locator('#pass-input').fill(password)
+  await page.locator('#pass-input').press('Enter')
+}
+
+export async function signIn(
+  page: Page,
+  { accounts }: Pick<SandboxFacts, 'accounts'>,
+  which = 0,
+): Promise<void> {
+  const account = accounts[which]
+  if (!account) throw new Error(`There is no demo account ${which}`)
+  await submit(page, account.email, account.password)
+  await page.waitForURL((url) => !url.pathname.startsWith('/login'))
+}

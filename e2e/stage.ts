@@ -1,0 +1,137 @@
+// Where a journey plays: a fresh sandbox, and the people who are signed in to it, in a browser or in the desktop program.
+import { join } from 'node:path'
+import { chromium, type Browser, type Page } from 'playwright-core'
+import { openProgram, type Program, type ProgramOptions } from '#e2e/program.ts'
+import { signIn } from '#e2e/signIn.ts'
+import { findBrowser } from '#electron-local/browser.ts'
+import { domain } from '#sandbox/company/company.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import { makeCertificate, type Certificate } from '#sandbox/server/certificate.ts'
+import type { DemoAccount, Sandbox, SandboxOptions } from '#sandbox/types.ts'
+
+/** A camera that shows a moving test picture, and a microphone that beeps. */
+const FAKE_DEVICES = '--use-fake-device-for-media-stream'
+
+export interface ClientOptions {
+  /** What the page's storage holds when it starts, such as `settings-theme`. */
+  storage?: Record<string, string>
+  /** In the browser; camera, microphone, notifications and clipboard unless a test wants fewer. */
+  permissions?: string[]
+}
+
+export interface Client extends DemoAccount {
+  page: Page
+  /** What the page has thrown and nobody caught. */
+  errors: Error[]
+}
+
+/** The stages of a process share one certificate, so that one browser can trust them all. */
+let certificate: Promise<Certificate> | undefined
+let browser: Promise<Browser> | undefined
+
+export async function closeSharedBrowser(): Promise<void> {
+  const open = browser
+  browser = undefined
+  await (await open)?.close()
+}
+
+export class Stage {
+  readonly sandbox: Sandbox
+  readonly #closers: (() => Promise<void>)[] = []
+
+  static async open(options: SandboxOptions = {}): Promise<Stage> {
+    certificate ??= makeCertificate(domain)
+    const pages = join(import.meta.dirname, '../dist/pages')
+    return new Stage(await startSandbox({ pages, certificate: await certificate, ...options }))
+  }
+
+  private constructor(sandbox: Sandbox) {
+    this.sandbox = sandbox
+  }
+
+  /** @param mailbox what stands before the "@" of a demo account */
+  account(mailbox: string): DemoAccount {
+    const account = this.sandbox.accounts.find(({ email }) => email === `${mailbox}@${domain}`)
+    if (!account) throw new Error(`There is no demo account "${mailbox}"`)
+    return account
+  }
+
+  /** The browser edition at its sign-in form, with a storage of its own. */
+  async visitor({ storage = {}, permissions }: ClientOptions = {}): Promise<Page> {
+    const { browserAddress, certificateHash } = this.sandbox
+    browser ??= launchBrowser(certificateHash)
+    const localStorage = Object.entries(storage).map(([name, value]) => ({ name, value }))
+    const shared = await browser
+    const context = await shared.newContext({
+      baseURL: browserAddress,
+      viewport: { width: 1280, height: 800 },
+      permissions: permissions ?? [
+        'camera',
+        'microphone',
+        'notifications',
+        'clipboard-read',
+        'clipboard-write',
+      ],
+      storageState: { cookies: [], origins: [{ origin: new URL(browserAddress).origin, localStorage }] },
+    })
+    this.#closers.push(() => context.close())
+    const page = await context.newPage()
+    await page.goto('/')
+    return page
+  }
+
+  /** A person who is signed in to the browser edition. */
+  async client(mailbox: string, options?: ClientOptions): Promise<Client> {
+    return this.#signIn(await this.visitor(options), mailbox)
+  }
+
+  /** Several, side by side: `const [nora, jonas] = await stage.clients('nora', 'tomasz')`. */
+  clients<Mailboxes extends string[]>(...mailboxes: Mailboxes): Promise<{ [At in keyof Mailboxes]: Client }> {
+    const clients = Promise.all(mailboxes.map((mailbox) => this.client(mailbox)))
+    return clients as Promise<{ [At in keyof Mailboxes]: Client }>
+  }
+
+  /** The desktop program at its sign-in form. */
+  async program({ storage, args = [], ...options }: ProgramOptions & ClientOptions = {}): Promise<Program> {
+    const program = await openProgram({ sandbox: this.sandbox, args: [FAKE_DEVICES, ...args], ...options })
+    this.#closers.push(() => program.stop())
+    if (storage) {
+      await program.page.locator('#pass-input').waitFor()
+      await program.page.evaluate((entries) => void Object.assign(localStorage, entries), storage)
+      await program.page.reload()
+    }
+    return program
+  }
+
+  /** A person who is signed in to the desktop program. */
+  async desktop(mailbox: string, options?: ProgramOptions & ClientOptions): Promise<Client & Program> {
+    const program = await this.program(options)
+    return { ...program, ...(await this.#signIn(program.page, mailbox)) }
+  }
+
+  async close(): Promise<void> {
+    await Promise.all(this.#closers.splice(0).map((close) => close()))
+    await this.sandbox.close()
+  }
+
+  async #signIn(page: Page, mailbox: string): Promise<Client> {
+    const account = this.account(mailbox)
+    const errors: Error[] = []
+    page.on('pageerror', (error) => errors.push(error))
+    await signIn(page, { accounts: [account] })
+    return { ...account, page, errors }
+  }
+}
+
+function launchBrowser(certificateHash: string): Promise<Browser> {
+  return chromium.launch({
+    executablePath: findBrowser() ?? '',
+    args: [
+      `--ignore-certificate-errors-spki-list=${certificateHash}`,
+      '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE *.localhost, EXCLUDE localhost, EXCLUDE 127.0.0.1',
+      '--autoplay-policy=no-user-gesture-required',
+      '--allow-loopback-in-peer-connection',
+      FAKE_DEVICES,
+    ],
+  })
+}
