@@ -2,6 +2,7 @@
 import type { ProxyEvent, ProxyReply } from '#ui/session/cvproxy.wire.ts'
 import type { Device } from './company/people.ts'
 import type { Person } from './company/company.ts'
+import { stringifyExactly } from './server/exactJson.ts'
 import type { Line } from './server/line.ts'
 
 export interface SignIn {
@@ -24,7 +25,7 @@ export class Client {
   }
 
   send(frame: ProxyEvent | ProxyReply): void {
-    this.line.send(JSON.stringify(frame), 'event' in frame ? frame.event : frame.action)
+    this.line.send(stringifyExactly(frame), 'event' in frame ? frame.event : frame.action)
   }
 }
 

@@ -4,6 +4,7 @@ import { WebSocket } from 'ws'
 import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/authCrypto.ts'
 import { CVPROXY_PATH, type ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import type { LoginIdentity, LoginRecord, LoginReplyRecord } from '#ui/session/login.wire.ts'
+import { parseExactly, stringifyExactly } from './server/exactJson.ts'
 import type { Sandbox } from './types.ts'
 
 export type Frame = Record<string, unknown>
@@ -44,7 +45,7 @@ export class TestClient {
   }
 
   send(request: ProxyRequest & Frame): void {
-    this.socket.send(`${JSON.stringify(request)}\n`)
+    this.socket.send(`${stringifyExactly(request)}\n`)
   }
 
   /** The reply to a request: the next frame of its action. */
@@ -61,7 +62,7 @@ export class TestClient {
         return (frame.event ?? frame.action) === kind
       })
       const [text] = index < 0 ? [] : this.texts.splice(index, 1)
-      if (text !== undefined) return JSON.parse(text) as Frame
+      if (text !== undefined) return parseExactly(text) as Frame
       await new Promise<void>((resolve) => (this.#wake = resolve))
     }
   }

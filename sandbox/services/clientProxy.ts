@@ -10,6 +10,7 @@ import {
 } from '#ui/session/cvproxy.wire.ts'
 import { Client } from '../client.ts'
 import type { Pbx } from '../pbx.ts'
+import { parseExactly } from '../server/exactJson.ts'
 import { Refusal, type Service } from './service.ts'
 
 const requestFrame = z.looseObject({ action: z.string().max(100), actionid: z.string().optional() })
@@ -52,7 +53,7 @@ function serveClient(pbx: Pbx, client: Client): void {
 async function takeFrame(pbx: Pbx, text: string, client: Client): Promise<void> {
   let request: ProxyRequest
   try {
-    request = requestFrame.parse(JSON.parse(text))
+    request = requestFrame.parse(parseExactly(text))
   } catch {
     // Said without the text, which may hold anything.
     pbx.log('A client sent a frame that is no request')
