@@ -1,4 +1,7 @@
 // Requests to a REST server. Hooks see every request before it goes out, and every outcome before the caller does.
+import { fetchWithProgress, type UploadProgress } from '#ui/session/rest/uploadProgress.ts'
+
+type Param = string | number | bigint | boolean
 
 export interface ApiRequest {
   /** A path on `baseURL`, or a whole address. */
@@ -6,11 +9,14 @@ export interface ApiRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   baseURL?: string
   headers?: Record<string, string>
-  /** For the address; undefined ones are left out. */
-  params?: Record<string, string | number | boolean | undefined>
+  /** For the address; undefined ones are left out, and a list repeats its name. */
+  params?: Record<string, Param | readonly Param[] | undefined>
   /** Sent as JSON, unless it is a form or a file. */
   data?: unknown
+  /** Cancels the request, which then fails with the signal's reason. */
   signal?: AbortSignal
+  /** Hears how many bytes of `data` have left. */
+  onUploadProgress?: (progress: UploadProgress) => void
   /** Its access token was renewed once already. */
   isRenewed?: boolean
 }
@@ -63,9 +69,10 @@ export class ApiClient {
   async #send(asked: ApiRequest): Promise<ApiResponse> {
     let request = asked
     for (const hook of this.#requestHooks) request = await hook(request)
-    const { method = 'GET', headers, data, signal } = request
+    const { method = 'GET', headers, data, signal, onUploadProgress } = request
     const isReady = data instanceof FormData || data instanceof Blob
-    const answer = await fetch(addressOf(request), {
+    const send = onUploadProgress ? fetchWithProgress(onUploadProgress) : fetch
+    const answer = await send(addressOf(request), {
       method,
       ...(headers && { headers }),
       ...(data !== undefined && { body: isReady ? data : JSON.stringify(data) }),
@@ -83,7 +90,7 @@ export class ApiClient {
 function addressOf({ url, baseURL = '', params = {} }: ApiRequest): string {
   const address = new URL(/^https?:/.test(url) ? url : baseURL + url)
   for (const [name, value] of Object.entries(params))
-    if (value !== undefined) address.searchParams.append(name, String(value))
+    for (const one of [value ?? []].flat()) address.searchParams.append(name, String(one))
   return address.href
 }
 
