@@ -32,6 +32,8 @@ export default defineConfig(({ mode }) => ({
         (page) => mode === 'development' || basename(page) !== 'gallery.html',
       ),
       output: {
+        // Merged files can import each other in a circle though no sources do.
+        strictExecutionOrder: true,
         // What several pages or screens share goes into few files: dozens of small ones each wait for a connection, and
         // the sign-in page with them.
         codeSplitting: {
