@@ -1,9 +1,11 @@
 // How tests in the same process make the servers misbehave or speak.
 import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from './company/company.ts'
+import { configure } from './control/configuration.ts'
 import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
 import type { NameServer, ServiceTarget } from './server/nameServer.ts'
+import type { Settings } from './services/configuration.ts'
 
 export class Control {
   readonly #pbx: Pbx
@@ -51,6 +53,11 @@ export class Control {
   /** The access tokens that a user has for the REST API are refused from now on. */
   expireRestTokens(email: string): void {
     this.#pbx.restTokens.expire(this.#find(email))
+  }
+
+  /** Changes fields, options or features of the PBX, before a sign-in or after it. */
+  configure(change: Partial<Settings>): void {
+    configure(this.#pbx, change)
   }
 
   /** Sends an event to a user's clients. */

@@ -1,5 +1,6 @@
 // One run's copy of the demo company: its people with what the PBX adds to them.
 import { randomBytes } from 'node:crypto'
+import type { CallerIdStatus } from '#ui/session/account.wire.ts'
 import type { DescribedNumber } from '#ui/session/directory.wire.ts'
 import { departments, echo, people, type AccountRecord, type PersonRecord } from './people.ts'
 
@@ -20,6 +21,7 @@ export interface Person extends PersonRecord {
   account: AccountRecord
   /** The phone's do-not-disturb. */
   dnd: 0 | 1
+  callerIdBlock: CallerIdStatus
   mobilePhones: DescribedNumber[]
   /** A file name under `/avatars/`, or empty. */
   avatar: string
@@ -49,6 +51,7 @@ function hire(record: PersonRecord): Person {
     // A copy, since a changed password changes it.
     account: { ...record.account },
     dnd: 0,
+    callerIdBlock: { block: 0, next: 0 },
     mobilePhones: record.mobile ? [{ [record.mobile]: 'Mobile' }] : [],
     avatar: '',
   }
@@ -59,6 +62,7 @@ export function describeAccount(account: AccountRecord): string {
   const notes = [
     account.code && `second factor ${account.code}`,
     account.agent && `agent ${account.agent.number}, PIN ${account.agent.pin}`,
+    account.forcedPhone && `has to call with the ${account.forcedPhone}`,
     account.hasFirstPassword && 'has to choose a password',
     account.signsOnElsewhere && 'single sign-on only',
     account.lacksSecondFactor && 'refused: no second factor set up',

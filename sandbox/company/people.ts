@@ -39,6 +39,8 @@ export interface AccountRecord {
   signsOnElsewhere?: true
   /** Others have the same e-mail address, so only the extension tells who forgot the password. */
   sharesMailbox?: true
+  /** The administrator has chosen the phone with which the person calls. */
+  forcedPhone?: 'deskphone' | 'softphone'
 }
 
 export const departments = ['Sales', 'Engineering', 'Customer Care']
@@ -152,6 +154,7 @@ export const people: PersonRecord[] = [
     title: 'Trainee',
     department: 'Customer Care',
     location: 'Galway',
+    account: { forcedPhone: 'deskphone' },
   },
   {
     extension: '205',

@@ -44,15 +44,11 @@ export function account(pbx: Pbx): Service {
         tell<DndEvent>({ event: 'event_dnd', extension: person.extension, dnd: person.dnd })
         return {}
       },
-      block_callerid: (request, { signIn }) => {
+      block_callerid: (request, { signIn: { person } }) => {
         const { state } = callerIdRequest.parse(request)
-        const event: CallerIdEvent = {
-          type: 'event',
-          event: 'event_callerid',
-          block: state === 2 ? 1 : 0,
-          next: state === 1 ? 1 : 0,
-        }
-        pbx.tell(event, signIn.person)
+        person.callerIdBlock = { block: state === 2 ? 1 : 0, next: state === 1 ? 1 : 0 }
+        const event: CallerIdEvent = { type: 'event', event: 'event_callerid', ...person.callerIdBlock }
+        pbx.tell(event, person)
         return {}
       },
       set_phone_numbers: (request, { signIn }) => {

@@ -1,43 +1,93 @@
 // What the PBX tells about itself: to anybody the brand that it belongs to, to its users its settings.
 import type {
-  ConfigurationReply,
-  SystemFeaturesReply,
-  QueuesReply,
   AddressesReply,
+  ConfigurationReply,
+  EnhancedServicesReply,
   IvrsReply,
   RingGroupsReply,
-  EnhancedServicesReply,
+  SystemFeaturesReply,
 } from '#ui/session/configuration.wire.ts'
+import * as plan from '../company/numberPlan.ts'
+import type { Pbx } from '../pbx.ts'
 import type { Answer, Service } from './service.ts'
 
-export function configuration(): Service {
+/** What an administrator can change. */
+export interface Settings {
+  fields: Record<string, string>
+  /** The additional options. */
+  options: Record<string, string>
+  /** Which of `SystemFeatures` the PBX has. */
+  features: Record<string, boolean>
+  /** Which enhanced services the accounts have. */
+  services: Record<string, boolean>
+  /** Whether softphones may register. */
+  webrtcEnabled: boolean
+  smsFooter: string
+}
+
+export function settingsOf(pbx: Pbx): Settings {
+  return pbx.keep<Settings>('configuration', () => ({
+    fields: {
+      ...plan.accessCodes,
+      cmd_cpark: plan.defaultLot.ext,
+      cmd_cpark_start: String(plan.defaultLot.start),
+      cmd_cpark_end: String(plan.defaultLot.end),
+      chat_enabled: '1',
+      country_code: 'US',
+      varnok_default_client_phone: '',
+      varnok_upload_limit: '100',
+    },
+    options: { hide_call_recording: '0', hide_conferences: '0' },
+    features: { CVP_CALL_HISTORY_SYNC: true, CVP_MMS: true, VARNOK_DEVICE_SWITCH: true },
+    services: { callerid: true, dnd: true, inst_rec: true },
+    webrtcEnabled: true,
+    smsFooter: '',
+  }))
+}
+
+const switchedOn = (switches: Record<string, boolean>) =>
+  Object.keys(switches).filter((name) => switches[name])
+
+export function configuration(pbx: Pbx): Service {
+  const settings = settingsOf(pbx)
+
   return {
     web: {
       '/internal-server-info': () => Response.json({ brand_id: 0 }),
     },
     requests: {
-      cmd_corvane_config: (): Answer<ConfigurationReply> => ({
-        fields: [
-          { name: 'country_code', value: 'US' },
-          // No softphone can register here, so calls go through the desk phone.
-          { name: 'varnok_default_client_phone', value: 'deskphone' },
-        ],
-        parking_lots: [],
-        sip_config: { webrtc_enabled: false },
+      cmd_corvane_config: (_, { signIn }): Answer<ConfigurationReply> => {
+        const { forcedPhone } = signIn.person.account
+        const fields = {
+          ...settings.fields,
+          ...(forcedPhone && { varnok_default_client_phone: forcedPhone }),
+        }
+        return {
+          fields: Object.entries(fields).map(([name, value]) => ({ name, value })),
+          parking_lots: plan.parkingLots,
+          sip_config: { webrtc_enabled: settings.webrtcEnabled },
+          sms_options: { sms_footer_text: settings.smsFooter },
+          additional_options: settings.options,
+        }
+      },
+      cmd_get_addresses: (): Answer<AddressesReply> => ({ addresses: plan.addresses }),
+      cmd_ivrs: (): Answer<IvrsReply> => ({ ivrs: plan.ivrs }),
+      cmd_get_ring_groups: (): Answer<RingGroupsReply> => ({
+        ring_groups: Object.fromEntries(
+          plan.ringGroups.filter(({ isEnhanced }) => !isEnhanced).map(({ ext, name }) => [ext, name]),
+        ),
+        enhanced_ring_groups: plan.ringGroups
+          .filter(({ isEnhanced }) => isEnhanced)
+          .map(({ ext, name, login_required = false }) => ({ ext, name, login_required })),
       }),
-      queues: (): Answer<QueuesReply> => ({ queues: [] }),
-      cmd_get_addresses: (): Answer<AddressesReply> => ({ addresses: [] }),
-      cmd_ivrs: (): Answer<IvrsReply> => ({ ivrs: [] }),
-      cmd_get_ring_groups: (): Answer<RingGroupsReply> => ({ ring_groups: {}, enhanced_ring_groups: [] }),
-      cmd_get_enhanced_services: (): Answer<EnhancedServicesReply> => ({
-        services: ['dnd', 'callerid'],
-        caller_ids: [],
-        project_codes: [],
-        block_callerid: { block: 0, next: 0 },
+      cmd_get_enhanced_services: (_, { signIn }): Answer<EnhancedServicesReply> => ({
+        services: switchedOn(settings.services),
+        caller_ids: plan.callerIds,
+        project_codes: plan.projectCodes,
+        block_callerid: signIn.person.callerIdBlock,
       }),
       cmd_meetme_list: () => ({ conferences: [] }),
-      /** Each service that brings an ability of `SystemFeatures` adds its name. */
-      cmd_sys_features: (): Answer<SystemFeaturesReply> => ({ features: ['CVP_CALL_HISTORY_SYNC'] }),
+      cmd_sys_features: (): Answer<SystemFeaturesReply> => ({ features: switchedOn(settings.features) }),
     },
   }
 }

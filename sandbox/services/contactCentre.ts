@@ -64,7 +64,6 @@ export function contactCentre(pbx: Pbx): Service {
         pauseRequest.parse(request)
         return {}
       },
-      cmd_send_queue_disposition: () => ({ result: 1 }),
     },
   }
 }

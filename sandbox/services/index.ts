@@ -10,6 +10,7 @@ import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
 import { presence } from './presence.ts'
+import { queues } from './queues.ts'
 import type { ServiceMaker } from './service.ts'
 
 export const services: ServiceMaker[] = [
@@ -24,4 +25,5 @@ export const services: ServiceMaker[] = [
   contactCentre,
   passwordRecovery,
   presence,
+  queues,
 ]

@@ -1,0 +1,42 @@
+// The people outside Larkfield who call and are called. All numbers are from ranges that are set aside for fiction.
+
+/** One end of a call, as the other end's display shows it. */
+export interface Party {
+  number: string
+  /** Empty where the network tells none. */
+  name: string
+}
+
+/** Somebody of whom the contact book ("plm") or a CRM has a record. */
+export interface Customer extends Party {
+  id: string
+  source: 'plm' | 'crm'
+}
+
+export const customers = {
+  helga: { number: '0046701740612', name: 'Helga Brandt', id: '1', source: 'plm' },
+  oliver: { number: '00442079460321', name: 'Oliver Whitcombe', id: '2', source: 'plm' },
+  camille: { number: '0033199001234', name: 'Camille Rousseau', id: '3', source: 'plm' },
+  marcus: { number: '0012025550143', name: 'Marcus Bell', id: '101', source: 'crm' },
+  dana: { number: '0013125550178', name: 'Dana Whitfield', id: '102', source: 'crm' },
+} satisfies Record<string, Customer>
+
+/** The CRM that has the customers' records. */
+export const CUSTOMERS_CRM = 'tidewater'
+
+export const stranger: Party = { number: '0014155550132', name: '' }
+export const anonymous: Party = { number: '', name: 'Anonymous' }
+export const formerColleague: Party = { number: '207', name: 'Henrik Dahl' }
+
+/** Every other outside number rings for a moment and answers. */
+export const troubledNumbers = {
+  busy: '5550486',
+  failing: '5550503',
+  declining: '5550603',
+  unanswered: '5550408',
+}
+
+/** Outside lines bring a number, and no name with it. */
+export function overTheLine({ number }: Party): Party {
+  return { number, name: '' }
+}
