@@ -17,7 +17,8 @@ import type { Sandbox, SandboxOptions } from './types.ts'
 
 export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbox> {
   const { port = 0, pages, log = () => undefined } = options
-  const pbx = new Pbx([...services, ...(options.services ?? [])], log)
+  const names = await NameServer.start(domain, options.nameServerPort)
+  const pbx = new Pbx([...services, ...(options.services ?? [])], log, options.records)
   const faults = new FaultList()
   const { key, cert, hash } = options.certificate ?? (await makeCertificate(domain))
   const server = createServer({ key, cert })
@@ -42,9 +43,10 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbo
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', resolve)
+  }).catch((error: unknown) => {
+    names.close()
+    throw error
   })
-
-  const names = await NameServer.start(domain)
 
   const { port: listening } = server.address() as AddressInfo
   return {

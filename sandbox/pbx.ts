@@ -10,21 +10,24 @@ type Table = 'openRequests' | 'requests' | 'web' | 'rest' | 'sockets'
 type Entry<Name extends Table> = NonNullable<Service[Name]>[string]
 
 export class Pbx {
-  readonly company = new Company()
+  readonly company: Company
   /** The access tokens of the REST API. */
-  readonly restTokens = new Tokens()
+  readonly restTokens: Tokens
   readonly log: (line: string) => void
   readonly openRequests: ReadonlyMap<string, Entry<'openRequests'>>
   readonly requests: ReadonlyMap<string, Entry<'requests'>>
   readonly web: ReadonlyMap<string, Entry<'web'>>
   readonly rest: ReadonlyMap<string, Entry<'rest'>>
   readonly sockets: ReadonlyMap<string, Entry<'sockets'>>
-  readonly #records = new Map<string, object>()
+  readonly #records: Map<string, object>
   readonly #services: Service[]
   readonly #clients = new Set<SignedInClient>()
 
-  constructor(makers: ServiceMaker[], log: (line: string) => void) {
+  constructor(makers: ServiceMaker[], log: (line: string) => void, records = new Map<string, object>()) {
     this.log = log
+    this.#records = records
+    this.company = new Company(this)
+    this.restTokens = new Tokens(this, 'access')
     this.#services = makers.map((make) => make(this))
     this.openRequests = this.#join('openRequests')
     this.requests = this.#join('requests')
@@ -35,7 +38,8 @@ export class Pbx {
 
   /**
    * What a service remembers: one record of plain data (objects, lists, maps, sets, bigints, bytes; no class instances
-   * and no functions), which the service changes in place. `seed` gives the demo data that it begins with.
+   * and no functions), which the service changes in place. `seed` gives the demo data that it begins with. Under `npm start` it
+   * is saved by itself, with all the others in one piece, so a `Person` in it stays the company's own.
    */
   keep<Kept extends object>(name: string, seed: () => Kept): Kept {
     if (!this.#records.has(name)) this.#records.set(name, seed())

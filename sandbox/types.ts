@@ -34,6 +34,9 @@ export interface Sandbox {
 export interface SandboxOptions {
   /** A fixed port for the PBX; 0 or absent takes a free one. */
   port?: number
+  nameServerPort?: number
+  /** What the services kept in an earlier run, by name; they go on in it. */
+  records?: Map<string, object>
   /** What the browser edition is served from: the folder of the built pages, or the address of the development server. */
   pages?: string
   /** A new one is made where none is given. */

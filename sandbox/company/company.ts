@@ -2,6 +2,7 @@
 import { randomBytes } from 'node:crypto'
 import type { CallerIdStatus } from '#ui/session/account.wire.ts'
 import type { DescribedNumber } from '#ui/session/directory.wire.ts'
+import type { Pbx } from '../pbx.ts'
 import { departments, echo, people, type AccountRecord, type PersonRecord } from './people.ts'
 
 export const domain = 'larkfield.test'
@@ -29,10 +30,17 @@ export interface Person extends PersonRecord {
 
 export class Company {
   readonly departments = departments
-  readonly people: Person[] = people.map(hire)
-  readonly echo: Person = hire(echo)
+  readonly people: Person[]
+  readonly echo: Person
   /** Who is in the directory. */
-  readonly everybody: Person[] = [...this.people, this.echo]
+  readonly everybody: Person[]
+
+  constructor(pbx: Pick<Pbx, 'keep'>) {
+    const kept = pbx.keep('company', () => ({ people: people.map(hire), echo: hire(echo) }))
+    this.people = kept.people
+    this.echo = kept.echo
+    this.everybody = [...this.people, this.echo]
+  }
 
   /** By e-mail address, in whatever case; Echo has no account. */
   findAccount(email: string): Person | undefined {

@@ -1,4 +1,4 @@
-// The certificate of one run. Clients accept it by its public key's hash, so nothing of it needs to be kept.
+// The sandbox's certificate. Clients accept it by its public key's hash.
 import { createHash, X509Certificate } from 'node:crypto'
 import { generate } from 'selfsigned'
 

@@ -18,10 +18,10 @@ export class NameServer {
   readonly #socket: Socket
   readonly #service: string
 
-  static async start(domain: string): Promise<NameServer> {
+  static async start(domain: string, port = 0): Promise<NameServer> {
     const socket = createSocket('udp4')
     const server = new NameServer(socket, domain)
-    socket.bind(0, '127.0.0.1')
+    socket.bind(port, '127.0.0.1')
     await once(socket, 'listening')
     return server
   }

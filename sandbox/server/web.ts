@@ -7,8 +7,8 @@ import type { FaultList } from './faults.ts'
 
 export type WebHandler = (request: Request) => Response | Promise<Response>
 
-/** Where the desktop program's pages come from: on Electron, and on an installed browser. */
-const clientOrigins = ['app://webapp', 'http://webapp.localhost']
+/** Where the desktop program's pages come from: on Electron, on an installed browser, and under `npm run dev`. */
+const CLIENT_ORIGIN = /^(app:\/\/webapp|http:\/\/webapp\.localhost|http:\/\/127\.0\.0\.1:\d+)$/
 
 /** By path; one that ends in "/" answers for all below it, unless a longer one does. */
 export function findHandler<Handler>(
@@ -29,7 +29,7 @@ export async function answerWebRequest(
 ): Promise<void> {
   const response = await respond(incoming, handlers, faults)
   const { origin } = incoming.headers
-  if (origin && clientOrigins.includes(origin)) {
+  if (origin && CLIENT_ORIGIN.test(origin)) {
     outgoing.setHeader('Access-Control-Allow-Origin', origin)
     outgoing.setHeader('Access-Control-Allow-Methods', 'GET, HEAD, POST, PUT, PATCH, DELETE')
     outgoing.setHeader(

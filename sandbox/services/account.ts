@@ -20,8 +20,7 @@ const avatarRequest = z.object({ content: z.base64().max(4_000_000), format: z.s
 const nudgeRequest = z.object({ extension: z.string() })
 
 export function account(pbx: Pbx): Service {
-  const pictures = new Map<string, Uint8Array<ArrayBuffer>>()
-  let lastPicture = 0
+  const pictures = pbx.keep('avatars', () => new Map<string, Uint8Array<ArrayBuffer>>())
 
   const clients = (): Answer<ClientsReply> => ({
     clients: pbx.clients().map(({ signIn: { person, device } }) => ({
@@ -58,7 +57,7 @@ export function account(pbx: Pbx): Service {
       },
       set_avatar: (request, { signIn: { person } }) => {
         const { content, format } = avatarRequest.parse(request)
-        person.avatar = `${person.extension}-${++lastPicture}.${format}`
+        person.avatar = `${person.extension}-${pictures.size + 1}.${format}`
         pictures.set(person.avatar, Uint8Array.from(Buffer.from(content, 'base64')))
         tell<AvatarEvent>({ event: 'event_avatar', from: person.extension, file_name: person.avatar })
         return {}

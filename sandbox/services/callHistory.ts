@@ -23,8 +23,9 @@ const directions = Object.values(CallDirection)
 const nowSeconds = () => Math.floor(Date.now() / 1000)
 
 export function callHistory(pbx: Pbx): Service {
-  const histories = new Map(
-    pbx.company.people.map((person) => [person, usualHistory(person, pbx.company.people)]),
+  const histories = pbx.keep(
+    'call history',
+    () => new Map(pbx.company.people.map((person) => [person, usualHistory(person, pbx.company.people)])),
   )
   const historyOf = (person: Person): History =>
     histories.get(person) ?? { calls: [], missed: 0, lastDeleted: 0 }

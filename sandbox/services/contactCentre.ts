@@ -21,7 +21,7 @@ export function contactCentre(pbx: Pbx): Service {
       ? [{ id: person.userId, name: person.name, extension: person.extension, ...account.agent }]
       : [],
   )
-  const loggedIn = new Set<string>()
+  const loggedIn = pbx.keep('agents at work', () => new Set<string>())
   const tell = (agent: (typeof agents)[number], event: AgentEvent['event']) =>
     pbx.tell({ type: 'event', event, agent_id: agent.id, extension: agent.extension } as AgentEvent)
 

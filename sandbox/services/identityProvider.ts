@@ -1,5 +1,6 @@
 // A small identity provider for single sign-on: one page that asks who signs on, and sends them back to the client.
 import type { Company } from '../company/company.ts'
+import type { Pbx } from '../pbx.ts'
 import type { WebHandler } from '../server/web.ts'
 import { Tokens } from './tokens.ts'
 
@@ -11,12 +12,13 @@ const logo = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="
 
 export class IdentityProvider {
   /** One for each person who signed on. */
-  readonly tokens = new Tokens()
+  readonly tokens: Tokens
   readonly web: Record<string, WebHandler>
   readonly #company: Company
 
-  constructor(company: Company) {
-    this.#company = company
+  constructor(pbx: Pbx) {
+    this.#company = pbx.company
+    this.tokens = new Tokens(pbx, 'sign-on')
     this.web = {
       '/sso/enabled': () =>
         Response.json({

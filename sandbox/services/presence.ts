@@ -36,7 +36,6 @@ interface Chosen {
   message: string
   /** In seconds since the epoch; 0 for never. */
   ends: number
-  timer?: NodeJS.Timeout
 }
 
 const seconds = () => Math.floor(Date.now() / 1000)
@@ -44,7 +43,8 @@ const seconds = () => Math.floor(Date.now() / 1000)
 export function presence(pbx: Pbx): Service {
   const { everybody } = pbx.company
   const records = new Map(everybody.map((person) => [person, usual(person)]))
-  const chosen = new Map<Person, Chosen>()
+  const chosen = pbx.keep('chosen statuses', () => new Map<Person, Chosen>())
+  const timers = new Map<Person, NodeJS.Timeout>()
 
   const publish = (person: Person, info: PresenceRecord) => {
     records.set(person, info)
@@ -59,19 +59,17 @@ export function presence(pbx: Pbx): Service {
     const { status = 0, message = '' } = chosen.get(person) ?? {}
     publish(person, show(person, { devices, status, message }))
   }
-  const choose = (person: Person, status: number, message: string, minutes: number) => {
-    clearTimeout(chosen.get(person)?.timer)
+  const choose = (person: Person, choice: Chosen) => {
+    clearTimeout(timers.get(person))
+    chosen.set(person, choice)
     const back = () => {
       chosen.delete(person)
       update(person)
     }
-    const ends = minutes && {
-      ends: seconds() + minutes * 60,
-      timer: setTimeout(back, minutes * 60_000).unref(),
-    }
-    chosen.set(person, { status, message, ends: 0, ...ends })
-    update(person)
+    if (choice.ends) timers.set(person, setTimeout(back, (choice.ends - seconds()) * 1000).unref())
   }
+  // What was chosen in an earlier run still ends at its time.
+  for (const [person, choice] of chosen) choose(person, choice)
 
   const idle = everybody.filter((person) => person.presence && person !== pbx.company.echo)
   let hour = 0
@@ -90,7 +88,8 @@ export function presence(pbx: Pbx): Service {
       }),
       change_status: (request, { signIn }) => {
         const { sc, sm, expiry } = statusRequest.parse(request)
-        choose(signIn.person, sc, sm, expiry)
+        choose(signIn.person, { status: sc, message: sm, ends: expiry && seconds() + expiry * 60 })
+        update(signIn.person)
         return {}
       },
     },

@@ -31,7 +31,7 @@ const refreshRequest = z.object({ refresh_token: z.string() })
 
 export function restLogin(pbx: Pbx, rules: SignInRules): Record<string, WebHandler> {
   /** Each renews a sign-in once. */
-  const refreshTokens = new Tokens()
+  const refreshTokens = new Tokens(pbx, 'refresh')
 
   const signIn = (person: Person | undefined): Response => {
     if (!person) return refuse(110, 'Wrong credentials.')

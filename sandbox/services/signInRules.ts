@@ -36,9 +36,9 @@ const BUSINESS = 1
 
 export class SignInRules {
   /** By which a client signs in again without a password. */
-  readonly sessions = new Tokens()
+  readonly sessions: Tokens
   /** By which a device is known that gave a second factor before. */
-  readonly devices = new Tokens()
+  readonly devices: Tokens
   readonly identityProvider: IdentityProvider
   readonly #pbx: Pbx
 
@@ -47,7 +47,9 @@ export class SignInRules {
 
   constructor(pbx: Pbx) {
     this.#pbx = pbx
-    this.identityProvider = new IdentityProvider(pbx.company)
+    this.sessions = new Tokens(pbx, 'session')
+    this.devices = new Tokens(pbx, 'device')
+    this.identityProvider = new IdentityProvider(pbx)
   }
 
   findPerson(record: LoginRecord): Person {

@@ -1,6 +1,7 @@
 // Tokens that stand for a person until they expire. Whoever holds one can prove it without sending it.
 import { createHmac, randomUUID } from 'node:crypto'
 import type { Person } from '../company/company.ts'
+import type { Pbx } from '../pbx.ts'
 
 interface Entry {
   person: Person
@@ -10,7 +11,11 @@ interface Entry {
 const DAY = 24 * 60 * 60 * 1000
 
 export class Tokens {
-  readonly #entries = new Map<string, Entry>()
+  readonly #entries: Map<string, Entry>
+
+  constructor(pbx: Pick<Pbx, 'keep'>, kind: string) {
+    this.#entries = pbx.keep(`${kind} tokens`, () => new Map<string, Entry>())
+  }
 
   issue(person: Person): string {
     const token = randomUUID()
