@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { cpSync, existsSync, globSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build, type InlineConfig } from 'vite'
+import { buildConstants } from '#scripts/buildSettings.ts'
 
 const root = join(import.meta.dirname, '..')
 
@@ -12,6 +13,7 @@ function hostFile(entry: string, out: string, format: 'es' | 'cjs', electron: st
     configFile: false,
     root,
     logLevel: 'warn',
+    define: buildConstants,
     resolve: { alias: electron ? { electron: join(root, electron) } : {} },
     ssr: { noExternal: true, external: ['electron'] },
     build: {
@@ -78,7 +80,7 @@ export const buildAll = (): Promise<void> => buildHalves(() => true)
 export const buildIfChanged = (): Promise<void> => buildHalves((built, sources) => built !== sources)
 
 function digestOf(folders: string): string {
-  const digest = createHash('sha256')
+  const digest = createHash('sha256').update(JSON.stringify(buildConstants))
   const files = globSync([`${folders}/**`, 'package-lock.json', 'vite.config.ts'], { cwd: root })
   for (const file of files.sort()) {
     const found = statSync(join(root, file))

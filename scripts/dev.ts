@@ -1,11 +1,11 @@
 // `npm run dev`: the program with pages that reload as they are edited; without a display, the browser edition.
 // The host is built once, at the start.
-import { once } from 'node:events'
 import { createServer } from 'vite'
 import { buildCsp } from '#host/main/contentSecurityPolicy.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import { buildHost } from '#scripts/build.ts'
-import { findElectron, sandboxSettings, startProgram } from '#scripts/program.ts'
+import { offerBrowserEdition, runProgram, wantsFresh } from '#scripts/demo.ts'
+import { findElectron } from '#scripts/program.ts'
 import { joinSandbox } from '#scripts/sharedSandbox.ts'
 import { hasDisplay } from '#scripts/systemPackages.ts'
 
@@ -21,31 +21,13 @@ async function serveSources(headers: Record<string, string>): Promise<string> {
   return address
 }
 
-async function openProgram(): Promise<void> {
+if (hasDisplay()) {
   const [address, sandbox] = await Promise.all([
     // On electron-local the host can add its policy only to documents that it serves itself.
     serveSources({ 'Content-Security-Policy': buildCsp() }),
-    joinSandbox(),
+    joinSandbox({ fresh: wantsFresh }),
     buildHost(),
   ])
-  console.log(`Sign in as ${sandbox.accounts[0]?.email ?? ''} with "${sandbox.accounts[0]?.password ?? ''}".`)
-  const program = startProgram({
-    electron: findElectron(),
-    args: process.argv.slice(2),
-    env: { ...sandboxSettings(sandbox), VARNOK_DEV_SERVER: address },
-  })
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.kill(signal))
-  await once(program, 'exit')
-  sandbox.leave()
-}
-
-async function serveBrowserEdition(): Promise<void> {
-  const { browserAddress, accounts } = await startSandbox({ pages: await serveSources({}) })
-  console.log(
-    `Sign in as ${accounts[0]?.email ?? ''} with "${accounts[0]?.password ?? ''}" at ${browserAddress}`,
-  )
-  await new Promise((resolve) => ['SIGINT', 'SIGTERM'].forEach((signal) => process.on(signal, resolve)))
-}
-
-await (hasDisplay() ? openProgram() : serveBrowserEdition())
+  await runProgram(sandbox, { electron: findElectron(), env: { VARNOK_DEV_SERVER: address } })
+} else await offerBrowserEdition(await startSandbox({ pages: await serveSources({}) }))
 process.exit()

@@ -2,6 +2,7 @@
 import { spawn, spawnSync, type ChildProcess, type StdioOptions } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { MAKER_DOMAIN } from '#host/utils/build.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -15,7 +16,7 @@ export function findElectron(): string | null {
   return existsSync(mark) ? join(folder, 'dist', readFileSync(mark, 'utf8')) : null
 }
 
-/** What leads the program to the sandbox: its names, its certificate, its name server. */
+/** What leads the program to the sandbox: its names and the maker's, its certificate, its name server. */
 export function sandboxSettings({
   domain,
   port,
@@ -24,7 +25,9 @@ export function sandboxSettings({
 }: SandboxFacts): Record<string, string> {
   const here = `127.0.0.1:${port}`
   return {
-    VARNOK_HOST_RULES: `MAP ${domain}:443 ${here}, MAP *.${domain}:443 ${here}`,
+    VARNOK_HOST_RULES: [domain, `*.${domain}`, `*.${MAKER_DOMAIN}`]
+      .map((name) => `MAP ${name}:443 ${here}`)
+      .join(', '),
     VARNOK_TRUSTED_CERTIFICATE: certificateHash,
     VARNOK_DNS_SERVER: nameServer,
   }

@@ -1,8 +1,10 @@
 // One sandbox for all programs started from this folder: the first start brings it up, the last one to leave ends it.
+// What it remembers lies in .run/demo/, beside the profiles of those programs.
 import { spawn } from 'node:child_process'
-import { rmSync, mkdirSync } from 'node:fs'
-import { connect, createServer, type Socket } from 'node:net'
 import { createHash } from 'node:crypto'
+import { once } from 'node:events'
+import { mkdirSync, openSync, rmSync } from 'node:fs'
+import { connect, createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -13,50 +15,113 @@ export type SandboxFacts = Pick<
   'domain' | 'port' | 'certificateHash' | 'nameServer' | 'browserAddress' | 'accounts'
 >
 
+type Greeting = SandboxFacts & { wasOutdated: boolean }
+
 const root = join(import.meta.dirname, '..')
+const demo = join(root, '.run/demo')
+const logFile = join(root, '.run/sandbox.log')
 const id = createHash('sha256').update(root).digest('hex').slice(0, 12)
 const address = process.platform === 'win32' ? `\\\\.\\pipe\\varnok-${id}` : join(root, '.run/sandbox.socket')
 
-/** Joins the running sandbox or starts it; it lives until everybody who joined has left. */
-export async function joinSandbox(): Promise<SandboxFacts & { leave(): void }> {
+const LOOK_EVERY_MS = 100
+
+export const demoProfiles = join(demo, 'profiles')
+
+/**
+ * Joins the running sandbox or starts it, and holds it until this process ends. Tells the terminal what becomes of it.
+ * @param fresh forget all that the demo remembers
+ */
+export async function joinSandbox({ fresh = false } = {}): Promise<SandboxFacts> {
   let socket = await reach()
-  if (!socket) {
-    mkdirSync(join(root, '.run'), { recursive: true })
-    spawn(process.execPath, [import.meta.filename], { cwd: root, detached: true, stdio: 'ignore' }).unref()
-    for (let tries = 0; !socket && tries < 100; tries++) {
-      await wait(100)
-      socket = await reach()
-    }
+  if (fresh && socket) giveUp('The demo is still running. End it before you start it anew.')
+  if (fresh) {
+    rmSync(demo, { recursive: true, force: true, maxRetries: 5 })
+    console.log('The demo starts anew.')
   }
-  if (!socket) throw new Error('The local PBX did not start; "node sandbox/main.ts" shows why.')
-  const held = socket
-  for await (const line of createInterface({ input: held }))
-    return { ...(JSON.parse(line) as SandboxFacts), leave: () => held.destroy() }
-  throw new Error('The local PBX ended while it was starting.')
+  socket ??= await launch()
+  const facts = await greetingOf(socket)
+  if (!facts) giveUp(`The local PBX ended while it was starting; ${logFile} says why.`)
+  if (facts.wasOutdated) console.log('The demo starts anew: what it remembered was written by other code.')
+  void hold(socket, facts)
+  return facts
+}
+
+/** A sandbox that is brought back must not end with the start that brought it, while this one's program needs it. */
+async function hold(first: Socket, { port }: SandboxFacts): Promise<void> {
+  for (let socket: Socket | null = first; ; socket = null) {
+    while (!socket) socket = await wait(LOOK_EVERY_MS).then(reach)
+    if (socket !== first) {
+      const isSame = (await greetingOf(socket))?.port === port
+      console.log(
+        isSame ? 'The local PBX is back.' : 'The local PBX is a new one. End this run; it is of no use.',
+      )
+    }
+    if (!socket.closed) await once(socket.resume(), 'close').catch(() => undefined)
+    console.log(`The local PBX has ended (${logFile}). "npm start" in another terminal brings it back.`)
+  }
+}
+
+async function launch(): Promise<Socket> {
+  mkdirSync(join(root, '.run'), { recursive: true })
+  const log = openSync(logFile, 'w')
+  const child = spawn(process.execPath, [import.meta.filename], {
+    cwd: root,
+    detached: true,
+    stdio: ['ignore', log, log],
+  })
+  child.unref()
+  while (child.exitCode === null && child.signalCode === null) {
+    const socket = await wait(LOOK_EVERY_MS).then(reach)
+    if (socket) return socket
+  }
+  giveUp(`The local PBX did not start; ${logFile} says why.`)
 }
 
 function reach(): Promise<Socket | null> {
   return new Promise((resolve) => {
     const socket = connect(address, () => resolve(socket))
-    socket.once('error', () => resolve(null))
+    socket.on('error', () => resolve(null))
   })
 }
 
+async function greetingOf(socket: Socket): Promise<Greeting | undefined> {
+  for await (const line of createInterface({ input: socket })) return JSON.parse(line) as Greeting
+  return undefined
+}
+
+function giveUp(reason: string): never {
+  console.error(reason)
+  process.exit(1)
+}
+
 async function serve(): Promise<void> {
-  const { startSandbox } = await import('#sandbox/index.ts')
-  const sandbox = await startSandbox({ pages: join(root, 'dist/pages') })
-  const { domain, port, certificateHash, nameServer, browserAddress, accounts } = sandbox
-  const facts: SandboxFacts = { domain, port, certificateHash, nameServer, browserAddress, accounts }
-  const users = new Set<Socket>()
+  const { startLastingSandbox } = await import('#sandbox/lasting.ts')
+  const sandbox = await startLastingSandbox(demo, { pages: join(root, 'dist/pages'), log: console.log })
+  const { domain, port, certificateHash, nameServer, browserAddress, accounts, wasOutdated } = sandbox
+  const greeting: Greeting = {
+    domain,
+    port,
+    certificateHash,
+    nameServer,
+    browserAddress,
+    accounts,
+    wasOutdated,
+  }
+  const end = () => {
+    server.close()
+    void sandbox.close().then(() => process.exit())
+  }
+  let users = 0
+  // Those who lost the one before this need a moment to find it.
+  const found = wait(10 * LOOK_EVERY_MS)
   const server = createServer((socket) => {
-    users.add(socket)
+    users++
     socket.on('error', () => socket.destroy())
-    socket.on('close', () => {
-      users.delete(socket)
-      if (users.size === 0) server.close(() => void sandbox.close().then(() => process.exit()))
-    })
-    socket.write(`${JSON.stringify(facts)}\n`)
+    socket.on('close', () => void found.then(() => --users === 0 && end()))
+    socket.write(`${JSON.stringify(greeting)}\n`)
+    greeting.wasOutdated = false
   })
+  process.once('SIGTERM', end)
   if (process.platform !== 'win32') rmSync(address, { force: true })
   server.listen(address)
 }

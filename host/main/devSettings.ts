@@ -6,6 +6,8 @@ const given = app.isPackaged ? {} : process.env
 export const devSettings = {
   /** Address of the server that reloads pages as their code changes. With it, this is a development run. */
   server: given.VARNOK_DEV_SERVER,
+  /** The folder of all profiles, instead of the user's own. */
+  appData: given.VARNOK_APP_DATA,
   /** Leads host names elsewhere, in the form of Chromium's `host-resolver-rules`. */
   hostRules: given.VARNOK_HOST_RULES,
   /** Base64 SHA-256 of the one public key that is accepted without a known issuer. */

@@ -64,6 +64,10 @@ state.downloadsFolderPath = join(app.getPath('documents'), `${folderName}-downlo
 state.chatDownloadFolderPath = state.downloadsFolderPath
 state.areUpdatesDisabled = commandLine.noUpdate || build.isMsiBuild
 
+if (devSettings.appData) {
+  mkdirSync(devSettings.appData, { recursive: true })
+  app.setPath('appData', devSettings.appData)
+}
 // A development run can stand beside an installed copy.
 const profile = devSettings.server ? 'dev' : commandLine.profile
 const userData = join(app.getPath('appData'), [app.name, profile].filter(Boolean).join('-'))

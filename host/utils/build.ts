@@ -1,4 +1,4 @@
-// What a build is made for. A packaging build sets these; the values here are those of the product's own build.
+// What a build is made for. The values here are those of the product's own build; `scripts/buildSettings.ts` sets others.
 
 interface BuildSettings {
   /** Asset name of the brand edition. */
@@ -9,11 +9,33 @@ interface BuildSettings {
   isMsiBuild: boolean
   /** The maker's web site, which pages may load scripts from. */
   makerSite: string
+  /** Knows of new versions and of soft brands, and takes the simple feedback. */
+  updateServer: string
+  /** Counts the clients in use. */
+  counterServer: string
+  feedbackServer: string
+  /** Has the add-ons for web browsers. */
+  downloadServer: string
+  /** Host name of the PBX that the maker's own staff uses. */
+  makerPbx: string
+  supportEmail: string
 }
+
+declare const __BUILD_SETTINGS__: Partial<BuildSettings> | undefined
+
+/** All servers of the maker lie below it. */
+export const MAKER_DOMAIN = 'pelmosystems.example'
 
 export const build: BuildSettings = {
   brand: 'varnok',
   defaultLocale: '',
   isMsiBuild: false,
-  makerSite: 'https://www.pelmosystems.example/',
+  makerSite: `https://www.${MAKER_DOMAIN}/`,
+  updateServer: `https://updates.${MAKER_DOMAIN}/qelm`,
+  counterServer: `https://counter.${MAKER_DOMAIN}`,
+  feedbackServer: `https://feedback.${MAKER_DOMAIN}`,
+  downloadServer: `https://downloads.${MAKER_DOMAIN}`,
+  makerPbx: `pbx.${MAKER_DOMAIN}`,
+  supportEmail: `support@${MAKER_DOMAIN}`,
+  ...(typeof __BUILD_SETTINGS__ === 'object' && __BUILD_SETTINGS__),
 }

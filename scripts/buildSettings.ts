@@ -1,0 +1,14 @@
+// What the environment of a build changes in `host/utils/build.ts`: `BRAND`, and any other setting as
+// `VARNOK_BUILD_UPDATE_SERVER`, `VARNOK_BUILD_IS_MSI_BUILD=true` and so on.
+import { build } from '../host/utils/build.ts'
+
+const variableOf = (name: string) =>
+  name === 'brand' ? 'BRAND' : `VARNOK_BUILD_${name.replace(/[A-Z]/g, '_$&').toUpperCase()}`
+
+const given = Object.entries(build).flatMap(([name, usual]): [string, string | boolean][] => {
+  const value = process.env[variableOf(name)]
+  return value ? [[name, typeof usual === 'boolean' ? ['true', '1'].includes(value) : value]] : []
+})
+
+/** For the bundler's `define`. */
+export const buildConstants = { __BUILD_SETTINGS__: JSON.stringify(Object.fromEntries(given)) }
