@@ -1,0 +1,23 @@
+// The icons that come with the first screen: those of the sign-in and of the kit's own controls.
+export {
+  CircleAlert as alert,
+  Camera as camera,
+  Check as check,
+  ChevronDown as 'chevron-down',
+  ChevronRight as 'chevron-right',
+  X as close,
+  Trash2 as delete,
+  Headset as 'edition-agent',
+  Briefcase as 'edition-business',
+  ChartNoAxesCombined as 'edition-supervisor',
+  EyeOff as hide,
+  Info as info,
+  Languages as language,
+  LogOut as 'log-out',
+  KeyRound as password,
+  Search as search,
+  Eye as show,
+  SunMoon as theme,
+  ArrowRightLeft as transfer,
+  TriangleAlert as warning,
+} from '@lucide/vue'
