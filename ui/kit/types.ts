@@ -16,3 +16,6 @@ export interface SelectOption<Value> {
   label: string
   disabled?: boolean
 }
+
+/** Unread, missed, or unread where the user wants quiet. */
+export type BadgeTone = 'accent' | 'missed' | 'quiet'

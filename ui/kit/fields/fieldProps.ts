@@ -1,0 +1,15 @@
+// What every field with a label takes.
+
+export interface FieldProps {
+  label: string
+  /** Stands beside the label: "optional". */
+  note?: string
+  /** The label is only said, for a field whose place explains it. */
+  hideLabel?: boolean
+  hint?: string
+  /** Takes the hint's place. */
+  error?: string
+  /** What is wrong with the value is said elsewhere. */
+  invalid?: boolean
+  id?: string
+}

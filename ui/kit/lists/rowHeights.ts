@@ -1,0 +1,13 @@
+// The kinds of `ListRow` and their heights in pixels, which `VirtualRows` needs as numbers.
+
+export const ROW_HEIGHTS = {
+  conversation: 71,
+  /** A conversation in a collapsed pane. */
+  compact: 71,
+  call: 60,
+  directory: 55,
+  member: 40,
+  link: 34,
+} as const
+
+export type RowKind = keyof typeof ROW_HEIGHTS
