@@ -1,4 +1,5 @@
 // What a benchmark measures: a ratio to something measured in the same run, so that it means the same on every machine.
+// Every benchmark also asserts what the measured work gave: doing nothing is always fast.
 
 export interface Figure {
   name: string

@@ -89,7 +89,7 @@ function recorded(host: DatabaseMembers): { host: DatabaseMembers; ran: BatchSta
       ...host,
       query: (sql, params) => (note(sql, params), host.query(sql, params)),
       write: (sql, params) => (note(sql, params), host.write(sql, params)),
-      writeBatch: (statements) => (void ran.push(...statements), host.writeBatch(statements)),
+      writeBatch: (statements = []) => (void ran.push(...statements), host.writeBatch(statements)),
     },
   }
 }

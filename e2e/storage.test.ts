@@ -50,10 +50,10 @@ describe('in a browser', () => {
     }
   }, 60_000)
 
-  test('a file that isn’t readable as a database is left as it is', async () => {
+  test('a file that is no database is set aside, and a new one keeps what comes', async () => {
     await page.evaluate(() => store.writeFile('broken.db', 'no database '.repeat(500)))
-    await expect(page.evaluate(() => store.count('broken.db'))).rejects.toThrow('The database is closed')
-    expect(await page.evaluate(() => store.readFile('broken.db'))).toBe('no database '.repeat(500))
+    expect(await page.evaluate(() => store.leave('broken.db'))).toBe(1)
+    expect(await page.evaluate(() => store.readFile('broken.db.damaged'))).toBe('no database '.repeat(500))
   })
 
   test('what was written last before the end of a session is there in the next', async () => {

@@ -19,9 +19,10 @@ for (const file of globSync('*.bench.ts', { cwd: folder }).sort()) {
   for (const figure of await measure()) {
     const unit = figure.unit ? ` ${figure.unit}` : ' ×'
     const limit = figure.atMost === undefined ? '' : `  (at most ${figure.atMost}${unit})`
-    const over = figure.atMost !== undefined && figure.value > figure.atMost
+    const over = figure.atMost !== undefined && !(figure.value <= figure.atMost)
     if (over) tooSlow++
-    console.log(`${over ? '✗' : '✓'} ${name}: ${figure.name}: ${figure.value.toFixed(2)}${unit}${limit}`)
+    const verdict = figure.atMost === undefined ? ' ' : over ? '✗' : '✓'
+    console.log(`${verdict} ${name}: ${figure.name}: ${figure.value.toFixed(2)}${unit}${limit}`)
   }
 }
 process.exit(tooSlow === 0 ? 0 : 1)

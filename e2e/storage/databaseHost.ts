@@ -1,11 +1,8 @@
 // The database members of the bridge without a bridge: the host's own executor in this process.
 import { DatabaseService } from '#host/services/database/databaseService.ts'
-import type { DesktopAPI } from '#host/types/desktopApi.ts'
+import type { DatabaseHost } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 
-export type DatabaseMembers = Pick<
-  DesktopAPI,
-  'connectDatabase' | 'query' | 'write' | 'writeBatch' | 'clearDatabase'
->
+export type DatabaseMembers = DatabaseHost
 
 /** Runs at once, as the host does; what it throws rejects. */
 const answer = <Result>(run: () => Result): Promise<Result> => new Promise((resolve) => resolve(run()))
@@ -17,6 +14,7 @@ export function databaseHost(folder: string): DatabaseMembers {
     query: (sql, params) => answer(() => service.query(sql, params)),
     write: (sql, params) => answer(() => void service.run(sql, params)),
     writeBatch: (statements) => answer(() => service.runBatch(statements)),
+    setDatabaseAside: (name) => answer(() => service.setAside(name)),
     clearDatabase: () => answer(() => service.clear()),
   }
 }

@@ -43,6 +43,7 @@ export function startDatabaseProcess(folder: string): DatabaseProcess {
     query: ask('query'),
     write: ask('write'),
     writeBatch: ask('writeBatch'),
+    setDatabaseAside: ask('setDatabaseAside'),
     clearDatabase: ask('clearDatabase'),
     kill: () => void child.kill('SIGKILL'),
   }

@@ -29,6 +29,7 @@ export const requests = every<keyof HostRequests>()(
   'writeStrict',
   'writeBatch',
   'clearDatabase',
+  'setDatabaseAside',
   'resolveSrv',
   'isFileAlreadyDownloaded',
   'openFile',

@@ -70,8 +70,10 @@ export interface DataRequests {
   /** Rejects whenever the statement fails. */
   writeStrict(sql: string, params?: SqlValue[]): void
   /** Runs all in one transaction. */
-  writeBatch(statements: BatchStatement[]): void
+  writeBatch(statements?: BatchStatement[]): void
   clearDatabase(): 'success'
+  /** Gives a damaged file the ending ".damaged", in the place of one that was set aside earlier. */
+  setDatabaseAside(dbName: string): void
   resolveSrv(host: string): SrvRecord[]
   isFileAlreadyDownloaded(fileName: string, fileSize: number): boolean
   openFile(fileName: string, fileSize: number): boolean

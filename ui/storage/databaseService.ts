@@ -72,9 +72,9 @@ export interface SessionOperations {
   getAllSessions(): Promise<ChatSession[]>
   /** Has only the id, the pin timestamp and the group's participants hash; empty when it isn't stored. */
   getSession(sessionId: string): Promise<ChatSession>
-  insertSessions(sessions: ChatSession[]): Promise<void>
+  insertSessions(sessions?: ChatSession[]): Promise<void>
   upsert(session: ChatSession): Promise<void>
-  deleteMultiple(sessionIds: string[]): Promise<void>
+  deleteMultiple(sessionIds?: string[]): Promise<void>
   /** Up to where the chat is synchronised; 0 for nothing yet. */
   getTimestamp(): Promise<bigint>
   updateMultipleAndSaveTimestamp(sessions: ChatSession[], timestamp: bigint): Promise<void>

@@ -1,19 +1,23 @@
 import '#ui/testing/desktopPage.ts'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { databaseHost } from '#e2e/storage/databaseHost.ts'
 import { disconnectDatabase, initDatabase } from '#ui/chat/engine/chatDatabase.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import { message } from '#ui/storage/testing/records.ts'
 
 vi.spyOn(console, 'debug').mockReturnValue()
 vi.spyOn(console, 'error').mockReturnValue()
 
+const warning = vi.spyOn(toast, 'warning')
+
 let folder: string
 beforeEach(() => {
+  warning.mockClear()
   folder = mkdtempSync(join(tmpdir(), 'factory-'))
   Object.assign(desktopAPI!, databaseHost(folder))
 })
@@ -61,6 +65,7 @@ test('a store that can’t be opened is forgotten, and the next try can succeed'
     connectDatabase: connectDatabase.mockImplementation(host.connectDatabase),
   })
   await expect(initDatabase('anna.db')).rejects.toThrow('disk full')
+  expect(warning).not.toHaveBeenCalled()
   await initDatabase('anna.db')
   expect(DatabaseServiceFactory.get().dbName).toBe('anna.db')
 })
@@ -73,4 +78,32 @@ test('a synchronisation from the start begins with an empty store', async () => 
   await old.clearDatabase()
   await initDatabase('anna.db')
   expect(await DatabaseServiceFactory.get().peek('s')).toBe(false)
+})
+
+test('a file that is no database is set aside, and the user is told once', async () => {
+  const bytes = 'no database '.repeat(500)
+  writeFileSync(join(folder, 'anna.db'), bytes)
+  await initDatabase('anna.db')
+  await DatabaseServiceFactory.get().add(message('m'))
+  disconnectDatabase()
+  await initDatabase('anna.db')
+  expect(await DatabaseServiceFactory.get().peek('s')).toBe(true)
+  expect(readFileSync(join(folder, 'anna.db.damaged'), 'utf8')).toBe(bytes)
+  expect(warning).toHaveBeenCalledOnce()
+})
+
+test('damage that shows only in a session is gone in the next', async () => {
+  await initDatabase('anna.db')
+  await DatabaseServiceFactory.get().add(message('m'))
+  const [table] = await desktopAPI!.query("SELECT rootpage FROM sqlite_schema WHERE name = 'messages'")
+  await initDatabase('ben.db')
+  const file = join(folder, 'anna.db')
+  const end = Number(table?.rootpage) * 4096
+  writeFileSync(file, readFileSync(file).fill(0xff, end - 4096, end))
+  await initDatabase('anna.db')
+  await expect(DatabaseServiceFactory.get().get('s')).rejects.toThrow('malformed')
+  disconnectDatabase()
+  await initDatabase('anna.db')
+  expect(await DatabaseServiceFactory.get().get('s')).toEqual([])
+  expect(warning).toHaveBeenCalledOnce()
 })

@@ -1,11 +1,16 @@
 // Opens the signed-in user's message store, and gives it to everybody who needs it: a page has one at a time.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { forgetDamage, isDamage, wasDamageNoted } from '#ui/storage/damage.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 export interface Backend extends IDatabaseService {
   /** Opens the file and brings its schema up to date. */
   initialize(): Promise<void>
+  /** Gives the file another name, so that `initialize` starts a new one. */
+  setAside(): Promise<void>
   /** From now on only `clearDatabase` does anything. Resolves when all that was written is in the file. */
   release(): Promise<void>
 }
@@ -28,7 +33,7 @@ class Holding {
       await closing
       const backend = (this.backend = await build(this.name))
       if (held !== this) throw new Error('The session ended while its database was being opened')
-      await backend.initialize()
+      await openOrReplace(backend)
       this.isReady = true
       return backend
     } catch (error) {
@@ -76,6 +81,22 @@ export const DatabaseServiceFactory = {
   get dbName(): string | undefined {
     return held?.name
   },
+}
+
+/** A damaged file is kept for whoever can mend it. The new one has no marks, so the synchronisation fills it. */
+async function openOrReplace(backend: Backend): Promise<void> {
+  try {
+    if (!wasDamageNoted(backend.dbName)) await backend.initialize()
+    // The set-up goes on past some failures.
+    if (!wasDamageNoted(backend.dbName)) return
+  } catch (error) {
+    if (!isDamage(error)) throw error
+  }
+  logger.database.error('The database file is damaged and is set aside')
+  await backend.setAside()
+  forgetDamage(backend.dbName)
+  await backend.initialize()
+  toast.warning(t('login.database-replaced'), { timeout: 10_000 })
 }
 
 /** Each comes with its own way to SQLite, which the page's first load does without. */

@@ -40,7 +40,7 @@ test('a rewritten message keeps the place of its file, until that is forgotten',
 test('a bulk load whose second batch fails says so, and keeps the first', async () => {
   const host = databaseHost(folder)
   let batches = 0
-  const writeBatch: typeof host.writeBatch = (statements) => {
+  const writeBatch: typeof host.writeBatch = (statements = []) => {
     const isLoad = statements[0]?.sql.startsWith('INSERT INTO messages ')
     return isLoad && ++batches === 2 ? Promise.reject(new Error('disk full')) : host.writeBatch(statements)
   }
@@ -52,21 +52,29 @@ test('a bulk load whose second batch fails says so, and keeps the first', async 
   expect(await store.get('s')).toHaveLength(1001)
 })
 
-test('a message that can’t be read takes no session away', async () => {
+test('a message that can’t be read takes neither its session nor its neighbours away', async () => {
   const host = databaseHost(folder)
   const store = await openStore(undefined, host)
   await store.insertSessions([session('s'), session('t')])
   await store.add(message('e', { type: 'event', body: { event: 'renamed' } }))
   await host.write("UPDATE messages SET metadata = '{'")
   expect(await store.getAllSessions()).toMatchObject([{ id: 's', message: null }, { id: 't' }])
+  await store.addMultiple([message('m'), message('r', { thread_id: 'm' }), message('x', { thread_id: 'e' })])
+  await store.upsertSmsMessages(['a', 'b'].map((uid) => ({ uid, session_id: 's', timestamp: at(0) })))
+  await host.write("UPDATE messages SET timestamp = 'undefined' WHERE id = 'x'")
+  await host.write("UPDATE sms_messages SET data = '{' WHERE uid = 'a'")
+  expect(await store.get('s')).toMatchObject([{ id: 'm' }])
+  expect(await store.getLastThreadsMessages()).toMatchObject([{ id: 'r' }])
+  expect(await store.getSmsMessagesBySessionId('s')).toMatchObject([{ uid: 'b' }])
 })
 
 test('sessions that can’t be stored leave the mark where it was', async () => {
   const host = databaseHost(folder)
-  const writeBatch = vi.fn(host.writeBatch)
-  const store = await openStore(undefined, { ...host, writeBatch })
+  const store = await openStore(undefined, host)
   await store.updateMultipleAndSaveTimestamp([session('a')], at(1))
-  writeBatch.mockRejectedValueOnce(new Error('disk full'))
+  await host.write(
+    `CREATE TRIGGER refuse BEFORE INSERT ON sessions BEGIN SELECT raise(ABORT, 'disk full'); END`,
+  )
   await store.updateMultipleAndSaveTimestamp([session('b')], at(2))
   expect(await store.getTimestamp()).toBe(at(1))
   expect(await store.getAllSessions()).toHaveLength(1)

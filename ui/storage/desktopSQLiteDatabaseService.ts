@@ -1,13 +1,14 @@
 // The local message store of the desktop program: the host runs every statement on the user's file.
 import type { DesktopAPI } from '#host/types/desktopApi.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
+import { noteDamage } from '#ui/storage/damage.ts'
 import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { text } from '#ui/storage/tables/messageRows.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
 
 export type DatabaseHost = Pick<
   DesktopAPI,
-  'connectDatabase' | 'query' | 'write' | 'writeBatch' | 'clearDatabase'
+  'connectDatabase' | 'query' | 'write' | 'writeBatch' | 'clearDatabase' | 'setDatabaseAside'
 >
 
 const getMessageFilePath = 'SELECT file_path FROM message_files WHERE message_id = ?'
@@ -17,6 +18,7 @@ const forgetMessageFilePath = 'DELETE FROM message_files WHERE message_id = ?'
 export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   protected readonly bulkLoad = { engine: 'sqlite3', batchSize: 500, pauseMs: 10 }
   readonly #host: DatabaseHost
+  readonly #fail = (error: unknown) => noteDamage(this.dbName, error)
   #released = false
 
   constructor(dbName: string, host: DatabaseHost) {
@@ -27,6 +29,10 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   async initialize(): Promise<void> {
     await this.#host.connectDatabase(this.dbName)
     await this.setupSchema()
+  }
+
+  async setAside(): Promise<void> {
+    await this.#open().setDatabaseAside(this.dbName)
   }
 
   /** From now on nothing reaches the host: its file may be the next user's. */
@@ -55,15 +61,15 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   }
 
   protected async query(sql: string, params?: SqlValue[]): Promise<SqlRow[]> {
-    return this.#open().query(sql, params)
+    return this.#open().query(sql, params).catch(this.#fail)
   }
 
   protected async write(sql: string, params?: SqlValue[]): Promise<void> {
-    await this.#open().write(sql, params)
+    await this.#open().write(sql, params).catch(this.#fail)
   }
 
   protected async runBatch(statements: BatchStatement[]): Promise<void> {
-    await this.#open().writeBatch(statements)
+    await this.#open().writeBatch(statements).catch(this.#fail)
   }
 
   /** What the host has answered is committed. */

@@ -50,6 +50,20 @@ test('a file that can’t be opened leaves the current one in place', () => {
   expect(countNotes()).toBe(0)
 })
 
+test('no statement reaches another file', () => {
+  const other = join(folder, 'other.db')
+  expect(() => service.run(`ATTACH '${other}' AS other`)).toThrow('not authorized')
+  expect(() => service.run('ATTACH ? AS other', [other])).toThrow('not authorized')
+  expect(() => service.run('VACUUM INTO ?', [other])).toThrow('authoriz')
+  expect(existsSync(other)).toBe(false)
+})
+
+test('of two statements in one text none is run', () => {
+  expect(() => service.run("INSERT INTO notes (body) VALUES ('ä;'); DELETE FROM notes")).toThrow('Only one')
+  service.run("\n INSERT INTO notes (body) VALUES ('ä;'); -- the only one\n")
+  expect(countNotes()).toBe(1)
+})
+
 test('after another file was opened, nothing reaches the first', () => {
   service.init('next.db')
   expect(() => service.run(insert, [1, 'late', null])).toThrow('no such table')

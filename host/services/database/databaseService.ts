@@ -1,4 +1,5 @@
 // Runs the SQL of the main window's page on the signed-in user's file: at most one file is open at a time.
+import { existsSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { SQLiteDatabase, type RunResult } from '#host/services/database/sqliteDatabase.ts'
 import { log } from '#host/services/log/log.ts'
@@ -64,6 +65,18 @@ export class DatabaseService {
     this.#current = undefined
     log.debug('Database cleared (tables dropped) and connection closed.')
     return 'success'
+  }
+
+  setAside(name: string): void {
+    this.#current?.close()
+    this.#current = undefined
+    const path = join(this.#folder, name)
+    // What isn't in the file yet goes with it: SQLite would write it into the next file of that name.
+    for (const part of ['-shm', '-wal', '']) {
+      rmSync(`${path}.damaged${part}`, { force: true })
+      if (existsSync(path + part)) renameSync(path + part, `${path}.damaged${part}`)
+    }
+    log.warn('A damaged database was set aside:', path)
   }
 
   #open(): SQLiteDatabase {

@@ -26,8 +26,9 @@ export function setupDatabaseService(folder: string): void {
   handle('write', forStatement, ([sql, params]) => void service.run(sql, params))
   handle('writeStrict', forStatement, ([sql, params]) => void service.run(sql, params))
   handle('run', { from: ['main'], args: [z.string()] }, ([sql]) => void service.run(sql))
-  handle('writeBatch', { from: ['main'], args: [z.array(statement)] }, ([statements]) =>
+  handle('writeBatch', { from: ['main'], args: [z.array(statement).optional()] }, ([statements]) =>
     service.runBatch(statements),
   )
+  handle('setDatabaseAside', { from: ['main'], args: [fileName] }, ([name]) => service.setAside(name))
   handle('clearDatabase', { from: ['main'], args: [] }, () => service.clear())
 }

@@ -1,5 +1,5 @@
 // One open SQLite file. It runs what it is given and knows nothing of tables.
-import { DatabaseSync, type SQLOutputValue, type StatementSync } from 'node:sqlite'
+import { constants, DatabaseSync, type SQLOutputValue, type StatementSync } from 'node:sqlite'
 import { log } from '#host/services/log/log.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { readRows, toInput } from '#host/services/database/values.ts'
@@ -12,6 +12,13 @@ export interface RunResult {
   lastInsertRowid: number | bigint
 }
 
+/** ATTACH and VACUUM INTO would read and write any file of the user. A plain VACUUM attaches one without a name. */
+const keepToOwnFile = (action: number, file: string | null): number =>
+  action === constants.SQLITE_ATTACH && file !== '' ? constants.SQLITE_DENY : constants.SQLITE_OK
+
+/** What may follow a statement: space, semicolons and comments. */
+const FILLER = /[\s;]|--.*|\/\*[^]*?\*\//g
+
 export class SQLiteDatabase {
   readonly #db: DatabaseSync
   /** Statements of batches by their text: a batch repeats few texts many times. */
@@ -21,6 +28,7 @@ export class SQLiteDatabase {
   constructor(path: string) {
     this.#db = new DatabaseSync(path)
     try {
+      this.#db.setAuthorizer(keepToOwnFile)
       const { journal_mode: mode } = this.#db.prepare('PRAGMA journal_mode = WAL').get() ?? {}
       if (mode !== 'wal') log.warn(`SQLite WAL mode not set; actual journal_mode="${String(mode)}"`)
       // With a WAL a crash still loses nothing that was committed, and a commit needn't wait for the disk.
@@ -36,21 +44,21 @@ export class SQLiteDatabase {
   }
 
   query(sql: string, params: SqlValue[] = []): SqlRow[] {
-    const statement = this.#db.prepare(sql)
+    const statement = this.#prepare(sql)
     const toRow = readRows(statement)
     return (statement.all(...params.map(toInput)) as unknown as SQLOutputValue[][]).map(toRow)
   }
 
   /** The first row. */
   get(sql: string, params: SqlValue[] = []): SqlRow | undefined {
-    const statement = this.#db.prepare(sql)
+    const statement = this.#prepare(sql)
     const toRow = readRows(statement)
     const values = statement.get(...params.map(toInput)) as unknown as SQLOutputValue[] | undefined
     return values && toRow(values)
   }
 
   run(sql: string, params: SqlValue[] = []): RunResult {
-    return this.#db.prepare(sql).run(...params.map(toInput))
+    return this.#prepare(sql).run(...params.map(toInput))
   }
 
   /** Runs all statements or, when one fails, none. */
@@ -84,10 +92,18 @@ export class SQLiteDatabase {
     this.#db.close()
   }
 
+  /** SQLite takes the first statement of a text and says nothing of the others. */
+  #prepare(sql: string): StatementSync {
+    const statement = this.#db.prepare(sql)
+    const rest = sql.slice(statement.sourceSQL.length)
+    if (rest.replace(FILLER, '') !== '') throw new Error('Only one statement can be run at a time')
+    return statement
+  }
+
   #prepareOnce(sql: string): StatementSync {
     let statement = this.#preparedStatementCache.get(sql)
     if (!statement) {
-      statement = this.#db.prepare(sql)
+      statement = this.#prepare(sql)
       this.#preparedStatementCache.set(sql, statement)
     }
     return statement

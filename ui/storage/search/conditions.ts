@@ -25,6 +25,20 @@ export const like = (pattern: string): Condition => ({
 
 export const contains = (term: string): Condition => like(`%${escapeLikeTerm(term)}%`)
 
+/** Joins half with half: SQLite refuses a chain of more than a thousand terms, and a pasted text has as many words. */
+function join(conditions: Condition[], operator: string, ofNone: string): Condition {
+  if (conditions.length <= 1) return conditions[0] ?? { sql: ofNone, params: [] }
+  const half = conditions.length >> 1
+  const left = join(conditions.slice(0, half), operator, ofNone)
+  const right = join(conditions.slice(half), operator, ofNone)
+  return { sql: `((${left.sql}) ${operator} (${right.sql}))`, params: [...left.params, ...right.params] }
+}
+
+export const allOf = (conditions: Condition[]): Condition => join(conditions, 'AND', '1')
+export const anyOf = (conditions: Condition[]): Condition => join(conditions, 'OR', '0')
+/** How many of them hold. */
+export const countOf = (conditions: Condition[]): Condition => join(conditions, '+', '0')
+
 /** Splits phrases into what the full-text index answers and what must be checked in the text: the mentions. */
 export function buildMentionConditions(phrases: string[]): { fullText: string[]; conditions: Condition[] } {
   const fullText: string[] = []
@@ -57,11 +71,7 @@ function buildSingleMentionCondition(words: string[]): Condition {
     const rest = after.slice(count).join(' ')
     return rest ? [`${named}] ${rest}%`] : [`${named}]%`, `${named} %]%`]
   })
-  const conditions = patterns.map(like)
-  return {
-    sql: conditions.map(({ sql }) => sql).join(' OR '),
-    params: conditions.flatMap(({ params }) => params),
-  }
+  return anyOf(patterns.map(like))
 }
 
 /** The words one after another, with any text between them. */

@@ -3,8 +3,11 @@
 import type { SqlValue } from '#host/types/data.ts'
 import { isAttachment, isText } from '#ui/storage/schema/indexes.ts'
 import {
+  allOf,
+  anyOf,
   buildMentionConditions,
   contains,
+  countOf,
   escapeLikeTerm,
   isSafeForFTS5,
   like,
@@ -30,7 +33,8 @@ const nothing = 'SELECT 0 AS id, 0 AS fuzzy_score WHERE 0'
 export const isPhrase = (pattern: string): boolean => /^".*"$/s.test(pattern)
 
 export function createSearchQuery(patterns: string[], includeVoice = false): SearchQuery {
-  const trimmed = patterns.map((pattern) => pattern.trim()).filter(Boolean)
+  // For SQLite a text ends at U+0000.
+  const trimmed = patterns.map((pattern) => pattern.replaceAll('\0', ' ').trim()).filter(Boolean)
   const phrases = trimmed.filter(isPhrase).map((pattern) => pattern.slice(1, -1))
   const parts =
     phrases.length > 0
@@ -120,11 +124,7 @@ function buildAttachmentQuery(type: 'file' | 'voice', conditions: Condition[]): 
 }
 
 /** How many of the terms the text holds. */
-function buildFuzzyScoreExpr(terms: string[]): Condition {
-  if (terms.length === 0) return { sql: '0', params: [] }
-  const conditions = terms.map(contains)
-  return { sql: conditions.map(({ sql }) => `(${sql})`).join(' + '), params: paramsOf(conditions) }
-}
+const buildFuzzyScoreExpr = (terms: string[]): Condition => countOf(terms.map(contains))
 
 /** A message that several parts found comes once, with its best rank. */
 function wrapWithOuterQuery(parts: SearchQuery[]): SearchQuery {
@@ -139,13 +139,3 @@ function wrapWithOuterQuery(parts: SearchQuery[]): SearchQuery {
 
 const inFileName = (name: string): Condition => like(`%"name":"%${escapeLikeTerm(name)}%`)
 const paramsOf = (parts: { params: SqlValue[] }[]): SqlValue[] => parts.flatMap(({ params }) => params)
-
-const allOf = (conditions: Condition[]): Condition => ({
-  sql: conditions.map(({ sql }) => `(${sql})`).join(' AND ') || '1',
-  params: paramsOf(conditions),
-})
-
-const anyOf = (conditions: Condition[]): Condition => ({
-  sql: conditions.map(({ sql }) => sql).join(' OR '),
-  params: paramsOf(conditions),
-})

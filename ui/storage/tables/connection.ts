@@ -2,6 +2,9 @@
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
+/** What the log says of a failure: a plain text is a warning. */
+export type Failure = string | { error: string }
+
 export abstract class Connection {
   readonly dbName: string
 
@@ -28,7 +31,7 @@ export abstract class Connection {
 
   /** For work that callers go on without: a failure is logged, and they get `otherwise`. */
   protected async attempt<Result>(
-    failure: string,
+    failure: Failure,
     otherwise: Result,
     work: () => Promise<Result>,
     details: Record<string, unknown> = {},
@@ -36,14 +39,16 @@ export abstract class Connection {
     try {
       return await work()
     } catch (error) {
-      logger.database.warn(failure, { ...details, error: String(error) })
+      const facts = { ...details, error: String(error) }
+      if (typeof failure === 'string') logger.database.warn(failure, facts)
+      else logger.database.error(failure.error, facts)
       return otherwise
     }
   }
 
   /** One statement, by the same rule. `done` says in the log what has happened. */
   protected attemptWrite(
-    failure: string,
+    failure: Failure,
     sql: string,
     params: SqlValue[],
     details?: Record<string, unknown>,

@@ -5,7 +5,7 @@ import { isEvent } from '#ui/storage/schema/indexes.ts'
 import { SchemaSetup } from '#ui/storage/schema/schemaSetup.ts'
 import { filterFileMessagesByName } from '#ui/storage/search/fileNames.ts'
 import { createSearchQuery } from '#ui/storage/search/searchQuery.ts'
-import { createMessage, selectColumns } from '#ui/storage/tables/messageRows.ts'
+import { createMessage, readEach, selectColumns } from '#ui/storage/tables/messageRows.ts'
 
 const select = `SELECT ${selectColumns()} FROM messages`
 const newestFirst = 'ORDER BY timestamp DESC, rowid DESC'
@@ -63,7 +63,7 @@ export abstract class MessageReads extends SchemaSetup {
   }
 
   getById(messageId: string): Promise<Message | null> {
-    return this.attempt('Error in getMessageById', null, async () => {
+    return this.attempt({ error: 'Error in getMessageById' }, null, async () => {
       const [message] = await this.#read(getMessageById, [messageId])
       return message ?? null
     })
@@ -107,6 +107,6 @@ export abstract class MessageReads extends SchemaSetup {
   }
 
   async #read(sql: string, params: SqlValue[] = []): Promise<Message[]> {
-    return (await this.query(sql, params)).map(createMessage)
+    return readEach(await this.query(sql, params), createMessage)
   }
 }

@@ -6,6 +6,7 @@ import {
   type MessageBody,
   type MessageRecord,
 } from '#ui/chat/records/message.ts'
+import { logger } from '#ui/foundation/logger.ts'
 import { toJson } from '#ui/storage/json.ts'
 
 /** In the order in which `messageValues` gives their values. */
@@ -47,8 +48,8 @@ export function messageValues(message: MessageRecord): SqlValue[] | null {
     id,
     sessionId,
     isEvent ? asText(body.event) : asText(body.content),
-    String(message.timestamp),
-    message.subtype || message.type,
+    String(message.timestamp || 0),
+    (!isEvent && message.subtype) || message.type,
     body.status ?? '',
     (isEvent ? body.event === 'participant_kicked' && body.participant : body.from) || '',
     !isEvent && body.deleted ? 1 : 0,
@@ -87,6 +88,19 @@ export function createMessage(row: SqlRow): MessageReplyPayload {
     edited: edited !== null && edited > 0n && edited !== timestamp,
     edited_timestamp: edited,
   })
+}
+
+/** A row that can't be read is left out, so that the others aren't missing for it. */
+export function readEach<Item>(rows: SqlRow[], read: (row: SqlRow) => Item): Item[] {
+  const items: Item[] = []
+  for (const row of rows)
+    try {
+      items.push(read(row))
+    } catch (error) {
+      // The words of a JSON error quote the text that it was about.
+      logger.database.warn('A stored row cannot be read', { id: row.id, error: (error as Error).name })
+    }
+  return items
 }
 
 function messageBody(row: SqlRow): MessageBody {

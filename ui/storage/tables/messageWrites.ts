@@ -140,7 +140,7 @@ export abstract class MessageWrites extends MessageReads {
   async markMultipleAsDeletedForSession(sessionId: string, messageIds: string[]): Promise<void> {
     if (messageIds.length === 0) return
     const statement = `${asDeleted} WHERE session_id = ? AND id IN (${placeholders(messageIds)})`
-    const failure = 'Error marking messages deleted for session'
+    const failure = { error: 'Error marking messages deleted for session' }
     await this.attemptWrite(failure, statement, [sessionId, ...messageIds], { sessionId })
   }
 }

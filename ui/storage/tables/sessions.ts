@@ -10,7 +10,13 @@ import {
 import { MessageType, type Message } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
-import { createMessage, normalizeTimestamp, selectColumns, text } from '#ui/storage/tables/messageRows.ts'
+import {
+  createMessage,
+  normalizeTimestamp,
+  readEach,
+  selectColumns,
+  text,
+} from '#ui/storage/tables/messageRows.ts'
 import { ThreadTable } from '#ui/storage/tables/threads.ts'
 import { msSince } from '#ui/storage/timing.ts'
 
@@ -62,7 +68,7 @@ export abstract class SessionTable extends ThreadTable {
     await this.#store(sessions, [{ sql: saveTimestamp, params: ['timestamp', String(timestamp)] }])
   }
 
-  async insertSessions(sessions: ChatSession[]): Promise<void> {
+  async insertSessions(sessions: ChatSession[] = []): Promise<void> {
     if (sessions.length > 0) await this.#store(sessions)
   }
 
@@ -71,13 +77,13 @@ export abstract class SessionTable extends ThreadTable {
   }
 
   getAllSessions(): Promise<ChatSession[]> {
-    return this.attempt('Error reading all sessions', [], async () => {
+    return this.attempt({ error: 'Error reading all sessions' }, [], async () => {
       const [sessions, lastMessages, pinnedMessages] = await Promise.all([
         this.query(getAllSessions),
         this.query(getLastMessages),
         this.query(getPinnedMessages),
       ])
-      const last = readMessages(lastMessages, 'session_id')
+      const last = readMessages(lastMessages.map(withoutEditMark), 'session_id')
       const pinned = readMessages(pinnedMessages, 'id')
       return sessions.map((row) =>
         createSession(row, last.get(text(row.id)), pinned.get(text(row.pinned_message))),
@@ -86,7 +92,7 @@ export abstract class SessionTable extends ThreadTable {
   }
 
   getSession(sessionId: string): Promise<ChatSession> {
-    return this.attempt('Error reading session by id', new ChatSession(), async () => {
+    return this.attempt({ error: 'Error reading session by id' }, new ChatSession(), async () => {
       const [row] = await this.query(getSession, [sessionId])
       if (!row) return new ChatSession()
       return new ChatSession({
@@ -98,11 +104,11 @@ export abstract class SessionTable extends ThreadTable {
   }
 
   /** Deletes the sessions' own rows; messages and threads are cleared by themselves. */
-  async deleteMultiple(sessionIds: string[]): Promise<void> {
+  async deleteMultiple(sessionIds: string[] = []): Promise<void> {
     const ids = sessionIds.filter(Boolean)
     if (ids.length === 0) return
     const statement = `DELETE FROM sessions WHERE id IN (${placeholders(ids)})`
-    await this.attemptWrite('Error on deleting sessions', statement, ids)
+    await this.attemptWrite({ error: 'Error on deleting sessions' }, statement, ids)
   }
 
   async #store(sessions: ChatSession[], more: { sql: string; params: SqlValue[] }[] = []): Promise<void> {
@@ -142,17 +148,11 @@ function sessionValues(session: ChatSession): SqlValue[] {
   ]
 }
 
-/** The messages by a column. One that can't be read is left out, so that no session is missing for it. */
-function readMessages(rows: SqlRow[], key: 'id' | 'session_id'): Map<string, Message> {
-  const messages = new Map<string, Message>()
-  for (const row of rows)
-    try {
-      messages.set(text(row[key]), createMessage(row))
-    } catch (error) {
-      logger.database.warn('Error reading the message of a session', { id: row.id, error: String(error) })
-    }
-  return messages
-}
+const readMessages = (rows: SqlRow[], key: 'id' | 'session_id'): Map<string, Message> =>
+  new Map(readEach(rows, createMessage).map((message) => [message[key], message]))
+
+/** The list of sessions doesn't say that a last message was edited. */
+const withoutEditMark = (row: SqlRow): SqlRow => ({ ...row, edited_timestamp: 0 })
 
 function createSession(row: SqlRow, lastMessage?: Message, pinnedMessage?: Message): ChatSession {
   return new ChatSession({

@@ -4,7 +4,7 @@ import { SMS_FETCH_MORE_MESSAGES_LIMIT, type SMSConversation, type SMSMessage } 
 import { toJson } from '#ui/storage/json.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
 import { MeetingTables } from '#ui/storage/tables/meetings.ts'
-import { normalizeTimestamp, text } from '#ui/storage/tables/messageRows.ts'
+import { normalizeTimestamp, readEach, text } from '#ui/storage/tables/messageRows.ts'
 
 const smsSessionsGetAll = 'SELECT data FROM sms_sessions'
 const smsSessionsGetById = 'SELECT data FROM sms_sessions WHERE id = ?'
@@ -51,7 +51,7 @@ export abstract class SmsTables extends MeetingTables {
 
   getAllSmsSessions(): Promise<SMSConversation[]> {
     return this.attempt('Error getting all SMS sessions', [], async () =>
-      (await this.query(smsSessionsGetAll)).map(parseConversation),
+      readEach(await this.query(smsSessionsGetAll), parseConversation),
     )
   }
 
@@ -96,7 +96,7 @@ export abstract class SmsTables extends MeetingTables {
     return this.attempt(
       'Error getting SMS messages by session',
       [],
-      async () => (await this.query(smsMessagesGetBySessionId, [sessionId])).map(parseSmsMessage),
+      async () => readEach(await this.query(smsMessagesGetBySessionId, [sessionId]), parseSmsMessage),
       { sessionId },
     )
   }
@@ -104,7 +104,7 @@ export abstract class SmsTables extends MeetingTables {
   getOlderSmsMessages(page: { sessionId: string; oldestTimestamp: bigint }): Promise<SMSMessage[]> {
     return this.attempt('Error getting older SMS messages', [], async () => {
       const params = [page.sessionId, String(page.oldestTimestamp), SMS_FETCH_MORE_MESSAGES_LIMIT]
-      return (await this.query(smsMessagesGetOlder, params)).map(parseSmsMessage)
+      return readEach(await this.query(smsMessagesGetOlder, params), parseSmsMessage)
     })
   }
 

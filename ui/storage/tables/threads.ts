@@ -1,6 +1,7 @@
 // Stores reply threads and counts what is unread in them.
 import type { SqlRow, SqlValue } from '#host/types/data.ts'
 import { Thread } from '#ui/chat/records/thread.ts'
+import type { Failure } from '#ui/storage/tables/connection.ts'
 import { text } from '#ui/storage/tables/messageRows.ts'
 import { MessageWrites } from '#ui/storage/tables/messageWrites.ts'
 
@@ -40,7 +41,7 @@ export abstract class ThreadTable extends MessageWrites {
   }
 
   getThreadById(threadId: string): Promise<Thread | null> {
-    return this.attempt('Failed to fetch thread by ID', null, async () => {
+    return this.attempt({ error: 'Failed to fetch thread by ID' }, null, async () => {
       const [row] = await this.query(getThreadById, [threadId])
       return row ? createThread(row) : null
     })
@@ -74,14 +75,14 @@ export abstract class ThreadTable extends MessageWrites {
   }
 
   getSessionUnreadCount(sessionId: string): Promise<number> {
-    return this.#sum('Error fetching session unread count', sessionThreadsUnreadCount, [sessionId])
+    return this.#sum({ error: 'Error fetching session unread count' }, sessionThreadsUnreadCount, [sessionId])
   }
 
   getTotalUnreadCount(): Promise<number> {
     return this.#sum('Error reading total unread count for threads', totalThreadsUnreadCount, [])
   }
 
-  #sum(failure: string, sql: string, params: SqlValue[]): Promise<number> {
+  #sum(failure: Failure, sql: string, params: SqlValue[]): Promise<number> {
     return this.attempt(failure, 0, async () => Number((await this.query(sql, params))[0]?.totalUnread ?? 0))
   }
 }

@@ -70,6 +70,20 @@ export const contract: Record<string, Case> = {
       { id: 'f-f', name: 'plan.pdf', size: 5 },
     ],
   },
+  'a message without a time is the oldest, and an event with a subtype stays an event': {
+    run: async (db) => {
+      const event = message('e', { type: 'event', body: { event: 'renamed' } })
+      await db.addMultiple([
+        Object.assign(message('timeless'), { timestamp: undefined }),
+        Object.assign(event, { subtype: 'text' }),
+      ])
+      return (await db.get('s')).map(({ id, type, timestamp }) => [id, type, timestamp])
+    },
+    gives: [
+      ['e', 'event', at(0)],
+      ['timeless', 'text', 0n],
+    ],
+  },
   'pages go on where the last one ended, also between messages of the same time': {
     run: async (db) => {
       await db.addMultiple(conversation)
@@ -148,11 +162,12 @@ export const contract: Record<string, Case> = {
         status('seen', 3, 'seen'),
         status('named', 4, 'sent'),
         status('later', 5, 'sent'),
+        status('elsewhere', 1, 'sent', { session_id: 'other' }),
         status('reply', 1, 'sent', { thread_id: 'sent' }),
       ])
       await db.updateStatusCumulative('named', 'delivered')
       await db.updateStatus('later', 'sent', at(6))
-      const all = [...(await db.get('s')), ...(await db.getFromThread('sent'))]
+      const all = [...(await db.get('s')), ...(await db.getFromThread('sent')), ...(await db.get('other'))]
       return all.map(({ id, body, timestamp }) => `${id} ${String(body.status)} ${timestamp - at(0)}`)
     },
     gives: [
@@ -162,6 +177,7 @@ export const contract: Record<string, Case> = {
       'sent delivered 2000000000',
       'failed failed 1000000000',
       'reply sent 1000000000',
+      'elsewhere sent 1000000000',
     ],
   },
   'a deleted message keeps its place and loses its words': {
@@ -236,14 +252,31 @@ export const contract: Record<string, Case> = {
     ),
     gives: ['blue harbour, green', 'the blue harbour'],
   },
+  'every phrase must be there, whatever signs it holds': {
+    run: async (db) => {
+      await db.addMultiple([text('blue harbour', 1), text('blue harbour, 5" green hill', 2)])
+      const searches = [['"blue harbour"', '"green hill"'], ['"5" green"'], ['"green\0hill"']]
+      return Promise.all(searches.map((patterns) => ids(db.searchForMessage(patterns))))
+    },
+    gives: Array.from({ length: 3 }, () => ['blue harbour, 5" green hill']),
+  },
+  'a pasted text of 1,100 words is searched for like a short one': {
+    run: async (db) => {
+      const words = Array.from({ length: 1100 }, (_, index) => `w${index}x`)
+      await db.addMultiple([text('w7x, w1099x,', 1), text('w8x,', 2), text('other', 3)])
+      const searches = [words, words.map((word) => `${word},`), [`"@anna ${words.join(' ')}"`]]
+      return Promise.all(searches.map((patterns) => ids(db.searchForMessage(patterns))))
+    },
+    gives: [['w7x, w1099x,', 'w8x,'], ['w7x, w1099x,', 'w8x,'], []],
+  },
   'what the full-text index can’t answer is found in the text, letter for letter': {
     run: async (db) => {
-      const bodies = ['50% off', '50 off', 'a_b', 'a b', 'axb', 'привет', 'this or that', "it's", 'x*"y']
+      const bodies = ['50% off', '50 off', 'a_b!', 'a b!', 'axb!', 'привет', 'this or that', "it's", 'x*"y']
       await db.addMultiple(bodies.map((body, index) => text(body, index)))
-      const patterns = ['50%', 'a_b', 'риве', 'OR', "t's", '*"', '-', '"; DROP TABLE messages; --']
+      const patterns = ['50%', 'a_b!', 'риве', 'OR', "t's", '*"', '-', '"; DROP TABLE messages; --']
       return Promise.all(patterns.map((pattern) => ids(db.searchForMessage([pattern]))))
     },
-    gives: [['50% off'], ['a_b'], ['привет'], ['this or that'], ["it's"], ['x*"y'], [], []],
+    gives: [['50% off'], ['a_b!'], ['привет'], ['this or that'], ["it's"], ['x*"y'], [], []],
   },
   'mentions are found by name': {
     run: async (db) => {
@@ -329,6 +362,7 @@ export const contract: Record<string, Case> = {
     run: async (db) => {
       await db.addMultiple(conversation)
       await db.markAsDeletedIfExists('m5.5')
+      await db.updateEditStatus('m5', 'edited', at(6), 'text')
       const pinned = { id: 'm1', type: 'text', user_id: 'ben', pin_timestamp: String(at(7)) }
       const group = { name: 'Quay', admin: 'ben', participant_count: 3, active: true, muted: true }
       await db.updateMultipleAndSaveTimestamp(
@@ -341,14 +375,19 @@ export const contract: Record<string, Case> = {
       const [whole, empty] = (await db.getAllSessions()).sort((a, b) => b.id.localeCompare(a.id))
       return [
         await db.getTimestamp(),
-        [whole?.message?.id, whole?.pinned_message?.id, whole?.pinned_message?.user_id],
+        [
+          whole?.message?.id,
+          whole?.message?.edited,
+          whole?.pinned_message?.id,
+          whole?.pinned_message?.user_id,
+        ],
         [whole?.pinned_message?.pin_timestamp, whole?.pinned_timestamp, whole?.group],
         [empty?.unread, empty?.marked_unread, empty?.remote, empty?.message, empty?.group],
       ]
     },
     gives: [
       at(9),
-      ['m5', 'm1', 'ben'],
+      ['m5', false, 'm1', 'ben'],
       [
         String(at(7)),
         at(8),
@@ -371,7 +410,8 @@ export const contract: Record<string, Case> = {
       await db.insertSessions([session('a', { type: 'group_chat', group }), session('b'), session('c')])
       await db.upsert(session('a', { type: 'group_chat', group: { participants_hash: 'h2' } }))
       await db.deleteMultiple(['b', ''])
-      await db.deleteMultiple([])
+      await db.deleteMultiple()
+      await db.insertSessions()
       const { id, group: stored } = await db.getSession('a')
       return [id, stored, (await db.getSession('b')).id, (await db.getAllSessions()).length]
     },

@@ -1,6 +1,15 @@
 // The browser edition's database file, as the page reads it and has it written.
 import type { FileReply, FileRequest } from '#ui/storage/web/fileMessages.ts'
 
+export async function hasFileSystem(): Promise<boolean> {
+  try {
+    await navigator.storage.getDirectory()
+    return true
+  } catch {
+    return false
+  }
+}
+
 export class DatabaseFile {
   readonly #name: string
 
@@ -23,6 +32,14 @@ export class DatabaseFile {
   /** Resolves when the file is on the disk. The content is given away. */
   write(content: Uint8Array<ArrayBuffer>): Promise<undefined> {
     return ask({ action: 'write', filename: this.#name, updatedBuffer: content }, [content.buffer])
+  }
+
+  /** Takes the place of a file that was set aside earlier. */
+  async setAside(): Promise<void> {
+    const content = await this.read()
+    if (!content) return
+    await new DatabaseFile(`${this.#name}.damaged`).write(content)
+    await this.delete()
   }
 
   delete(): Promise<undefined> {

@@ -52,13 +52,16 @@ const actions: Record<FileRequest['action'], (request: FileRequest) => Promise<F
   },
 }
 
+async function answer(request: FileRequest): Promise<FileReply> {
+  if (!Object.hasOwn(actions, request.action)) return { success: true, result: 'Unknown action' }
+  return actions[request.action](request)
+}
+
 /** One after another: replies come in the order of the requests, and a deleted file isn't written again. */
 let turn = Promise.resolve()
 addEventListener('message', ({ data }: MessageEvent<FileRequest>) => {
   turn = turn.then(() =>
-    actions[data.action](data).then(reply, (error: unknown) =>
-      reply({ success: false, error: messageOf(error) }),
-    ),
+    answer(data).then(reply, (error: unknown) => reply({ success: false, error: messageOf(error) })),
   )
 })
 

@@ -7,9 +7,10 @@ import sqlite3InitModule, {
 } from '@sqlite.org/sqlite-wasm'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { noteDamage } from '#ui/storage/damage.ts'
 import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
-import { DatabaseFile } from '#ui/storage/web/databaseFile.ts'
+import { DatabaseFile, hasFileSystem } from '#ui/storage/web/databaseFile.ts'
 
 let loading: Promise<Sqlite3Static> | undefined
 
@@ -28,7 +29,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   readonly #file: DatabaseFile
   #sqlite3: Sqlite3Static | undefined
   #db: Database | undefined
-  #isSetUp = false
+  /** Changes go to the file: the schema is set up, and the browser has a place for files. */
+  #isKept = false
   #released = false
   /** Settles with the export that was asked for last. */
   #lastExport = Promise.resolve()
@@ -45,22 +47,32 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   async initialize(): Promise<void> {
     const sqlite3 = (this.#sqlite3 = await loadSqlite())
     try {
-      if (!('storage' in navigator && 'getDirectory' in navigator.storage))
-        throw new Error('OPFS not supported in this browser')
-      const stored = await this.#file.read()
+      // A private window may have no files: its store lasts as long as the page.
+      const hasFiles = await hasFileSystem()
+      if (!hasFiles)
+        logger.database.error('Error handling DB', { error: 'OPFS not supported in this browser' })
+      const stored = hasFiles ? await this.#file.read() : undefined
       const message = stored ? 'Loaded existing DB from OPFS' : 'DB not found in OPFS, creating new one'
       logger.database.debug(message, { bytes: stored?.length ?? 0 })
       this.#db = openCopy(sqlite3, stored)
       const migrated = await this.setupSchema()
-      this.#isSetUp = true
+      this.#isKept = hasFiles
       // Nobody waits for it: a file that can't be written now is written with the next change.
       if (!stored || migrated) void this.flush()
     } catch (error) {
-      // The session goes on without a store. What is in the file stays there, whatever was wrong with it.
       logger.database.error('Error handling DB', { error: String(error) })
       this.#db?.close()
       this.#db = undefined
+      throw error
     }
+  }
+
+  async setAside(): Promise<void> {
+    this.#isKept = false
+    await this.#lastExport
+    this.#db?.close()
+    this.#db = undefined
+    await this.#file.setAside()
   }
 
   /** Resolves when everything that was written is in the file. */
@@ -106,7 +118,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   }
 
   protected flush(): Promise<void> {
-    if (!this.#isSetUp) return Promise.resolve()
+    if (!this.#isKept) return Promise.resolve()
     if (this.#waitingExport) return this.#waitingExport
     const waiting = this.#lastExport.then(() => {
       this.#waitingExport = undefined
@@ -128,10 +140,10 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
 
   /** Runs at once; what it throws rejects. */
   #run<Result>(work: (db: Database) => Result): Promise<Result> {
-    return new Promise((resolve) => {
+    return new Promise<Result>((resolve) => {
       if (!this.#db || this.#released) throw new Error('The database is closed')
       resolve(work(this.#db))
-    })
+    }).catch((error: unknown) => noteDamage(this.dbName, error))
   }
 }
 

@@ -73,6 +73,18 @@ test('an answer is merged, stored and asked for only once', async () => {
   expect(sent.at(-1)).toMatchObject({ last_fetch: 500 })
 })
 
+test('a call needs no more than an id and a time', async () => {
+  await history.handleSyncFinished(
+    answer([
+      { ...call(1), contact_info: null },
+      { id: 'bare', timestamp: 2 },
+    ]),
+  )
+  await history.addCallToHistory({ ...call(3), remoteName: undefined })
+  expect(await stored()).toEqual([3, 2, 1])
+  expect(store.state.callhistory.calls.map(({ remoteName }) => remoteName)).toEqual(['', '', 'Tomasz'])
+})
+
 test('a call that ends while an answer is merged stays in the list, once however often it is reported', async () => {
   const merged = history.handleSyncFinished(answer([call(1)]))
   await history.addCallToHistory(call(9))

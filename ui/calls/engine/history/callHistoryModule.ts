@@ -4,36 +4,37 @@ import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
 import type { CallHistoryOfSession } from '#ui/state/engines/callHistory.ts'
-import type {
-  CallHistoryRequest,
-  CallHistorySeenRequest,
-  CallRecord,
-  ClearCallHistoryRequest,
-} from '#ui/calls/callHistory.wire.ts'
+import type { CallDirection, CallHistoryCallType } from '#ui/calls/callHistory.wire.ts'
 import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { CallHistorySQLiteService } from '#ui/calls/engine/history/callHistorySQLiteService.ts'
+import {
+  CallHistoryDeleter,
+  CallHistoryMissedCallsClearer,
+  CallHistorySynchronizer,
+  type HistoryLink,
+} from '#ui/calls/engine/history/senders.ts'
 import { CallHistoryStorageService } from '#ui/storage/callHistoryStorageService.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
-
-type Request = CallHistoryRequest | CallHistorySeenRequest | ClearCallHistoryRequest
 
 const DEFAULT_CALL_HISTORY_LIMIT = 200
 
 /** Belongs to one sign-in: what arrives after its end changes nothing. */
 export class CallHistoryModule implements CallHistoryOfSession {
-  readonly #link: { send(request: Request): void }
+  readonly #synchronizer: CallHistorySynchronizer
+  readonly #clearer: CallHistoryMissedCallsClearer
+  readonly #deleter: CallHistoryDeleter
   readonly #storage: CallHistorySQLiteService
   readonly #limit: number
   readonly #userId = session.currentUserId
-  /** The PBX was told that the missed calls are seen, and hasn't sent their count since. */
-  #isClearPending = false
 
   constructor(
-    link: { send(request: Request): void },
+    link: HistoryLink,
     storage = new CallHistorySQLiteService(),
     limit = DEFAULT_CALL_HISTORY_LIMIT,
   ) {
-    this.#link = link
+    this.#synchronizer = new CallHistorySynchronizer(link, limit)
+    this.#clearer = new CallHistoryMissedCallsClearer(link)
+    this.#deleter = new CallHistoryDeleter(link)
     this.#storage = storage
     this.#limit = limit
   }
@@ -43,7 +44,7 @@ export class CallHistoryModule implements CallHistoryOfSession {
     await DatabaseServiceFactory.create()
     const lastFetch = await this.#storage.getTimestamp()
     if (this.#isOver() || !store.getters['callhistory/enabled']) return
-    this.#link.send({ action: 'cmd_get_call_history', last_fetch: lastFetch, limit: this.#limit })
+    this.#synchronizer.sync(lastFetch)
     await dispatch('callhistory/setSyncingState', true)
   }
 
@@ -51,8 +52,7 @@ export class CallHistoryModule implements CallHistoryOfSession {
     try {
       const stored = await this.#storage.getAll()
       if (this.#isOver()) return
-      const received = Array.isArray(reply.calls) ? reply.calls.filter(isCallRecord) : []
-      const newCalls = received.map((call) => CallHistoryItem.copyConstruct(call))
+      const newCalls = Array.isArray(reply.calls) ? reply.calls.flatMap((call) => readCall(call) ?? []) : []
       // Calls may have ended while the stored ones were read.
       const known = aggregateCallHistory(stored, store.state.callhistory.calls)
       await dispatch('callhistory/storeCalls', aggregateCallHistory(known, newCalls))
@@ -70,30 +70,28 @@ export class CallHistoryModule implements CallHistoryOfSession {
   }
 
   async addCallToHistory(record: Record<string, unknown>): Promise<void> {
-    if (!isCallRecord(record)) return
-    const call = CallHistoryItem.copyConstruct(record)
+    const call = readCall(record)
+    if (!call) return
     await dispatch('callhistory/addCall', call)
     await dispatch('callhistory/truncateCalls', this.#limit)
     await this.#storage.add(call)
   }
 
   updateMissedCallsCount(count: number): void {
-    this.#isClearPending = false
+    this.#clearer.pending = false
     void dispatch('callhistory/setMissedCallsCount', count)
     CallHistoryStorageService.setMissedCallsCount(this.#userId, count)
   }
 
   /** Tells the PBX that the user has seen the missed calls; it answers with their count. */
   clearMissedCalls(): void {
-    if (!store.getters['callhistory/enabled'] || this.#isClearPending) return
-    this.#isClearPending = true
-    this.#link.send({ action: 'cmd_call_history_seen' })
+    if (store.getters['callhistory/enabled']) this.#clearer.clear()
   }
 
   /** Has the PBX delete the history, and asks at once what is left of it. */
   clear(): void {
     if (!store.getters['callhistory/enabled']) return
-    this.#link.send({ action: 'cmd_clear_call_history' })
+    this.#deleter.delete()
     void this.startSync()
   }
 
@@ -114,13 +112,22 @@ function aggregateCallHistory(calls: CallHistoryItem[], newCalls: CallHistoryIte
 }
 
 const numberOf = (value: unknown): number => Number(value) || 0
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-function isCallRecord(value: unknown): value is CallRecord & Record<string, unknown> {
-  return (
-    hasTexts(value, 'id', 'remoteNumber', 'remoteName') &&
-    [value.duration, value.timestamp, value.direction, value.type].every(
-      (field) => typeof field === 'number',
-    ) &&
-    (value.contact_info === undefined || isRecord(value.contact_info))
-  )
+/** The PBX leaves out fields without a value. Only a call without an id or a time has no place in the list. */
+function readCall(record: unknown): CallHistoryItem | undefined {
+  if (!hasTexts(record, 'id') || typeof record.timestamp !== 'number') {
+    logger.database.warn('A call without an id or a time is left out of the history')
+    return undefined
+  }
+  return CallHistoryItem.copyConstruct({
+    id: record.id,
+    timestamp: record.timestamp,
+    remoteNumber: textOf(record.remoteNumber),
+    remoteName: textOf(record.remoteName),
+    duration: numberOf(record.duration),
+    direction: numberOf(record.direction) as CallDirection,
+    type: numberOf(record.type) as CallHistoryCallType,
+    ...(isRecord(record.contact_info) && { contact_info: record.contact_info }),
+  })
 }
