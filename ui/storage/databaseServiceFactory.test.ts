@@ -6,18 +6,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { databaseHost } from '#e2e/storage/databaseHost.ts'
 import { disconnectDatabase, initDatabase } from '#ui/chat/engine/chatDatabase.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { toast } from '#ui/kit/feedback/toast.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import { message } from '#ui/storage/testing/records.ts'
 
 vi.spyOn(console, 'debug').mockReturnValue()
 vi.spyOn(console, 'error').mockReturnValue()
 
-const warning = vi.spyOn(toast, 'warning')
-
 let folder: string
 beforeEach(() => {
-  warning.mockClear()
   folder = mkdtempSync(join(tmpdir(), 'factory-'))
   Object.assign(desktopAPI!, databaseHost(folder))
 })
@@ -65,7 +61,7 @@ test('a store that can’t be opened is forgotten, and the next try can succeed'
     connectDatabase: connectDatabase.mockImplementation(host.connectDatabase),
   })
   await expect(initDatabase('anna.db')).rejects.toThrow('disk full')
-  expect(warning).not.toHaveBeenCalled()
+  expect(DatabaseServiceFactory.takeReplacement()).toBe(false)
   await initDatabase('anna.db')
   expect(DatabaseServiceFactory.get().dbName).toBe('anna.db')
 })
@@ -89,7 +85,7 @@ test('a file that is no database is set aside, and the user is told once', async
   await initDatabase('anna.db')
   expect(await DatabaseServiceFactory.get().peek('s')).toBe(true)
   expect(readFileSync(join(folder, 'anna.db.damaged'), 'utf8')).toBe(bytes)
-  expect(warning).toHaveBeenCalledOnce()
+  expect([1, 2].map(() => DatabaseServiceFactory.takeReplacement())).toEqual([true, false])
 })
 
 test('damage that shows only in a session is gone in the next', async () => {
@@ -105,5 +101,5 @@ test('damage that shows only in a session is gone in the next', async () => {
   disconnectDatabase()
   await initDatabase('anna.db')
   expect(await DatabaseServiceFactory.get().get('s')).toEqual([])
-  expect(warning).toHaveBeenCalledOnce()
+  expect(DatabaseServiceFactory.takeReplacement()).toBe(true)
 })

@@ -1,8 +1,6 @@
 // Opens the signed-in user's message store, and gives it to everybody who needs it: a page has one at a time.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { toast } from '#ui/kit/feedback/toast.ts'
 import { forgetDamage, isDamage, wasDamageNoted } from '#ui/storage/damage.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
@@ -49,6 +47,7 @@ let held: Holding | undefined
 let closing = Promise.resolve()
 /** Resolves when the next file is being opened. */
 let next = Promise.withResolvers<undefined>()
+let isReplacementUntold = false
 
 export const DatabaseServiceFactory = {
   /**
@@ -77,6 +76,13 @@ export const DatabaseServiceFactory = {
     held = undefined
   },
 
+  /** True once after a damaged file was replaced, for whoever tells the user. */
+  takeReplacement(): boolean {
+    const wasReplaced = isReplacementUntold
+    isReplacementUntold = false
+    return wasReplaced
+  },
+
   /** The name of the file that is open or being opened. */
   get dbName(): string | undefined {
     return held?.name
@@ -96,7 +102,7 @@ async function openOrReplace(backend: Backend): Promise<void> {
   await backend.setAside()
   forgetDamage(backend.dbName)
   await backend.initialize()
-  toast.warning(t('login.database-replaced'), { timeout: 10_000 })
+  isReplacementUntold = true
 }
 
 /** Each comes with its own way to SQLite, which the page's first load does without. */

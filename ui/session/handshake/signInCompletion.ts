@@ -2,6 +2,8 @@
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import { removeCustomBrandingStyle } from '#ui/state/root/configuration.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
@@ -48,6 +50,8 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
   // The link may have ended meanwhile, and the session with it.
   if (link !== currentLink()) return
 
+  if (DatabaseServiceFactory.takeReplacement())
+    toast.warning(t('login.database-replaced'), { timeout: 10_000 })
   if (!reply.corvane_branding_enabled) removeCustomBrandingStyle()
   // An engine that fails to start takes nothing else with it.
   runAll([
