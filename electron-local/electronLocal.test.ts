@@ -110,6 +110,17 @@ test('what JSON can’t say comes back unharmed, also when it is long', async ()
   expect(same).toEqual([true, true, true, true, true, true])
 })
 
+test('bytes keep their kind', async () => {
+  const kinds = await page.evaluate(async () => {
+    const [, buffer, samples] = await bridge.echo(new ArrayBuffer(3), new Float32Array([0.5, 2]))
+    return [
+      buffer instanceof ArrayBuffer && buffer.byteLength,
+      samples instanceof Float32Array && samples.join(),
+    ]
+  })
+  expect(kinds).toEqual([3, '0.5,2'])
+})
+
 test('messages keep their order though long ones take longer', async () => {
   const order = await page.evaluate(
     () =>

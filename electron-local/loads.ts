@@ -2,15 +2,21 @@
 // schemes are led to where Chromium can load them.
 import type { Session } from '#electron-local/chromium/connection.ts'
 import type { Events } from '#electron-local/chromium/protocol.ts'
-import { redirectedPatterns, toLocal } from '#electron-local/schemes.ts'
+import { fromLocal, redirectedPatterns, toLocal } from '#electron-local/schemes.ts'
 
 type Paused = Events['Fetch.requestPaused'][0]
 
 export async function watchLoads(
   session: Session,
   topFrame: string,
-  mayNavigate: (address: string, isRedirect: boolean) => boolean,
+  mayNavigate: (address: string, move: { isRedirect: boolean; isMainFrame: boolean }) => boolean,
 ): Promise<void> {
+  const originOf = watchOrigins(session)
+  const mayGo = (frameId: string, address: string, isRedirect: boolean) => {
+    const isMainFrame = frameId === topFrame
+    // As in Electron, of the frames inside a page only redirects are announced.
+    return (!isMainFrame && !isRedirect) || mayNavigate(address, { isRedirect, isMainFrame })
+  }
   const redirect = (requestId: string, address: string, responseCode = 307) => {
     const responseHeaders = [{ name: 'Location', value: address }]
     session.tell('Fetch.fulfillRequest', { requestId, responseCode, responseHeaders })
@@ -20,19 +26,19 @@ export async function watchLoads(
 
   const decideOnRequest = (paused: Paused) => {
     const { requestId, request, frameId, resourceType, redirectedRequestId } = paused
-    const address = toLocal(request.url)
-    const isMove = resourceType === 'Document' && frameId === topFrame
+    const address = toLocal(request.url, originOf(frameId))
+    const isMove = resourceType === 'Document'
     if (address !== request.url) redirect(requestId, address)
-    else if (isMove && !mayNavigate(address, redirectedRequestId !== undefined)) forbid(requestId)
+    else if (isMove && !mayGo(frameId, address, redirectedRequestId !== undefined)) forbid(requestId)
     else session.tell('Fetch.continueRequest', { requestId })
   }
 
   /** Chromium knows no way to a scheme of ours that a server sends the page to. */
   const decideOnAnswer = ({ requestId, frameId, responseStatusCode, responseHeaders = [] }: Paused) => {
     const target = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value ?? ''
-    const address = toLocal(target)
+    const address = toLocal(target, originOf(frameId))
     if (address === target) session.tell('Fetch.continueResponse', { requestId })
-    else if (frameId === topFrame && !mayNavigate(address, true)) forbid(requestId)
+    else if (!mayGo(frameId, address, true)) forbid(requestId)
     else redirect(requestId, address, responseStatusCode)
   }
 
@@ -42,8 +48,8 @@ export async function watchLoads(
   })
   // Chromium would look for another program that opens such a link.
   session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
-    const address = toLocal(url)
-    if (frameId === topFrame && address !== url && mayNavigate(address, false))
+    const address = toLocal(url, originOf(frameId))
+    if (frameId === topFrame && address !== url && mayGo(frameId, address, false))
       session.tell('Page.navigate', { url: address })
   })
   const documents = { resourceType: 'Document' as const }
@@ -53,4 +59,19 @@ export async function watchLoads(
     ...redirectedPatterns().map((urlPattern) => ({ urlPattern })),
   ]
   await session.send('Fetch.enable', { patterns })
+}
+
+/** Gives the origin of each frame as the program knows it; "null" for one that has none. */
+function watchOrigins(session: Session): (frameId: string) => string {
+  const origins = new Map<string, string>()
+  const originOf = (frameId: string) => origins.get(frameId) ?? 'null'
+  // Until a frame has a document of its own, it asks for the one that holds it.
+  session.on('Page.frameAttached', ({ frameId, parentFrameId }) =>
+    origins.set(frameId, originOf(parentFrameId)),
+  )
+  session.on('Page.frameNavigated', ({ frame: { id, securityOrigin } }) =>
+    origins.set(id, URL.canParse(securityOrigin) ? fromLocal(securityOrigin) : 'null'),
+  )
+  session.on('Page.frameDetached', ({ frameId }) => origins.delete(frameId))
+  return originOf
 }

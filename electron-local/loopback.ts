@@ -8,7 +8,7 @@ import { Readable } from 'node:stream'
 import type { ReadableStream as NodeStream } from 'node:stream/web'
 import { pipeline } from 'node:stream/promises'
 import { text } from 'node:stream/consumers'
-import { fromLocal, localHeader } from '#electron-local/schemes.ts'
+import { fromLocal, initiatorOf, localHeader } from '#electron-local/schemes.ts'
 
 export const emptyPage = 'http://window.localhost/'
 
@@ -68,8 +68,11 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
     return
   }
   const { method = 'GET', headers: asked } = request
+  const initiatorOrigin = initiatorOf(request.url ?? '')
   const { status, headers, body } = await handler(
-    new Request(address, { method, headers: asked as Record<string, string> }),
+    Object.assign(new Request(address, { method, headers: asked as Record<string, string> }), {
+      initiatorOrigin,
+    }),
   )
   for (const [name, value] of headers) response.setHeader(name, localHeader(name, value))
   response.writeHead(status)

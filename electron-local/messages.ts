@@ -1,7 +1,25 @@
 // Writes the arguments and answers of messages as text, and reads them back: JSON, and beside it what JSON can't say.
 import { putBack, takeOut, type Taken } from '#electron-local/structure.ts'
 
-type Special = ['undefined'] | ['bigint' | 'number' | 'date' | 'bytes', string]
+type Special = ['undefined'] | ['bigint' | 'number' | 'date' | 'buffer', string] | ['view', string, ViewName]
+
+/** As in Electron, bytes arrive as the kind that they were sent as. */
+const views = {
+  BigInt64Array,
+  BigUint64Array,
+  DataView,
+  Float32Array,
+  Float64Array,
+  Int8Array,
+  Int16Array,
+  Int32Array,
+  Uint8Array,
+  Uint8ClampedArray,
+  Uint16Array,
+  Uint32Array,
+} satisfies Record<string, View>
+type View = new (buffer: ArrayBuffer) => ArrayBufferView
+type ViewName = keyof typeof views
 
 declare global {
   // Chromium has these; Node 24 doesn't yet.
@@ -43,8 +61,8 @@ function special(part: unknown): Special | undefined {
       throw notCloned()
     default:
       if (part instanceof Date) return ['date', part.getTime().toString()]
-      if (part instanceof ArrayBuffer) return special(new Uint8Array(part))
-      if (ArrayBuffer.isView(part)) return ['bytes', write(part)]
+      if (part instanceof ArrayBuffer) return ['buffer', write(new Uint8Array(part))]
+      if (ArrayBuffer.isView(part)) return ['view', write(part), (part as Uint8Array)[Symbol.toStringTag]]
       if (part === null || Array.isArray(part)) return undefined
       if (Object.prototype.toString.call(part) === '[object Object]') return undefined
       throw notCloned()
@@ -56,7 +74,10 @@ function write({ buffer, byteOffset, byteLength }: ArrayBufferView): string {
   return bytes.toBase64?.() ?? Buffer.from(buffer as ArrayBuffer, byteOffset, byteLength).toString('base64')
 }
 
-function read([kind, text]: Special): unknown {
+const readBytes = (text: string): ArrayBuffer =>
+  (Uint8Array.fromBase64?.(text) ?? new Uint8Array(Buffer.from(text, 'base64'))).buffer as ArrayBuffer
+
+function read([kind, text, view]: Special): unknown {
   switch (kind) {
     case 'undefined':
       return undefined
@@ -66,7 +87,9 @@ function read([kind, text]: Special): unknown {
       return Number(text)
     case 'date':
       return new Date(Number(text))
-    case 'bytes':
-      return Uint8Array.fromBase64?.(text) ?? new Uint8Array(Buffer.from(text, 'base64'))
+    case 'buffer':
+      return readBytes(text)
+    case 'view':
+      return new (views[view] as View)(readBytes(text))
   }
 }

@@ -6,7 +6,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { app } from '#electron-local/app.ts'
 
-type Members = 'decryptStringAsync' | 'encryptStringAsync' | 'getSelectedStorageBackend'
+type Members = 'decryptStringAsync' | 'encryptStringAsync'
 
 const CIPHER = 'aes-256-gcm'
 const NONCE_LENGTH = 12
@@ -29,8 +29,6 @@ function loadKey(): Buffer {
 }
 
 export const safeStorage: Pick<SafeStorage, Members> = {
-  getSelectedStorageBackend: () => 'unknown',
-
   encryptStringAsync: (plainText) => Promise.try(encrypt, plainText),
   decryptStringAsync: (encrypted) => Promise.try(decrypt, encrypted),
 }

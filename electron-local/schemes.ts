@@ -5,8 +5,25 @@ import { randomUUID } from 'node:crypto'
 /** In the order of registration: the first is the pages' own and leaves no trace in the host name. */
 const schemes: string[] = []
 
-/** Begins the paths of the other schemes, so that no other program can read what they serve. */
-const key = randomUUID()
+/**
+ * A key begins the paths of the other schemes, so that no other program can read what they serve. Each origin that asks
+ * gets its own, which so tells who asked; the program itself has no origin.
+ */
+const keys = new Map<string | undefined, string>()
+
+function keyOf(initiator: string | undefined): string {
+  const key = keys.get(initiator) ?? randomUUID()
+  keys.set(initiator, key)
+  return key
+}
+
+const splitKey = (path: string) => /^\/([^/?#]*)(.*)$/s.exec(path)?.slice(1) ?? []
+
+/** The origin for which `toLocal` made this path. */
+export function initiatorOf(path: string): string | undefined {
+  const [key] = splitKey(path)
+  return keys.entries().find(([, known]) => known === key)?.[0]
+}
 
 export function registerScheme(scheme: string): void {
   if (!schemes.includes(scheme)) schemes.push(scheme)
@@ -19,12 +36,14 @@ export const otherSchemes = (): string[] => schemes.slice(1)
 export const redirectedPatterns = (): string[] => otherSchemes().map((scheme) => `${scheme}:*`)
 
 /** The address under which Chromium can load this one. */
-export function toLocal(address: string): string {
+export function toLocal(address: string, initiator?: string): string {
   const [, scheme = '', host = '', rest = ''] =
     /^([a-z][a-z0-9+.-]*):\/\/([^/?#]*)(.*)$/is.exec(address) ?? []
   const place = schemes.indexOf(scheme.toLowerCase())
   if (place < 0) return address
-  return place === 0 ? `http://${host}.localhost${rest}` : `http://${host}.${scheme}.localhost/${key}${rest}`
+  return place === 0
+    ? `http://${host}.localhost${rest}`
+    : `http://${host}.${scheme}.localhost/${keyOf(initiator)}${rest}`
 }
 
 /** The address that the program knows for one of Chromium's; any other address stays as it is. */
@@ -33,8 +52,9 @@ export function fromLocal(address: string): string {
   if (name === undefined) return address
   const scheme = otherSchemes().find((other) => name.endsWith(`.${other}`))
   if (scheme === undefined) return `${schemes[0] ?? 'http'}://${name}${rest}`
-  if (!/^(?:[/?#]|$)/.test(rest.slice(key.length + 1)) || !rest.startsWith(`/${key}`)) return address
-  return `${scheme}://${name.slice(0, -scheme.length - 1)}${rest.slice(key.length + 1)}`
+  const [key, path = ''] = splitKey(rest)
+  if (!keys.values().some((known) => known === key)) return address
+  return `${scheme}://${name.slice(0, -scheme.length - 1)}${path}`
 }
 
 export const isServedHere = (address: string): boolean => fromLocal(address) !== address

@@ -132,9 +132,9 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
       watchLoads(
         session,
         targetId,
-        (url, isRedirect) =>
+        (url, { isRedirect, isMainFrame }) =>
           url === this.#loading ||
-          ask(this, isRedirect ? 'will-redirect' : 'will-navigate', { url: fromLocal(url) }),
+          ask(this, isRedirect ? 'will-redirect' : 'will-navigate', { url: fromLocal(url), isMainFrame }),
       ),
     ])
     return page

@@ -1,5 +1,6 @@
 // Starts the desktop program from dist/, on Electron or on electron-local, pointed at a sandbox.
 import { spawn, spawnSync, type ChildProcess, type StdioOptions } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { MAKER_DOMAIN } from '#host/utils/build.ts'
@@ -7,13 +8,34 @@ import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
 const root = join(import.meta.dirname, '..')
 
-/** The Electron binary, fetched when that works at once; null where it can't be had. */
+/** The Electron binary, fetched when that works at once; null where it can't be had or can't start. */
 export function findElectron(): string | null {
   const folder = join(root, 'node_modules/electron')
   const mark = join(folder, 'path.txt')
   if (!existsSync(mark))
     spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 60_000 })
-  return existsSync(mark) ? join(folder, 'dist', readFileSync(mark, 'utf8')) : null
+  if (!existsSync(mark)) return null
+  const electron = join(folder, 'dist', readFileSync(mark, 'utf8'))
+  const complaint = tryElectron(electron)
+  if (complaint) console.log(`Electron does not start here, so electron-local takes its place:\n${complaint}`)
+  return complaint ? null : electron
+}
+
+/** Why the binary doesn't start; empty when it does. It aborts for root, and where its sandbox lacks its rights. */
+export function tryElectron(binary: string): string {
+  const { status, signal, error, stderr } = spawnSync(binary, ['--version'], {
+    encoding: 'utf8',
+    timeout: 20_000,
+  })
+  if (error) return error.message
+  return status === 0 ? '' : stderr.trim() || `It ended with ${signal ?? status}.`
+}
+
+/** Passes signals on to the program, and resolves with its exit code. */
+export async function accompany(program: ChildProcess): Promise<number> {
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.kill(signal))
+  await once(program, 'exit')
+  return program.exitCode ?? 1
 }
 
 /** What leads the program to the sandbox: its names and the maker's, its certificate, its name server. */

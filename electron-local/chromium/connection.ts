@@ -60,10 +60,17 @@ export class Connection {
       // Messages end with a zero byte, wherever the pipe cut them.
       let start = 0
       for (let end = data.indexOf(0); end >= 0; end = data.indexOf(0, start)) {
-        unfinished.push(data.subarray(start, end))
-        this.#receive(JSON.parse(Buffer.concat(unfinished).toString()) as Message)
+        const text = Buffer.concat([...unfinished, data.subarray(start, end)]).toString()
         unfinished = []
         start = end + 1
+        try {
+          this.#receive(JSON.parse(text) as Message)
+        } catch (error) {
+          // The program hears of it as of any other fault of a listener, after the next messages had their turn.
+          queueMicrotask(() => {
+            throw error
+          })
+        }
       }
       if (start < data.length) unfinished.push(data.subarray(start))
     })

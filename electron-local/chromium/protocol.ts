@@ -106,7 +106,9 @@ export interface Events {
     },
   ]
   'Inspector.targetCrashed': []
-  'Page.frameNavigated': [{ frame: { id: string; parentId?: string; url: string } }]
+  'Page.frameAttached': [{ frameId: string; parentFrameId: string }]
+  'Page.frameDetached': [{ frameId: string }]
+  'Page.frameNavigated': [{ frame: { id: string; parentId?: string; url: string; securityOrigin: string } }]
   'Page.frameRequestedNavigation': [{ frameId: string; url: string }]
   'Page.loadEventFired': []
   'Page.windowOpen': [{ url: string; windowName: string }]

@@ -46,10 +46,11 @@ function createChildWindow(url: string, name: string): void {
     if (childWindowMap.get(name) === child) childWindowMap.delete(name)
   })
 
-  const follow = (event: { url: string; preventDefault(): void }) => {
+  const follow = (event: { url: string; isMainFrame: boolean; preventDefault(): void }) => {
     if (isSecure(event.url)) return
     event.preventDefault()
-    if (name !== SSO_FRAME_NAME || !event.url.startsWith(`${CALLBACK_SCHEME}:`)) return
+    // A frame inside the provider's page may be anybody's.
+    if (name !== SSO_FRAME_NAME || !event.isMainFrame || !event.url.startsWith(`${CALLBACK_SCHEME}:`)) return
     pushToMain('onHandleSso', event.url)
     closeChildWindow(name)
   }
@@ -68,8 +69,8 @@ function createChildWindow(url: string, name: string): void {
 const isSecure = (url: string) => URL.canParse(url) && new URL(url).protocol === 'https:'
 
 /**
- * Chromium lets pages go only to schemes that somebody answers. The answer itself does nothing: whoever asks is unknown
- * here, so a sign-on counts only when its own window goes there.
+ * Chromium lets pages go only to schemes that somebody answers. The answer itself does nothing: any page or frame may
+ * ask for it, so a sign-on counts only when its own window goes there.
  */
 export function registerCallbackScheme(): void {
   protocol.handle(CALLBACK_SCHEME, () => new Response(null))

@@ -22,7 +22,9 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
     process.platform === 'darwin' ? systemPreferences.getMediaAccessStatus('microphone') : 'granted',
   )
   handle('getLaunchOnStartup', { from: ['main'], args: [] }, getLaunchOnStartup)
-  handle('setLaunchOnStartup', { from: ['main'], args: [z.boolean()] }, ([on]) => setLaunchOnStartup(on))
+  handle('setLaunchOnStartup', { from: ['main'], args: [z.boolean()], lenient: true }, ([on]) =>
+    setLaunchOnStartup(on),
+  )
 
   handle('focusMainWindow', { from: fullBridge, args: [] }, () => focusWindow(state.mainWindow))
   handle('toggleMaximize', { from: ['main'], args: [] }, () => {
@@ -38,7 +40,7 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
     rebuildContextMenu()
     updateTrayMenu()
   })
-  handle('notifyAuthStateChanged', { from: ['main'], args: [z.boolean()] }, ([loggedIn]) => {
+  handle('notifyAuthStateChanged', { from: ['main'], args: [z.boolean()], lenient: true }, ([loggedIn]) => {
     if (loggedIn === state.isUserLoggedIn) return
     state.isUserLoggedIn = loggedIn
     rebuildMenu(settings)

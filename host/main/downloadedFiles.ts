@@ -7,7 +7,7 @@ import * as z from 'zod'
 import { getMeetingRecordingsFolderPath } from '#host/main/downloads.ts'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
-import { isPathWithin } from '#host/services/localFiles.ts'
+import { isPathWithin, mayResolve } from '#host/services/localFiles.ts'
 import { log } from '#host/services/log/log.ts'
 import { dedupeFilePath, safeFileName } from '#host/utils/fileNames.ts'
 
@@ -76,6 +76,7 @@ async function find(name: string): Promise<{ path: string; size: number } | unde
 }
 
 async function isWithin(path: string): Promise<boolean> {
+  if (!mayResolve(path, state.chatDownloadFolderPath)) return false
   const real = await realpath(path).catch(() => undefined)
   return real !== undefined && isPathWithin(real, state.chatDownloadFolderPath)
 }

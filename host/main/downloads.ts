@@ -7,6 +7,7 @@ import * as z from 'zod'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { pushToMain } from '#host/main/windows.ts'
+import { log } from '#host/services/log/log.ts'
 import type { MeetingRecordingInfo } from '#host/types/data.ts'
 import { dedupeFilePath, safeFileName } from '#host/utils/fileNames.ts'
 
@@ -30,15 +31,20 @@ export function setupDownloads(): void {
   session.defaultSession.on('will-download', (_event, item) => {
     const recording = recordings.get(item.getURL())
     recordings.delete(item.getURL())
-    if (recording) saveRecording(item, recording)
-    else saveChatFile(item)
+    try {
+      if (recording) saveRecording(item, recording)
+      else saveChatFile(item)
+    } catch (error) {
+      log.error('A download cannot be saved:', error)
+      item.cancel()
+    }
   })
 }
 
 function saveRecording(item: DownloadItem, recording: MeetingRecordingInfo['properties']): void {
   // The name has the organiser's in it, as that person wrote it.
   const name = safeFileName(recording.filename)
-  save(item, recording.destinationFolder ?? getMeetingRecordingsFolderPath(), name, (path) =>
+  save(item, recording.destinationFolder || getMeetingRecordingsFolderPath(), name, (path) =>
     shell.showItemInFolder(path),
   )
 }

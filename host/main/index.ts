@@ -1,6 +1,7 @@
 // Starts the program: decides profile and folders, then opens the main window and answers its page.
 import { app, protocol, session } from 'electron'
 import { existsSync, mkdirSync } from 'node:fs'
+import { chmod } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { helpText, parseCommandLine } from '#host/main/commandLine.ts'
 import { registerCallbackScheme } from '#host/main/childWindows.ts'
@@ -9,7 +10,7 @@ import { applyDevSettings, devSettings } from '#host/main/devSettings.ts'
 import { installCsp } from '#host/main/documentHeaders.ts'
 import { setupDownloadedFiles } from '#host/main/downloadedFiles.ts'
 import { setupDownloads } from '#host/main/downloads.ts'
-import { watchLifecycle } from '#host/main/lifecycle.ts'
+import { describeStart, watchLifecycle } from '#host/main/lifecycle.ts'
 import { createWindow } from '#host/main/mainWindow.ts'
 import { rebuildContextMenu, rebuildMenu } from '#host/main/menus.ts'
 import { pageScheme, servePages } from '#host/main/pages.ts'
@@ -73,13 +74,15 @@ const profile = devSettings.server ? 'dev' : commandLine.profile
 const userData = join(app.getPath('appData'), [app.name, profile].filter(Boolean).join('-'))
 if (profile) log.info(`Setting user profile: ${profile}`)
 // Electron refuses a folder that isn't there.
-mkdirSync(userData, { recursive: true })
+mkdirSync(userData, { recursive: true, mode: 0o700 })
+// It holds the user's messages, and may have been there before.
+chmod(userData, 0o700).catch((error: unknown) => log.warn('The profile stays open to other users:', error))
 app.setPath('userData', userData)
 log.info(`Setting userData dir to: ${userData}`)
 if (commandLine.qelmServer) log.info(`Using custom QELM server: ${commandLine.qelmServer}`)
 
 // Not awaited: Electron gets ready only after this module has run.
-if (app.requestSingleInstanceLock()) start().catch(giveUp)
+if (app.requestSingleInstanceLock(describeStart())) start().catch(giveUp)
 else app.exit()
 
 async function start(): Promise<void> {

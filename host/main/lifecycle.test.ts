@@ -36,6 +36,8 @@ test('who is signed in has a moment to sign out before the program ends', () => 
 
 test('a start that comes while the program ends brings it back', () => {
   askToQuit()
-  app.emit('second-instance', {}, ['varnok', 'tel:12'])
-  expect(app.relaunch).toHaveBeenCalledWith({ args: ['tel:12'] })
+  app.emit('second-instance', {}, ['varnok', '--profile', '--switch', 'second'], '/', {
+    args: ['--profile', 'second'],
+  })
+  expect(app.relaunch).toHaveBeenCalledWith({ args: ['--profile', 'second'] })
 })

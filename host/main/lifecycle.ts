@@ -1,5 +1,6 @@
 // What happens to the whole program while it runs: later starts, links from outside, and its end.
 import { app } from 'electron'
+import * as z from 'zod'
 import { devSettings } from '#host/main/devSettings.ts'
 import { focusWindow } from '#host/main/focusWindow.ts'
 import { createWindow } from '#host/main/mainWindow.ts'
@@ -12,16 +13,20 @@ import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
 /** In this time the page signs a contact-centre agent out; a user who quits hardly notices it. */
 const FAREWELL_MS = 300
 
+/** Electron reorders the arguments of a later start and adds its own, so each start tells them as they were. */
+const laterStart = z.object({ args: z.array(z.string()) })
+export const describeStart = (): z.infer<typeof laterStart> => ({ args: process.argv.slice(1) })
+
 export function watchLifecycle(settings: Settings): void {
   const showMainWindow = () => {
     if (state.mainWindow) focusWindow(state.mainWindow)
     // Until then it is on its way: macOS activates the program while it starts.
     else if (state.hasStarted) void createWindow(settings)
   }
-  app.on('second-instance', (_event, argv) => {
+  app.on('second-instance', (_event, argv, _folder, told) => {
     if (state.appQuitting) {
       // The later start has ended by now, and this program is about to: it comes back for the user.
-      app.relaunch({ args: argv.slice(1) })
+      app.relaunch({ args: laterStart.safeParse(told).data?.args ?? argv.slice(1) })
       return
     }
     showMainWindow()

@@ -4,16 +4,19 @@ import type { BrowserWindow } from 'electron'
 
 export const MAC_TITLE_BAR = { titleBarStyle: 'hidden', trafficLightPosition: { x: 18, y: 18 } } as const
 
+/** From the window's left edge to behind its three buttons. */
+const BUTTONS_WIDTH = 88
+
 const drags = '{ -webkit-app-region: drag; user-select: none; }'
 const staysUsable = '{ -webkit-app-region: no-drag; user-select: auto; }'
 
+// Only bars drag: a drag area swallows the clicks of whatever lies over it, menus and dialogs included.
 const mainStyle = `
-.login-screen, .top-bar ${drags}
-.login-screen :is(.main-content form, .main-content .forgotPassword, .main-content .account-actions, .locale-changer),
-.top-bar :is(.agent-status-dropdown, .voice-strategies, .notifications-button, .dnd, .search-wrapper, .logo-wrapper),
-.top-bar-button ${staysUsable}
-.login-screen .login-header .logo { margin-left: 40px; }
-.app-content > .nav { padding-top: 50px; }`
+.login-header, .top-bar ${drags}
+:is(.login-header, .top-bar) :is(a, button, input, label, [role], [tabindex], .search-wrapper),
+.top-bar-button, dialog, [role='dialog'], [role='listbox'], [role='menu'] ${staysUsable}
+.login-header { padding-left: ${BUTTONS_WIDTH}px !important; }
+.app-content > .nav { padding-top: 50px !important; }`
 
 const dashboardStyle = `
 .cc-lite-titlebar ${drags}

@@ -30,9 +30,10 @@ test.each([
   ['app://webapp/', 'main page'],
   ['app://webapp/chat/12?x=1', 'main page'],
   ['app://webapp/app.js', 'script'],
-  ['app://webapp/gone.js', null],
-  ['app://webapp/..%2Fsecret.txt', null],
-  ['app://webapp/%E0%A4%A.js', null],
+  ['app://webapp/archived/a.b', 'main page'],
+  ['app://webapp/assets/gone.js', null],
+  ['app://webapp/..%2Fsecret.txt', 'main page'],
+  ['app://webapp/assets/%E0%A4%A.js', null],
   ['app://elsewhere/', null],
 ])('%s is answered with %s', async (url, content) => {
   const response = await handlers.get('app')!(new Request(url))

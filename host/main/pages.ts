@@ -49,15 +49,23 @@ export function servePages(folder: string): void {
   })
 }
 
-/** A file of the pages' folder. Any other path without an extension is a place inside the main page. */
-async function readPage(
-  folder: string,
-  path: string,
-): Promise<{ content: Uint8Array<ArrayBuffer>; extension: string } | undefined> {
-  const extension = extname(path) || '.html'
+/** A file of the pages' folder. Any other path outside its assets is a place inside the main page, dots and all. */
+async function readPage(folder: string, path: string): Promise<PageFile | undefined> {
+  const file = extname(path) ? await readFileIn(folder, path) : undefined
+  return file ?? (path.startsWith('/assets/') ? undefined : readFileIn(folder, '/index.html'))
+}
+
+interface PageFile {
+  content: Uint8Array<ArrayBuffer>
+  extension: string
+}
+
+async function readFileIn(folder: string, path: string): Promise<PageFile | undefined> {
   try {
-    const file = join(folder, extname(path) ? decodeURIComponent(path) : 'index.html')
-    return file.startsWith(folder + sep) ? { content: await readFile(file), extension } : undefined
+    const file = join(folder, decodeURIComponent(path))
+    return file.startsWith(folder + sep)
+      ? { content: await readFile(file), extension: extname(path) }
+      : undefined
   } catch {
     return undefined
   }

@@ -10,22 +10,29 @@ import { log } from '#host/services/log/log.ts'
 
 const DTMF_DIGIT_REGEX = /^[0-9]$/
 const WATCH_INTERVAL_MS = 2000
+/** How macOS says that the program may not drive System Events (Automation), or that these may not type. */
+const MAC_REFUSAL = /\((-1743|1002)\)/
 
 const run = promisify(execFile)
 
 /** Only macOS asks its user for this. */
 const mayType = () => process.platform !== 'darwin' || systemPreferences.isTrustedAccessibilityClient(false)
 
+const refuse = () => pushToMain('onRemoteDtmfInjectFailed')
+
 export function setupRemoteDtmf(): void {
   /** Digits arrive faster than they are typed, and keep their order. */
   let typed = Promise.resolve()
   let watch: NodeJS.Timeout | undefined
 
-  const refuse = () => pushToMain('onRemoteDtmfInjectFailed')
-  handle('injectRemoteDtmf', { from: ['main'], args: [z.string().regex(DTMF_DIGIT_REGEX)] }, ([digit]) => {
-    if (mayType()) typed = typed.then(() => typeDigit(digit))
-    else refuse()
-  })
+  handle(
+    'injectRemoteDtmf',
+    { from: ['main'], args: [z.string().regex(DTMF_DIGIT_REGEX)], lenient: true },
+    ([digit]) => {
+      if (mayType()) typed = typed.then(() => typeDigit(digit))
+      else refuse()
+    },
+  )
   handle('checkRemoteDtmfAccess', { from: ['main'], args: [] }, mayType)
 
   const stopWatch = () => clearInterval(watch)
@@ -47,6 +54,7 @@ async function typeDigit(digit: string): Promise<void> {
       await run('/usr/bin/osascript', ['-e', `tell application "System Events" to keystroke "${digit}"`])
     else await typeOnLinux(digit)
   } catch (error) {
+    if (MAC_REFUSAL.test(String(error))) refuse()
     const linux = process.platform === 'linux'
     log.error(`[RemoteDTMF] ${linux ? 'Linux injection failed' : 'Failed to inject digit'}:`, error)
   }

@@ -20,11 +20,14 @@ interface Rules<Member extends keyof Contract> {
   from: WindowRole[]
   /** The form of each argument. */
   args: Forms<Arguments<Member>>
+  /** Arguments of another form are no fault: the call does nothing. */
+  lenient?: boolean
 }
 
 interface Handler {
   from: WindowRole[]
   args: z.ZodType<unknown[]>
+  lenient: boolean
   run: (args: never, sender: WebContents) => unknown
 }
 
@@ -33,10 +36,10 @@ const handlers = new Map<string, Handler>()
 /** Answers a member of the bridge. What the handler throws reaches the page that asked as a rejection. */
 export function handle<Member extends keyof Contract>(
   member: Member,
-  { from, args }: Rules<Member>,
+  { from, args, lenient = false }: Rules<Member>,
   run: (args: Arguments<Member>, sender: WebContents) => Answer<Member> | Promise<Answer<Member>>,
 ): void {
-  handlers.set(member, { from, args: z.tuple(args as unknown as [z.ZodType]), run })
+  handlers.set(member, { from, args: z.tuple(args as unknown as [z.ZodType]), lenient, run })
 }
 
 /** Whether the program can do what a member is for: some come with windows that it doesn't have yet. */
@@ -70,6 +73,7 @@ async function answer(
   if (!handler) throw new Error(`${member} is not available`)
   if (!handler.from.includes(role)) throw new Error(`${member} is not for the ${role} window`)
   const checked = handler.args.safeParse(args)
+  if (!checked.success && handler.lenient) return undefined
   if (!checked.success)
     throw new Error(`${member} got arguments of the wrong form: ${z.prettifyError(checked.error)}`)
   return await handler.run(checked.data as never, sender)

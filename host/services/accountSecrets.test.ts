@@ -3,23 +3,26 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { setupAccountSecrets } from '#host/services/accountSecrets.ts'
+import { log } from '#host/services/log/log.ts'
 import { Settings } from '#host/services/settings.ts'
 
 const { handlers, keyStore } = vi.hoisted(() => ({
   handlers: new Map<string, (args: unknown[]) => unknown>(),
-  keyStore: { user: 'nora', backend: 'gnome_libsecret' },
+  keyStore: { user: 'nora', key: 'v11' },
 }))
 vi.mock('#host/main/requests.ts', () => ({
   handle: (member: string, _rules: unknown, run: (args: unknown[]) => unknown) => handlers.set(member, run),
 }))
 vi.mock('electron', () => ({
   safeStorage: {
-    getSelectedStorageBackend: () => keyStore.backend,
-    encryptStringAsync: (text: string) => Promise.resolve(Buffer.from(`${keyStore.user}:${text}`)),
+    encryptStringAsync: (text: string) =>
+      keyStore.key
+        ? Promise.resolve(Buffer.from(`${keyStore.key}:${keyStore.user}:${text}`))
+        : Promise.reject(new Error('locked')),
     decryptStringAsync: (encrypted: Buffer) => {
-      const [user, text] = encrypted.toString().split(':')
+      const [key, user, text] = encrypted.toString().split(':')
       return user === keyStore.user
-        ? Promise.resolve({ result: text, shouldReEncrypt: false })
+        ? Promise.resolve({ result: text, shouldReEncrypt: key !== keyStore.key })
         : Promise.reject(new Error('another user'))
     },
   },
@@ -32,7 +35,7 @@ const secrets = async () => [await ask('getAccountPassword'), await ask('getAcco
 let folder: string
 let settings: Settings
 beforeEach(() => {
-  Object.assign(keyStore, { user: 'nora', backend: 'gnome_libsecret' })
+  Object.assign(keyStore, { user: 'nora', key: 'v11' })
   folder = mkdtempSync(join(tmpdir(), 'secrets-'))
   settings = new Settings(join(folder, 'settings.json'))
   setupAccountSecrets(settings)
@@ -61,8 +64,24 @@ test('what another user encrypted reads as empty', async () => {
 })
 
 test.runIf(process.platform === 'linux')('without a key store nothing is stored', async () => {
-  keyStore.backend = 'basic_text'
+  keyStore.key = 'v10'
   await ask('setAccountData', 'first', '1234')
   expect(settings.getAccount('pbx_larkfield_test7')).toBeUndefined()
   expect(await secrets()).toEqual(['', ''])
+})
+
+test('what an older key encrypted moves to the new one when it is read', async () => {
+  await ask('setAccountData', 'first', '')
+  keyStore.key = 'v12'
+  expect(await ask('getAccountPassword')).toBe('first')
+  expect(atob(settings.getAccount('pbx_larkfield_test7')?.password ?? '')).toMatch(/^v12/)
+})
+
+test('a save that fails is logged, and leaves what was there', async () => {
+  const logged = vi.spyOn(log, 'error').mockReturnValue()
+  await ask('setAccountData', 'first', '1234')
+  keyStore.key = ''
+  await ask('setAccountData', 'second', '')
+  expect(logged).toHaveBeenCalledOnce()
+  expect(await secrets()).toEqual(['first', '1234'])
 })

@@ -3,55 +3,70 @@
 import { safeStorage } from 'electron'
 import * as z from 'zod'
 import { handle } from '#host/main/requests.ts'
+import { log } from '#host/services/log/log.ts'
 import type { AccountData, Settings } from '#host/services/settings.ts'
 
 export function setupAccountSecrets(settings: Settings): void {
   const read = async (accountId: string, field: keyof AccountData) => {
-    const stored = settings.getAccount(buildKey(accountId))?.[field]
-    return stored ? decrypt(stored) : ''
+    const key = buildKey(accountId)
+    const stored = settings.getAccount(key)?.[field]
+    if (!stored) return ''
+    const { result, shouldReEncrypt } = await decrypt(stored)
+    const renewed = shouldReEncrypt ? await encrypt(result).catch(() => '') : ''
+    // The page may have saved another one meanwhile.
+    const account = settings.getAccount(key)
+    if (renewed && account?.[field] === stored) settings.setAccount(key, { ...account, [field]: renewed })
+    return result
+  }
+  const save = async (accountId: string, password: string, pin: string) => {
+    const key = buildKey(accountId)
+    const encrypted = { password: await encrypt(password), pin: await encrypt(pin) }
+    if ((password && !encrypted.password) || (pin && !encrypted.pin)) return
+    // An empty password means that the page doesn't know it, an empty PIN that there is none.
+    const known = password === '' ? settings.getAccount(key)?.password : undefined
+    settings.setAccount(key, known ? { ...encrypted, password: known } : encrypted)
   }
   const accountId = z.string()
 
   handle('getAccountPassword', { from: ['main'], args: [accountId] }, ([id]) => read(id, 'password'))
   handle('getAccountPin', { from: ['main'], args: [accountId] }, ([id]) => read(id, 'pin'))
-  handle(
-    'setAccountData',
-    { from: ['main'], args: [accountId, z.string(), z.string()] },
-    async ([id, password, pin]) => {
-      if (!keepsSecrets()) return
-      const key = buildKey(id)
-      const encrypted = { password: await encrypt(password), pin: await encrypt(pin) }
-      // An empty password means that the page doesn't know it, an empty PIN that there is none.
-      const known = password === '' ? settings.getAccount(key)?.password : undefined
-      settings.setAccount(key, known ? { ...encrypted, password: known } : encrypted)
-    },
+  handle('setAccountData', { from: ['main'], args: [accountId, z.string(), z.string()] }, (args) =>
+    save(...args).catch((error: unknown) => log.error('An account could not be saved:', error)),
   )
   handle('deleteAccountData', { from: ['main'], args: [accountId] }, ([id]) =>
     settings.setAccount(buildKey(id), undefined),
   )
 
   const text = z.string().max(100_000)
-  handle('sealText', { from: ['main', 'dashboard'], args: [text] }, ([plain]) =>
-    keepsSecrets() ? encrypt(plain) : '',
+  handle('sealText', { from: ['main', 'dashboard'], args: [text] }, ([plain]) => encrypt(plain))
+  handle(
+    'unsealText',
+    { from: ['main', 'dashboard'], args: [text] },
+    async ([sealed]) => (await decrypt(sealed)).result,
   )
-  handle('unsealText', { from: ['main', 'dashboard'], args: [text] }, ([sealed]) => decrypt(sealed))
 }
 
 /** The settings file takes a dot for the way into a record. */
 const buildKey = (accountId: string) => accountId.replaceAll('.', '_')
 
-/** A Linux desktop without a key store "encrypts" with a password that everybody knows. */
-const keepsSecrets = () =>
-  process.platform !== 'linux' || safeStorage.getSelectedStorageBackend() !== 'basic_text'
+/**
+ * Where no key store answers, Chromium on Linux "encrypts" with a key that everybody knows, whatever the desktop's name
+ * promises, and begins the result like this. Electron's documentation doesn't confirm the mark.
+ */
+const BUILT_IN_KEY_MARK = 'v10'
 
-const encrypt = async (text: string) => (await safeStorage.encryptStringAsync(text)).toString('base64')
+/** Empty where the text would not be secret. */
+async function encrypt(text: string): Promise<string> {
+  const encrypted = await safeStorage.encryptStringAsync(text)
+  const isOpen = process.platform === 'linux' && encrypted.toString('latin1').startsWith(BUILT_IN_KEY_MARK)
+  return isOpen ? '' : encrypted.toString('base64')
+}
 
 /** What another user or computer encrypted reads as empty. */
-async function decrypt(stored: string): Promise<string> {
-  if (!keepsSecrets()) return ''
+async function decrypt(stored: string): Promise<{ result: string; shouldReEncrypt: boolean }> {
   try {
-    return (await safeStorage.decryptStringAsync(Buffer.from(stored, 'base64'))).result
+    return await safeStorage.decryptStringAsync(Buffer.from(stored, 'base64'))
   } catch {
-    return ''
+    return { result: '', shouldReEncrypt: false }
   }
 }

@@ -11,7 +11,13 @@ import {
 import { tmpdir } from 'node:os'
 import { join, win32 } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
-import { contains, isPathWithin, localPathOf, setupLocalFileService } from '#host/services/localFiles.ts'
+import {
+  contains,
+  isPathWithin,
+  localPathOf,
+  mayResolve,
+  setupLocalFileService,
+} from '#host/services/localFiles.ts'
 import { handleMediaLoaderRequest } from '#host/services/mediaLoader.ts'
 
 const { handlers } = vi.hoisted(() => ({ handlers: new Map<string, (args: unknown[]) => unknown>() }))
@@ -90,6 +96,31 @@ test('Windows’ drives and network folders keep their place', () => {
   expect(contains('D:\\', 'C:\\x.pdf', win32)).toBe(false)
   expect(contains('C:\\a', 'C:\\ab\\x.pdf', win32)).toBe(false)
 })
+
+test.each([
+  ['/C%3A/Users/a/x.png', 'C:\\Users\\a', true],
+  ['//Office/home/a/x.png', '\\\\office\\home\\a', true],
+  ['//evil.example/share/x.png', 'C:\\Users\\a', false],
+  ['/%5Cevil.example%5Cshare%5Cx', 'C:\\Users\\a', false],
+  ['//office.evil.example/home/x.png', '\\\\office\\home\\a', false],
+  ['//%3F/UNC/evil.example/share/x.png', '\\\\?\\UNC\\office\\home', false],
+  ['/%5C.%5Cpipe%5Cx', 'C:\\Users\\a', false],
+])('on Windows, whether %s is looked at with the folder %s: %s', (path, downloads, isLookedAt) => {
+  expect(mayResolve(localPathOf(`media-loader://local${path}`, 'win32'), downloads, 'win32')).toBe(isLookedAt)
+})
+
+test.each(['https://crm.example', 'null'])(
+  'a page of %s learns nothing of any file',
+  async (initiatorOrigin) => {
+    for (const url of [address('a b.txt'), address('none.txt')]) {
+      const answer = await handleMediaLoaderRequest(
+        Object.assign(new Request(url), { initiatorOrigin }),
+        folder,
+      )
+      expect(answer.status).toBe(403)
+    }
+  },
+)
 
 test('a whole file comes with its type and for the program’s pages', async () => {
   const answer = await request(address('thousand.JPG'))

@@ -13,7 +13,9 @@ export function setupLocalFileService(getFolder: () => string): void {
 }
 
 async function readLocalFile(url: string, folder: string): Promise<Uint8Array> {
-  const file = await realpath(localPathOf(url)).catch(() => undefined)
+  const asked = localPathOf(url)
+  if (!mayResolve(asked, folder)) throw new Error('Forbidden')
+  const file = await realpath(asked).catch(() => undefined)
   if (file === undefined) throw new Error('Not Found')
   if (!(await isPathWithin(file, folder))) throw new Error('Forbidden')
   const { size } = await stat(file)
@@ -26,6 +28,18 @@ export function localPathOf(url: string, platform = process.platform): string {
   const decoded = decodeURIComponent(new URL(url).pathname)
   // "/C:/Users" means the drive; "//server/share" is a network folder as it stands.
   return platform === 'win32' ? decoded.replace(/^\/(?=[a-z]:)/i, '') : decoded
+}
+
+/**
+ * Windows contacts the server of a network path as soon as anybody asks about it, and offers it the user's sign-in. So
+ * only paths on a drive, or on the share of the folder itself, are looked at.
+ */
+export function mayResolve(asked: string, folder: string, platform = process.platform): boolean {
+  if (platform !== 'win32' || /^[a-z]:[\\/]/i.test(asked)) return true
+  const shareOf = (place: string) =>
+    /^\\\\[^\\?.][^\\]*\\[^\\]+/.exec(path.win32.normalize(place).toLowerCase())?.[0]
+  const share = shareOf(asked)
+  return share !== undefined && share === shareOf(folder)
 }
 
 /** Whether a path is the folder or lies inside it. The path has to be canonical: with all links resolved. */

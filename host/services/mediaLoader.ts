@@ -5,8 +5,8 @@ import { createReadStream } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
-import { pageOrigin } from '#host/main/pages.ts'
-import { isPathWithin, localPathOf, MAX_FULL_READ_BYTES } from '#host/services/localFiles.ts'
+import { isOwnOrigin, pageOrigin } from '#host/main/pages.ts'
+import { isPathWithin, localPathOf, mayResolve, MAX_FULL_READ_BYTES } from '#host/services/localFiles.ts'
 
 const MEDIA_LOADER_SCHEME = 'media-loader'
 
@@ -36,10 +36,14 @@ export function registerMediaLoaderProtocol(getFolder: () => string): void {
 }
 
 export async function handleMediaLoaderRequest(
-  { url, headers }: Request,
+  { url, headers, initiatorOrigin }: Request & { initiatorOrigin?: string },
   chatDownloadFolderPath: string,
 ): Promise<Response> {
-  const file = await realpath(localPathOf(url)).catch(() => undefined)
+  // Electron lets every origin read this scheme, and sign-on windows and foreign frames share our session.
+  if (initiatorOrigin !== undefined && !isOwnOrigin(initiatorOrigin)) return refuse(403, 'Forbidden')
+  const path = localPathOf(url)
+  if (!mayResolve(path, chatDownloadFolderPath)) return refuse(403, 'Forbidden')
+  const file = await realpath(path).catch(() => undefined)
   if (file === undefined) return refuse(404, 'Not Found')
   if (!(await isPathWithin(file, chatDownloadFolderPath))) return refuse(403, 'Forbidden')
   const facts = await stat(file).catch(() => undefined)

@@ -33,7 +33,7 @@ export interface MeetingRecordingInfo {
   url: string
   properties: {
     filename: string
-    /** Without one, the recordings' own folder among the downloads. */
+    /** Without one, or empty, the recordings' own folder among the downloads. */
     destinationFolder?: string
   }
 }

@@ -8,6 +8,8 @@ test.each([
   ['Q3: plan?.pdf', 'Q3_ plan_.pdf'],
   ['con.txt', '_con.txt'],
   ['..', 'download'],
+  [`${'漢'.repeat(90)}.pdf`, `${'漢'.repeat(77)}.pdf`],
+  [`a.${'😀'.repeat(90)}`, `a.${'😀'.repeat(58)}`],
   ['Grüße 2026.pdf', 'Grüße 2026.pdf'],
 ])('%s is saved as %s', (given, saved) => {
   expect(safeFileName(given)).toBe(saved)

@@ -42,9 +42,10 @@ function calls(callSessions: CallSession[], callId?: string): void {
   registerEngine('callManager', manager as CallManager)
 }
 
-function press(letter: string, more: KeyboardEventInit = {}): void {
-  const keys = { key: letter, ctrlKey: true, altKey: true, bubbles: true, ...more }
-  window.dispatchEvent(new KeyboardEvent('keydown', keys))
+/** Gives whether the keys still type. */
+function press(letter: string, more: KeyboardEventInit = {}): boolean {
+  const keys = { key: letter, ctrlKey: true, altKey: true, bubbles: true, cancelable: true, ...more }
+  return window.dispatchEvent(new KeyboardEvent('keydown', keys))
 }
 
 test('the ringing call is answered, unless another one is shown', () => {
@@ -70,10 +71,8 @@ test('of two calls the one that is not on hold is muted and held', () => {
 
 test('nothing happens to a call on a desk phone, without a call, or with one more key', () => {
   calls([call('desk', { incall: true }, { softphone: false })])
-  press('m')
-  press('l')
-  press('h', { shiftKey: true })
+  expect([press('a'), press('m'), press('l'), press('h', { shiftKey: true })]).not.toContain(false)
   calls([])
-  press('h')
+  expect(press('h')).toBe(true)
   expect(done).toEqual([])
 })

@@ -14,34 +14,44 @@ function findActiveSession({ callSessions, activeCallContactData }: CallManager)
   )
 }
 
-type Act = (calls: CallManager, session: CallSession) => unknown
-
-const shortcuts: Readonly<Record<string, Act>> = {
-  'Mod+Alt+A': (calls, session) => session.ringing && calls.answerCallSession(session),
-  'Mod+Alt+H': (calls, session) => calls.hangupCallSession(session),
-  'Mod+Alt+M': onSoftphone((calls, session) =>
-    session.softphone_options.micMuted ? calls.unmuteCallSession(session) : calls.muteCallSession(session),
-  ),
-  'Mod+Alt+L': onSoftphone((calls, session) =>
-    session.softphone_options.onHold ? calls.unholdCallSession(session) : calls.holdCallSession(session),
-  ),
+interface Shortcut {
+  appliesTo: (session: CallSession) => boolean | undefined
+  act: (calls: CallManager, session: CallSession) => unknown
 }
 
-/** What can't be done to a call on a desk phone or the mobile app. */
-function onSoftphone(act: Act): Act {
-  return (calls, session) => session.softphone_options.softphone && act(calls, session)
+/** A call on a desk phone or the mobile app can be neither muted nor held from here. */
+const isOnSoftphone = ({ softphone_options }: CallSession) => softphone_options.softphone
+
+const shortcuts: Readonly<Record<string, Shortcut>> = {
+  'Mod+Alt+A': {
+    appliesTo: ({ ringing }) => ringing,
+    act: (calls, session) => calls.answerCallSession(session),
+  },
+  'Mod+Alt+H': { appliesTo: () => true, act: (calls, session) => calls.hangupCallSession(session) },
+  'Mod+Alt+M': {
+    appliesTo: isOnSoftphone,
+    act: (calls, session) =>
+      session.softphone_options.micMuted ? calls.unmuteCallSession(session) : calls.muteCallSession(session),
+  },
+  'Mod+Alt+L': {
+    appliesTo: isOnSoftphone,
+    act: (calls, session) =>
+      session.softphone_options.onHold ? calls.unholdCallSession(session) : calls.holdCallSession(session),
+  },
 }
 
-/** Lives as long as the component that calls it. */
+/** What the shortcut would do now; nothing where it doesn't apply. */
+function findAction({ appliesTo, act }: Shortcut): (() => unknown) | undefined {
+  const calls = engine('callManager')
+  const session = calls && findActiveSession(calls)
+  return session && appliesTo(session) ? () => act(calls, session) : undefined
+}
+
+/** Lives as long as the component that calls it. Without a call the keys are the user's: many layouts type with them. */
 export function useCallKeyboardShortcuts(): void {
-  for (const [keys, act] of Object.entries(shortcuts))
-    useKeyboardShortcut(
-      keys,
-      () => {
-        const calls = engine('callManager')
-        const session = calls && findActiveSession(calls)
-        if (session) act(calls, session)
-      },
-      { allowInInputs: true },
-    )
+  for (const [keys, shortcut] of Object.entries(shortcuts))
+    useKeyboardShortcut(keys, () => findAction(shortcut)?.(), {
+      allowInInputs: true,
+      enabled: () => findAction(shortcut) !== undefined,
+    })
 }
