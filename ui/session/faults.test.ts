@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // Every way in which a link fails: the user is signed in again, or reads what to do and can do it.
 import '#ui/testing/desktopPage.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Fault } from '#sandbox/server/faults.ts'
 import { TestClient } from '#sandbox/testClient.ts'
 import { store } from '#ui/state/store.ts'
@@ -62,10 +62,23 @@ test.each([
   await vi.advanceTimersByTimeAsync(15_900)
   expect(page.isSignedIn).toBe(true)
   lift()
-  await vi.advanceTimersByTimeAsync(200)
+  await vi.advanceTimersByTimeAsync(700)
   vi.useRealTimers()
   await vi.waitFor(() => expect(page.links).toBeGreaterThan(links), patience)
   await page.works()
+})
+
+test('a proxy that answers is kept, however often it is asked', async () => {
+  await page.signIn()
+  await page.works()
+  const { links } = page
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
+  const answered = CvproxyManager.emitter.next('recv-msg', AbortSignal.timeout(4000))
+  CvproxyManager.handlePowerResume()
+  await answered
+  await vi.advanceTimersByTimeAsync(17_000)
+  vi.useRealTimers()
+  expect([page.isSignedIn, page.links]).toEqual([true, links])
 })
 
 test('a computer that slept in the middle of a reconnect begins it anew', async () => {
@@ -124,14 +137,17 @@ test('ten thousand events at once are all taken', async () => {
   await page.signIn()
   await page.works()
   const info = { ex: '102', sc: 0, sm: '', os: 1, ds: 1, ms: 0, ws: 0, si: 0 }
+  const seen = () => store.state.presence.presence.getByExtension('102')?.status_code
+  const taken = new Set<unknown>()
+  onTestFinished(CvproxyManager.emitter.on('recv-msg', () => taken.add(seen())))
   for (let sc = 1; sc <= 10_000; sc++)
     page.sandbox.control.push(email, {
       type: 'event',
       event: 'event_presence',
       info: { ...info, sc },
     } as never)
-  const seen = () => store.state.presence.presence.getByExtension('102')?.status_code
   await vi.waitFor(() => expect(seen()).toBe(10_000), patience)
+  expect([...taken].filter((code) => Number(code) > 0)).toHaveLength(10_000)
 })
 
 test('a status that one user sets is seen by another within a second, and the other way round', async () => {

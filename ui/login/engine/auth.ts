@@ -54,7 +54,7 @@ export class Auth {
     CvproxyManager.getNonceFromCvp()
   }
 
-  static async waitForNonce(ending?: AbortSignal): Promise<void> {
+  static async waitForNonce(ending: AbortSignal): Promise<void> {
     if (hasNonce) return
     await within(NONCE_TIMEOUT, 'Timed out waiting for nonce', ending, (signal) =>
       Promise.race([emitter.next('LOGIN_STATE.NONCE_FETCHED', signal), refusal(signal)]),
@@ -65,7 +65,7 @@ export class Auth {
     resolve: (outcome: AuthenticationOutcome) => void,
     reject: (reason: unknown) => void,
     { newPassword, editionsOnlyRequest, host }: AuthenticationInput,
-    ending?: AbortSignal,
+    ending: AbortSignal,
   ): void {
     const send = () =>
       newPassword
@@ -73,12 +73,12 @@ export class Auth {
         : CvproxyManager.sendAuthRequest('', editionsOnlyRequest, host)
 
     within(REPLY_TIMEOUT, 'Timed out waiting for auth response', ending, async (signal) => {
+      if (newPassword) keepOnceAccepted(newPassword, signal)
       const [reply] = await Promise.race([
         emitter.next('LOGIN_STATE.AUTH_SUCCESS', signal),
         refusal(signal),
         failureOf(send),
       ])
-      if (newPassword) await dispatch('socket/storeUserPassword', newPassword)
       const onlyEdition = reply.editionsOnly ? reply.autoSelectedEdition : null
       return {
         editionsOnlyRequest: reply.editionsOnly,
@@ -88,7 +88,7 @@ export class Auth {
     }).then(resolve, reject)
   }
 
-  static async verify2FA({ otp, remember }: Verification, ending?: AbortSignal): Promise<void> {
+  static async verify2FA({ otp, remember }: Verification, ending: AbortSignal): Promise<void> {
     const isRemembered = Boolean(TokenStorageService.getAuthToken())
     await within(VERIFICATION_TIMEOUT, 'Timed out waiting for 2FA verification', ending, async (signal) => {
       const refusal = emitter.next('verification-error', signal).then(([code]) => {
@@ -105,6 +105,15 @@ export class Auth {
       ])
     })
   }
+}
+
+/** In the listener itself: the account is saved with its password before anybody who awaits the answer goes on. */
+function keepOnceAccepted(password: string, signal: AbortSignal): void {
+  const stop = emitter.on(
+    'LOGIN_STATE.AUTH_SUCCESS',
+    () => void dispatch('socket/storeUserPassword', password),
+  )
+  signal.addEventListener('abort', stop)
 }
 
 /** Rejects when the login is refused. */
@@ -144,13 +153,14 @@ async function failureOf(send: () => void | Promise<void>): Promise<never> {
 async function within<T>(
   ms: number,
   message: string,
-  ending: AbortSignal | undefined,
+  ending: AbortSignal,
   wait: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
+  ending.throwIfAborted()
   const over = new AbortController()
   const timer = setTimeout(() => over.abort(new LoginFailure(message, t('login.no-usable-answer'))), ms)
   try {
-    return await wait(ending ? AbortSignal.any([ending, over.signal]) : over.signal)
+    return await wait(AbortSignal.any([ending, over.signal]))
   } finally {
     clearTimeout(timer)
     over.abort()

@@ -118,6 +118,14 @@ test('a record of another version is dropped, one that is no record is left', as
   expect(localStorage.getItem('login-machine')).toBe('x')
 })
 
+test.each(['"renamedSince"', '{'])('a tab whose state is %s starts, with its accounts', async (stored) => {
+  const first = await load()
+  first.send({ type: 'ACCOUNT.SAVE', account: nora })
+  sessionStorage.setItem('login-machine-state', stored)
+  const page = await load()
+  expect([page.state(), page.context().savedAccounts.length]).toEqual(['idle', 1])
+})
+
 test('accounts of earlier versions move over once, without their passwords', async () => {
   const old = { ...nora, password: 'old-password' }
   localStorage.setItem('savedAccounts', JSON.stringify([{ id: 'broken' }]))

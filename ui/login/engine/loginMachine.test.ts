@@ -128,7 +128,10 @@ test('who signs out is offered again only if the account is saved', () => {
   expect(actor.getSnapshot().context).toMatchObject({ userAccount: null, savedAccounts: [] })
 })
 
-test('a lost session goes back to the form with its reason', () => {
+test('a lost session goes back to the form with its reason', async () => {
+  answer.mockResolvedValueOnce(signedIn)
+  actor.send(submit)
+  await reach('loggedIn')
   actor.send({ type: 'ERROR', message: 'The connection was lost.' })
   actor.send({ type: 'RESET' })
   expect(actor.getSnapshot()).toMatchObject({

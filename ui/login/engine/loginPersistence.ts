@@ -1,6 +1,6 @@
 // What the login machine keeps between runs of the page: accounts and choices for all pages of this profile, the
 // state and the selected account for this tab alone. No secret is among it.
-import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
+import { isRecord, parseJson, parseRecord } from '#ui/foundation/checks.ts'
 import {
   getLastUsedAccount,
   LoginModes,
@@ -10,6 +10,7 @@ import {
 } from '#ui/session/identity/accounts.ts'
 import { initialContext } from '#ui/login/engine/contextChanges.ts'
 import type { LoginContext, LoginEvent, LoginState } from '#ui/login/engine/loginEvents.ts'
+import { loginMachine } from '#ui/login/engine/loginMachine.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
 const MACHINE_ID = 'login-machine'
@@ -60,8 +61,9 @@ function resolveTabSessionAccount(
 }
 
 function resolveTabSessionValue(): LoginState {
-  const stored = sessionStorage.getItem(SESSION_VALUE_KEY)
-  if (stored) return JSON.parse(stored) as LoginState
+  const stored = parseJson(sessionStorage.getItem(SESSION_VALUE_KEY))
+  // A tab that stayed open over an update may name a state that is gone; it then begins as a new tab does.
+  if (typeof stored === 'string' && Object.hasOwn(loginMachine.states, stored)) return stored as LoginState
   return TokenStorageService.getProxyToken() ? 'loggedIn' : 'idle'
 }
 

@@ -3,6 +3,11 @@ import { ref } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
 
 const RECONNECT_BACKOFF_MS: readonly number[] = [500, 1000, 3000, 7000, 15000, 30000, 60000]
+/** A session that ends sooner was one more failed attempt: a server may accept every login and close at once. */
+const LASTING_SESSION_MS = 30_000
+
+/** Outlives the sign-in view, which is gone while a session lasts. */
+let lastSession: { since: number; attempts: number } | undefined
 
 export class ReconnectBackoff {
   /** An attempt is due. */
@@ -34,6 +39,19 @@ export class ReconnectBackoff {
       this.isPending.value = false
       this.#attempt({ attempt, maxAttempts })
     }, delayMs)
+  }
+
+  noteSessionStart(): void {
+    lastSession = { since: Date.now(), attempts: this.#attempts }
+  }
+
+  /** Whether the session that has just ended didn't last. The sequence that led to it then goes on. */
+  resumeAfterShortSession(): boolean {
+    const ended = lastSession
+    lastSession = undefined
+    if (!ended || Date.now() - ended.since >= LASTING_SESSION_MS) return false
+    this.#attempts = ended.attempts
+    return true
   }
 
   cancelPending(): void {

@@ -1,7 +1,7 @@
 // What follows from each code with which the PBX refuses a login.
 import { Branding } from '#ui/foundation/branding.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { commit } from '#ui/state/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { getSSOErrorDescription } from '#ui/foundation/errorTexts.ts'
 import {
@@ -41,6 +41,8 @@ export function handleAuthError(code: number, message: string): boolean | undefi
   }
   // It would spoil every later sign-in as well; without it the PBX asks for a code again.
   if (code === TFA_TOKEN_INVALID) TokenStorageService.removeAuthToken()
+  // Without a password it is the token that is wrong.
+  if (code === AuthErrorType.WRONG_EMAIL_OR_PASS && !store.state.socket.userPass) forgetRefusedToken()
   CvproxyManager.disconnect()
   loginActor.send({ type: 'ERROR', message: explain(code, message) })
   if (code === IMPORTANT_REFUSAL) {
@@ -57,12 +59,14 @@ function explain(code: number, message: string): string {
   return message || describeLoginFailure(new ProxyRefusal(code))
 }
 
+/** It would be sent again with every sign-in, also with one by password. */
+function forgetRefusedToken(): void {
+  if (TokenStorageService.getSSOToken()) TokenStorageService.setSSOToken('')
+  else TokenStorageService.removeItem(PROXY_TOKEN)
+}
+
 export function handleSSOAuthError(code: number): void {
-  // A refused token would be sent again with every sign-in, also with one by password.
-  if (tokenErrors.includes(code)) {
-    if (TokenStorageService.getSSOToken()) TokenStorageService.setSSOToken('')
-    else TokenStorageService.removeItem(PROXY_TOKEN)
-  }
+  if (tokenErrors.includes(code) || code === AuthErrorType.WRONG_EMAIL_OR_PASS) forgetRefusedToken()
   CvproxyManager.disconnect()
   loginActor.send({ type: 'RESET' })
   loginActor.send({ type: 'ERROR', message: getSSOErrorDescription(code) })

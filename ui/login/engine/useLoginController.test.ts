@@ -1,13 +1,21 @@
 // @vitest-environment happy-dom
 // What a sign-in does when the server doesn't play along.
 import '#ui/testing/desktopPage.ts'
-import { expect, test, vi } from 'vitest'
+import '#ui/testing/store.ts'
+import { afterEach, expect, test, vi } from 'vitest'
 import { Branding } from '#ui/foundation/branding.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { draftAccount } from '#ui/session/identity/accounts.ts'
 import { dispatch, store } from '#ui/state/store.ts'
-import { page } from '#ui/session/testing/connectedPage.ts'
-import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
+import { nora, page } from '#ui/session/testing/connectedPage.ts'
+import { PROXY_TOKEN, TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
 const link = () => store.state.socket.socketState
+const patience = { timeout: 8000 }
+afterEach(() => vi.useRealTimers())
 
 test('a server that says nothing is given up, with a link that no other login can take', async () => {
   page.sandbox.control.addFault({ kind: 'drop', frame: 'get_nonce' })
@@ -51,4 +59,87 @@ test('a trusted device that the server no longer knows is asked for a code again
   expect(TokenStorageService.getAuthToken()).toBeNull()
   await page.signIn()
   await page.works()
+})
+
+/** Time passes, and no timer learns of it. */
+const later = (ms: number) =>
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + ms, shouldAdvanceTime: true })
+
+test('after a day, when the token has lapsed, a server that restarts is waited for', async () => {
+  await dispatch('socket/setServerIp', `pbx.${page.sandbox.domain}`)
+  await page.signIn()
+  await page.works()
+  TokenStorageService.removeItem(PROXY_TOKEN)
+  later(60_000)
+  const { links } = page
+  page.sandbox.control.addFault({ kind: 'refuse', times: 2 })
+  page.sandbox.control.disconnect(nora.email)
+  await vi.waitFor(() => expect(page.links).toBe(links + 3), patience)
+  await page.works()
+})
+
+test('sessions that don’t last come back after longer and longer pauses, one that lasted at once', async () => {
+  const scheduled = vi.spyOn(logger.cvproxy, 'info')
+  await page.signIn()
+  await page.works()
+  for (const lasted of [0, 0, 30_000, 0]) {
+    const { links } = page
+    later(lasted)
+    page.sandbox.control.disconnect(nora.email)
+    await vi.waitFor(() => expect(page.links).toBe(links + 1), patience)
+    await page.works()
+  }
+  const pauses = scheduled.mock.calls.filter(([line]) => line.includes('Scheduling')).map(([, data]) => data)
+  expect(pauses).toMatchObject([{ delayMs: 500 }, { delayMs: 1000 }, { delayMs: 500 }])
+})
+
+test('a token that is refused as a wrong password is deleted, and not tried again', async () => {
+  await page.signIn()
+  await page.works()
+  await dispatch('socket/storeUserPassword', '')
+  const text = '{"action":"auth","error_code":110}'
+  page.sandbox.control.addFault({ kind: 'garble', frame: 'auth', text })
+  page.sandbox.control.disconnect(nora.email)
+  await vi.waitFor(() => expect(page.message).toMatch(/password is wrong/), patience)
+  expect(TokenStorageService.getProxyToken()).toBeNull()
+})
+
+test('a wrong password is not tried again', async () => {
+  const scheduled = vi.spyOn(logger.cvproxy, 'info').mockClear()
+  await page.signIn({ ...nora, password: 'wrong' })
+  await vi.waitFor(() =>
+    expect([loginActor.getSnapshot().value, page.message]).toEqual(['idle', expect.stringMatching(/wrong/i)]),
+  )
+  expect(scheduled).not.toHaveBeenCalledWith('[CONN] Scheduling reconnect', expect.anything())
+})
+
+async function askedForFirstPassword(): Promise<void> {
+  const text = '{"action":"auth","error_code":104}'
+  page.sandbox.control.addFault({ kind: 'garble', frame: 'auth', times: 1, text })
+  await page.signIn()
+  await vi.waitFor(() => expect(loginActor.getSnapshot().value).toBe('firstTimeLogin'))
+}
+
+test('the saved account has the password that the user chose, not the administrator’s', async () => {
+  const setAccountData = vi.fn()
+  Object.assign(desktopAPI!, { setAccountData })
+  // With its edition known, the account needs no second request.
+  const account = draftAccount({ id: 'nora', email: nora.email, edition: 1 })
+  loginActor.send({ type: 'ACCOUNT.SAVE', account })
+  await askedForFirstPassword()
+  loginActor.send({ type: 'FIRST_TIME_LOGIN.SUBMIT', newPassword: 'chosen' })
+  await page.works()
+  expect(setAccountData).toHaveBeenCalledExactlyOnceWith(expect.any(String), 'chosen', '')
+})
+
+test('a first password that was cancelled is not the next user’s', async () => {
+  const sent = vi.spyOn(CvproxyManager, 'sendAuthRequestWithNewPassword')
+  await askedForFirstPassword()
+  page.sandbox.control.addFault({ kind: 'drop', user: nora.email })
+  loginActor.send({ type: 'FIRST_TIME_LOGIN.SUBMIT', newPassword: 'chosen' })
+  await vi.waitFor(() => expect(sent).toHaveBeenCalled())
+  page.cancel()
+  await page.signIn({ ...nora, email: 'tomasz@larkfield.test' })
+  await vi.waitFor(() => expect(page.isSignedIn).toBe(true), patience)
+  expect(store.getters['socket/getDecodedUserPassword']).toBe(nora.password)
 })

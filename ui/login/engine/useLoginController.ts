@@ -1,5 +1,5 @@
 // Behind the sign-in views: prepares each login, tries again after a lost link, and hears what the PBX refuses.
-import { computed, onScopeDispose, reactive } from 'vue'
+import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -105,7 +105,13 @@ export function useLoginController() {
     await submit(email, password, agent.agentNumber, await hashAgentPIN(agent.agentPin))
   }
 
-  async function submit(email: string, password: string, agentNumber: string, agentPin: string) {
+  async function submit(
+    email: string,
+    password: string,
+    agentNumber: string,
+    agentPin: string,
+    onUnreached?: () => void,
+  ) {
     // A left-over token would sign in somebody else in place of the one who typed a password.
     if (loginActor.getSnapshot().matches('loggingInWithAnotherAccount')) TokenStorageService.removeAll()
     else TokenStorageService.setSSOToken('')
@@ -113,8 +119,10 @@ export function useLoginController() {
       await dispatch('socket/storeUserEmail', email)
       await dispatch('socket/storeUserPassword', password)
       const findsServer = isDesktop && !isIpAddress(store.state.socket.serverIp)
-      const tryAgain = () => submit(email, password, agentNumber, agentPin)
-      return findsServer ? connectSocket(isWanted) : setEdition(tryAgain)
+      if (!findsServer) return setEdition(() => submit(email, password, agentNumber, agentPin, onUnreached))
+      const isConnected = await connectSocket(isWanted)
+      if (!isConnected && isWanted()) onUnreached?.()
+      return isConnected
     })
     if (!isReady) return
     // The selected account says nothing about another one.
@@ -153,7 +161,10 @@ export function useLoginController() {
     const credentials = keptCredentials()
     if (!credentials) return
     const agent = loginActor.getSnapshot().context.userAccount?.agent
-    await submit(credentials.email, credentials.password, agent?.number ?? '', agent?.pin ?? '')
+    // Without a server the machine never hears of the attempt, so no transition of it schedules the next.
+    await submit(credentials.email, credentials.password, agent?.number ?? '', agent?.pin ?? '', () =>
+      backoff.schedule(),
+    )
   }
 
   function attemptReconnect(details: { attempt: number; maxAttempts: number }): void {
@@ -220,6 +231,11 @@ export function useLoginController() {
 
   const transitions = loginActor.subscribe(answerTransition)
   const ends = [
+    watch(
+      () => store.getters.isUserAuthenticated,
+      (isSignedIn) => isSignedIn && backoff.noteSessionStart(),
+      { flush: 'sync' },
+    ),
     emitter.on('auth-err', (code, message) => {
       // An answer that nobody could read says nothing against the user.
       state.isAuthError = code !== AuthErrorType.UNREADABLE_REPLY
@@ -250,6 +266,7 @@ export function useLoginController() {
   }
 
   async function start(): Promise<void> {
+    const wasSessionShort = backoff.resumeAfterShortSession()
     if (wasDisplacedByNewerSession())
       loginActor.send({ type: 'ERROR', message: t('login.signed-in-elsewhere') })
     const hasAuthToken = authToken() !== null
@@ -262,7 +279,9 @@ export function useLoginController() {
     else {
       if (!hasAuthToken && !hasSsoToken) localStorage.removeItem('editions-data')
       // A sign-in that goes on from before the page was loaded, or from an identity provider, needs no second one.
-      if (RECONNECTABLE_LOGIN_STATES.includes(loginActor.getSnapshot().value)) await signInAgain()
+      if (!RECONNECTABLE_LOGIN_STATES.includes(loginActor.getSnapshot().value)) return
+      if (wasSessionShort && canSignInAgain()) backoff.schedule()
+      else await signInAgain()
     }
   }
 

@@ -124,6 +124,7 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
     userToken: '',
     apiToken: '',
   })
+  expect([TokenStorageService.getProxyToken(), TokenStorageService.getAuthToken()]).toEqual([null, null])
   expect(JSON.stringify(Object.entries(localStorage))).not.toMatch(/proxy-token|device|pa55|phone/)
   expect(CvproxyManager).toMatchObject({ currentUserId: '', currentUserSecret: '' })
   expect(database.disconnectDatabase).toHaveBeenCalled()

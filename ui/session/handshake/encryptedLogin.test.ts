@@ -81,6 +81,14 @@ test.each([
   expect('timestamp' in record).toBe(expected.action !== 'auth')
 })
 
+test('a remembered device proves itself also in a login by token', async () => {
+  TokenStorageService.setAuthToken('mine')
+  await dispatch('socket/storeUserToken', 'token')
+  await takeNonce()
+  await CvproxyManager.sendAuthRequest()
+  expect(await sentLogin()).toMatchObject({ action: 'tfa_auth', tfa_token: expect.any(String) as string })
+})
+
 test('a new password travels with the old one', async () => {
   TokenStorageService.setAuthToken('mine')
   await dispatch('socket/storeUserEmail', email)

@@ -8,14 +8,12 @@ import { session } from '#ui/state/session/session.ts'
 
 /** `async_req_type`: the outcome of the request itself, or the progress of a number that it dials. */
 const OUTCOME = 0
+const PROGRESS = 1
 
 export function handleAsyncRequestEvent(report: AsyncReport): void {
   const { action, async_req_type, state, number } = report
-  if (async_req_type !== OUTCOME) {
-    updateJob(report)
-    return
-  }
-  if (state !== BgJobState.FAILED) return
+  if (async_req_type === PROGRESS) updateJob(report)
+  if (async_req_type !== OUTCOME || state !== BgJobState.FAILED) return
   const isOwnConference = action === 'start_conf' && number === session.currentUserExt
   if (action === 'call' || isOwnConference) notifyCallFailed(report)
 }

@@ -77,7 +77,8 @@ export const page = {
     return controller.state.isConnError ? 'No connection.' : loginActor.getSnapshot().context.errorMessage
   },
   /** As the button of the sign-in form does. */
-  signIn: () => controller.startLoginProcessViaEmail(nora),
+  signIn: (login = nora) => controller.startLoginProcessViaEmail(login),
+  cancel: () => controller.cancelLogin(),
   /** Resolves when the user's data are there: a link that only looks open doesn't count. */
   works: () =>
     vi.waitFor(
