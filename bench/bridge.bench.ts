@@ -13,7 +13,8 @@ export default async function measure(): Promise<Figure[]> {
   const overBridge = () =>
     page.evaluate(async (requests) => {
       const started = performance.now()
-      for (let asked = 0; asked < requests; asked++) await window.desktopAPI?.getLogVerbose()
+      for (let asked = 0; asked < requests; asked++)
+        if ((await window.desktopAPI?.getLogVerbose()) !== false) throw new Error('The host gave no answer')
       return performance.now() - started
     }, REQUESTS)
 
@@ -33,6 +34,12 @@ export default async function measure(): Promise<Figure[]> {
 
   await overBridge()
   const value = await ratio(7, overBridge, overPort)
+  const shell = page.url().startsWith('app:') ? 'Electron' : 'electron-local'
   await program.stop()
-  return [{ name: 'a request and its answer over the bridge, against a MessagePort in the page', value }]
+  return [
+    {
+      name: `a request and its answer over the bridge of ${shell}, against a MessagePort in the page`,
+      value,
+    },
+  ]
 }

@@ -1,4 +1,5 @@
 // Storing messages through the host's statement executor, against a script that does the same with SQLite itself.
+import assert from 'node:assert/strict'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -29,7 +30,11 @@ function measureIn(store: (folder: string) => (batch: typeof rows) => void): () 
       const storeBatch = store(folder)
       const started = performance.now()
       for (const batch of batches) storeBatch(batch)
-      return Promise.resolve(performance.now() - started)
+      const took = performance.now() - started
+      const db = new DatabaseSync(join(folder, 'user.db'))
+      assert.equal(db.prepare('SELECT count(*) AS stored FROM messages').get()?.stored, MESSAGES)
+      db.close()
+      return Promise.resolve(took)
     } finally {
       rmSync(folder, { recursive: true })
     }

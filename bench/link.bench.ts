@@ -1,5 +1,6 @@
 // What it costs to take the client proxy's event frames: the page's own dispatcher with receivers that do nothing,
 // against bare parsing of the same texts.
+import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { runnerImport } from 'vite'
 import { ratio, type Figure } from '#bench/figure.ts'
@@ -62,16 +63,29 @@ function timeOf(take: (text: string) => void): Promise<number> {
   return Promise.resolve(performance.now() - started)
 }
 
+/** How often one round calls a receiver. Every frame of every kind must reach one. */
+function countCalls({ dispatch, taken }: Dispatcher): number {
+  const start = taken()
+  for (const [index, text] of texts.entries()) {
+    const before = taken()
+    dispatch(text)
+    assert.ok(taken() > before, `${kinds[index % kinds.length]?.event} has reached no receiver`)
+  }
+  return taken() - start
+}
+
 export default async function measure(): Promise<Figure[]> {
   const file = join(import.meta.dirname, '../ui/session/testing/dispatching.ts')
   const { module } = await runnerImport<Dispatcher>(file, { mode: 'production' })
   // The first rounds only warm up the code on both sides.
   for (let round = 0; round < 5; round++) await timeOf(module.dispatch)
+  const callsInRound = countCalls(module)
+  const before = module.taken()
   const value = await ratio(
     ROUNDS,
     () => timeOf(module.dispatch),
     () => timeOf((text) => void JSON.parse(text)),
   )
-  if (module.taken() === 0) throw new Error('No frame has reached a receiver')
+  assert.equal(module.taken() - before, ROUNDS * callsInRound, 'Frames were lost while they were timed')
   return [{ name: 'event frames to their receivers', value, atMost: 3 }]
 }

@@ -1,4 +1,7 @@
 // What the browser edition loads before anybody can sign in, and how soon something is to be seen.
+import assert from 'node:assert/strict'
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { BrowserContext, Page } from 'playwright-core'
 import { openBrowser } from '#e2e/browser.ts'
@@ -33,18 +36,23 @@ async function signInPage(context: BrowserContext): Promise<{ paintMs: number; s
   const paintMs = await firstText(page, '/login')
   await page.locator('#email-input').waitFor()
   const bytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+  assert.ok(bytes > 0, 'No script was counted')
   return { paintMs, scriptKb: bytes / 1024 }
 }
 
 /** The least that a page with a text can take from the same server. */
 async function plainPage(context: BrowserContext): Promise<number> {
   const page = await context.newPage()
-  await page.route('/plain', (route) => route.fulfill({ contentType: 'text/html', body: 'Sign in' }))
-  return firstText(page, '/plain')
+  const paintMs = await firstText(page, '/plain.html')
+  assert.equal(await page.locator('body').innerText(), 'One line')
+  return paintMs
 }
 
 export default async function measure(): Promise<Figure[]> {
-  const sandbox = await startSandbox({ pages: join(import.meta.dirname, '../dist/pages') })
+  const pages = mkdtempSync(join(tmpdir(), 'pages-bench-'))
+  cpSync(join(import.meta.dirname, '../dist/pages'), pages, { recursive: true })
+  writeFileSync(join(pages, 'plain.html'), 'One line')
+  const sandbox = await startSandbox({ pages })
   const sizes: number[] = []
   const paint = await ratio(
     5,
@@ -56,6 +64,7 @@ export default async function measure(): Promise<Figure[]> {
     () => visit(sandbox, plainPage),
   )
   await sandbox.close()
+  rmSync(pages, { recursive: true })
   return [
     { name: 'first text of the sign-in page, against a page of one line', value: paint },
     {

@@ -1,5 +1,5 @@
 // The host as its user and its pages meet it: links from outside, downloads, sign-on windows, menus, tray and profiles.
-import { chmodSync, existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -15,7 +15,14 @@ let downloads: string
 const file = 'A file from the PBX'
 
 beforeAll(async () => {
-  const files = () => ({ web: { '/files/plan.txt': () => new Response(file) } })
+  const files = () => ({
+    web: {
+      '/files/plan.txt': () => new Response(file),
+      '/foreign': () => new Response('<title>Foreign</title>', { headers: { 'Content-Type': 'text/html' } }),
+      '/forged': () =>
+        new Response(null, { status: 303, headers: { Location: 'pelmo-auth://sso?sso_token=x' } }),
+    },
+  })
   sandbox = await startSandbox({ services: [files] })
   // Stands in for the desktop: writes down what it is to open and to type.
   program = await openProgram({ sandbox, args: ['sip:12@pbx7.example'], env: { PATH: desktopPath() } })
@@ -144,11 +151,30 @@ test('a download never replaces another file, and a recording goes to its own fo
 
   await page.evaluate(() => {
     const url = URL.createObjectURL(new Blob(['moving pictures']))
-    window.desktopAPI?.downloadScreenRecording({ url, properties: { filename: '../../Mallory: talk?.webm' } })
+    const properties = { filename: '../../Mallory: talk?.webm', destinationFolder: '' }
+    window.desktopAPI?.downloadScreenRecording({ url, properties })
   })
   const recording = join(downloads, 'meeting-recordings/Mallory_ talk_.webm')
   await vi.waitFor(() => expect(existsSync(recording)).toBe(true), 10_000)
   await opens(join(downloads, 'meeting-recordings'))
+})
+
+test('a download that cannot be saved harms no other, and a name of any length can be', async () => {
+  const download = (name: string, folder: string) =>
+    page.evaluate(
+      ([download, path]) => {
+        window.desktopAPI?.setChatDownloadFolderPath(path)
+        Object.assign(document.createElement('a'), {
+          href: URL.createObjectURL(new Blob(['x'])),
+          download,
+        }).click()
+      },
+      [name, folder] as const,
+    )
+  await download('lost.txt', join(downloads, 'notes.txt/below a file'))
+  await vi.waitFor(() => expect(program.output()).toContain('A download cannot be saved'), 10_000)
+  await download(`${'漢'.repeat(90)}.txt`, '')
+  await vi.waitFor(() => expect(existsSync(join(downloads, `${'漢'.repeat(77)}.txt`))).toBe(true), 10_000)
 })
 
 test('paths that lead out of the download folder are refused', async () => {
@@ -175,23 +201,50 @@ test('paths that lead out of the download folder are refused', async () => {
   expect(readFileSync(opened, 'utf8')).not.toContain('private')
 })
 
+async function openChild(address: string, name: string): Promise<Page> {
+  await page.evaluate(([url, target]) => void window.open(url, target), [address, name])
+  return vi.waitFor(() => {
+    const found = program.browser
+      .contexts()[0]
+      ?.pages()
+      .find((other) => other.url() === address)
+    if (!found) throw new Error(`${name} has no window`)
+    return found
+  }, 10_000)
+}
+
+test('a foreign page cannot load a downloaded picture', async () => {
+  const picture = join(downloads, 'holiday.png')
+  writeFileSync(picture, await page.screenshot())
+  const loads = (where: Page) =>
+    where.evaluate(
+      (src) =>
+        Object.assign(new Image(), { src })
+          .decode()
+          .then(
+            () => true,
+            () => false,
+          ),
+      `media-loader://local${encodeURI(picture)}`,
+    )
+  const crm = await openChild(`https://pbx.${sandbox.domain}/foreign`, 'crm-login-popup')
+  expect([await loads(page), await loads(crm)]).toEqual([true, false])
+  await crm.close()
+})
+
 test('a sign-on in its own window comes back to the page, unless the user closes it', async () => {
   const hears = await listen('onHandleSso')
   const closed = await listen('onChildWindowCloseOnUserIntent')
   const address = `https://pbx.${sandbox.domain}/auth/larkfield?device_type=1`
-  const open = async () => {
-    await page.evaluate((url) => void window.open(url, 'sso-login'), address)
-    return vi.waitFor(() => {
-      const found = program.browser
-        .contexts()[0]
-        ?.pages()
-        .find((other) => other.url() === address)
-      if (!found) throw new Error('The sign-on has no window')
-      return found
-    }, 10_000)
-  }
+  const open = () => openChild(address, 'sso-login')
   const first = await open()
   expect(await first.evaluate(() => 'desktopAPI' in window)).toBe(false)
+  // A frame inside the provider's page has no say.
+  const forged = first.waitForEvent('requestfailed', (request) => request.url().endsWith('/forged'))
+  await first.evaluate(() =>
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '/forged' })),
+  )
+  await forged
   await first.getByText('Nobody').click()
   await hears(['pelmo-auth://sso?error_code=196'])
   await closed([])
@@ -246,6 +299,7 @@ test('the digits of a call are typed in their order, and nothing else is', async
   })
   const typing = (digit: string) => `type --delay 0 --clearmodifiers -- ${digit}\n`
   await vi.waitFor(() => expect(readFileSync(typed, 'utf8')).toBe(typing('5') + typing('7')), 10_000)
+  expect(program.output()).not.toContain('injectRemoteDtmf')
 })
 
 test('the desktop answers the page: folders, windows to share, microphone, start at login', async () => {
@@ -286,6 +340,7 @@ test('two profiles run side by side, and each keeps its own settings', async () 
   await second.page.evaluate(() => window.desktopAPI?.setLanguage('fr'))
   await vi.waitFor(() => expect(readFileSync(join(profile, 'settings.json'), 'utf8')).toContain('fr'), 10_000)
   expect(existsSync(join(profile, 'logs/Varnok Zave-Work2.log'))).toBe(true)
+  expect(statSync(profile).mode & 0o777).toBe(0o700)
   await second.stop({ keepHome: true })
   expect(await page.evaluate(async () => (await window.desktopAPI?.getAppInfo())?.name)).toBe('Varnok Zave')
 })

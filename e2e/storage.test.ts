@@ -1,6 +1,6 @@
 // The message store where the program keeps it: the browser's private files, and the host's file while the host dies.
 import '#ui/testing/page.ts'
-import { globSync, mkdtempSync, rmSync } from 'node:fs'
+import { globSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
@@ -65,7 +65,7 @@ describe('in a browser', () => {
   })
 })
 
-test('signing in opens the user’s own file and brings the calls that the PBX keeps', async () => {
+test('signing in opens the user’s own file, anew where it was damaged, and brings the calls that the PBX keeps', async () => {
   const sandbox = await startSandbox()
   const program = await openProgram({ sandbox })
   const callsOf = (user: string) => {
@@ -77,7 +77,10 @@ test('signing in opens the user’s own file and brings the calls that the PBX k
   }
   try {
     await program.page.locator('#email-input').waitFor()
+    const [profile = ''] = globSync('.config/*/logs', { cwd: program.home })
+    writeFileSync(join(program.home, profile, '../larkfield-101.db'), 'no database '.repeat(500))
     await signIn(program.page, sandbox)
+    await program.page.getByText('kept on this device were damaged').waitFor()
     await vi.waitFor(() => expect(callsOf('larkfield-101')).toBeGreaterThan(10), 10_000)
   } finally {
     await program.stop()

@@ -36,6 +36,7 @@ export async function runProgram(sandbox: SandboxFacts, { electron, env }: Progr
   })
   for (const signal of endings) process.on(signal, () => program.kill(signal))
   await once(program, 'exit')
+  process.exitCode = program.exitCode ?? 1
 }
 
 export async function offerBrowserEdition(sandbox: SandboxFacts): Promise<void> {

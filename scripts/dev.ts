@@ -5,7 +5,7 @@ import { buildCsp } from '#host/main/contentSecurityPolicy.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import { buildHost } from '#scripts/build.ts'
 import { offerBrowserEdition, runProgram, wantsFresh } from '#scripts/demo.ts'
-import { accompany, findElectron } from '#scripts/program.ts'
+import { findElectron } from '#scripts/program.ts'
 import { joinSandbox } from '#scripts/sharedSandbox.ts'
 import { hasDisplay } from '#scripts/systemPackages.ts'
 

@@ -1,6 +1,5 @@
 // Starts the desktop program from dist/, on Electron or on electron-local, pointed at a sandbox.
 import { spawn, spawnSync, type ChildProcess, type StdioOptions } from 'node:child_process'
-import { once } from 'node:events'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { MAKER_DOMAIN } from '#host/utils/build.ts'
@@ -29,13 +28,6 @@ export function tryElectron(binary: string): string {
   })
   if (error) return error.message
   return status === 0 ? '' : stderr.trim() || `It ended with ${signal ?? status}.`
-}
-
-/** Passes signals on to the program, and resolves with its exit code. */
-export async function accompany(program: ChildProcess): Promise<number> {
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => program.kill(signal))
-  await once(program, 'exit')
-  return program.exitCode ?? 1
 }
 
 /** What leads the program to the sandbox: its names and the maker's, its certificate, its name server. */

@@ -1,7 +1,7 @@
 // `npm start [-- --fresh]`: the local PBX and the program, with people to talk to. Without a display, the browser edition.
 import { buildIfChanged } from '#scripts/build.ts'
 import { offerBrowserEdition, runProgram, wantsFresh } from '#scripts/demo.ts'
-import { accompany, findElectron } from '#scripts/program.ts'
+import { findElectron } from '#scripts/program.ts'
 import { joinSandbox } from '#scripts/sharedSandbox.ts'
 import { ensureSystemPackages, hasDisplay } from '#scripts/systemPackages.ts'
 

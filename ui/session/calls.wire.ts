@@ -261,7 +261,7 @@ export const BgJobState = { DIALING: 1, RINGING: 2, ANSWERED: 3, COMPLETED: 4, F
 
 export interface AsyncReport extends ProxyReply {
   /** 0 the outcome of the request itself, 1 the progress of a number that it dials. */
-  async_req_type: 0 | 1
+  async_req_type: number
   state: number
   state_text?: string
   number?: string

@@ -101,6 +101,7 @@ test.each([
 test('numbers that the PBX dials into a conference are looked up, as far as there are any', () => {
   take({ action: 'add_into_call', async_req_type: 1, state: 1, number: '0046' })
   take({ action: 'start_conf', async_req_type: 1, state: 1 })
+  take({ action: 'start_conf', async_req_type: 2, state: 1, number: '0047' })
   expect(integrations.matchConferenceParticipant.mock.calls).toEqual([['0046']])
 })
 
