@@ -23,7 +23,7 @@ import '#ui/state/pinia.ts'
 import { commit, store } from '#ui/state/store.ts'
 import type { CallManager } from '#ui/state/engines/calls.ts'
 import type { ChatEngine } from '#ui/state/engines/chat.ts'
-import { registerEngine } from '#ui/state/engines/engines.ts'
+import { registerEngine, setEngineLoader } from '#ui/state/engines/engines.ts'
 import type { Integrations, Updates } from '#ui/state/engines/shell.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { emitter, type CvproxyCommands } from '#ui/state/session/proxyEvents.ts'
@@ -39,6 +39,17 @@ beforeEach(() => {
   commands.length = 0
   vi.clearAllMocks()
   localStorage.clear()
+})
+
+test('a thread that is opened before the engines are there waits for them', async () => {
+  const tryToOpenThread = vi.fn()
+  setEngineLoader(() =>
+    Promise.resolve().then(() =>
+      registerEngine('chat', { tryToOpenThread } as Partial<ChatEngine> as ChatEngine),
+    ),
+  )
+  push('onOpenThread', { id: 'planning' })
+  await vi.waitFor(() => expect(tryToOpenThread).toHaveBeenCalledWith({ id: 'planning' }))
 })
 
 test('the presence that was chosen in the tray goes to the PBX and is remembered', () => {

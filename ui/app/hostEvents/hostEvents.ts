@@ -15,7 +15,7 @@ import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { engine } from '#ui/state/engines/engines.ts'
+import { engine, loadEngines } from '#ui/state/engines/engines.ts'
 import { agentLogout } from '#ui/session/end/logout.ts'
 
 /** Under this name the host reports what the user chose in the presence pop-up. */
@@ -34,21 +34,32 @@ export function initDesktopEventListeners(): void {
   desktopAPI.onUpdateEvent(takeUpdateEvent)
 }
 
+/** For a push that needs a session's engine, and may come right after the page has loaded anew. */
+function withEngines<Payload extends unknown[]>(take: (...payload: Payload) => void) {
+  return (...payload: Payload): void => {
+    loadEngines()
+      .then(() => take(...payload))
+      .catch((error: unknown) => logger.app.error('A push of the host was lost', { error: String(error) }))
+  }
+}
+
 function listenToTray(host: DesktopAPI): void {
   host.onOpenDialerTab((tab) => {
     const list = tab === 'missed' ? 'VOICE_CALL_HISTORY_MISSED' : 'VOICE_CALL_HISTORY_ALL'
     void openRoute({ name: RouteNames[list] })
   })
-  host.onOpenChatTab(() => void dispatch('selectChatTab'))
-  host.onOpenSmsTab(() => void engine('sms')?.selectSmsTab())
+  host.onOpenChatTab(withEngines(() => void dispatch('selectChatTab')))
+  host.onOpenSmsTab(withEngines(() => void engine('sms')?.selectSmsTab()))
   host.onOpenVoicemailTab(() => void openRoute({ name: RouteNames.VOICE_VOICEMAILS_NEW }))
-  host.onOpenMeetingList(() => {
-    void openRoute({ name: RouteNames.MEETING_LIST })
-    engine('meetings')?.clearMeetingInvites()
-  })
-  host.onOpenSession(openSession)
-  host.onOpenThread((thread) => void engine('chat')?.tryToOpenThread(thread))
-  host.onMarkThreadsAsRead(() => void markThreadsAsRead())
+  host.onOpenMeetingList(
+    withEngines(() => {
+      void openRoute({ name: RouteNames.MEETING_LIST })
+      engine('meetings')?.clearMeetingInvites()
+    }),
+  )
+  host.onOpenSession(withEngines(openSession))
+  host.onOpenThread(withEngines((thread) => void engine('chat')?.tryToOpenThread(thread)))
+  host.onMarkThreadsAsRead(withEngines(() => void markThreadsAsRead()))
   host.onOpenStatusForm(openStatusForm)
   host.onPresenceStatusResponse(presenceWindowId, takePresenceAnswer)
   host.onToggleDND(toggleDnd)
