@@ -1,17 +1,15 @@
 // The component kit in a real browser: readable by everyone in every theme, and usable by keyboard alone.
 import { mkdtempSync, rmSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
-import type { AxeResults } from 'axe-core'
+import { violations } from '#e2e/axe.ts'
 import { findBrowser } from '#electron-local/browser.ts'
 
 const root = join(import.meta.dirname, '..')
 const outDir = mkdtempSync(join(tmpdir(), 'varnok-gallery-'))
-const axe = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
 
 let server: PreviewServer
 let browser: Browser
@@ -54,7 +52,7 @@ const press = async (...keys: string[]) => {
 
 test('the Tab key reaches every control, and each can be seen', async () => {
   const seen = new Set<string>()
-  for (let presses = 0; presses < 200; presses++) {
+  for (let presses = 0; presses < 300; presses++) {
     await press('Tab')
     const stop = await page.evaluate(() => {
       const element = document.activeElement
@@ -70,31 +68,23 @@ test('the Tab key reaches every control, and each can be seen', async () => {
   expect(seen.size).toBeGreaterThan(60)
 })
 
-async function seriousViolations(part: string): Promise<string[]> {
-  const { violations } = await page.evaluate<AxeResults>(`axe.run(${JSON.stringify(part)})`)
-  return violations
-    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-    .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`))
-}
-
 test.each(['Light', 'Dark', 'Navy Blue'])('everyone can read and use it in the theme %s', async (theme) => {
   await page.getByRole('combobox', { name: 'Theme' }).click()
   await page.getByRole('option', { name: theme }).click()
-  await page.addScriptTag({ path: axe })
   await page.emulateMedia({ reducedMotion: 'reduce' })
-  expect(await seriousViolations('#appbody')).toEqual([])
+  expect(await violations(page, '#appbody')).toEqual([])
 
   await button('Actions').click()
   await page.getByRole('menuitem', { name: 'Call with' }).click()
   await page.getByRole('menuitem', { name: 'Desk phone' }).waitFor()
-  expect(await seriousViolations('[role="menu"]')).toEqual([])
+  expect(await violations(page, '[role="menu"]')).toEqual([])
   await press('Escape', 'Escape')
 
   await button('error').click()
   await page.getByText('The server does not answer.').waitFor()
   await button('Not to be asked again').click()
   await page.getByRole('dialog').waitFor()
-  expect(await seriousViolations('[role="dialog"], [data-sonner-toast]')).toEqual([])
+  expect(await violations(page, '[role="dialog"], [data-sonner-toast]')).toEqual([])
   await press('Escape')
   await page.emulateMedia({ reducedMotion: null })
 })
@@ -281,4 +271,91 @@ test('a splitter is dragged, maximises on a double-click, and comes and goes wit
   await button('Remove the third').click()
   await expect.poll(() => sizes.textContent()).toBe('50 / 50')
   expect(await splitter.count()).toBe(1)
+})
+
+test('a row is opened by a click or a key, but not by its own commands', async () => {
+  const list = page.locator('#Lists .sheet').first()
+  const open = () => list.locator('[aria-current]').innerText()
+  await list.getByText('Sevilla wants').click()
+  expect(await open()).toContain('María')
+  await page.mouse.move(5, 5)
+  await press('ArrowDown', 'Enter')
+  expect(await open()).toBe('Amara Okonkwo')
+  await press('Home', 'Tab')
+  const command = button('Call Lê Thị Ánh Nguyệt')
+  expect(
+    await command.evaluate((own) => own.matches(':focus') && own.checkVisibility({ opacityProperty: true })),
+  ).toBe(true)
+  await press('Enter')
+  await command.click()
+  expect(await open()).toBe('Amara Okonkwo')
+})
+
+test('in a long list the arrows go on past the view, Tab leaves, and a row that moves keeps the focus', async () => {
+  const list = page.locator('#Lists .records')
+  const focusedRow = () => list.locator('.list-row:focus-within .row-name').allInnerTexts()
+  await button('Caller 1').focus()
+  for (let row = 2; row <= 20; row++) {
+    await button(`Caller ${row}`).waitFor()
+    await press('ArrowDown')
+  }
+  expect(await focusedRow()).toEqual(['Caller 20'])
+  expect(await list.locator('.list-row').count()).toBeLessThan(20)
+  expect(await list.evaluate(({ scrollHeight }) => scrollHeight)).toBe(10_000 * 60)
+
+  await press('Tab', 'Enter')
+  await list.locator('[data-index="9999"]').getByText('Caller 20').waitFor()
+  expect(await focusedRow()).toEqual(['Caller 20'])
+
+  await button('Caller 19').focus()
+  await press('Tab', 'Tab')
+  expect(await focusedRow()).toEqual([])
+})
+
+test('a box is sized by drag and by keys, within its limits', async () => {
+  const handle = page.getByRole('separator', { name: 'Width of the list' })
+  await handle.hover()
+  await page.mouse.down()
+  await page.mouse.move(1000, 5, { steps: 3 })
+  expect(await handle.getAttribute('aria-valuenow')).toBe('300')
+  // Only the end of a drag is reported.
+  await page.getByText('200 wide').waitFor()
+  await page.mouse.up()
+  await page.getByText('300 wide').waitFor()
+  await handle.press('ArrowLeft')
+  await page.getByText('284 wide').waitFor()
+  await page.getByRole('separator', { name: 'Height of the drawer' }).press('ArrowUp')
+  await page.getByText('96 high').waitFor()
+})
+
+test('a field says its error until it is mended, and choices, sliders and tabs follow the arrows', async () => {
+  const number = page.getByRole('textbox', { name: 'Number' })
+  const remark = () =>
+    number.evaluate((field) => [field.ariaInvalid, field.ariaDescribedByElements?.[0]?.textContent])
+  expect(await remark()).toEqual(['true', 'A number is needed.'])
+  await number.fill('201')
+  expect(await remark()).toEqual([null, undefined])
+
+  await page.getByRole('radio', { name: 'All devices' }).press('ArrowDown')
+  expect(await page.getByRole('radio', { name: 'Desk only' }).isChecked()).toBe(true)
+  await page.getByRole('slider', { name: 'Volume', exact: true }).press('ArrowRight')
+  expect(await page.getByRole('slider', { name: 'Ringing' }).inputValue()).toBe('41')
+  await page.getByRole('button', { name: 'Call history' }).press('ArrowRight')
+  await press('Enter')
+  expect(await page.locator('button.section-tab[aria-current]').innerText()).toContain('Voicemails')
+})
+
+test('in a narrow window a question does not cover the notices', async () => {
+  await page.setViewportSize({ width: 1000, height: 800 })
+  await button('question').click()
+  await button('warning').click()
+  const boxOf = async (text: string) =>
+    (await page.locator('[data-sonner-toast]', { hasText: text }).boundingBox())!
+  const gap = async () => {
+    const notice = await boxOf('The line is poor.')
+    return (await boxOf('Meeting invitation')).y - (notice.y + notice.height)
+  }
+  await expect.poll(gap).toBeGreaterThan(0)
+  await button('Join').click()
+  await page.setViewportSize(SIZE)
 })

@@ -22,10 +22,14 @@ const library = Promise.withResolvers<typeof Sonner>()
 /** For the component that shows the toasts, once it does. */
 export const startToasts = library.resolve
 
+/** In a narrower window a toast in the middle would cover those at the right, so it joins them. */
+const ROOM_FOR_TWO_STACKS = 1128
+
 let lastId = 0
 
 function show(component: Component, props: Record<string, unknown>, options: ToastOptions = {}): string {
-  const { id = `toast-${++lastId}`, timeout = 3000, position } = options
+  const { id = `toast-${++lastId}`, timeout = 3000 } = options
+  const position = options.position && innerWidth >= ROOM_FOR_TWO_STACKS ? options.position : undefined
   isToastWanted.value = true
   void library.promise.then((sonner) => {
     if (typeof props.text === 'string' && isShown(sonner, props.text)) return

@@ -17,29 +17,49 @@ function linearRgb(hex: string): Rgb {
   return [r, g, b]
 }
 
-/** The lightness of OKLCH, and the colour with another one. */
-function withLightness(rgb: Rgb, change: (lightness: number) => number): Rgb {
-  const [r, g, b] = rgb
+type Oklch = [lightness: number, chroma: number, hue: number]
+
+function toOklch([r, g, b]: Rgb): Oklch {
   const l = Math.cbrt(0.4122214708 * r + 0.5363325363 * g + 0.0514459929 * b)
   const m = Math.cbrt(0.2119034982 * r + 0.6806995451 * g + 0.1073969566 * b)
   const s = Math.cbrt(0.0883024619 * r + 0.2817188376 * g + 0.6299787005 * b)
-  const lightness = 0.2104542553 * l + 0.793617785 * m - 0.0040720468 * s
-  const shift = change(lightness) - lightness
-  const [l3, m3, s3] = [(l + shift) ** 3, (m + shift) ** 3, (s + shift) ** 3]
+  const x = 1.9779984951 * l - 2.428592205 * m + 0.4505937099 * s
+  const y = 0.0259040371 * l + 0.7827717662 * m - 0.808675766 * s
+  return [0.2104542553 * l + 0.793617785 * m - 0.0040720468 * s, Math.hypot(x, y), Math.atan2(y, x)]
+}
+
+/** What a screen can't show is cut off channel by channel, as the browser does it. */
+function fromOklch([lightness, chroma, hue]: Oklch): Rgb {
+  const [x, y] = [chroma * Math.cos(hue), chroma * Math.sin(hue)]
+  const l = (lightness + 0.3963377774 * x + 0.2158037573 * y) ** 3
+  const m = (lightness - 0.1055613458 * x - 0.0638541728 * y) ** 3
+  const s = (lightness - 0.0894841775 * x - 1.291485548 * y) ** 3
   const clamp = (channel: number) => Math.min(1, Math.max(0, channel))
   return [
-    clamp(4.0767416621 * l3 - 3.3077115913 * m3 + 0.2309699292 * s3),
-    clamp(-1.2684380046 * l3 + 2.6097574011 * m3 - 0.3413193965 * s3),
-    clamp(-0.0041960863 * l3 - 0.7034186147 * m3 + 1.707614701 * s3),
+    clamp(4.0767416621 * l - 3.3077115913 * m + 0.2309699292 * s),
+    clamp(-1.2684380046 * l + 2.6097574011 * m - 0.3413193965 * s),
+    clamp(-0.0041960863 * l - 0.7034186147 * m + 1.707614701 * s),
   ]
 }
 
-function colour(value: string, brandAccent: string): Rgb {
+function colour(name: string, tokens: Map<string, string>, brandAccent: string): Rgb {
+  const value = tokens.get(name) ?? ''
   if (value.startsWith('#')) return linearRgb(value)
-  const [, bound, limit] =
-    /^oklch\(from var\(--brand-accent\) (min|max)\(l, ([\d.]+)\) c h\)$/.exec(value) ?? []
-  if (!bound) throw new Error(`Write a colour as the others are, or teach this test: ${value}`)
-  return withLightness(linearRgb(brandAccent), (l) => Math[bound as 'min' | 'max'](l, Number(limit)))
+  const [, other] = /^var\(--([\w-]+)\)$/.exec(value) ?? []
+  if (other) return colour(other, tokens, brandAccent)
+
+  const [l, c, h] = toOklch(linearRgb(brandAccent))
+  // An avatar's colours lack the hue, which may be any: the accent's stands for it.
+  const [, bound, lightness, chroma] =
+    /^oklch\(from var\(--brand-accent\) (?:(min|max)\(l, )?([\d.]+)\)? (c|[\d.]+) h\)$/.exec(value) ??
+    /^()([\d.]+) ([\d.]+)$/.exec(value) ??
+    []
+  if (!lightness) throw new Error(`Write --${name} as the others are, or teach this test: ${value}`)
+  return fromOklch([
+    bound ? Math[bound as 'min' | 'max'](l, Number(lightness)) : Number(lightness),
+    chroma === 'c' ? c : Number(chroma),
+    h,
+  ])
 }
 
 const luminance = ([r, g, b]: Rgb) => 0.2126 * r + 0.7152 * g + 0.0722 * b
@@ -51,6 +71,16 @@ const grounds = [
   'surface-hover',
   'surface-active',
   'surface-field',
+  'surface-frame',
+  'surface-current',
+  'surface-selected',
+  'surface-stripe',
+  'surface-call',
+  'surface-warning',
+  'surface-danger',
+  'bubble',
+  'bubble-own',
+  'bubble-inset',
 ]
 const texts = ['text', 'text-secondary', 'accent-text', 'danger', 'success', 'warning']
 const pairs = [
@@ -66,6 +96,12 @@ const pairs = [
   ['text-on-warning', 'warning-fill-hover'] as const,
   ['text', 'neutral-fill'] as const,
   ['text', 'neutral-fill-hover'] as const,
+  ['text', 'call-button'] as const,
+  ['text', 'mark'] as const,
+  ['accent-text', 'accent-subtle'] as const,
+  ['text-on-badge', 'badge'] as const,
+  ['avatar-text', 'avatar-ground'] as const,
+  ...['keyword', 'string', 'number'].map((kind) => [`code-${kind}`, 'bubble-inset'] as const),
   ['text-on-tooltip', 'tooltip'] as const,
 ]
 const ownAccent = tokensOf(read('base.css')).get('brand-accent') ?? ''
@@ -74,7 +110,7 @@ test.each(['light.css', 'dark.css', 'navyBlue.css'])('%s keeps a contrast of 4.5
   const tokens = tokensOf(read(file))
   const poor = [ownAccent, '#e4572e', '#1f9d55', '#f2c200', '#3b1d8f'].flatMap((accent) =>
     pairs.flatMap(([text, ground]) => {
-      const [a, b] = [text, ground].map((name) => luminance(colour(tokens.get(name) ?? '', accent)))
+      const [a, b] = [text, ground].map((name) => luminance(colour(name, tokens, accent)))
       const contrast = (Math.max(a!, b!) + 0.05) / (Math.min(a!, b!) + 0.05)
       return contrast < 4.5 ? [`${text} on ${ground} with ${accent}: ${contrast.toFixed(2)}`] : []
     }),
@@ -86,4 +122,11 @@ test('the colours put up before the first paint are those of the themes', () => 
   const script = read('../../public/before-paint.js')
   for (const file of ['dark.css', 'navyBlue.css'])
     expect(script).toContain(tokensOf(read(file)).get('surface'))
+})
+
+test('every theme has every token', () => {
+  const [light, ...others] = ['light.css', 'dark.css', 'navyBlue.css'].map((file) =>
+    [...tokensOf(read(file)).keys()].sort(),
+  )
+  for (const names of others) expect(names).toEqual(light)
 })
