@@ -348,7 +348,7 @@ test('a field says its error until it is mended, and choices, sliders and tabs f
 test('in a narrow window a question does not cover the notices', async () => {
   await page.setViewportSize({ width: 1000, height: 800 })
   await button('question').click()
-  await button('warning').click()
+  await page.locator('#Feedback').getByRole('button', { name: 'warning' }).click()
   const boxOf = async (text: string) =>
     (await page.locator('[data-sonner-toast]', { hasText: text }).boundingBox())!
   const gap = async () => {
