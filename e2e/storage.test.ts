@@ -12,6 +12,7 @@ import { openProgram } from '#e2e/program.ts'
 import { signIn } from '#e2e/signIn.ts'
 import { startDatabaseProcess } from '#e2e/storage/databaseProcess.ts'
 import { openStoreBrowser, type StoreBrowser } from '#e2e/storage/storePage.ts'
+import { userIdOf } from '#sandbox/company/company.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 import { contract } from '#ui/storage/testing/contract.ts'
@@ -78,10 +79,10 @@ test('signing in opens the user’s own file, anew where it was damaged, and bri
   try {
     await program.page.locator('#email-input').waitFor()
     const [profile = ''] = globSync('.config/*/logs', { cwd: program.home })
-    writeFileSync(join(program.home, profile, '../larkfield-101.db'), 'no database '.repeat(500))
+    writeFileSync(join(program.home, profile, `../${userIdOf('101')}.db`), 'no database '.repeat(500))
     await signIn(program.page, sandbox)
     await program.page.getByText('kept on this device were damaged').waitFor()
-    await vi.waitFor(() => expect(callsOf('larkfield-101')).toBeGreaterThan(10), 10_000)
+    await vi.waitFor(() => expect(callsOf(userIdOf('101'))).toBeGreaterThan(10), 10_000)
   } finally {
     await program.stop()
     await sandbox.close()
@@ -101,10 +102,13 @@ test('the browser edition loads SQLite at the sign-in and no sooner', async () =
     expect(loaded.filter((url) => /sqlite/i.test(url))).toEqual([])
     await signIn(page, sandbox)
     const readHeader = () =>
-      page.evaluate(async () => {
-        const root = await navigator.storage.getDirectory()
-        return (await (await root.getFileHandle('larkfield-101.db')).getFile()).slice(0, 15).text()
-      })
+      page.evaluate(
+        async (name) => {
+          const root = await navigator.storage.getDirectory()
+          return (await (await root.getFileHandle(name)).getFile()).slice(0, 15).text()
+        },
+        `${userIdOf('101')}.db`,
+      )
     await vi.waitFor(async () => expect(await readHeader()).toBe('SQLite format 3'), 10_000)
   } finally {
     await browser.close()

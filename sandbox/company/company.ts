@@ -10,6 +10,10 @@ export const domain = 'larkfield.test'
 /** What all demo accounts start with. */
 export const demoPassword = 'larkfield'
 
+/** A UUID, as mentions need it, that ends in the extension. */
+export const userIdOf = (extension: string): string =>
+  `1a4cf1e1-d000-4000-8000-${extension.padStart(12, '0')}`
+
 export interface Person extends PersonRecord {
   /** The identity in chats; it names the user's files, too. */
   userId: string
@@ -51,7 +55,7 @@ export class Company {
 function hire(record: PersonRecord): Person {
   return {
     ...record,
-    userId: `larkfield-${record.extension}`,
+    userId: userIdOf(record.extension),
     email: `${record.mailbox}@${domain}`,
     password: demoPassword,
     secret: randomBytes(16).toString('hex'),

@@ -1,7 +1,6 @@
 // Store modules of areas that join later, as far as the root store reads and calls them. A module that is added with
 // `addModule` is reached by these names without a change here.
 import type { RouteLocationNormalized } from 'vue-router'
-import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { CallSession as EngineCallSession } from '#ui/state/engines/calls.ts'
 
 /** A live call, as the conversations list holds it. */
@@ -47,10 +46,6 @@ export interface Conference {
 }
 
 export interface LaterState {
-  chat?: {
-    sessions: ChatSession[]
-    features: { createGroupEnabled: boolean; pinSessionEnabled: boolean }
-  }
   conferencing?: { conferences: Conference[] }
   sms?: { newSmsView: boolean }
 }

@@ -63,8 +63,8 @@ export function dispatch<Name extends OperationName<'actions'>>(
 }
 
 /** The state of modules that may not be there yet. */
-export function laterState(): LaterState {
-  return vuexStore().state as LaterState
+export function laterState(): LaterState & Partial<Pick<State, keyof AreaModules>> {
+  return vuexStore().state
 }
 
 export function laterGetter<Name extends keyof LaterGetters>(name: Name): LaterGetters[Name] | undefined {

@@ -13,6 +13,12 @@ export interface SettingOperations {
   deleteSettingValue(key: string): Promise<void>
 }
 
+/** The messages of a user, or those of everybody else. */
+export interface Side {
+  userId: string
+  own: boolean
+}
+
 export interface MessageOperations {
   /** The newest messages of a session's main list, or all of them; newest first. */
   get(sessionId: string, count?: number): Promise<Message[]>
@@ -39,8 +45,10 @@ export interface MessageOperations {
   update(message: Message): Promise<void>
   updateIfSessionMessagesAreStored(message: Message): Promise<void>
   updateStatus(messageId: string, status: string, timestamp?: bigint): Promise<void>
-  /** Gives the status to the message and to those before it that had got less far. */
-  updateStatusCumulative(messageId: string, status: string): Promise<void>
+  /** Gives the status to those of the messages that had got less far, and the time to all. */
+  advanceStatus(messageIds: string[], status: string, timestamp?: bigint): Promise<void>
+  /** Gives the status to the message and to those before it that had got less far; with a side, only to that side's. */
+  updateStatusCumulative(messageId: string, status: string, side?: Side): Promise<void>
   updateEditStatus(messageId: string, content: string, timestamp: bigint, newType: string): Promise<void>
   clear(sessionId: string, clearThreadMessages?: boolean): Promise<void>
   /** Deletes the replies older than the timestamp; without one, all. */
@@ -78,6 +86,8 @@ export interface SessionOperations {
   /** Up to where the chat is synchronised; 0 for nothing yet. */
   getTimestamp(): Promise<bigint>
   updateMultipleAndSaveTimestamp(sessions: ChatSession[], timestamp: bigint): Promise<void>
+  /** Forgets chats, threads and their timestamp, and nothing else. Rejects when that fails. */
+  clearChats(): Promise<void>
 }
 
 export interface ParticipantOperations {

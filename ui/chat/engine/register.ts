@@ -1,5 +1,23 @@
 // Adds the engines and store modules of chat to the page.
 import { disconnectDatabase, initDatabase } from '#ui/chat/engine/chatDatabase.ts'
+import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+import { chat } from '#ui/chat/engine/store/chat.store.ts'
+import { threads } from '#ui/chat/engine/store/threads.store.ts'
+import { setSurroundings } from '#ui/chat/records/surroundings.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
+import { session } from '#ui/state/session/session.ts'
+import { addModule, store } from '#ui/state/store.ts'
 
+addModule('chat', chat)
+addModule('threads', threads)
 registerEngine('chatDatabase', { initDatabase, disconnectDatabase })
+registerEngine('fileSharing', FileSharingModule)
+
+setSurroundings({
+  translate: (key, named) => t(key, named),
+  currentUserId: () => session.currentUserId,
+  userById: (userId) => store.getters.getContactByUserId(userId),
+  contactById: (userId) => store.state.contacts?.getByUserId(userId),
+  sessionById: (sessionId) => store.getters['chat/sessionsById'].get(sessionId),
+})

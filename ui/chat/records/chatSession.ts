@@ -1,43 +1,23 @@
 // A chat session: a conversation with one colleague or with a group.
-import { Message, type MessageBody, type MessageRecord, type Timestamp } from '#ui/chat/records/message.ts'
+import type { ChatGroup, MessageRecord, PinRecord, Timestamp } from '#ui/chat/chat.wire.ts'
+import { Message } from '#ui/chat/records/message.ts'
+import { MessageDraft, type MentionPosition } from '#ui/chat/records/messageDraft.ts'
+import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import { surroundings } from '#ui/chat/records/surroundings.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+
+export type { ChatGroup }
 
 export const ChatSessionType = { SINGLE_CHAT: 'chat', GROUP_CHAT: 'group_chat' } as const
+/** The members of a shared group see what was written before they joined. */
 export const ChatGroupType = { STANDARD: 'standard', SHARED: 'shared' } as const
 
-export interface ChatGroup {
-  name?: string
-  /** User id of the group's administrator. */
-  admin?: string
-  participant_count?: number
-  active?: boolean | number
-  muted?: boolean | number
-  group_type?: string
-  /** The icon's file record as JSON text. */
-  icon?: string
-  /** Changes with the group's members. */
-  participants_hash?: string | null
-}
-
-/** A message that somebody pinned in the session. */
-export interface PinnedMessage {
-  id: string
-  type: string
-  body?: MessageBody
-  timestamp?: Timestamp
-  edited_timestamp?: Timestamp | null
+/** The record of a message that somebody pinned; `MessageFactory` makes a message of it. */
+export interface PinnedMessage extends MessageRecord {
   /** Who pinned it. */
   user_id?: string | null
   /** When, as decimal text. */
   pin_timestamp?: string
-  /** An event names the message that it is about. */
-  message?: { id: string }
-}
-
-/** The same as the chat server sends it: the message inside, and who pinned it when around it. */
-interface PinRecord {
-  message: PinnedMessage
-  user_id: string
-  timestamp: Timestamp
 }
 
 export interface ChatSessionRecord {
@@ -59,6 +39,7 @@ export class ChatSession {
   id: string
   type: string
   unread: number
+  /** The other party's user id, unless it is a group. */
   remote: string | undefined
   group: ChatGroup | undefined
   last_delivered_msg_id: string | undefined
@@ -85,13 +66,52 @@ export class ChatSession {
     this.marked_unread = record.marked_unread ?? false
     this.threads = record.threads ?? []
     const message = record.message ?? null
-    this.message = message === null || message instanceof Message ? message : new Message(message)
+    this.message = !message || message instanceof Message ? message : MessageFactory.createMessage(message)
+  }
+
+  /** The group's name. */
+  get name(): string | undefined {
+    return this.group?.name
+  }
+
+  set name(name: string | undefined) {
+    if (this.group) this.group.name = name
+  }
+
+  get participant_count(): number | undefined {
+    return this.group?.participant_count
+  }
+
+  set participant_count(count: number | undefined) {
+    if (this.group) this.group.participant_count = count
+  }
+
+  get remote_extension(): string | undefined {
+    return this.group ? undefined : surroundings.contactById(this.remote ?? '')?.extension
+  }
+
+  get remote_name(): string | undefined {
+    return this.group ? undefined : surroundings.contactById(this.remote ?? '')?.name
+  }
+
+  /** Changed through the action `chat/updateDraftMessage`. */
+  get draft_message(): MessageDraft {
+    return drafts.chat.get(this.id) ?? new MessageDraft()
+  }
+
+  /** Changed through the action `chat/updateMessageMentions`. */
+  get mentions(): MentionPosition[] {
+    return drafts.chatMentions.get(this.id) ?? []
+  }
+
+  setTimestamp(milliseconds: number): void {
+    this.timestamp = milliseconds
   }
 }
 
-function readPin(pin: PinnedMessage | PinRecord): PinnedMessage {
-  // Only a message has an id of its own.
-  if ('id' in pin) return { ...pin, timestamp: BigInt(pin.timestamp ?? 0) }
+/** One form for both: the server's, with the message inside, and the stored one. */
+export function readPin(pin: PinnedMessage | PinRecord): PinnedMessage {
   const timestamp = BigInt(pin.timestamp)
+  if (!('message' in pin)) return { ...pin, timestamp }
   return { ...pin.message, user_id: pin.user_id, timestamp, pin_timestamp: String(timestamp) }
 }

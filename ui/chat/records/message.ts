@@ -1,6 +1,13 @@
-// The chat message as the engine, the local store and the views hold it.
-import { isRecord } from '#ui/foundation/checks.ts'
-import { logger } from '#ui/foundation/logger.ts'
+// The chat message as the engine, the local store and the views hold it. `MessageFactory` makes them.
+import { reactive } from 'vue'
+import type { MessageBody, MessageRecord, Timestamp } from '#ui/chat/chat.wire.ts'
+import { eventNotificationText, eventText } from '#ui/chat/records/eventTexts.ts'
+import { decodeFile, type FileRecord } from '#ui/chat/records/fileRecord.ts'
+import { MessageReaction, type MessageInfo } from '#ui/chat/records/reactions.ts'
+import { surroundings, type ChatUser } from '#ui/chat/records/surroundings.ts'
+import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+
+export type { MessageBody, MessageRecord, Timestamp }
 
 export const MessageType = {
   TEXT: 'text',
@@ -18,61 +25,22 @@ export const MessageStatus = {
   SEEN: 'seen',
   FAILED: 'failed',
 } as const
+export type MessageStatus = (typeof MessageStatus)[keyof typeof MessageStatus]
+
+/** The way of a message. One that was given up may still turn out to have arrived. */
+const STATUS_ORDER: readonly string[] = ['', 'failed', 'sent', 'delivered', 'seen'] satisfies MessageStatus[]
+
+/** The statuses that may change to this one: receipts can overtake each other, and none takes a message back. */
+export const statusesBefore = (status: string): string[] =>
+  STATUS_ORDER.slice(0, Math.max(0, STATUS_ORDER.indexOf(status)))
 
 /** How long a message may wait for the chat server before it counts as failed, in milliseconds. */
 export const MSG_TIMEOUT = 30_000
 
-/** A 64-bit count of nanoseconds in any of the forms in which it travels. */
-export type Timestamp = bigint | number | string
+const NANOSECONDS_PER_MILLISECOND = 1_000_000n
 
-/** Who wrote a message, what it says and how far it got. Events carry the fields of their kind instead. */
-export interface MessageBody {
-  from?: string
-  status?: string
-  /** A file or voice message holds the record of its file. */
-  content?: unknown
-  deleted?: boolean | number
-  event?: string
-  participant?: string
-  [field: string]: unknown
-}
-
-export interface ReactionInfo {
-  reaction_type?: number
-  my_reaction_type?: number
-  reaction_count?: number
-}
-
-export class MessageReaction {
-  reaction_type: number
-  my_reaction_type: number
-  reaction_count: number
-
-  constructor(info: ReactionInfo = {}) {
-    this.reaction_type = info.reaction_type ?? 0
-    this.my_reaction_type = info.my_reaction_type ?? 0
-    this.reaction_count = info.reaction_count ?? 0
-  }
-}
-
-/** What a message is built from. */
-export interface MessageRecord {
-  id: string
-  session_id: string
-  type: string
-  /** The chat server's second type of a voice or mention message. */
-  subtype?: string
-  body: MessageBody
-  timestamp: Timestamp
-  reaction_info?: ReactionInfo
-  /** The message that this one answers. */
-  reply_msg_id?: string
-  thread_id?: string
-  thread_root?: boolean
-  cache_ignore?: boolean
-  edited?: boolean
-  edited_timestamp?: Timestamp | null
-}
+export const nowTimestamp = (): bigint => BigInt(Date.now()) * NANOSECONDS_PER_MILLISECOND
+export const toMilliseconds = (time: Timestamp): number => Number(BigInt(time) / NANOSECONDS_PER_MILLISECOND)
 
 export class Message {
   id: string
@@ -84,9 +52,16 @@ export class Message {
   /** The thread that the message replies in; empty for a message of the session's main list. */
   thread_id: string
   thread_root: boolean
+  /** It only stands for a thread without replies, or for a root that is gone. */
   cache_ignore: boolean
   edited: boolean
   edited_timestamp: Timestamp | null
+  /** The message that this one answers. */
+  declare reply_msg_id?: string
+  /** Outgoing: the `user_ids` that it mentions. Incoming: whether the user is `mentioned`. */
+  declare payload?: unknown
+  /** A view has just added it. */
+  declare animate?: boolean
 
   constructor(record: MessageRecord) {
     this.id = record.id
@@ -100,42 +75,206 @@ export class Message {
     this.cache_ignore = record.cache_ignore ?? false
     this.edited_timestamp = record.edited_timestamp ?? null
     this.edited = (record.edited ?? false) || BigInt(this.edited_timestamp ?? 0) !== 0n
-    const isFile = this.type === MessageType.FILE
-    if ((isFile || this.type === MessageType.VOICE) && !this.body.deleted)
+    if ((this.isFileType || this.isVoiceType) && !this.deleted)
       this.body.content = decodeFile(this.body.content)
-    if (!this.body.status && !isFile && !this.body.deleted && !this.failed(Date.now()))
-      setTimeout(() => this.failed(Date.now()), MSG_TIMEOUT)
+    if (this.isTimed && !this.failed(Date.now())) this.restartTimer()
   }
 
   /** Gives up on a message that the server hasn't acknowledged in time. */
   failed(now: number): boolean {
-    const age = now - Number(this.timestamp / 1_000_000n)
-    if (this.body.status || age + 100 <= MSG_TIMEOUT) return false
-    this.body.status = MessageStatus.FAILED
+    if (this.body.status || now - toMilliseconds(this.timestamp) + 100 <= MSG_TIMEOUT) return false
+    // The timer holds the bare message; views watch its proxy.
+    reactive(this.body).status = MessageStatus.FAILED
     return true
+  }
+
+  /** For a message that is on its way from now on. */
+  restartTimer(): void {
+    if (this.isTimed) setTimeout(() => this.failed(Date.now()), MSG_TIMEOUT)
+  }
+
+  /** A plain message that shares this one's body: content that is set on one shows on both. */
+  clone(): Message {
+    const { id, session_id, type, body, timestamp, reaction_info, thread_id, thread_root } = this
+    return new Message({ id, session_id, type, body, timestamp, reaction_info, thread_id, thread_root })
+  }
+
+  /** An upload takes as long as it takes, and says by itself when it fails. */
+  private get isTimed(): boolean {
+    const isUploading = this.isVoiceType && isRecord(this.content) && this.content.content instanceof Blob
+    return !this.body.status && !this.deleted && !this.isFileType && !isUploading
+  }
+
+  get isTextType(): boolean {
+    return this.type === MessageType.TEXT
+  }
+
+  get isFileType(): boolean {
+    return this.type === MessageType.FILE
+  }
+
+  get isEventType(): boolean {
+    return this.type === MessageType.EVENT
+  }
+
+  get isVoiceType(): boolean {
+    return this.type === MessageType.VOICE
+  }
+
+  get isMentionType(): boolean {
+    return this.type === MessageType.MENTION
+  }
+
+  get isThreadParent(): boolean {
+    return this.thread_root
+  }
+
+  get isFileUploaded(): boolean {
+    const { content } = this.body
+    return !isRecord(content) || !('content' in content || 'uploading' in content)
+  }
+
+  get date(): Date {
+    return new Date(toMilliseconds(this.timestamp))
+  }
+
+  /** The text, the file's record, or the sentence of an event. `text` and `file` give the same by kind. */
+  get content(): unknown {
+    if (this.isEventType) return this.eventMsg
+    return Object.values<string>(MessageType).includes(this.type) ? this.body.content : undefined
+  }
+
+  set content(content: unknown) {
+    this.body.content = content
+  }
+
+  /** Empty for a file or voice message. */
+  get text(): string {
+    const { content } = this
+    return typeof content === 'string' && !this.isFileType && !this.isVoiceType ? content : ''
+  }
+
+  /** None for other kinds, and where the record is broken. */
+  get file(): FileRecord | undefined {
+    const { content } = this.body
+    return hasTexts(content, 'name') ? (content as FileRecord & typeof content) : undefined
+  }
+
+  get eventMsg(): string {
+    return eventText(this.body)
+  }
+
+  get eventNotif(): string {
+    return eventNotificationText(this.body, this.groupName)
+  }
+
+  get groupName(): string | undefined {
+    return surroundings.sessionById(this.session_id)?.name
+  }
+
+  get groupAdmin(): ChatUser | undefined {
+    return surroundings.userById(surroundings.sessionById(this.session_id)?.group?.admin ?? '')
+  }
+
+  /** The author's user id. */
+  get from(): string {
+    return this.body.from ?? ''
+  }
+
+  set from(userId: string) {
+    this.body.from = userId
+  }
+
+  get status(): string {
+    return this.body.status ?? MessageStatus.SENDING
+  }
+
+  set status(status: string) {
+    this.body.status = status
+  }
+
+  get deleted(): boolean {
+    return Boolean(this.body.deleted)
+  }
+
+  set deleted(deleted: boolean) {
+    this.body.deleted = deleted
+  }
+
+  get event(): string | undefined {
+    return this.body.event
+  }
+
+  get admin(): string | undefined {
+    return this.body.admin
+  }
+
+  get name(): string | undefined {
+    return this.body.name
+  }
+
+  get participant_count(): number | undefined {
+    return this.body.participant_count
+  }
+
+  get messageInfo(): MessageInfo | undefined {
+    return this.body.messageInfo as MessageInfo | undefined
+  }
+
+  set messageInfo(info: MessageInfo | undefined) {
+    this.body.messageInfo = info
+  }
+
+  get is_edited(): boolean {
+    return this.edited
+  }
+
+  set is_edited(edited: boolean) {
+    this.edited = edited
+  }
+
+  get editedTimestamp(): Timestamp | null {
+    return this.edited_timestamp
+  }
+
+  set editedTimestamp(timestamp: Timestamp | null) {
+    this.edited_timestamp = timestamp
+  }
+
+  /** Takes the status unless the message has got further already. */
+  advanceStatus(status: string): void {
+    if (statusesBefore(status).includes(this.status)) this.status = status
+  }
+
+  /** What is left of a message that was deleted. */
+  markDeleted(): void {
+    this.deleted = true
+    this.content = ''
+    this.edited = false
+    this.edited_timestamp = null
   }
 }
 
-/** Every message that is read from the local store. */
-export class MessageReplyPayload extends Message {
-  reply_msg_id: string
-  payload: unknown
+export class MessageReply extends Message {
+  override reply_msg_id: string
 
-  constructor(record: MessageRecord & { payload: unknown }) {
+  constructor(record: MessageRecord) {
     super(record)
     this.reply_msg_id = record.reply_msg_id ?? ''
+  }
+}
+
+export class MessagePayload extends Message {
+  constructor(record: MessageRecord) {
+    super(record)
     this.payload = record.payload
   }
 }
 
-/** File content travels as JSON text. */
-function decodeFile(content: unknown): unknown {
-  if (isRecord(content) && Object.keys(content).length > 0) return content
-  if (typeof content !== 'string' || content === '') return 'invalid'
-  try {
-    return JSON.parse(content)
-  } catch (error) {
-    logger.chat.error('Failed to parse file content', { error: String(error) })
-    return 'invalid'
+/** Also every message that is read from the local store. */
+export class MessageReplyPayload extends MessageReply {
+  constructor(record: MessageRecord) {
+    super(record)
+    this.payload = record.payload
   }
 }

@@ -1,5 +1,6 @@
 // Signing out: undoes on the PBX and in the page what the session has set up, and leaves no secret behind.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { forgetDrafts } from '#ui/foundation/drafts.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { setLoggingOut } from '#ui/state/routes/navigation.ts'
@@ -19,6 +20,7 @@ export function logout(): void {
   setDontReconnect()
   runAll([
     hangupActiveCalls,
+    forgetDrafts,
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closePresenceWindow(),
     () => desktopAPI?.closeChildWindows(),

@@ -1,5 +1,6 @@
 // Turns an accepted login into a working session: tokens, user, database, brand, engines, and the first requests.
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { claimDrafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -99,6 +100,7 @@ function storeAuthInfo(reply: LoginReplyRecord): void {
   session.currentUserExt = reply.extension
   session.currentUserSecret = reply.secret
   session.currentUserId = reply.chat_user_id
+  claimDrafts(reply.chat_user_id)
   commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
   startKeepAlive(endSession)
   void dispatch('setCorvaneInfo', reply)

@@ -1,5 +1,5 @@
 // Which operation of the chat engine takes which event of the chat server.
-import { ThreadEvents } from '#ui/chat/chat.wire.ts'
+import { ThreadEvents } from '#ui/chat/chatEvents.wire.ts'
 import type { ChatEvent, ChatEventHandler } from '#ui/state/engines/chat.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 

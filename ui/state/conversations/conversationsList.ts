@@ -64,6 +64,23 @@ export class ConversationsList {
     this.updateChatSession(session)
   }
 
+  /** As `addChatSession` for each, in one pass: a synchronisation brings thousands. */
+  addChatSessions(sessions: readonly ChatSession[]): void {
+    const byId = new Map(sessions.map((chat) => [chat.id, toRaw(chat)]))
+    const entries = toRaw(this).conversations
+    const listed = new Set<string>()
+    for (const [at, { chat_session: held, call_session: call }] of entries.entries()) {
+      const caller = call && store.state.contacts?.getByExtension(call.number)?.user_id
+      const chat = held ? byId.get(held.id) : sessions.find(({ remote }) => !!caller && remote === caller)
+      if (!chat) continue
+      listed.add(chat.id)
+      const entry = chat === held ? undefined : this.conversations[at]
+      if (entry) entry.chat_session = chat
+    }
+    const added = [...byId.values()].filter(({ id }) => !listed.has(id))
+    if (added.length > 0) this.conversations = [...entries, ...added.map((chat) => new Conversation(chat))]
+  }
+
   updateChatSession(session: ChatSession): void {
     for (const entry of this.entriesOfChat(session.id)) entry.chat_session = session
   }

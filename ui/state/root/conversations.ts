@@ -19,6 +19,10 @@ export const conversationMutations = {
     conversationsList.addChatSession(session)
   },
 
+  conversationsPushChatSessions({ conversationsList }: RootState, sessions: readonly ChatSession[]): void {
+    conversationsList.addChatSessions(sessions)
+  },
+
   conversationsUpdateChatSession({ conversationsList }: RootState, session: ChatSession): void {
     conversationsList.updateChatSession(session)
   },

@@ -1,7 +1,8 @@
 // Stores chat messages and changes them. Most callers don't wait for a single write, so its failure is only logged; a
 // bulk load says when it failed, because the sender is told next that the messages have arrived.
-import { MessageStatus, type MessageRecord } from '#ui/chat/records/message.ts'
+import { MessageStatus, statusesBefore, type MessageRecord } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import type { Side } from '#ui/storage/databaseService.ts'
 import { isUnderWay } from '#ui/storage/schema/indexes.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
 import { MessageReads } from '#ui/storage/tables/messageReads.ts'
@@ -16,6 +17,7 @@ const insertMessages = `INSERT INTO messages (${messageColumns.join(', ')})
   ON CONFLICT (id) DO UPDATE SET ${changedColumns.map((name) => `${name} = excluded.${name}`).join(', ')}`
 const updateMsg = `UPDATE messages SET ${changedColumns.map((name) => `${name} = ?`).join(', ')} WHERE id = ?`
 const updateStatus = 'UPDATE messages SET status = ? WHERE id = ?'
+const updateStatusUnlessSeen = `${updateStatus} AND status <> '${MessageStatus.SEEN}'`
 const updateStatusAndTimestamp = 'UPDATE messages SET status = ?, timestamp = ? WHERE id = ?'
 const updateEditStatus = 'UPDATE messages SET edited_timestamp = ?, type = ?, body = ? WHERE id = ?'
 const clearSessionMsgs = "DELETE FROM messages WHERE session_id = ? AND thread_id = ''"
@@ -99,10 +101,22 @@ export abstract class MessageWrites extends MessageReads {
       : this.attemptWrite(failure, updateStatus, [status, messageId])
   }
 
-  updateStatusCumulative(messageId: string, status: string): Promise<void> {
-    const statements = [{ sql: updateStatus, params: [status, messageId] }]
+  advanceStatus(messageIds: string[], status: string, timestamp?: bigint): Promise<void> {
+    const before = statusesBefore(status)
+    const sql = `UPDATE messages SET timestamp = coalesce(?, timestamp),
+      status = iif(status IN (${placeholders(before)}), ?, status) WHERE id = ?`
+    const rows = messageIds.map((id) => [timestamp ? String(timestamp) : null, ...before, status, id])
+    return this.attempt('SQL error on updating message status', undefined, async () => {
+      await (rows.length === 1 ? this.write(sql, rows[0]) : this.writeEach(sql, rows))
+    })
+  }
+
+  updateStatusCumulative(messageId: string, status: string, side?: Side): Promise<void> {
+    const ofSide = side ? ` AND origin ${side.own ? '=' : '<>'} ?` : ''
+    const user = side ? [side.userId] : []
+    const statements = [{ sql: updateStatusUnlessSeen + ofSide, params: [status, messageId, ...user] }]
     if (status === MessageStatus.DELIVERED || status === MessageStatus.SEEN)
-      statements.push({ sql: updateEarlierStatus, params: [status, messageId, status] })
+      statements.push({ sql: updateEarlierStatus + ofSide, params: [status, messageId, status, ...user] })
     return this.attempt('SQL error on cumulative updating messages status', undefined, () =>
       this.writeBatch(statements),
     )

@@ -7,7 +7,7 @@ import {
   type ChatGroup,
   type PinnedMessage,
 } from '#ui/chat/records/chatSession.ts'
-import { MessageType, type Message } from '#ui/chat/records/message.ts'
+import type { Message } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
 import {
@@ -44,6 +44,10 @@ const columns = [
 const insertSessions = `INSERT OR REPLACE INTO sessions (${columns.join(', ')}) VALUES (${placeholders(columns)})`
 const saveTimestamp = 'INSERT OR REPLACE INTO sync (key, value) VALUES (?, ?)'
 const getTimestamp = "SELECT value FROM sync WHERE key = 'timestamp'"
+const clearChats = [
+  ...['messages', 'sessions', 'threads', 'participants'].map((table) => `DELETE FROM ${table}`),
+  "DELETE FROM sync WHERE key = 'timestamp'",
+]
 const getAllSessions = 'SELECT * FROM sessions'
 const getSession = 'SELECT id, pinned_timestamp, participants_hash FROM sessions WHERE id = ?'
 
@@ -111,6 +115,12 @@ export abstract class SessionTable extends ThreadTable {
     await this.attemptWrite({ error: 'Error on deleting sessions' }, statement, ids)
   }
 
+  clearChats(): Promise<void> {
+    return this.report('Error on clearing the chats', () =>
+      this.writeBatch(clearChats.map((sql) => ({ sql, params: [] }))),
+    )
+  }
+
   async #store(sessions: ChatSession[], more: { sql: string; params: SqlValue[] }[] = []): Promise<void> {
     await this.attempt('Error inserting sessions into database', undefined, async () => {
       const started = performance.now()
@@ -135,7 +145,7 @@ function sessionValues(session: ChatSession): SqlValue[] {
     group?.name ?? '',
     Number(group?.muted ?? 0),
     String(session.pinned_timestamp),
-    (pinned?.type === MessageType.EVENT ? pinned.message?.id : pinned?.id) ?? null,
+    pinned?.id ?? null,
     group?.group_type === ChatGroupType.SHARED ? 1 : 0,
     session.last_delivered_msg_id ?? '',
     session.message?.id ?? '',
@@ -143,7 +153,7 @@ function sessionValues(session: ChatSession): SqlValue[] {
     group?.icon ?? '',
     group?.participants_hash ?? '',
     pinned?.user_id ?? null,
-    pinned ? BigInt(pinned.pin_timestamp ?? pinned.timestamp ?? 0) : null,
+    pinned ? BigInt(pinned.pin_timestamp ?? pinned.timestamp) : null,
     session.marked_unread,
   ]
 }
@@ -177,6 +187,7 @@ const createGroup = (row: SqlRow): ChatGroup => ({
   muted: Boolean(row.muted),
   name: text(row.group_name),
   participant_count: Number(row.participant_count),
+  ...(row.participants_hash ? { participants_hash: text(row.participants_hash) } : {}),
 })
 
 const createPin = (row: SqlRow, message: Message): PinnedMessage =>

@@ -363,7 +363,7 @@ export const contract: Record<string, Case> = {
       await db.addMultiple(conversation)
       await db.markAsDeletedIfExists('m5.5')
       await db.updateEditStatus('m5', 'edited', at(6), 'text')
-      const pinned = { id: 'm1', type: 'text', user_id: 'ben', pin_timestamp: String(at(7)) }
+      const pinned = Object.assign(message('m1'), { user_id: 'ben', pin_timestamp: String(at(7)) })
       const group = { name: 'Quay', admin: 'ben', participant_count: 3, active: true, muted: true }
       await db.updateMultipleAndSaveTimestamp(
         [

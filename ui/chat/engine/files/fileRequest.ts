@@ -1,0 +1,63 @@
+// One request to the PBX's file service. Only XMLHttpRequest tells how far an upload has got.
+import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { getApiTokenHash } from '#ui/session/identity/deviceIdentity.ts'
+import { store } from '#ui/state/store.ts'
+
+export interface FileRequest {
+  path: string
+  /** Makes it an upload. */
+  body?: Blob
+  contentType?: string
+  signal?: AbortSignal
+  /** From 0 to 100, while the size is known. */
+  onProgress?: (percent: number) => void
+}
+
+async function authorization(): Promise<string> {
+  const { getters } = store
+  const token = getters['socket/getDecodedUserToken']
+  if (token) return `Bearer ${token}`
+  if (getters['socket/getDecodedApiToken']) return `PELMO-AUTH ${await getApiTokenHash()}`
+  const credentials = `${getters['socket/getDecodedUserEmail']}:${getters['socket/getDecodedUserPassword']}`
+  return `BASIC ${btoa(String.fromCharCode(...new TextEncoder().encode(credentials)))}`
+}
+
+/** Resolves with the answer's bytes; rejects with a `TransferFailure`. */
+export async function requestFile({
+  path,
+  body,
+  contentType,
+  signal,
+  onProgress,
+}: FileRequest): Promise<ArrayBuffer> {
+  const address = buildWebUrl(store.state.socket.serverIp, path)
+  const headers = {
+    Authorization: await authorization(),
+    ...(contentType && { 'Content-Type': contentType }),
+    ...desktopAPI?.desktopRequestHeaders,
+  }
+  if (signal?.aborted) throw new TransferFailure(ErrorCode.ABORTED)
+
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    request.open(body ? 'POST' : 'GET', address)
+    request.responseType = 'arraybuffer'
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+    const moving = body ? request.upload : request
+    moving.addEventListener('progress', (event) => {
+      const { lengthComputable, loaded, total } = event as ProgressEvent
+      if (lengthComputable) onProgress?.((loaded * 100) / total)
+    })
+    request.addEventListener('load', () => {
+      const bytes = request.response as ArrayBuffer
+      if (request.status === 200) resolve(bytes)
+      else reject(new TransferFailure(request.status, new TextDecoder().decode(bytes)))
+    })
+    request.addEventListener('error', () => reject(new TransferFailure(ErrorCode.CONNECTION_ERROR)))
+    request.addEventListener('abort', () => reject(new TransferFailure(ErrorCode.ABORTED)))
+    signal?.addEventListener('abort', () => request.abort())
+    request.send(body)
+  })
+}

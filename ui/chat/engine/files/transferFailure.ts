@@ -1,0 +1,33 @@
+// Why a transfer to or from the file service failed, and how to say it.
+import { t } from '#ui/foundation/internationalisation.ts'
+
+/** Failures on this side; all other codes are HTTP statuses. */
+export const ErrorCode = { CONNECTION_ERROR: -1, READ_ERROR: -2, ABORTED: -3 } as const
+
+export class TransferFailure extends Error {
+  readonly code: number
+  /** What the service answered. */
+  override readonly cause: string
+
+  constructor(code: number, cause = '') {
+    super(`The transfer failed with ${code}`)
+    this.code = code
+    this.cause = cause
+  }
+}
+
+/** Empty for a code without a text of its own: the failure's `cause` says it then. */
+export function getErrorCause(code: number): string {
+  switch (code) {
+    case ErrorCode.CONNECTION_ERROR:
+      return t('chat.could-not-connect-to-file-sharing')
+    case ErrorCode.READ_ERROR:
+      return t('chat.failed-to-read-file')
+    case 403:
+      return t('chat.not-authorized')
+    case 410:
+      return t('chat.file-is-deleted-from-server')
+    default:
+      return ''
+  }
+}

@@ -1,0 +1,32 @@
+// What chat records look up when somebody asks for a name. They lie below the store, so the store tells them how.
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { t } from '#ui/foundation/internationalisation.ts'
+
+/** A contact of the directory, or the record of somebody who has left it. */
+export interface ChatUser {
+  readonly user_id: string
+  readonly name: string
+  readonly extension?: string
+}
+
+interface Surroundings {
+  /** Not imported: the records also load where there is no page, and so no catalogue. */
+  translate(key: Parameters<typeof t>[0], named: Record<string, string>): string
+  currentUserId(): string
+  userById(userId: string): ChatUser | undefined
+  /** Only those who are in the directory. */
+  contactById(userId: string): ChatUser | undefined
+  sessionById(sessionId: string): ChatSession | undefined
+}
+
+export const surroundings: Surroundings = {
+  translate: (key) => key,
+  currentUserId: () => '',
+  userById: () => undefined,
+  contactById: () => undefined,
+  sessionById: () => undefined,
+}
+
+export function setSurroundings(given: Surroundings): void {
+  Object.assign(surroundings, given)
+}

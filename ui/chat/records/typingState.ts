@@ -1,0 +1,51 @@
+// Who is typing in one session.
+import { reactive } from 'vue'
+
+/** A composer says that its user types at most once in this many milliseconds. */
+export const TYPING_TIMEOUT = 5000
+/** For the next notice to arrive in. */
+export const TYPING_TIMEOUT_OFFSET = 2000
+
+interface Typist {
+  user_id: string
+  timer: ReturnType<typeof setTimeout>
+}
+
+export class TypingState {
+  readonly session_id: string
+  /** Oldest first. Reactive by itself, since timers change it. */
+  readonly queue = reactive<Typist[]>([])
+
+  constructor(sessionId: string) {
+    this.session_id = sessionId
+  }
+
+  /** How many are typing. */
+  get isTyping(): number {
+    return this.queue.length
+  }
+
+  get typingUsers(): string[] {
+    return this.queue.map(({ user_id }) => user_id)
+  }
+
+  push(userId: string): void {
+    this.remove(userId)
+    const timer = setTimeout(() => this.front(), TYPING_TIMEOUT + TYPING_TIMEOUT_OFFSET)
+    this.queue.push({ user_id: userId, timer })
+  }
+
+  /** Takes the oldest out. */
+  front(): Typist | undefined {
+    const oldest = this.queue.shift()
+    clearTimeout(oldest?.timer)
+    return oldest
+  }
+
+  remove(userId: string): Typist | null {
+    const at = this.queue.findIndex(({ user_id }) => user_id === userId)
+    const [typist = null] = at < 0 ? [] : this.queue.splice(at, 1)
+    clearTimeout(typist?.timer)
+    return typist
+  }
+}
