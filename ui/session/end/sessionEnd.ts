@@ -1,6 +1,7 @@
 // The end of a session, whoever ended it: nothing of the user stays, and the sign-in view opens.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { clearGroupChatStore } from '#ui/state/groupChat.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { currentRoute, openRoute, setLoggingOut } from '#ui/state/routes/navigation.ts'
@@ -40,6 +41,7 @@ export function handleLogout(): void {
     () => engine('sms')?.clearState(),
     () => engine('meetings')?.cleanup(),
     () => useModalsStore(pinia).clearState(),
+    clearGroupChatStore,
     () => engine('contactCentre')?.clearState(),
     () => engine('callHistoryDetails')?.clearState(),
     () => localStorage.setItem('agent-number', ''),

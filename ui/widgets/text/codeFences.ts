@@ -1,0 +1,35 @@
+// Cuts a message into text and the code between fences.
+import { CODE_LANGUAGES } from '#ui/widgets/text/codeLanguages.ts'
+
+export const CODE_FENCE = '```'
+
+export type Segment = { type: 'text'; content: string } | { type: 'code'; lang: string; code: string }
+
+export const hasCodeBlocks = (message: string): boolean => message.includes(CODE_FENCE)
+
+function codeSegment(inside: string): Segment {
+  const [firstLine = ''] = inside.split('\n', 1)
+  const lang = CODE_LANGUAGES.has(firstLine.trim().toLowerCase()) ? firstLine.trim() : ''
+  const code = lang ? inside.slice(firstLine.length + 1) : inside
+  return { type: 'code', lang, code: code.endsWith('\n') ? code.slice(0, -1) : code }
+}
+
+/** A fence that never closes is text. */
+export function parseMessageSegments(message: string): Segment[] {
+  const segments: Segment[] = []
+  const addText = (content: string) => content && segments.push({ type: 'text', content })
+  let at = 0
+  for (const { 0: block, 1: inside = '', index } of message.matchAll(/```(.*?)```/gs)) {
+    addText(message.slice(at, index))
+    segments.push(codeSegment(inside))
+    at = index + block.length
+  }
+  addText(message.slice(at))
+  return segments.length > 0 ? segments : [{ type: 'text', content: message }]
+}
+
+/** For previews of one line. */
+export const stripCodeFences = (message: string): string =>
+  parseMessageSegments(message)
+    .map((segment) => (segment.type === 'text' ? segment.content : segment.code.trim()))
+    .join('')

@@ -1,0 +1,31 @@
+// The emoticons that become emoji. Those that also occur in ordinary writing ("XP", "D:", "8)") are left alone.
+
+const table: [emoji: string, emoticons: string][] = [
+  ['🙂', ':) :-)'],
+  ['😄', ':D :-D'],
+  ['😉', ';) ;-)'],
+  ['🙁', ':( :-('],
+  ['😢', ":'("],
+  ['😛', ':p :P :-p :-P'],
+  ['😜', ';p ;P ;-p ;-P'],
+  ['😮', ':o :O :-o :-O'],
+  ['😐', ':| :-|'],
+  ['😕', ':/ :-/'],
+  ['😘', ':* :-*'],
+  ['😎', 'B-) 8-)'],
+  ['😇', 'O:) O:-)'],
+  ['😠', '>:( >:-('],
+  ['❤️', '<3'],
+  ['💔', '</3'],
+]
+
+export const emojiIndex: ReadonlyMap<string, string> = new Map(
+  table.flatMap(([emoji, emoticons]) => emoticons.split(' ').map((emoticon) => [emoticon, emoji] as const)),
+)
+
+/** Only an emoticon between plain spaces counts. */
+export const formatEmojis = (text: string): string =>
+  text
+    .split(' ')
+    .map((word) => emojiIndex.get(word) ?? word)
+    .join(' ')

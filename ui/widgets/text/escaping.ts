@@ -1,0 +1,12 @@
+// Text on its way into HTML, and back.
+
+const entities: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
+const characters = new Map(Object.entries(entities).map(([character, entity]) => [entity, character]))
+
+export const replaceTag = (character: string): string => entities[character] ?? character
+
+export const escapeText = (text: string): string => text.replaceAll(/[&<>"]/g, replaceTag)
+
+/** In one pass, so that an entity which the user typed stays as typed. */
+export const decodeTags = (text: string): string =>
+  text.replaceAll(/&(?:amp|lt|gt|quot);/g, (entity) => characters.get(entity) ?? entity)

@@ -1,0 +1,66 @@
+// Finds the links in a text: where one begins, which punctuation after it is the sentence's, and where it leads.
+import tlds from 'tlds'
+import { validateEmail } from '#ui/foundation/validation.ts'
+
+const HOST = String.raw`[-a-z\d@:%._+~#=]`
+const DOMAIN = String.raw`\.(?:${tlds.join('|')})`
+const AFTER_SLASHES = String.raw`(?:(?:https?|ftp):)?//(?:${HOST}{1,256}(?:${DOMAIN})?|\[[\da-f:]+\])`
+/** Trying every length at every letter would take seconds on a long word. */
+const BARE = `(?:(?<!${HOST})${HOST}{1,256}|${HOST}{256})${DOMAIN}`
+const TAIL = String.raw`[-\w()@:;'%$+.,~#?!<>{}|^*\x60[\]\\&/=]*`
+
+/** For escaped text. */
+export const LINK_DETECTION_REGEX = new RegExp(`(?:${AFTER_SLASHES}|${BARE})(?![a-z\\d])${TAIL}`, 'gi')
+
+const PUNCTUATION = new Set(`.,!?;:"<>{}|'`)
+
+export interface LinkParts {
+  url: string
+  punctuation: string
+}
+
+/** Gives, for a link that ends at some place of the text, where it ends without the brackets that aren't its own. */
+function bracketTrimmer(text: string, opening: string, closing: string): (end: number) => number {
+  // Counted once for every place: a link may be trimmed thousands of times.
+  const excess = [0]
+  const unclosed = [-1]
+  for (let at = 0; at < text.length; at++) {
+    const step = text[at] === closing ? 1 : text[at] === opening ? -1 : 0
+    excess.push((excess[at] ?? 0) + step)
+    unclosed.push(step === 0 ? (unclosed[at] ?? -1) : step < 0 ? at : -1)
+  }
+  return (end) => {
+    while (text[end - 1] === closing && (excess[end] ?? 0) > 0) end--
+    const open = unclosed[end] ?? -1
+    return open < 0 ? end : open
+  }
+}
+
+export function trimTrailingBrackets(
+  url: string,
+  punctuation: string,
+  opening: string,
+  closing: string,
+): LinkParts {
+  const end = bracketTrimmer(url, opening, closing)(url.length)
+  return { url: url.slice(0, end), punctuation: url.slice(end) + punctuation }
+}
+
+export function splitUrlAndPunctuation(raw: string): LinkParts {
+  const text = raw.trim()
+  const trimmers = ['()', '[]', '{}'].map((pair) => bracketTrimmer(text, pair.charAt(0), pair.charAt(1)))
+  let end = text.length
+  for (let before = -1; before !== end;) {
+    before = end
+    while (PUNCTUATION.has(text.charAt(end - 1))) end--
+    for (const trim of trimmers) end = trim(end)
+  }
+  return { url: text.slice(0, end), punctuation: text.slice(end) }
+}
+
+/** Whatever was written, the address is a web, FTP or mail address. */
+export function getFormattedUrl(url: string): string {
+  if (/^www/i.test(url)) return `https://${url}`
+  if (validateEmail(url)) return `mailto:${url}`
+  return /^(?:https?|ftp):/i.test(url) ? url : `https://${url}`
+}
