@@ -1,5 +1,6 @@
 // Who is picked for a new group or for the open one, and who is in the open one.
 import { defineStore } from 'pinia'
+import type { Raw } from 'vue'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
@@ -13,9 +14,9 @@ function remove(list: Contact[], participant: Contact): void {
 }
 
 interface GroupChatState {
-  currentParticipants: Contact[]
-  selectedGroupParticipants: Contact[]
-  selectedExistingGroupParticipants: Contact[]
+  currentParticipants: Raw<Contact>[]
+  selectedGroupParticipants: Raw<Contact>[]
+  selectedExistingGroupParticipants: Raw<Contact>[]
   groupChatName: string
   /** The chat from which the creation of a group was started. */
   selectedChatSessionId: string

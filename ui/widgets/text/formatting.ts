@@ -28,7 +28,7 @@ export function cutLinks(text: string): TextPiece[] {
 }
 
 const LINK_ATTRIBUTES =
-  'target="_blank" rel="noopener noreferrer" style="text-decoration: underline; color: var(--chat_bubble_link_color)"'
+  'target="_blank" rel="noopener noreferrer" style="text-decoration: underline; color: var(--chat_bubble_link_color, var(--accent-text))"'
 
 /** Takes escaped text. */
 export function urlify(text: string): string {

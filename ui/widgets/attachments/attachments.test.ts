@@ -1,0 +1,80 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { resizeDimensions } from '#ui/widgets/attachments/fileKinds.ts'
+import { buildMediaLoaderUrl, isPreviewable, withSuffix } from '#ui/widgets/attachments/fileNames.ts'
+import { decideWheelAction, pickMostVisiblePage } from '#ui/widgets/attachments/preview/zoom.ts'
+import { remotePicture } from '#ui/widgets/attachments/thumbnails.ts'
+import { isUnsafeFile } from '#ui/widgets/attachments/unsafeFiles.ts'
+import { validateImageFile } from '#ui/widgets/attachments/validateImageFile.ts'
+
+test.each([
+  ['Photo.JPG', true, false],
+  ['Report.Pdf', true, true],
+  ['x.tar.gz', false, true],
+  ['run.exe.', false, true],
+  ['run.exe . ', false, true],
+  ['exe', false, false],
+])('%j: previewable %s, unsafe %s', (name, previewable, unsafe) => {
+  expect([isPreviewable(name), isUnsafeFile(name)]).toEqual([previewable, unsafe])
+})
+
+test('names and paths on the disk', () => {
+  expect(['a.tar.gz', 'notes'].map((name) => withSuffix(name, 7))).toEqual(['a.tar-7.gz', 'notes-7'])
+  expect(buildMediaLoaderUrl('C:\\Data\\a b.png')).toBe('media-loader://local/C%3A/Data/a%20b.png')
+  expect(buildMediaLoaderUrl('/data/x#1.pdf')).toBe('media-loader://local/data/x%231.pdf')
+})
+
+test('a picture is fitted into its box, never enlarged', () => {
+  expect(
+    [
+      [700, 350],
+      ['350', '700'],
+      [200.9, 100],
+    ].map(resizeDimensions),
+  ).toEqual([
+    [350, 175],
+    [175, 350],
+    [200, 100],
+  ])
+})
+
+test.each([
+  ['a.png', 'image', 'small', true, 'small'],
+  ['a.png', 'image', null, true, 'whole'],
+  ['a.png', 'image', null, false, undefined],
+  ['a.gif', 'gif', 'small', true, 'whole'],
+  ['a.heic', 'image', null, true, undefined],
+  ['a.pdf', 'pdf', 'small', true, 'small'],
+])('the picture of %s (%s, thumbnail %s, originals %s) is %s', (name, type, thumbnail, originals, id) => {
+  expect(remotePicture({ id: 'whole', name, type, thumbnail }, originals)?.id).toBe(id)
+})
+
+test("the rest of a zoom gesture doesn't scroll, and of two pages equally in view the earlier counts", () => {
+  const wheel = (timeStamp: number) =>
+    decideWheelAction({ ctrlKey: false, metaKey: false, timeStamp }, 1000).action
+  expect([wheel(1150), wheel(1250)]).toEqual(['suppress', 'passthrough'])
+  const pages = [
+    { page: 6, top: 50, bottom: 200 },
+    { page: 5, top: -90, bottom: 50 },
+  ]
+  expect(pickMostVisiblePage(pages, 0, 100, 1)).toBe(6)
+})
+
+const jpeg = [0xff, 0xd8, 0xff, 0, 0xff, 0xd9]
+const webp = (length: number) => [0x52, 0x49, 0x46, 0x46, length, 0, 0, 0, 0x57, 0x45, 0x42, 0x50, 0]
+
+test.each([
+  ['image/jpg', jpeg, 640, undefined],
+  ['image/webp', webp(4), 640, undefined],
+  ['image/gif', jpeg, 640, /not supported/],
+  ['image/png', jpeg, 640, /doesn't match/],
+  ['image/jpeg', [...jpeg, 0], 640, /doesn't match/],
+  ['image/webp', webp(6), 640, /doesn't match/],
+  ['image/jpeg', jpeg, 639, /too small/],
+])('an upload of type %s: %j, %i wide', async (type, bytes, width, reason) => {
+  vi.stubGlobal('createImageBitmap', () => Promise.resolve({ width, height: 360, close: () => undefined }))
+  const told = vi.spyOn(toast, 'error').mockClear().mockReturnValue('')
+  expect(await validateImageFile(new File([new Uint8Array(bytes)], 'a', { type }))).toBe(!reason)
+  expect(told.mock.calls).toEqual(reason ? [[expect.stringMatching(reason)]] : [])
+})

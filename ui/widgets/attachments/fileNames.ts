@@ -1,0 +1,30 @@
+// What a file's name says: whether the page can preview it, and under which name it is saved.
+
+const PREVIEWABLE_IMAGE_EXTS = new Set(['jpg', 'jpeg', 'png', 'gif', 'webp'])
+const PREVIEWABLE_VIDEO_EXTS = new Set(['mp4', 'webm', 'ogg', 'mov', 'mkv'])
+const PREVIEWABLE_PDF_EXTS = new Set(['pdf'])
+
+/** In lower case; a name without a dot is taken whole. */
+export const extensionOf = (name: string): string => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+
+export const isVideo = (name: string): boolean => PREVIEWABLE_VIDEO_EXTS.has(extensionOf(name))
+export const isPdf = (name: string): boolean => PREVIEWABLE_PDF_EXTS.has(extensionOf(name))
+export const isPreviewable = (name: string): boolean =>
+  PREVIEWABLE_IMAGE_EXTS.has(extensionOf(name)) || isVideo(name) || isPdf(name)
+
+/** Without what a download drops from a name or replaces in it: "run.exe." is saved as "run.exe". */
+export const savableName = (name: string): string =>
+  name.replaceAll(/["~*/:<>?\\|\p{Cc}\p{Cf}]/gu, '_').replaceAll(/^[\s.]+|(?<![\s.])[\s.]+$/g, '') ||
+  'download'
+
+/** "report.pdf" becomes "report-1767225600000.pdf". */
+export const withSuffix = (name: string, suffix: number): string =>
+  name.replace(/(\.[^.]*)?$/, (extension) => `-${suffix}${extension}`)
+
+export const baseName = (path: string): string => path.split(/[\\/]/).at(-1) ?? ''
+
+/** The address under which the host serves a file of the download folder. */
+export function buildMediaLoaderUrl(localPath: string): string {
+  const segments = localPath.replaceAll('\\', '/').replace(/^\//, '').split('/')
+  return `media-loader://local/${segments.map(encodeURIComponent).join('/')}`
+}

@@ -1,0 +1,87 @@
+// The copies of files in the desktop program's download folder: making one, finding it again, opening it.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { saveToFileSystem } from '#ui/foundation/saveFile.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
+import type { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
+import { baseName, savableName, withSuffix } from '#ui/widgets/attachments/fileNames.ts'
+import { confirmUnsafeFile, isUnsafeFile } from '#ui/widgets/attachments/unsafeFiles.ts'
+import type { FileReadyPayload } from '#host/types/data.ts'
+
+const FILE_READY_TTL_MS = 60_000
+
+type FileNameStore = Pick<DesktopSQLiteDatabaseService, 'getFilePath' | 'updateFilePath'>
+
+/** Null in a browser, and while no store is open. */
+export function getDesktopDB(): FileNameStore | null {
+  try {
+    const database: object = DatabaseServiceFactory.get()
+    return 'getFilePath' in database ? (database as FileNameStore) : null
+  } catch {
+    return null
+  }
+}
+
+export const getStoredFileName = async (messageId: string): Promise<string | null> =>
+  (await getDesktopDB()?.getFilePath(messageId)) || null
+
+/** An empty name forgets it. */
+export async function setStoredFileName(messageId: string, fileName: string): Promise<void> {
+  try {
+    await getDesktopDB()?.updateFilePath(messageId, fileName)
+  } catch (error) {
+    logger.chat.error('Error updating downloaded file path: ', { error: String(error) })
+  }
+}
+
+/** The path of a message's copy. One that was deleted or changed is forgotten. */
+export async function findLocalCopy(messageId: string, size: number): Promise<string | null> {
+  try {
+    const name = await getStoredFileName(messageId)
+    if (!name || !desktopAPI) return null
+    if (await desktopAPI.isFileAlreadyDownloaded(name, size)) return await desktopAPI.getLocalFilePath(name)
+    await setStoredFileName(messageId, '')
+  } catch (error) {
+    logger.chat.error('Error fetching downloaded file path: ', { error: String(error) })
+  }
+  return null
+}
+
+/** Resolves with the path when the host says that the file of that name is ready; with null when it never does. */
+export function registerFileReady(fileName: string): Promise<string | null> {
+  return new Promise((resolve) => {
+    const end = (ready?: FileReadyPayload) => {
+      clearTimeout(timer)
+      desktopAPI?.offFileReady(fileName, end)
+      desktopAPI?.cancelFileReady(fileName)
+      resolve(ready?.localPath ?? null)
+    }
+    const timer = setTimeout(end, FILE_READY_TTL_MS)
+    desktopAPI?.onFileReady(fileName, end)
+  })
+}
+
+/** The host tells the ready files apart by their names only. */
+const beingSaved = new Set<string>()
+let lastSuffix = 0
+
+/** Saves beside whatever has the name already, and resolves with the path. */
+export async function saveLocalCopy(content: Blob, fileName: string): Promise<string | null> {
+  let name = savableName(fileName)
+  const exists = await desktopAPI?.checkFileExists(name).catch(() => false)
+  if (exists || beingSaved.has(name))
+    name = withSuffix(name, (lastSuffix = Math.max(Date.now(), lastSuffix + 1)))
+  beingSaved.add(name)
+  const ready = registerFileReady(name)
+  // With its own type the download would add that type's extension to the name.
+  saveToFileSystem(URL.createObjectURL(content.slice(0, content.size, 'application/octet-stream')), name)
+  return ready.finally(() => beingSaved.delete(name))
+}
+
+/** Hands a copy to the system's own program, after the question if its name is unsafe. */
+export async function openLocalCopy(localPath: string, { isConfirmed = false } = {}): Promise<void> {
+  if (!isConfirmed && isUnsafeFile(baseName(localPath)) && !(await confirmUnsafeFile())) return
+  await desktopAPI?.openFileByPath(localPath).catch((error: unknown) => {
+    logger.chat.warn('A downloaded file could not be opened', { error: String(error) })
+  })
+}

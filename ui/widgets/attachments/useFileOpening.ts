@@ -1,0 +1,95 @@
+// The one way from a click on an attachment to the file: the question about unsafe names, the download, and then the
+// preview, the system's own program or a browser's tab.
+import { inject, provide, type InjectionKey } from 'vue'
+import { isDesktop } from '#ui/foundation/desktop.ts'
+import { EnvironmentManager } from '#ui/foundation/environment.ts'
+import { saveToFileSystem } from '#ui/foundation/saveFile.ts'
+import { store } from '#ui/state/store.ts'
+import { baseName, isPreviewable } from '#ui/widgets/attachments/fileNames.ts'
+import {
+  findLocalCopy,
+  openLocalCopy,
+  saveLocalCopy,
+  setStoredFileName,
+} from '#ui/widgets/attachments/localCopies.ts'
+import { confirmUnsafeFile, isUnsafeFile } from '#ui/widgets/attachments/unsafeFiles.ts'
+import { useMediaPreview } from '#ui/widgets/attachments/useMediaPreview.ts'
+
+export interface Attachment {
+  /** While one is being fetched, further clicks on it do nothing. */
+  key: string
+  name: string
+  size: number
+  /** The chat message under which the copy on the disk is remembered. */
+  messageId?: string
+  /** Nothing after a failure, which it has reported itself. */
+  fetch(): Promise<Blob | undefined>
+  onSaved?(): void
+}
+
+export const wantsPreview = (name: string): boolean =>
+  isDesktop && store.state.preferences.other.mediaPreviewEnabled && isPreviewable(name)
+
+const inFlight = new Set<string>()
+
+async function fetchOnce(file: Attachment): Promise<Blob | undefined> {
+  if (inFlight.has(file.key)) return undefined
+  inFlight.add(file.key)
+  return file.fetch().finally(() => inFlight.delete(file.key))
+}
+
+function createFileOpening() {
+  const previews = useMediaPreview()
+
+  async function openOnDesktop(file: Attachment, asksFirst: boolean): Promise<void> {
+    const isConfirmed = asksFirst && isUnsafeFile(file.name)
+    if (isConfirmed && !(await confirmUnsafeFile())) return
+    const isPreviewed = wantsPreview(file.name)
+
+    let path = file.messageId ? await findLocalCopy(file.messageId, file.size) : null
+    if (path && isPreviewed) previews.openPreviewFromPath(path, file.name)
+    if (!path) {
+      const content = await fetchOnce(file)
+      if (!content) return
+      const tellPreview = isPreviewed ? previews.openPreviewFromBlob(content, file.name) : undefined
+      path = await saveLocalCopy(content, file.name)
+      if (!path) return
+      tellPreview?.(path)
+      if (file.messageId) await setStoredFileName(file.messageId, baseName(path))
+    }
+    file.onSaved?.()
+    if (!isPreviewed) await openLocalCopy(path, { isConfirmed })
+  }
+
+  /** For a click on the picture. A preview hands nothing to the system, so it needs no question. */
+  async function open(file: Attachment): Promise<void> {
+    if (isDesktop) return openOnDesktop(file, !wantsPreview(file.name))
+    const content = await fetchOnce(file)
+    if (content) await EnvironmentManager.getInstance().openFile(URL.createObjectURL(content), file.name)
+  }
+
+  /** For the download button. */
+  async function download(file: Attachment): Promise<void> {
+    if (isDesktop) return openOnDesktop(file, true)
+    const content = await fetchOnce(file)
+    if (content) saveToFileSystem(URL.createObjectURL(content), file.name)
+  }
+
+  return { ...previews, open, download }
+}
+
+export type FileOpening = ReturnType<typeof createFileOpening>
+const key: InjectionKey<FileOpening> = Symbol('fileOpening')
+
+/** For the list, which also shows an `AttachmentPreview`: a preview must outlive the row that opened it. */
+export function provideFileOpening(): FileOpening {
+  const opening = createFileOpening()
+  provide(key, opening)
+  return opening
+}
+
+export function useFileOpening(): FileOpening {
+  const opening = inject(key)
+  if (!opening) throw new Error('Attachments need a list around them that provides the opening of files')
+  return opening
+}

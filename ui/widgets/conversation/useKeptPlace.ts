@@ -1,0 +1,95 @@
+// Draws only the rows near the view, and holds the reader's place while rows come, go and grow.
+import { elementScroll, useVirtualizer, type Range } from '@tanstack/vue-virtual'
+import { useResizeObserver } from '@vueuse/core'
+import { computed, ref, type Ref } from 'vue'
+
+export type Alignment = 'start' | 'center' | 'end'
+
+const ESTIMATED_ROW_PX = 56
+const RENDER_BUFFER_PX = 400
+/** Offsets have fractions when the page is zoomed. */
+export const BOTTOM_EPSILON_PX = 2
+
+interface Options {
+  scroller: Readonly<Ref<HTMLElement | null>>
+  content: Readonly<Ref<HTMLElement | null>>
+  keys: Readonly<Ref<readonly string[]>>
+  /** Indexes of rows that stay drawn wherever the view is. */
+  kept: Readonly<Ref<readonly number[]>>
+  follows: () => boolean
+  /** The row to draw first, before anything is measured. */
+  firstIndex: number
+}
+
+export function useKeptPlace({ scroller, content, keys, kept, follows, firstIndex }: Options) {
+  /** The reader is at the end, and stays there whatever grows. */
+  const isAtBottom = ref(false)
+  let lastOffset = 0
+
+  /** The library's own overscan counts rows, and ours are 30 to 400 px high. */
+  function rowsToDraw({ startIndex, endIndex, count }: Range, keptRows: readonly number[]): number[] {
+    const rows = virtualizer.value.measurementsCache
+    const top = (rows[startIndex]?.start ?? 0) - RENDER_BUFFER_PX
+    const bottom = (rows[endIndex]?.end ?? 0) + RENDER_BUFFER_PX
+    let [first, last] = [startIndex, endIndex]
+    while (first > 0 && (rows[first]?.start ?? top) > top) first--
+    while (last < count - 1 && (rows[last]?.end ?? bottom) < bottom) last++
+    const near = Array.from({ length: last - first + 1 }, (_, step) => first + step)
+    return [...new Set([...near, ...keptRows])].sort((a, b) => a - b)
+  }
+
+  const virtualizer = useVirtualizer<HTMLElement, HTMLElement>(
+    computed(() => {
+      // The library compares the former keys with the new ones, so each set of options keeps its own.
+      const [rowKeys, keptRows] = [keys.value, kept.value]
+      return {
+        count: rowKeys.length,
+        getItemKey: (index: number) => rowKeys[index] ?? index,
+        getScrollElement: () => scroller.value,
+        estimateSize: () => ESTIMATED_ROW_PX,
+        initialOffset: firstIndex * ESTIMATED_ROW_PX,
+        rangeExtractor: (range: Range): number[] => rowsToDraw(range, keptRows),
+        anchorTo: 'end' as const,
+        followOnAppend: follows(),
+        scrollEndThreshold: BOTTOM_EPSILON_PX,
+        // The browser cuts an offset to the content's height, which Vue would only write after this.
+        scrollToFn: (...[offset, how, instance]: Parameters<typeof elementScroll<HTMLElement>>) => {
+          content.value?.style.setProperty('height', `${instance.getTotalSize()}px`)
+          elementScroll(offset, how, instance)
+        },
+      }
+    }),
+  )
+  virtualizer.value.shouldAdjustScrollPositionOnItemSizeChange = (row, _change, { scrollOffset }) =>
+    row.start <= (scrollOffset ?? 0) + 1
+
+  function distanceToBottom(): number {
+    const box = scroller.value
+    return box ? box.scrollHeight - box.clientHeight - box.scrollTop : 0
+  }
+
+  /** Only a move upwards leaves the bottom: content that grew since the last scroll doesn't. */
+  function noteScroll(): void {
+    const offset = scroller.value?.scrollTop ?? 0
+    if (distanceToBottom() <= BOTTOM_EPSILON_PX) isAtBottom.value = true
+    else if (offset < lastOffset || !follows()) isAtBottom.value = false
+    lastOffset = offset
+  }
+
+  useResizeObserver([scroller, content], () => {
+    const box = scroller.value
+    if (box && isAtBottom.value && follows()) box.scrollTop = box.scrollHeight
+  })
+
+  function scrollToIndex(index: number, align: Alignment, behavior: ScrollBehavior = 'auto'): void {
+    virtualizer.value.scrollToIndex(index, { align, behavior })
+    isAtBottom.value = distanceToBottom() <= BOTTOM_EPSILON_PX && index === keys.value.length - 1
+  }
+
+  function scrollToEnd(behavior: ScrollBehavior = 'auto'): void {
+    virtualizer.value.scrollToEnd({ behavior })
+    if (behavior !== 'smooth') isAtBottom.value = true
+  }
+
+  return { virtualizer, isAtBottom, distanceToBottom, noteScroll, scrollToIndex, scrollToEnd }
+}
