@@ -2,6 +2,8 @@
 // Which call a shortcut reaches, and what it does to it.
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { createApp, type App } from 'vue'
+import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
 import { useCallKeyboardShortcuts } from '#ui/app/callShortcuts.ts'
 import type { CallManager, CallSession } from '#ui/state/engines/calls.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
@@ -19,19 +21,11 @@ beforeEach(() => {
 })
 afterEach(() => app.unmount())
 
-type Options = Partial<CallSession['softphone_options']>
-const call = (uid: string, state: Partial<CallSession>, options: Options = {}): CallSession => ({
-  call: { uid, connectedNum: '' },
-  softphone_options: { softphone: true, ...options },
-  ...state,
-})
-
 function calls(callSessions: CallSession[], callId?: string): void {
-  const act = (command: string) => (session: CallSession) =>
-    done.push(`${command} ${session.call?.uid ?? ''}`)
+  const act = (command: string) => (session: CallSession) => done.push(`${command} ${session.call.uid}`)
   const manager: Partial<CallManager> = {
     callSessions,
-    activeCallContactData: { callId },
+    activeCallContactData: callId ? { callId, extension: '', userId: '' } : null,
     answerCallSession: act('answer'),
     hangupCallSession: act('hangup'),
     holdCallSession: act('hold'),
@@ -49,7 +43,10 @@ function press(letter: string, more: KeyboardEventInit = {}): boolean {
 }
 
 test('the ringing call is answered, unless another one is shown', () => {
-  const sessions = [call('spoken', { incall: true }), call('ringing', { ringing: true })]
+  const sessions = [
+    heldCall('spoken', { state: CallState.CONNECTED }),
+    heldCall('ringing', { state: CallState.RINGING }),
+  ]
   calls(sessions)
   press('a')
   calls(sessions, 'spoken')
@@ -59,18 +56,21 @@ test('the ringing call is answered, unless another one is shown', () => {
 })
 
 test('of two calls the one that is not on hold is muted and held', () => {
-  calls([call('held', { incall: true }, { onHold: true }), call('spoken', { incall: true })])
+  calls([
+    heldCall('held', { state: CallState.CONNECTED }, { onHold: true }),
+    heldCall('spoken', { state: CallState.CONNECTED }),
+  ])
   press('m')
   press('m', { repeat: true })
   press('l')
-  calls([call('held', { incall: true }, { onHold: true, micMuted: true })])
+  calls([heldCall('held', { state: CallState.CONNECTED }, { onHold: true, micMuted: true })])
   press('m')
   press('l')
   expect(done).toEqual(['mute spoken', 'hold spoken', 'unmute held', 'unhold held'])
 })
 
 test('nothing happens to a call on a desk phone, without a call, or with one more key', () => {
-  calls([call('desk', { incall: true }, { softphone: false })])
+  calls([heldCall('desk', { state: CallState.CONNECTED }, { softphone: false })])
   expect([press('a'), press('m'), press('l'), press('h', { shiftKey: true })]).not.toContain(false)
   calls([])
   expect(press('h')).toBe(true)

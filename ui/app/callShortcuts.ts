@@ -5,9 +5,9 @@ import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
 /** The call that is shown; else one that rings, one that is spoken on, or any. */
 function findActiveSession({ callSessions, activeCallContactData }: CallManager): CallSession | undefined {
-  const { callId } = activeCallContactData
+  const callId = activeCallContactData?.callId
   return (
-    (callId ? callSessions.find(({ call }) => call?.uid === callId) : undefined) ??
+    (callId ? callSessions.find(({ call }) => call.uid === callId) : undefined) ??
     callSessions.find(({ ringing }) => ringing) ??
     callSessions.find(({ incall, softphone_options }) => incall && !softphone_options.onHold) ??
     callSessions.find(({ incall }) => incall)

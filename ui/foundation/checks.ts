@@ -26,3 +26,7 @@ export function parseRecord(text: string | null): Record<string, unknown> | unde
   const value = parseJson(text)
   return isRecord(value) ? value : undefined
 }
+
+/** What was thrown, with a name and a message to go by. */
+export const toError = (thrown: unknown): Error =>
+  thrown instanceof Error ? thrown : new Error(String(thrown))

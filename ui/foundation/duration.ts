@@ -92,3 +92,9 @@ export function convertPresenceExpirationToMins(duration: number): number | unde
   }
   return fixedMinutes[duration]
 }
+
+/** Whole seconds as a running call shows them: 3725 is "1:02:05". */
+export function formatClockTime(seconds: number): string {
+  const twoDigits = (part: number) => String(Math.floor(part) % 60).padStart(2, '0')
+  return `${Math.floor(seconds / 3600)}:${twoDigits(seconds / 60)}:${twoDigits(seconds)}`
+}

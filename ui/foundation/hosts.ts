@@ -20,7 +20,8 @@ export function getDefaultHostname(): string {
 /** The page that a PBX served talks to it through the same port. */
 const withPort = (host: string) => (!isDesktop && host === location.hostname ? location.host : host)
 
-export const buildWsUrl = (host: string): string => `wss://${withPort(host)}${CVPROXY_PATH}`
+export const buildWsUrl = (host: string, path: string = CVPROXY_PATH): string =>
+  `wss://${withPort(host)}${path}`
 
 /** An address of the PBX's web services; the path begins with a slash. */
 export const buildWebUrl = (host: string, path: string): string => `https://${withPort(host)}${path}`

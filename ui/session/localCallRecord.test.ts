@@ -2,6 +2,7 @@
 // What the page itself remembers of calls, as the PBX reports them; and notices that follow from presence.
 import '#ui/testing/desktopPage.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import type { CallRecord } from '#ui/session/calls.wire.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
@@ -56,7 +57,7 @@ test('the last thirty calls stay, each at its place', () => {
 })
 
 test('a call in a conference goes by the conference', () => {
-  fakeEngine('conferencing', { conferences: [{ uid: 'c', number: '800', name: '', dynamic_conf: 1 }] })
+  fakeEngine('conferencing', { conferences: [new Conference({ uid: 'c', number: '800', dynamic_conf: 1 })] })
   report('finished', 'a', { confid: 'c' })
   report('finished', 'b', { confid: 'gone' })
   expect(list()).toEqual([

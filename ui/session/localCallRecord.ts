@@ -34,11 +34,11 @@ function describeCall(call: CallRecord): CallHistoryItem {
   const conference = call.confid
     ? engine('conferencing')?.conferences.find(({ uid }) => uid === call.confid)
     : undefined
-  const live = engine('callManager')?.callSessions.find((held) => held.call?.uid === call.uid)
+  const live = engine('callManager')?.callSessions.find((held) => held.call.uid === call.uid)
   const { REGULAR, STATIC_CONF, DYNAMIC_CONF } = CallHistoryCallType
   return new CallHistoryItem({
     id: call.uid,
-    remoteNumber: conference?.number ?? live?.call?.connectedNum ?? call.connectedNum,
+    remoteNumber: conference?.number ?? live?.call.connectedNum ?? call.connectedNum,
     remoteName: call.connectedName,
     duration: Math.max(0, Date.now() / 1000 - call.time),
     timestamp: call.time,

@@ -6,7 +6,6 @@ import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
-import type { BgJobReport, ConferenceMember } from '#ui/state/neighbours.ts'
 import { addModule, commit, dispatch, dispatchLater, laterState, store } from '#ui/state/store.ts'
 import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
 
@@ -19,7 +18,6 @@ const module = (state: object, mutations = {}) => ({
 })
 const toggle = (state: { newSmsView: boolean }) => void (state.newSmsView = !state.newSmsView)
 join('chat', module({ sessions: [], features: { createGroupEnabled: true, pinSessionEnabled: true } }))
-join('conferencing', module({ conferences: [] }))
 join('sms', {
   ...module({ newSmsView: false }, { TOGGLE: toggle }),
   actions: {
@@ -32,10 +30,6 @@ let router: Router
 
 beforeEach(() => {
   registerEngine('chat', { sessionCreate } as Partial<Engines['chat']> as Engines['chat'])
-  registerEngine('conferenceRecords', {
-    createBgJob: ({ number, id, state, state_text }) => ({ cid: number, id, state, state_text }),
-    createConference: (record) => record,
-  })
   const constants = ['CONTACT_DETAIL', 'GROUP_CHAT_DETAIL', 'NO_ACTIVE_SESSION'] as const
   const routes = constants.map((at) => ({ name: RouteNames[at], path: placePath(at), component: {} }))
   router = createRouter({ history: createMemoryHistory(), routes })
@@ -89,40 +83,6 @@ test('the chat tab opens the last chat while it exists, then another, then says 
   await dispatch('selectFirstSession', 'chat-ada')
   expect(path()).toBe('/no-sessions/chat')
   expect(store.state.selectedExtension).toBe('')
-})
-
-test('a dial-out stands in the conference until it has ended, and never brings back who has left', () => {
-  const report = (number: string, state: number, more: Partial<BgJobReport> = {}): BgJobReport => ({
-    conf_number: '800',
-    number,
-    id: `job-${number}`,
-    state,
-    state_text: '',
-    ...more,
-  })
-  const members = () =>
-    laterState().conferencing?.conferences[0]?.participants.map(({ cid, state }) => [cid, state])
-
-  commit('updateStartConferenceBgJob', report('103', 5, { state_text: 'Hangup' }))
-  commit('updateAddIntoCallBgJob', report('103', 1))
-  expect(members()).toBeUndefined()
-  commit('updateStartConferenceBgJob', report('103', 1))
-  commit('updateStartConferenceBgJob', report('103', 2))
-  expect(members()).toEqual([['103', 2]])
-
-  const left: ConferenceMember = { cid: '104', leftReason: 'hangup', isActive: false }
-  laterState().conferencing?.conferences[0]?.participants.push(left)
-  for (const update of ['updateStartConferenceBgJob', 'updateAddIntoCallBgJob'] as const)
-    commit(update, report('104', 4))
-  expect(members()).toEqual([
-    ['103', 2],
-    ['104', undefined],
-  ])
-  commit('updateAddIntoCallBgJob', report('104', 1))
-  expect(members()).toEqual([
-    ['103', 2],
-    ['104', 1],
-  ])
 })
 
 test('nothing of a session is left to the next one', async () => {

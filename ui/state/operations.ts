@@ -47,6 +47,13 @@ export interface ActionContext<S, Mutations> {
   commit: <Name extends keyof Mutations & string>(name: Name, ...payload: PayloadOf<Mutations[Name]>) => void
 }
 
+/** Makes actions that commit one mutation and do nothing else: `commits<typeof mutations>()('SET_QUEUE')`. */
+export const commits =
+  <Mutations>() =>
+  <Name extends keyof Mutations & string>(name: Name) =>
+  ({ commit }: ActionContext<unknown, Mutations>, ...payload: PayloadOf<Mutations[Name]>): void =>
+    commit(name, ...payload)
+
 /**
  * What every module of the store has, for `satisfies`. Getters and actions that use the whole store import it; they
  * state their result, or the compiler goes in circles.

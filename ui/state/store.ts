@@ -62,6 +62,12 @@ export function dispatch<Name extends OperationName<'actions'>>(
   return vuexStore().dispatch(name, payload[0]) as Promise<ActionResult<Name>>
 }
 
+/** An action as a function, for an engine that hands it to the floors below. */
+export const dispatcher =
+  <Name extends OperationName<'actions'>>(name: Name) =>
+  (...payload: Payload<'actions', Name>): void =>
+    void dispatch(name, ...payload)
+
 /** The state of modules that may not be there yet. */
 export function laterState(): LaterState & Partial<Pick<State, keyof AreaModules>> {
   return vuexStore().state

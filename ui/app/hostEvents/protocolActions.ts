@@ -11,6 +11,6 @@ export function takeProtocolAction(action: ProtocolAction): void {
 
 /** Only for accounts that may record at will. */
 function recordFirstCall(command: RecordCommand): void {
-  const uid = engine('callManager')?.callSessions[0]?.call?.uid
+  const uid = engine('callManager')?.callSessions[0]?.call.uid
   if (uid && store.state.enhancedServices.includes('inst_rec')) emitter.emit('call-record', uid, command)
 }

@@ -45,7 +45,7 @@ export function logout(): void {
 /** Only those that this computer's softphone holds: calls on other phones go on without us. */
 function hangupActiveCalls(): void {
   for (const { call, softphone_options, wrapup } of engine('callManager')?.callSessions ?? [])
-    if (softphone_options.softphone && call && !wrapup) emitter.emit('call-hangup', call.uid)
+    if (softphone_options.softphone && call.uid && !wrapup) emitter.emit('call-hangup', call.uid)
 }
 
 /** Logs the contact centre's agent off, if there is one and isn't off already. */

@@ -7,9 +7,9 @@ import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
 
 interface RememberedCall {
-  cdr_uid: string | undefined
-  sip_call_id: string | undefined
-  uid: string | undefined
+  cdr_uid: string
+  sip_call_id: string | null
+  uid: string
 }
 
 let orphanedCallsToReconcile: RememberedCall[] = []
@@ -25,8 +25,7 @@ export function rememberCalls(): void {
   }
   const cutOff = (engine('callManager')?.callSessions ?? [])
     .filter(({ sip_session }) => sip_session)
-    .map(({ call, sip_id }) => ({ cdr_uid: call?.cdr_uid, sip_call_id: sip_id, uid: call?.uid }))
-    .filter(({ cdr_uid, sip_call_id, uid }) => cdr_uid ?? sip_call_id ?? uid)
+    .map(({ call, sip_id }) => ({ cdr_uid: call.cdr_uid, sip_call_id: sip_id, uid: call.uid }))
   orphanedCallsToReconcile.push(...cutOff)
 }
 

@@ -2,6 +2,8 @@
 // From an accepted login to the end of the session: what is set up, what is taken down, what comes back.
 import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { logout } from '#ui/session/end/logout.ts'
@@ -33,13 +35,7 @@ const reply = {
   chat_user_id: 'nora',
   email: 'nora@larkfield.test',
 }
-const held = (uid: string, held: Partial<CallSession> = {}): CallSession => ({
-  call: { uid, connectedNum: '102', cdr_uid: `cdr-${uid}` },
-  sip_session: {},
-  sip_id: `sip-${uid}`,
-  softphone_options: { softphone: true },
-  ...held,
-})
+const onDeskPhone = (uid: string) => heldCall(uid, {}, { softphone: false })
 const actions = () => fakeProxy.heard().map(({ action }) => action)
 const hangups = () =>
   fakeProxy
@@ -110,11 +106,7 @@ test('without its database the session ends and says why', async () => {
 test('a sign-out hangs up what this computer holds, and leaves no secret', async () => {
   await applyAuthResponse(reply)
   fakeProxy.heard()
-  callSessions.push(
-    held('mine'),
-    held('ended', { wrapup: true }),
-    held('desk', { softphone_options: { softphone: false } }),
-  )
+  callSessions.push(heldCall('mine'), heldCall('ended', { state: CallState.WRAP_UP }), onDeskPhone('desk'))
   logout()
   expect(fakeProxy.heard()).toEqual([{ action: 'hangup', call_id: 'mine' }, { action: 'logoff' }])
   await Promise.resolve()
@@ -137,7 +129,7 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
 
 test('calls that were cut off with the link are hung up once after the next sign-in', async () => {
   await applyAuthResponse(reply)
-  callSessions.push(held('a'), held('b'), held('gone'), held('c', { sip_session: null }))
+  callSessions.push(heldCall('a'), heldCall('b'), heldCall('gone'), onDeskPhone('c'))
   fakeProxy.socket.close(1006)
   await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
   expect(softphone.forceTeardown).toHaveBeenCalled()

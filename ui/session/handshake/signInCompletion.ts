@@ -57,20 +57,13 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
   // An engine that fails to start takes nothing else with it.
   runAll([
     () => engine('softphone')?.initializeEventListeners(),
-    listenToHeadset,
+    () => engine('headset')?.initHeadsetEventListeners(),
     sendInitRequest,
     () => engine('notifications')?.requestPermission(),
     () => engine('usageReport')?.sendReport(session.currentUserId),
     connectAndLoginToOmni,
   ])
   await dispatch('setAuthResponse', null)
-}
-
-/** The last session's end has closed the subscription. */
-function listenToHeadset(): unknown {
-  const headset = engine('headset')
-  const isListening = headset?.headsetEventSubscription?.closed === false
-  return isListening ? undefined : headset?.initHeadsetEventListeners()
 }
 
 /** The PBX has something to tell the user. */

@@ -5,16 +5,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { CallerIdType } from '#ui/foundation/callerId.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { CallerIdState } from '#ui/state/values.ts'
+import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
-const isAvailable = vi.fn(() => Promise.resolve(true))
-const isDndOn = vi.fn(() => Promise.resolve(false))
+const isAvailable = vi.fn(() => true)
+const isDndOn = vi.fn(() => false)
 const calls = fakeEngine('callManager', {
-  callSessions: ['777', '911'].map((connectedNum) => ({
-    call: { uid: connectedNum, connectedNum },
-    softphone_options: { softphone: false },
-  })),
+  callSessions: ['777', '911'].map((connectedNum) => heldCall(connectedNum, { connectedNum })),
   isExtensionAvailable: isAvailable,
   isExtensionPhoneDndOn: isDndOn,
 })
@@ -94,10 +92,10 @@ test.each([
 test.each([
   [false, 0],
   [true, 3],
-])('somebody who is busy is not called; the offer to wait is of the right kind', async (hasDnd, type) => {
-  isAvailable.mockResolvedValueOnce(false)
-  isDndOn.mockResolvedValueOnce(hasDnd)
-  await CvproxyManager.makeCall('102')
+])('somebody who is busy is not called; the offer to wait is of the right kind', (hasDnd, type) => {
+  isAvailable.mockReturnValueOnce(false)
+  isDndOn.mockReturnValueOnce(hasDnd)
+  CvproxyManager.makeCall('102')
   expect(calls.showCallOnAvailableModal).toHaveBeenCalledWith({ extension: '102', type })
   expect(fakeProxy.heard()).toEqual([])
 })

@@ -19,10 +19,10 @@ const prefixCodes = { [CallerIdType.CALLER_ID]: '*65', [CallerIdType.PROJECT_COD
 const isEmergency = (number: string) => getEmergencyNumbers().includes(number)
 
 /** Calls the number, or offers to wait when its extension is busy. */
-export async function makeCall(number: string, options?: CallOptions): Promise<void> {
+export function makeCall(number: string, options?: CallOptions): void {
   const calls = engine('callManager')
-  if (calls && !isEmergency(number) && !(await calls.isExtensionAvailable(number))) {
-    const isDndOn = await calls.isExtensionPhoneDndOn(number)
+  if (calls && !isEmergency(number) && !calls.isExtensionAvailable(number)) {
+    const isDndOn = calls.isExtensionPhoneDndOn(number)
     const { DEFAULT, DEFAULT_DND } = CallOnAvailableModalType
     calls.showCallOnAvailableModal({ extension: number, type: isDndOn ? DEFAULT_DND : DEFAULT })
     return
@@ -39,7 +39,7 @@ export function callAnyway(number: string, options: CallOptions = {}): void {
     placeCall(number, options)
     return
   }
-  if (calls?.callSessions.some(({ call }) => call?.connectedNum === number)) {
+  if (calls?.callSessions.some(({ call }) => call.connectedNum === number)) {
     toast.info(t('call.conference-already-joined'), { timeout: 3000 })
     return
   }

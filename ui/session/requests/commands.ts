@@ -59,7 +59,7 @@ export function initEventListeners(): void {
 function endRemoteDtmf(): void {
   desktopAPI?.stopRemoteDtmfWatch()
   const calls = engine('callManager')
-  const uid = calls?.callSessions.find(({ remoteDtmfEnabled }) => remoteDtmfEnabled)?.call?.uid
+  const uid = calls?.callSessions.find(({ remoteDtmfEnabled }) => remoteDtmfEnabled)?.call.uid
   if (!calls || !uid) return
   calls.clearRemoteDtmf({ uid })
   toast.warning(t('remote-dtmf.accessibility-revoked'))

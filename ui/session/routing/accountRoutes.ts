@@ -43,7 +43,7 @@ async function takePresence(event: PresenceEvent): Promise<void> {
   showPresenceNotification(event, store.state.presence.presence)
   await dispatch('presence/updateExtensionPresence', event)
   if (event.my_expiry !== undefined) await takeExpiry(event.my_expiry)
-  await engine('callManager')?.onExtensionStatusChangeHandler(event.info.ex)
+  engine('callManager')?.onExtensionStatusChangeHandler(event.info.ex)
 }
 
 export const accountReplies: Record<string, Route> = {
@@ -79,11 +79,11 @@ export const accountEvents: Record<string, Route> = {
   ),
   event_dnd: route({ texts: ['extension'] }, (event: DndEvent) => {
     commit('UPDATE_CONTACT_DND_STATUS', event)
-    return engine('callManager')?.onExtensionStatusChangeHandler(event.extension)
+    engine('callManager')?.onExtensionStatusChangeHandler(event.extension)
   }),
   event_phone: route({ texts: ['extension'] }, ({ extension, hint }: PhoneEvent) => {
     commit('UPDATE_CONTACT_HINT', { extension, hint: hint as PhoneInfoStatus })
-    return engine('callManager')?.onExtensionStatusChangeHandler(extension)
+    engine('callManager')?.onExtensionStatusChangeHandler(extension)
   }),
   event_callerid: route({}, ({ block, next }: CallerIdEvent) =>
     commit('SET_BLOCK_CALLER_ID_STATUS', { block, next }),

@@ -1,7 +1,7 @@
 // Reports on requests that the PBX works on in the background: calls, and numbers that it dials into conferences.
 import { t } from '#ui/foundation/internationalisation.ts'
-import type { BgJobReport } from '#ui/state/neighbours.ts'
-import { commit, store } from '#ui/state/store.ts'
+import type { BgJobReport } from '#ui/calls/engine/records/conference.ts'
+import { store } from '#ui/state/store.ts'
 import { BgJobState, Device, type AsyncReport } from '#ui/session/calls.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -20,8 +20,9 @@ export function handleAsyncRequestEvent(report: AsyncReport): void {
 
 function updateJob(report: AsyncReport): void {
   const { action, number } = report
-  if (action === 'add_into_call') commit('updateAddIntoCallBgJob', report as BgJobReport)
-  else if (action === 'start_conf') commit('updateStartConferenceBgJob', report as BgJobReport)
+  const conferencing = engine('conferencing')
+  if (action === 'add_into_call') conferencing?.updateAddIntoCallBgJob(report as BgJobReport)
+  else if (action === 'start_conf') conferencing?.updateStartConferenceBgJob(report as BgJobReport)
   else return
   if (number) engine('integrations')?.matchConferenceParticipant(number)
 }

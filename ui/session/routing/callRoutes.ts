@@ -1,17 +1,23 @@
 // Calls and conferences: their events, the lists of what is running, and what the PBX has noted of a call.
 import type {
+  CallDtmfEvent,
   CallEvent,
   CallMetadataReply,
   CallRecordingEvent,
   CallRecord,
   CallsReply,
-  ConferenceRecord,
+  CallStateEvent,
+  ConferencesReply,
+  ParkedCallEvent,
+  ParkedCallsReply,
+  RoomsReply,
 } from '#ui/session/calls.wire.ts'
 import { reconcileOrphanedCalls } from '#ui/session/end/orphanedCalls.ts'
+import type { Conferencing } from '#ui/state/engines/calls.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/session/localCallRecord.ts'
 import { emitter, type CvproxyEvents } from '#ui/state/session/proxyEvents.ts'
-import { route, type Frame, type Route } from '#ui/session/routing/route.ts'
+import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 import type { CallHistoryEvent, CallHistoryReply } from '#ui/calls/callHistory.wire.ts'
 
@@ -27,36 +33,33 @@ const call = (operation: CallOperation): Route =>
     if (operation === 'finishCall') incrementMissedCallsInLocalStorage(event)
   })
 
-type ConferenceOperation =
-  | 'confStarted'
-  | 'confJoin'
-  | 'confLeave'
-  | 'confFinished'
-  | 'confMute'
-  | 'confTalking'
-
-const conference =
-  (operation: ConferenceOperation): Route =>
-  (event) =>
-    engine('conferencing')?.[operation](event)
+const conference = (
+  operation: Extract<keyof Conferencing, `conf${Capitalize<string>}`>,
+  ...texts: string[]
+): Route => route({ texts: ['uid', ...texts] }, (event) => engine('conferencing')?.[operation](event))
 
 export const callEvents: Record<string, Route> = {
   event_call_started: call('startCall'),
   event_call_connected: call('connectCall'),
   event_call_updated: call('updateCall'),
   event_call_finished: call('finishCall'),
-  event_call_state: route({ texts: ['uid'] }, (change: { uid: string; callState: number }) =>
+  event_call_state: route({ texts: ['uid'] }, (change: CallStateEvent) =>
     engine('callManager')?.updateCallState(change),
   ),
   event_call_recording: route({ texts: ['uid'] }, (change: CallRecordingEvent) =>
     engine('callManager')?.setRecordStatus(change),
   ),
-  event_call_parked: (event) => engine('callManager')?.addToParkedCalls(event),
+  event_call_parked: route({ texts: ['uid'] }, (parked: ParkedCallEvent) =>
+    engine('callManager')?.addToParkedCalls(parked),
+  ),
+  event_call_dtmf: route({ texts: ['uid', 'digit'] }, (key: CallDtmfEvent) =>
+    engine('callManager')?.takeRemoteDtmf(key),
+  ),
   event_call_unparked: route({ texts: ['uid'] }, ({ uid }: { uid: string }) =>
     engine('callManager')?.removeParkedCall(uid),
   ),
-  event_conf_started: conference('confStarted'),
-  event_conf_join: conference('confJoin'),
+  event_conf_started: conference('confStarted', 'number'),
+  event_conf_join: conference('confJoin', 'participant_uid'),
   event_conf_leave: conference('confLeave'),
   event_conf_finished: conference('confFinished'),
   event_conf_mute: conference('confMute'),
@@ -83,16 +86,14 @@ export const callReplies: Record<string, Route> = {
     engine('callManager')?.loadCalls({ calls, conferences })
     reconcileOrphanedCalls(calls satisfies CallRecord[])
   }),
-  parked_calls: route({ lists: { calls: [] } }, ({ calls }: { calls: Frame[] }) =>
+  parked_calls: route({ lists: { calls: ['uid'] } }, ({ calls }: ParkedCallsReply) =>
     engine('callManager')?.loadParkedCalls(calls),
   ),
-  cmd_meetme_list: route({ lists: { conferences: [] } }, ({ conferences }: { conferences: Frame[] }) =>
+  cmd_meetme_list: route({ lists: { conferences: ['number'] } }, ({ conferences }: RoomsReply) =>
     engine('conferencing')?.loadConferences(conferences),
   ),
-  conferences: route(
-    { lists: { conferences: ['uid'] } },
-    ({ conferences }: { conferences: ConferenceRecord[] }) =>
-      engine('conferencing')?.loadOccupiedConferences(conferences),
+  conferences: route({ lists: { conferences: ['uid'] } }, ({ conferences }: ConferencesReply) =>
+    engine('conferencing')?.loadOccupiedConferences(conferences),
   ),
   cmd_get_call_history: route({ lists: { calls: ['id'] } }, (reply: CallHistoryReply) =>
     session.callHistory?.handleSyncFinished({ ...reply }),

@@ -1,6 +1,6 @@
 // One entry of the conversations list: a chat, a call, or both with the same party. All else is derived when read.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
-import type { CallSession } from '#ui/state/neighbours.ts'
+import type { CallSession } from '#ui/state/engines/calls.ts'
 import { store } from '#ui/state/store.ts'
 import type { ArchivedUserRecord } from '#ui/session/directory.wire.ts'
 
@@ -31,8 +31,8 @@ export class Conversation {
       return this.chat_session.group ? ConversationType.CONV_GROUP : ConversationType.CONV_SINGLE_INTERNAL
     if (!this.call_session) return null
     if (this.call_session.confid) return ConversationType.CONV_CONF
-    const number = this.call_session.call?.connectedNum
-    return number !== undefined && store.state.contacts?.getByExtension(number)
+    const number = this.call_session.call.connectedNum
+    return store.state.contacts?.getByExtension(number)
       ? ConversationType.CONV_SINGLE_INTERNAL
       : ConversationType.CONV_SINGLE_EXTERNAL
   }

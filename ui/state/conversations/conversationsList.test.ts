@@ -1,10 +1,10 @@
 // How calls and chats of one party find together and part again, and the order in which they are listed.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
+import { heldCall, sipOf } from '#ui/calls/engine/testing/heldCall.ts'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
-import type { CallSession } from '#ui/state/neighbours.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
 const MINUTE = 60_000
@@ -29,17 +29,11 @@ function chat(
   })
 }
 
-const call = (uid: string, number: string): CallSession => ({
-  number,
-  call: { uid, connectedNum: number },
-  sip_session: { request: { callId: `sip-${uid}` } },
-  softphone_options: { softphone: true },
-  isSameCallSession: (other) => other.call?.uid === uid,
-})
+const call = (uid: string, connectedNum: string) => heldCall(uid, { connectedNum })
 
 const list = () => store.state.conversationsList
 const entries = () =>
-  list().conversations.map(({ chat_session, call_session }) => [chat_session?.id, call_session?.call?.uid])
+  list().conversations.map(({ chat_session, call_session }) => [chat_session?.id, call_session?.call.uid])
 const idsOf = (conversations: Conversation[]) => conversations.map(({ id }) => id)
 
 beforeEach(() => {
@@ -60,17 +54,17 @@ test('two calls with one colleague share the chat, which stays when both have en
     ['chat-tomas', 'b'],
   ])
   commit('conversationsDeleteCallSession', { uid: 'a', connectedNum: '102' })
-  commit('conversationsDeleteCallSessionSip', { request: { callId: 'sip-b' } })
+  commit('conversationsDeleteCallSessionSip', sipOf('b'))
   expect(entries()).toEqual([['chat-tomas', undefined]])
 })
 
 test('a contact who is shown with a call is shown without it once it has ended', async () => {
   for (const uid of ['a', 'b']) commit('conversationsPushCallSession', call(uid, '102'))
   await dispatch('selectExtension', { extension: '102' })
-  const shown = () => store.state.selectedExtension && store.state.selectedExtension.callSession?.call?.uid
+  const shown = () => store.state.selectedExtension && store.state.selectedExtension.callSession?.call.uid
   commit('conversationsDeleteCallSession', { uid: 'b', connectedNum: '102' })
   expect(shown()).toBe('a')
-  commit('conversationsDeleteCallSessionSip', { request: { callId: 'sip-a' } })
+  commit('conversationsDeleteCallSessionSip', sipOf('a'))
   expect(store.state.selectedExtension).toEqual({ extension: '102', callSession: null })
 })
 
@@ -116,7 +110,7 @@ test('calls come first, then pinned chats, then the newest; an empty chat counts
     chat('pinned last', 'ada', 9, { pin: 2n }),
   ]
   for (const session of sessions) commit('conversationsPushChatSession', session)
-  commit('conversationsPushCallSession', { ...call('a', '0044'), sip_id: 'call' })
+  commit('conversationsPushCallSession', heldCall('a', { connectedNum: '0044', sip_call_id: 'call' }))
   const wanted = ['call', 'pinned last', 'pinned first', 'just made', 'new', 'made before', 'old']
   expect(idsOf(list().sortConversations([...list().conversations]))).toEqual(wanted)
   expect(idsOf(list().sortConversations(list().conversations.toReversed()))).toEqual(wanted)

@@ -3,7 +3,7 @@ import { toRaw } from 'vue'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
 import { readClosedChats } from '#ui/state/root/closedChats.ts'
-import type { CallSession } from '#ui/state/neighbours.ts'
+import type { CallSession } from '#ui/state/engines/calls.ts'
 import { store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
 
@@ -36,7 +36,7 @@ export class ConversationsList {
 
   /** A second call with the same party gets an entry of its own, which shows the same chat. */
   addCallSession(call: CallSession): void {
-    const userId = store.state.contacts?.getByExtension(call.number)?.user_id
+    const userId = store.state.contacts?.getByExtension(call.number ?? '')?.user_id
     const isChatWithCaller = ({ chat_session }: Conversation) => !!userId && chat_session?.remote === userId
     const entry = this.findToChange((conversation) => {
       const { call_session: held } = conversation
@@ -70,7 +70,7 @@ export class ConversationsList {
     const entries = toRaw(this).conversations
     const listed = new Set<string>()
     for (const [at, { chat_session: held, call_session: call }] of entries.entries()) {
-      const caller = call && store.state.contacts?.getByExtension(call.number)?.user_id
+      const caller = call && store.state.contacts?.getByExtension(call.number ?? '')?.user_id
       const chat = held ? byId.get(held.id) : sessions.find(({ remote }) => !!caller && remote === caller)
       if (!chat) continue
       listed.add(chat.id)
@@ -86,7 +86,7 @@ export class ConversationsList {
   }
 
   removeCallSessionByUid(uid: string): void {
-    this.removeCall(({ call_session }) => call_session?.call?.uid === uid)
+    this.removeCall(({ call_session }) => call_session?.call.uid === uid)
   }
 
   removeCallSessionBySipId(callId: string): void {

@@ -1,6 +1,7 @@
 // What the session needs of the chat engine and of the notifications.
 import type { Message } from '#ui/chat/records/message.ts'
 import type { ThreadRecord } from '#ui/chat/records/thread.ts'
+import type { CallRecord, ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 
 /** An event of the chat server: its name and whatever the event brings. Times are 64-bit integers. */
@@ -87,6 +88,9 @@ export interface ChatDatabase {
 export interface Notifications {
   requestPermission(): unknown
   notifyCallFailed(reason: string): void
+  notifyCallRinging(call: Pick<CallRecord, 'uid' | 'connectedNum' | 'connectedName'>): void
+  notifyCallParked(call: ParkedCallRecord): void
+  closeNotification(id: string): void
   /** Somebody has just signed in on the desktop. */
   notifyPresence(extension: string): void
   /** 0 clears the badge and stops the tray icon from flashing. */

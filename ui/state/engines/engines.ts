@@ -3,7 +3,14 @@
 import type { Router } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'
 import type { CallHistory } from '#ui/state/engines/callHistory.ts'
-import type { CallManager, CallPopup, Conferencing, Headset, Softphone } from '#ui/state/engines/calls.ts'
+import type {
+  CallManager,
+  CallPopup,
+  Conferencing,
+  Headset,
+  MediaManager,
+  Softphone,
+} from '#ui/state/engines/calls.ts'
 import type { ChatDatabase, ChatEngine, Notifications } from '#ui/state/engines/chat.ts'
 import type { ContactCentre, Omni } from '#ui/state/engines/contactCentre.ts'
 import type { LoginMachine } from '#ui/state/engines/login.ts'
@@ -17,13 +24,7 @@ import type {
   Updates,
   UsageReport,
 } from '#ui/state/engines/shell.ts'
-import type {
-  ClickToDial,
-  ConferenceRecords,
-  FileSharing,
-  MediaManager,
-  SingleSignOn,
-} from '#ui/state/engines/store.ts'
+import type { ClickToDial, FileSharing, SingleSignOn } from '#ui/state/engines/store.ts'
 
 export interface Engines {
   attention: Attention
@@ -35,7 +36,6 @@ export interface Engines {
   chat: ChatEngine
   chatDatabase: ChatDatabase
   clickToDial: ClickToDial
-  conferenceRecords: ConferenceRecords
   conferencing: Conferencing
   contactCentre: ContactCentre
   fileSharing: FileSharing

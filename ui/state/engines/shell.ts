@@ -1,5 +1,7 @@
 // What the session needs of the main window's smaller neighbours.
 import type { UpdateStatus } from '#host/types/updates.ts'
+import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 
 export interface Attention {
@@ -28,6 +30,12 @@ export interface Integrations {
   closeLoginPopup(): void
   /** The sign-in window of one integration has closed. */
   handleWindowClosed(integrationName: string): unknown
+  /** Null when nobody has the number, and when the search fails. */
+  matchContactByNumber(number: string): Promise<ContactMatch | null>
+  /** The first matching of all parked calls, which follows the sign-in, has run. */
+  readonly hasMatchedParkedCalls: boolean
+  matchAllParkedCalls(): unknown
+  matchParkedCallContact(call: ParkedCallRecord): unknown
   matchConferenceParticipant(number: string): unknown
   clearConferenceMatchCache(): void
 }

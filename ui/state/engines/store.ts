@@ -1,25 +1,7 @@
 // What the root store and its preferences need of the page's engines.
-import type { BgJobReport, ConferenceMember, Conference } from '#ui/state/neighbours.ts'
-
-/** The page's audio devices. */
-export interface MediaManager {
-  /** Probes the microphone permission and lists the devices; resolves in any case. */
-  loadMediaDevices(): Promise<void>
-  changeAudioInput(deviceId: string): void
-  changeAudioOutput(deviceId: string): void
-  changeAudioRinging(deviceId: string): void
-  /** From 0 to 1. */
-  changeRingVolume(volume: number): void
-}
 
 export interface FileSharing {
   cancelAllPendingTransfers(): void
-}
-
-/** Makes the records that the conferences consist of. */
-export interface ConferenceRecords {
-  createBgJob(report: BgJobReport): ConferenceMember
-  createConference(record: { name: string; number: string; participants: ConferenceMember[] }): Conference
 }
 
 /** Numbers and commands that other programs and other tabs hand in. */

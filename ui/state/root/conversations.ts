@@ -1,16 +1,13 @@
 // Calls and chats as their engines report them to the conversations list.
+import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
-import type { CallSession, SipSession } from '#ui/state/neighbours.ts'
+import type { CallSession } from '#ui/state/engines/calls.ts'
 import type { RootState } from '#ui/state/root/rootState.ts'
 
 export const conversationMutations = {
-  conversationsLoadCalls({ conversationsList }: RootState, calls: readonly CallSession[]): void {
-    for (const call of calls) conversationsList.addCallSession(call)
-  },
-
   conversationsPushCallSession({ conversationsList }: RootState, call: CallSession): void {
     conversationsList.addCallSession(call)
   },
@@ -45,7 +42,7 @@ export const conversationMutations = {
     { uid, connectedNum }: { uid: string; connectedNum: string },
   ): void {
     const { conversationsList } = state
-    const entry = conversationsList.find(({ call_session }) => call_session?.call?.uid === uid)
+    const entry = conversationsList.find(({ call_session }) => call_session?.call.uid === uid)
     forgetCall(state, entry)
     leavePageOf(entry, connectedNum)
     const confid = entry?.call_session?.confid
@@ -73,7 +70,7 @@ function forgetCall(state: RootState, entry: Conversation | undefined): void {
 }
 
 /** Nothing is left to show on the page of a contact whose call has ended and who has no chat. */
-function leavePageOf(entry: Conversation | undefined, number: string | undefined): void {
+function leavePageOf(entry: Conversation | undefined, number: string | null | undefined): void {
   if (entry && !entry.chat_session && number) leaveRoute(RouteNames.CONTACT_DETAIL, 'extension', number)
 }
 

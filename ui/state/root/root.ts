@@ -1,5 +1,4 @@
 // The store's root: the session-wide state with all its operations.
-import { conferenceJobMutations } from '#ui/state/root/conferenceJobs.ts'
 import { configurationActions } from '#ui/state/root/configuration.ts'
 import { conversationMutations } from '#ui/state/root/conversations.ts'
 import { directoryActions, directoryMutations } from '#ui/state/root/directory.ts'
@@ -18,7 +17,6 @@ export const root = {
     ...directoryMutations,
     ...selectionMutations,
     ...conversationMutations,
-    ...conferenceJobMutations,
 
     /** Forgets the user who has signed out, here and in every module. */
     CLEAR_STATE(state: RootState): void {

@@ -1,0 +1,27 @@
+// Which call's other party the contact tab and the CRM panel show.
+import type { SessionContext } from '#ui/calls/engine/callmanager/sessionMutations.ts'
+import { findCallSessionByUid, type ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
+import type { Call } from '#ui/calls/engine/records/call.ts'
+
+export function contactDataOf({ connectedNum, connectedName, uid, crmCallId }: Call): ActiveCallContactData {
+  return { extension: connectedNum, userId: connectedName, callId: uid, crmCallId }
+}
+
+export function saveActiveCallContactData(
+  { state, commit }: SessionContext,
+  data: ActiveCallContactData | null,
+): void {
+  const original = findCallSessionByUid(state, data?.callId ?? '')?.originalConnectedNum
+  commit('SET_ACTIVE_CALL_CONTACT_DATA', data && original ? { ...data, extension: original } : data)
+}
+
+/** The call has a new other party. Only the call that is shown is followed. */
+export function followActiveCall(context: SessionContext, call: Call): void {
+  const shown = context.state.activeCallContactData
+  if (shown?.callId !== call.uid) return
+  saveActiveCallContactData(context, {
+    ...contactDataOf(call),
+    crmCallId: call.crmCallId || shown.crmCallId,
+    callCdrUid: call.cdr_uid || shown.callCdrUid,
+  })
+}

@@ -1,0 +1,90 @@
+// What the user does to a call. Screens, cards and shortcuts all act through these, so the headset hears of each.
+import type { DetachedToastAction } from '#host/types/callStack.ts'
+import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { transferAttendedComplete } from '#ui/session/requests/callRequests.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+/** The PBX needs a moment to take a transfer back before the call can be hung up. */
+const CANCEL_TRANSFER_MS = 1000
+
+export function answerCallSession(session: CallSession): void {
+  softphone.answerSIP(session)
+  headsetIntegration.answerCall(session.number ?? '')
+  engine('notifications')?.closeNotification(session.call.uid)
+}
+
+/** A call that the PBX has reported is hung up there, whichever phone holds it. */
+export function hangupCallSession(session: CallSession): void {
+  const { call, sip_session, incall } = session
+  const { uid } = call
+  const number = session.number ?? ''
+  if (call.isConferenceCall) {
+    commit('conferencing/SET_SELECTED_CONFERENCE', null)
+    commit('conferencing/CLEAR_EXISTING_CONFERENCE_PARTICIPANTS')
+  }
+  // Whoever has hung up isn't heard any more, however long the PBX takes.
+  sip_session?.closeMicrophone()
+  if (session.supervisedTransfer) {
+    emitter.emit('transfer-attended-cancel', uid)
+    setTimeout(() => emitter.emit('call-hangup', uid), CANCEL_TRANSFER_MS)
+  } else if (uid) emitter.emit('call-hangup', uid)
+  else sip_session?.terminate()
+  if (incall) headsetIntegration.endCall(number)
+  else headsetIntegration.rejectCall(number)
+  engine('notifications')?.closeNotification(uid)
+}
+
+export function holdCallSession(session: CallSession): void {
+  softphone.holdSIP(session)
+  headsetIntegration.setHold(session.call.connectedNum, true)
+}
+
+/** The softphone resumes nothing while another call dials; the headset shows what came of it. */
+export function unholdCallSession(session: CallSession): void {
+  softphone.unholdSIP(session)
+  headsetIntegration.setHold(session.call.connectedNum, session.softphone_options.onHold)
+}
+
+export function muteCallSession(session: CallSession): void {
+  softphone.muteMicSIP(session)
+  headsetIntegration.setMute(true)
+}
+
+export function unmuteCallSession(session: CallSession): void {
+  softphone.unmuteMicSIP(session)
+  headsetIntegration.setMute(false)
+}
+
+/** Connects the caller with the consulted party; the user is out of it. */
+export function completeAttendedTransfer(uid: string): void {
+  transferAttendedComplete(uid)
+  commit('callmanager/SET_SUPERVISED_UI', { uid, isSupervised: false })
+}
+
+/** Ends the consultation; the user is back with the caller. */
+export function cancelAttendedTransfer(uid: string): void {
+  emitter.emit('transfer-attended-cancel', uid)
+  commit('callmanager/SET_SUPERVISED_UI', { uid, isSupervised: false })
+}
+
+/** What the buttons of a call's card do, by their names. */
+export const callActions: Readonly<Record<DetachedToastAction, (session: CallSession) => void>> = {
+  answer: answerCallSession,
+  hangup: hangupCallSession,
+  hold: holdCallSession,
+  resume: unholdCallSession,
+  mute: muteCallSession,
+  unmute: unmuteCallSession,
+  'cancel-transfer': ({ call }) => cancelAttendedTransfer(call.uid),
+  'complete-transfer': ({ call }) => completeAttendedTransfer(call.uid),
+}
+
+/** For a button in another window, whose call may have ended meanwhile. */
+export function performCallAction(action: DetachedToastAction, uid: string): void {
+  const session = store.getters['callmanager/getCallSessionByUid'](uid)
+  if (session && Object.hasOwn(callActions, action)) callActions[action](session)
+}

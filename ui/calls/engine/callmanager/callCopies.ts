@@ -1,0 +1,34 @@
+// A live call in plain values, with the names that only the main window knows: what a card shows, in any window.
+import type { SerializedCallSession } from '#host/types/callStack.ts'
+import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { areTransferButtonsDisabled } from '#ui/calls/engine/callmanager/transferTarget.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { CallCtype } from '#ui/session/calls.wire.ts'
+import { store } from '#ui/state/store.ts'
+
+export function serializeCallSession(session: CallSession): SerializedCallSession {
+  const { call, confid, supervisedTransfer, supervisedTransferTarget: target } = session
+  const { uid, sip_call_id, cdr_uid, crmCallId } = call
+  const connectedNum = session.number ?? ''
+  const pbxName = call.connectedName === connectedNum ? '' : call.connectedName
+  return {
+    call: {
+      uid,
+      connectedNum,
+      connectedName: getCallContactName(uid) || pbxName || connectedNum,
+      state: call.state ?? 0,
+      ctype: call.ctype ?? CallCtype.REGULAR,
+      isConferenceCall: !!confid,
+      sip_call_id,
+      cdr_uid,
+      crmCallId,
+    },
+    confid,
+    sip_session: null,
+    softphone_options: { ...session.softphone_options },
+    supervisedTransfer,
+    supervisedTransferTarget: target,
+    supervisedTransferName: (target && store.state.contacts?.getByExtension(target)?.name) || null,
+    transferButtonsDisabled: areTransferButtonsDisabled(session),
+  }
+}

@@ -1,0 +1,30 @@
+// The live calls as the session and the shortcuts reach them.
+import * as availability from '#ui/calls/engine/callmanager/availability.ts'
+import * as actions from '#ui/calls/engine/callmanager/callActions.ts'
+import type { ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { dispatcher, store } from '#ui/state/store.ts'
+
+export const callManager = {
+  get callSessions(): readonly CallSession[] {
+    return store.state.callmanager.callSessions
+  },
+  get activeCallContactData(): ActiveCallContactData | null {
+    return store.state.callmanager.activeCallContactData
+  },
+  loadCalls: dispatcher('callmanager/loadCalls'),
+  startCall: dispatcher('callmanager/startCall'),
+  connectCall: dispatcher('callmanager/connectCall'),
+  updateCall: dispatcher('callmanager/updateCall'),
+  finishCall: dispatcher('callmanager/finishCall'),
+  updateCallState: dispatcher('callmanager/updateCallState'),
+  setRecordStatus: dispatcher('callmanager/setRecordStatus'),
+  removeCallSessionByUid: dispatcher('callmanager/removeCallSessionByUid'),
+  loadParkedCalls: dispatcher('callmanager/loadParkedCalls'),
+  addToParkedCalls: dispatcher('callmanager/addToParkedCalls'),
+  removeParkedCall: dispatcher('callmanager/removeParkedCall'),
+  takeRemoteDtmf: dispatcher('callmanager/takeRemoteDtmf'),
+  clearRemoteDtmf: dispatcher('callmanager/clearRemoteDtmf'),
+  ...availability,
+  ...actions,
+}

@@ -1,0 +1,78 @@
+// A running call changes: it has another party after a transfer, or has become part of a conference.
+import { followActiveCall } from '#ui/calls/engine/callmanager/activeContact.ts'
+import {
+  extensionShowing,
+  listInConversations,
+  selectAsConference,
+} from '#ui/calls/engine/callmanager/conversationEntries.ts'
+import type { SessionContext as Context } from '#ui/calls/engine/callmanager/sessionMutations.ts'
+import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
+import { Call } from '#ui/calls/engine/records/call.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { CallCtype, type CallRecord } from '#ui/session/calls.wire.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+export function updateCall(context: Context, record: CallRecord): void {
+  const session = findCallSessionByUid(context.state, record.uid)
+  if (!session) return
+  const { confid, ctype, connectedNum } = record
+  if (confid && ctype === CallCtype.CONFERENCE) updateCallType(context, session, { ...record, confid })
+  else if (confid) updateCallConfid(context, session, { ...record, confid })
+  else if (connectedNum && connectedNum !== '<unknown>') updateCallRemoteParty(context, session, record)
+}
+
+type ConferenceCallRecord = CallRecord & { confid: string }
+
+/** The call has become a conference call. */
+function updateCallType(context: Context, session: CallSession, record: ConferenceCallRecord): void {
+  const sip_call_id = record.sip_call_id || session.call.sip_call_id
+  enterConference(context, session, { ...record, sip_call_id })
+  listInConversations(session)
+  if (extensionShowing(session)) selectAsConference(session)
+}
+
+/** The call has joined a conference. */
+function updateCallConfid(context: Context, session: CallSession, record: ConferenceCallRecord): void {
+  enterConference(context, session, record)
+  selectAsConference(session)
+}
+
+/** From here on the conference is the call's other party. */
+function enterConference(
+  context: Context,
+  { call: previous }: CallSession,
+  record: ConferenceCallRecord,
+): void {
+  const { uid, confid, dynamic_conf = 1 } = record
+  const number = record.connectedNum || previous.connectedNum
+  const name = record.connectedName || previous.connectedName
+  const find = () => store.state.conferencing.conferences.find((entry) => entry.uid === confid)
+  if (!find())
+    commit('conferencing/UPSERT_CONFERENCE', {
+      uid: confid,
+      number: number || record.number,
+      name: name || number || t('call.conference'),
+      dynamic_conf,
+    })
+  const conference = find()
+  const call = new Call({
+    ...record,
+    connectedNum: conference?.number || number,
+    connectedName: conference?.name || name,
+  })
+  context.commit('UPDATE_CALL_SESSION_CONFID', { uid, confid })
+  context.commit('UPDATE_CVPROXY_CALL', call)
+  followActiveCall(context, call)
+}
+
+function updateCallRemoteParty(context: Context, session: CallSession, record: CallRecord): void {
+  const call = new Call({
+    ...record,
+    connectedNum: session.originalConnectedNum ?? record.connectedNum,
+    connectedName: session.originalConnectedName ?? record.connectedName,
+  })
+  context.commit('UPDATE_CVPROXY_CALL', call)
+  followActiveCall(context, call)
+  listInConversations(session)
+}

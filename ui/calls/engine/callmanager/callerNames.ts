@@ -1,0 +1,24 @@
+// Names of outside callers, as a CRM or the contact book knows them. Whoever reads one follows it when it comes.
+import { shallowReactive } from 'vue'
+import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { store } from '#ui/state/store.ts'
+
+/** By the call's uid; null while the search runs, and when it has found nobody. */
+const matches = shallowReactive(new Map<string, ContactMatch | null>())
+
+export const isExternalNumber = (number: string): boolean => !store.state.contacts?.getByExtension(number)
+
+/** Searches once for each call. */
+export async function resolveCallContact(uid: string, number: string): Promise<void> {
+  if (!uid || !number || matches.has(uid) || !isExternalNumber(number)) return
+  matches.set(uid, null)
+  const match = await engine('integrations')?.matchContactByNumber(number)
+  if (match && matches.has(uid)) matches.set(uid, match)
+}
+
+export const getCallContactName = (uid: string): string | null => matches.get(uid)?.name ?? null
+
+export function clearCallContact(uid: string): void {
+  matches.delete(uid)
+}

@@ -1,0 +1,80 @@
+// The `callmanager` module of the store: every live call, fed by the PBX's reports and by the softphone.
+import { saveActiveCallContactData } from '#ui/calls/engine/callmanager/activeContact.ts'
+import { updateCall } from '#ui/calls/engine/callmanager/callUpdates.ts'
+import { parkingActions, parkingMutations } from '#ui/calls/engine/callmanager/parkedCalls.ts'
+import { pickActions, pickMutations } from '#ui/calls/engine/callmanager/picks.ts'
+import { letGo, proxyCallActions } from '#ui/calls/engine/callmanager/proxyCalls.ts'
+import { remoteDtmfActions, remoteDtmfMutations } from '#ui/calls/engine/callmanager/remoteDtmf.ts'
+import { sessionMutations } from '#ui/calls/engine/callmanager/sessionMutations.ts'
+import { sipCallActions } from '#ui/calls/engine/callmanager/sipCalls.ts'
+import {
+  callManagerDefaults,
+  findCallSessionBySipId,
+  findCallSessionByUid,
+  type CallManagerState as State,
+} from '#ui/calls/engine/callmanager/state.ts'
+import { transferStatusOf, type TransferCallStatus } from '#ui/calls/engine/callmanager/transferTarget.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { commits, type StoreModule } from '#ui/state/operations.ts'
+
+const only = commits<typeof sessionMutations>()
+
+export const callmanager = {
+  namespaced: true,
+  state: callManagerDefaults,
+  /** A lost link resets the store, too: whom the user waits for outlasts that. */
+  reset(state: State): void {
+    for (const session of state.callSessions) {
+      letGo(session)
+      session.end()
+    }
+    state.callSessions = []
+  },
+  getters: {
+    getCallSessionByUid:
+      (state: State) =>
+      (uid: string): CallSession | undefined =>
+        findCallSessionByUid(state, uid),
+    getCallSessionBySipId:
+      (state: State) =>
+      (callId: string): CallSession | undefined =>
+        findCallSessionBySipId(state, callId),
+    getIsExtensionOnCalledButAlreadyOnACallList:
+      (state: State) =>
+      (extension: string): boolean =>
+        state.extensionsCalledButUnavailable.includes(extension),
+    getConnectingState: (state: State): boolean => state.callSessions.some((one) => one.connectingState),
+    /** A call from the softphone rings at the other end. */
+    getInvitingState: (state: State): boolean =>
+      state.callSessions.some(
+        (one) => one.softphone_options.softphone && one.call.incoming === 0 && one.ringout,
+      ),
+    noActiveCallSessions: (state: State): boolean => state.callSessions.length === 0,
+    supervisedTransferState:
+      (state: State) =>
+      (uid: string): TransferCallStatus | null => {
+        const session = findCallSessionByUid(state, uid)
+        return session ? transferStatusOf(session) : null
+      },
+  },
+  mutations: { ...sessionMutations, ...parkingMutations, ...remoteDtmfMutations, ...pickMutations },
+  actions: {
+    ...proxyCallActions,
+    ...sipCallActions,
+    ...parkingActions,
+    ...remoteDtmfActions,
+    ...pickActions,
+    updateCall,
+    saveActiveCallContactData,
+    updateCallState: only('UPDATE_CALL_STATE'),
+    setRecordStatus: only('UPDATE_RECORD_STATUS'),
+    setSupervisedUI: only('SET_SUPERVISED_UI'),
+    setBlindTransferUI: only('SET_BLIND_TRANSFER_UI'),
+  },
+} satisfies StoreModule<State>
+
+declare module '#ui/state/operations.ts' {
+  interface AreaModules {
+    callmanager: typeof callmanager
+  }
+}

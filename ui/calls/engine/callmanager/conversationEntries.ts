@@ -1,0 +1,48 @@
+// Keeps the conversations list, and what is open of it, in step with the calls.
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+const indexOfEntry = ({ id }: CallSession) =>
+  store.state.conversationsList.findIndex(({ call_session }) => call_session?.id === id)
+
+/** Gives the call its one entry: with the chat of whoever is its other party now. */
+export function listInConversations(session: CallSession): void {
+  const { conversationsList } = store.state
+  const oldIndex = indexOfEntry(session)
+  if (oldIndex === -1) {
+    commit('conversationsPushCallSession', session)
+    return
+  }
+  const newIndex = conversationsList.findIndex(
+    ({ call_session, remote_extension }) => !call_session && remote_extension === session.number,
+  )
+  const isInPlace = newIndex === -1 && conversationsList.at(oldIndex)?.remote_extension === session.number
+  if (!isInPlace) commit('conversationsMoveCallSession', { oldIndex, newIndex })
+}
+
+export function selectAsConference(session: CallSession): void {
+  if (indexOfEntry(session) >= 0) void dispatch('selectConference', session)
+}
+
+/** The extension whose page is open with this call, if any. */
+export function extensionShowing(session: CallSession | undefined): string | undefined {
+  const { selectedExtension } = store.state
+  if (!session || !selectedExtension) return undefined
+  return selectedExtension.callSession?.id === session.id ? selectedExtension.extension : undefined
+}
+
+/** The end of a call doesn't take the user away from other work. */
+function canPerformRedirect(): boolean {
+  const tab = store.state.activeNavigationTab
+  return !tab || tab === NavigationTab.CHAT || tab === NavigationTab.VOICE
+}
+
+/** Shows the contact's chat in place of the call that has ended. False where there is none, or other work is open. */
+export function returnToChat(extension: string | undefined): boolean {
+  if (!extension || !canPerformRedirect()) return false
+  if (!store.state.conversationsList.find(({ remote_extension }) => remote_extension === extension))
+    return false
+  void dispatch('selectExtension', { extension })
+  return true
+}

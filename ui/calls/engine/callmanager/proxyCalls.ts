@@ -1,0 +1,122 @@
+// The PBX's side of the calls: they start, are connected and finish, on whichever phone.
+import { contactDataOf, saveActiveCallContactData } from '#ui/calls/engine/callmanager/activeContact.ts'
+import { clearCallContact, resolveCallContact } from '#ui/calls/engine/callmanager/callerNames.ts'
+import {
+  extensionShowing,
+  listInConversations,
+  returnToChat,
+} from '#ui/calls/engine/callmanager/conversationEntries.ts'
+import type { SessionContext as Context } from '#ui/calls/engine/callmanager/sessionMutations.ts'
+import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
+import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
+import { Call } from '#ui/calls/engine/records/call.ts'
+import { CallSession, isCvproxyCallCounterpart } from '#ui/calls/engine/records/callSession.ts'
+import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
+import { hangupCall } from '#ui/session/requests/callRequests.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { commit, dispatch, dispatchLater, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+/** Raised on the window when a ringing call wants the user's attention. */
+export const INCOMING_CALL_FOCUS = 'incoming-call-focus'
+
+type CallList = CallRecord[] | { calls?: CallRecord[]; conferences?: ConferenceRecord[] }
+type EndedCall = Pick<CallRecord, 'uid' | 'connectedNum' | 'confid'>
+
+export const proxyCallActions = {
+  /** The calls that were running before the sign-in. */
+  loadCalls(context: Context, list: CallList): void {
+    const { calls = [], conferences } = Array.isArray(list) ? { calls: list, conferences: [] } : list
+    const known = conferences?.length ? conferences : store.state.conferencing.conferences
+    const named = calls.map((record) => {
+      const conference = known.find(({ uid }) => record.confid && uid === record.confid)
+      const connectedNum = conference?.number || record.connectedNum
+      return { ...record, connectedNum, connectedName: conference?.name || record.connectedName }
+    })
+    context.commit('LOAD_CALLS', named)
+    for (const session of context.state.callSessions) listInConversations(session)
+  },
+
+  startCall(context: Context, record: CallRecord): void {
+    const { state } = context
+    const call = new Call(record)
+    if (call.state === CallState.RINGING) drawAttention(call)
+    void resolveCallContact(call.uid, call.connectedNum)
+    pairCvproxyCallWithCallSession(context, call)
+    const session = findCallSessionByUid(state, call.uid)
+    if (!session) return
+    listInConversations(session)
+    const shown = findCallSessionByUid(state, state.activeCallContactData?.callId ?? '')
+    if (!shown?.wrapup) saveActiveCallContactData(context, contactDataOf(call))
+    headsetIntegration.announceCall(call)
+    if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
+    // One that was answered before its record came is connecting until the PBX reports that, too.
+    if (session.ringout || session.incall || session.sip_session?.isRinging)
+      context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
+  },
+
+  connectCall(context: Context, record: CallRecord): void {
+    const call = new Call(record)
+    context.commit('UPDATE_CVPROXY_CALL', call)
+    context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
+    saveActiveCallContactData(context, contactDataOf(call))
+  },
+
+  /** Also what the wrap-up of a queue call ends with. */
+  finishCall(context: Context, ended: EndedCall): void {
+    const { uid, connectedNum, confid } = ended
+    if (confid) commit('conferencing/CLEAR_BG_JOBS', confid)
+    const shownWith = extensionShowing(findCallSessionByUid(context.state, uid))
+    removeCallSessionByUid(context, uid)
+    if (returnToChat(shownWith)) void dispatch('setActiveNavigationTab', NavigationTab.CHAT)
+    void dispatchLater('chat/refreshSessionLastMessageTimestamp', connectedNum)
+    const shown = context.state.activeCallContactData
+    if (shown && (confid || (shown.callId ? shown.callId === uid : shown.extension === connectedNum)))
+      context.commit('SET_ACTIVE_CALL_CONTACT_DATA', { extension: '', userId: '', callId: '', crmCallId: '' })
+  },
+
+  removeCallSessionByUid,
+
+  /** Hangs up the call with which the user listens in on another. */
+  stopMonitoring({ state }: Context): void {
+    const code = store.getters.getCorvaneConfigFieldValue('cmd_monitoring')
+    if (!code) return
+    const monitoring = state.callSessions.find(({ call }) =>
+      [call.number, call.connectedNum].some((number) => number.startsWith(`*${code}`)),
+    )
+    if (monitoring) hangupCall(monitoring.call.uid)
+  },
+}
+
+function drawAttention(call: Call): void {
+  const { callNotification, focusOnIncomingCall } = store.state.preferences.alerts
+  // The desktop has the floating list of calls for that.
+  if (callNotification && !isDesktop) engine('notifications')?.notifyCallRinging(call)
+  if (!focusOnIncomingCall) return
+  dispatchEvent(new Event(INCOMING_CALL_FOCUS))
+  desktopAPI?.focusMainWindow()
+}
+
+function pairCvproxyCallWithCallSession({ state, commit: change }: Context, call: Call): void {
+  const session =
+    state.callSessions.find((held) => isCvproxyCallCounterpart(held, call)) ??
+    findCallSessionByUid(state, call.uid)
+  if (session) change('BIND_CVPROXY_CALL_TO_CALL_SESSION', { call, session })
+  else change('ADD_CALL_SESSION', new CallSession(call))
+}
+
+function removeCallSessionByUid(context: Context, uid: string): void {
+  const session = findCallSessionByUid(context.state, uid)
+  if (session) letGo(session)
+  context.commit('REMOVE_CALL_SESSION_BY_UID', uid)
+  commit('conversationsDeleteCallSession', { uid, connectedNum: session?.call.connectedNum ?? '' })
+}
+
+/** Ends what runs for a call that the user no longer sees. */
+export function letGo({ call, sip_session, remoteDtmfEnabled }: CallSession): void {
+  sip_session?.release()
+  clearCallContact(call.uid)
+  if (remoteDtmfEnabled) desktopAPI?.stopRemoteDtmfWatch()
+}

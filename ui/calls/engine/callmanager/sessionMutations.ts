@@ -1,0 +1,106 @@
+// Changes of the live calls. One that names a call which isn't there changes nothing.
+import {
+  findCallSessionBySipId as bySipId,
+  findCallSessionByUid as byUid,
+  type ActiveCallContactData,
+  type CallManagerState as State,
+} from '#ui/calls/engine/callmanager/state.ts'
+import { Call } from '#ui/calls/engine/records/call.ts'
+import { CallSession, type SoftphoneOptions } from '#ui/calls/engine/records/callSession.ts'
+import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
+import { CallCtype, type CallRecord, type CallState } from '#ui/session/calls.wire.ts'
+import type { ActionContext } from '#ui/state/operations.ts'
+
+function change<Target extends object>(target: Target | undefined, fields: Partial<Target>): void {
+  if (target) Object.assign(target, fields)
+}
+
+function remove(state: State, session: CallSession | undefined): void {
+  session?.end()
+  state.callSessions = state.callSessions.filter((other) => other !== session)
+}
+
+export const sessionMutations = {
+  /** A call may have been reported on its own while the list was on its way. */
+  LOAD_CALLS(state: State, records: CallRecord[]): void {
+    for (const record of records.filter(({ uid }) => !byUid(state, uid))) {
+      const confid = record.ctype === CallCtype.CONFERENCE ? record.confid : null
+      state.callSessions.push(new CallSession(new Call(record), null, {}, confid))
+    }
+  },
+  ADD_CALL_SESSION(state: State, session: CallSession): void {
+    state.callSessions = [session, ...state.callSessions]
+  },
+  REMOVE_CALL_SESSION_BY_UID(state: State, uid: string): void {
+    remove(state, byUid(state, uid))
+  },
+  REMOVE_CALL_SESSION_BY_SIPID(state: State, callId: string): void {
+    remove(state, bySipId(state, callId))
+  },
+
+  /** A call that rings on the softphone rings, whatever its first record says. */
+  BIND_CVPROXY_CALL_TO_CALL_SESSION(_: State, { call, session }: { call: Call; session: CallSession }): void {
+    if (!session.call.uid) call.state = session.call.state ?? call.state
+    session.replaceCall(call)
+  },
+  UPDATE_CVPROXY_CALL(state: State, call: Call): void {
+    byUid(state, call.uid)?.replaceCall(call)
+  },
+  UPDATE_CALL_STATE(state: State, { uid, callState }: { uid: string; callState: CallState }): void {
+    change(byUid(state, uid)?.call, { state: callState })
+  },
+  UPDATE_CALL_SESSION_CONFID(state: State, { uid, confid }: { uid: string; confid: string }): void {
+    change(byUid(state, uid), { confid })
+  },
+  UPDATE_RECORD_STATUS(state: State, { uid, state: callrecord }: { uid: string; state: number }): void {
+    change(byUid(state, uid)?.call, { callrecord })
+  },
+
+  UPDATE_SIP_SESSION(
+    _: State,
+    { sip_session, session }: { sip_session: SipSession; session: CallSession },
+  ): void {
+    session.sip_session = sip_session
+  },
+  DROP_SIP_SESSION(state: State, callId: string): void {
+    bySipId(state, callId)?.leaveSoftphone()
+  },
+  SET_SOFTPHONE_OPTIONS(
+    state: State,
+    { callId, ...options }: { callId: string } & Partial<SoftphoneOptions>,
+  ): void {
+    change(bySipId(state, callId)?.softphone_options, options)
+  },
+  /** @param id the uid, or the SIP Call-ID */
+  SET_CALL_STATE_TO_CONNECTING(state: State, id: string): void {
+    change(byUid(state, id) ?? bySipId(state, id), { connectingState: true })
+  },
+  SET_CALL_STATE_TO_CONNECTED(state: State, id: string): void {
+    change(byUid(state, id) ?? bySipId(state, id), { connectingState: false })
+  },
+
+  /** Through an attended transfer the call goes on showing the party that is being handed on. */
+  SET_SUPERVISED_UI(
+    state: State,
+    { uid, isSupervised, targetExtension }: { uid: string; isSupervised: boolean; targetExtension?: string },
+  ): void {
+    const session = byUid(state, uid)
+    if (!session) return
+    const { connectedNum, connectedName } = session.call
+    session.supervisedTransfer = isSupervised
+    session.supervisedTransferTarget = (isSupervised && targetExtension) || null
+    session.originalConnectedNum = isSupervised ? (session.originalConnectedNum ?? connectedNum) : null
+    session.originalConnectedName = isSupervised ? (session.originalConnectedName ?? connectedName) : null
+  },
+  SET_BLIND_TRANSFER_UI(
+    state: State,
+    { uid, isBlindTransfer }: { uid: string; isBlindTransfer: boolean },
+  ): void {
+    change(byUid(state, uid), { blindTransfer: isBlindTransfer })
+  },
+  SET_ACTIVE_CALL_CONTACT_DATA(state: State, data: ActiveCallContactData | null): void {
+    state.activeCallContactData = data
+  },
+}
+
+export type SessionContext = ActionContext<State, typeof sessionMutations>

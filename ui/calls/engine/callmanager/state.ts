@@ -1,0 +1,65 @@
+// What the `callmanager` module of the store holds, and how a call is found in it.
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
+import type { AgentRecord } from '#ui/session/contactCentre.wire.ts'
+import type { EnhancedRingGroup, Queue } from '#ui/state/root/rootState.ts'
+
+/** The call whose contact the screens show. All empty once that call has ended. */
+export interface ActiveCallContactData {
+  extension: string
+  /** The other party's name. */
+  userId: string
+  /** The call's uid. */
+  callId: string
+  crmCallId?: string
+  callCdrUid?: string
+}
+
+/** A contact of the directory, or one number under a name. */
+export interface PickedContact {
+  readonly name: string
+  readonly extension: string
+}
+
+export interface CallManagerState {
+  /** The newest first; those that ran before the sign-in come last. */
+  callSessions: CallSession[]
+  /** Whom the user wants to call once they are free. */
+  extensionsCalledButUnavailable: string[]
+  parkedCalls: ParkedCallRecord[]
+  /** By the parked call's uid. */
+  parkedCallContactMatches: Record<string, ContactMatch>
+  activeCallContactData: ActiveCallContactData | null
+  /** Picked to be added to the current call. */
+  selectedOngoingCallParticipants: PickedContact[]
+  transferToContact: PickedContact | null
+  transferToQueue: Queue | null
+  transferToAgent: AgentRecord | null
+  transferToRingGroup: EnhancedRingGroup | null
+  /** The other party's digits that the keypad hasn't taken yet. */
+  remoteDtmfKeypadBuffer: string
+}
+
+export const callManagerDefaults = (): CallManagerState => ({
+  callSessions: [],
+  extensionsCalledButUnavailable: [],
+  parkedCalls: [],
+  parkedCallContactMatches: {},
+  activeCallContactData: null,
+  selectedOngoingCallParticipants: [],
+  transferToContact: null,
+  transferToQueue: null,
+  transferToAgent: null,
+  transferToRingGroup: null,
+  remoteDtmfKeypadBuffer: '',
+})
+
+type Calls = Pick<Readonly<CallManagerState>, 'callSessions'>
+
+/** The empty uid of a placeholder finds nothing. */
+export const findCallSessionByUid = ({ callSessions }: Calls, uid: string): CallSession | undefined =>
+  uid ? callSessions.find(({ call }) => call.uid === uid) : undefined
+
+export const findCallSessionBySipId = ({ callSessions }: Calls, callId: string): CallSession | undefined =>
+  callSessions.find(({ sip_session }) => sip_session?.request.callId === callId)

@@ -1,0 +1,32 @@
+// How far the colleague has come whom an attended transfer consults.
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { store } from '#ui/state/store.ts'
+import { PhoneInfoStatus } from '#ui/state/values.ts'
+
+export const TransferCallStatus = { RINGING: 'ringing', ONCALL: 'oncall' } as const
+export type TransferCallStatus = (typeof TransferCallStatus)[keyof typeof TransferCallStatus]
+
+/** A target who puts the call on hold, or gets a second one, is still there. */
+const IN_CALL_HINTS: readonly (PhoneInfoStatus | undefined)[] = [
+  PhoneInfoStatus.IN_USE,
+  PhoneInfoStatus.BUSY,
+  PhoneInfoStatus.IN_USE_AND_RINGING,
+  PhoneInfoStatus.ON_HOLD,
+  PhoneInfoStatus.IN_USE_AND_ON_HOLD,
+]
+
+export function transferStatusOf({
+  supervisedTransferTarget: target,
+}: CallSession): TransferCallStatus | null {
+  if (!target) return null
+  const { presence, contacts } = store.state
+  if (presence.presence.getByExtension(target)?.ringing) return TransferCallStatus.RINGING
+  return IN_CALL_HINTS.includes(contacts?.getByExtension(target)?.hint) ? TransferCallStatus.ONCALL : null
+}
+
+/** A colleague has to answer first. Of other targets nobody can tell whether they have. */
+export function areTransferButtonsDisabled(session: CallSession): boolean {
+  const target = session.supervisedTransferTarget
+  const isColleague = !!target && !!store.state.contacts?.getByExtension(target)?.user_id
+  return isColleague && transferStatusOf(session) !== TransferCallStatus.ONCALL
+}

@@ -1,0 +1,21 @@
+// The conferences as the session reaches them: it hands over what the PBX reports.
+import type { Conference, BgJobReport } from '#ui/calls/engine/records/conference.ts'
+import { commit, dispatcher, store } from '#ui/state/store.ts'
+
+export const conferences = {
+  get conferences(): readonly Conference[] {
+    return store.state.conferencing.conferences
+  },
+  loadConferences: dispatcher('conferencing/loadConferences'),
+  loadOccupiedConferences: dispatcher('conferencing/loadOccupiedConferences'),
+  confStarted: dispatcher('conferencing/confStarted'),
+  confJoin: dispatcher('conferencing/confJoin'),
+  confLeave: dispatcher('conferencing/confLeave'),
+  confFinished: dispatcher('conferencing/confFinished'),
+  confMute: dispatcher('conferencing/confMute'),
+  confTalking: dispatcher('conferencing/confTalking'),
+  updateStartConferenceBgJob: (report: BgJobReport): void =>
+    commit('conferencing/updateStartConferenceBgJob', report),
+  updateAddIntoCallBgJob: (report: BgJobReport): void =>
+    commit('conferencing/updateAddIntoCallBgJob', report),
+}

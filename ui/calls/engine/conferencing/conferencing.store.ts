@@ -1,0 +1,69 @@
+// The `conferencing` module of the store: the PBX's rooms and running conferences, and who is in them.
+import { listMutations, type Joining } from '#ui/calls/engine/conferencing/conferenceList.ts'
+import { dialOutMutations } from '#ui/calls/engine/conferencing/dialOuts.ts'
+import { pickActions, pickMutations } from '#ui/calls/engine/conferencing/picks.ts'
+import { conferencingDefaults, type ConferencingState } from '#ui/calls/engine/conferencing/state.ts'
+import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import type { ConferenceRecord } from '#ui/session/calls.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { commits, type ActionContext, type StoreModule } from '#ui/state/operations.ts'
+
+const mutations = {
+  ...listMutations,
+  ...dialOutMutations,
+  ...pickMutations,
+  SET_CONFERENCE_CONTACT_MATCH(
+    state: ConferencingState,
+    { cid, match }: { cid: string; match: ContactMatch },
+  ): void {
+    state.conferenceContactMatches[cid] = match
+  },
+  CLEAR_CONFERENCE_CONTACT_MATCHES(state: ConferencingState): void {
+    state.conferenceContactMatches = {}
+  },
+}
+
+type Context = ActionContext<ConferencingState, typeof mutations>
+const only = commits<typeof mutations>()
+
+export const conferencing = {
+  namespaced: true,
+  state: conferencingDefaults,
+  /** The matches go with the cache of whoever found them. */
+  reset(state: ConferencingState): void {
+    for (const conference of state.conferences) conference.markPresentLeft()
+    Object.assign(state, conferencingDefaults(), { conferenceContactMatches: state.conferenceContactMatches })
+  },
+  getters: {},
+  mutations,
+  actions: {
+    ...pickActions,
+    loadConferences: only('LOAD_CONFERENCES'),
+    loadOccupiedConferences: only('LOAD_OCCUPIED_CONFERENCES'),
+    upsertConference: only('UPSERT_CONFERENCE'),
+    confLeave: only('CONF_LEAVE'),
+    confMute: only('CONF_MUTE'),
+    confTalking: only('CONF_TALKING'),
+    confMarkPendingRemoval: only('CONF_MARK_PENDING_REMOVAL'),
+    clearBgJobs: only('CLEAR_BG_JOBS'),
+    confStarted({ commit }: Context, started: ConferenceRecord): void {
+      commit('CONF_STARTED', started)
+      for (const { cid } of started.participants ?? [])
+        engine('integrations')?.matchConferenceParticipant(cid)
+    },
+    confJoin({ commit }: Context, joining: Joining): void {
+      commit('CONF_JOIN', joining)
+      if (joining.num) engine('integrations')?.matchConferenceParticipant(joining.num)
+    },
+    confFinished({ state, commit }: Context, finished: { uid: string }): void {
+      commit('CONF_FINISHED', finished)
+      if (!state.conferences.some(({ uid }) => uid)) engine('integrations')?.clearConferenceMatchCache()
+    },
+  },
+} satisfies StoreModule<ConferencingState>
+
+declare module '#ui/state/operations.ts' {
+  interface AreaModules {
+    conferencing: typeof conferencing
+  }
+}

@@ -1,0 +1,98 @@
+// The computer's audio devices: which there are, and the way of calls and their sounds to those that the user chose.
+import { microphoneConstraints } from '#ui/calls/engine/softphone/microphone.ts'
+import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { audioElement } from '#ui/calls/engine/sounds/audioElements.ts'
+import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
+import { toError } from '#ui/foundation/checks.ts'
+import { getPermissionErrorDescription } from '#ui/foundation/errorTexts.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { session } from '#ui/state/session/session.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+
+function permissionStateOf({ name, message }: Error): string {
+  if (name === 'AbortError' || name === 'NotReadableError') return 'AudioInUse'
+  if (name === 'NotFoundError') return 'PermissionAudioDeviceNotFound'
+  return message === 'Permission dismissed' ? 'PermissionDismissed' : 'PermissionBlocked'
+}
+
+export class MediaManager {
+  /** For the life of the page. Before the sign-in nothing asks for the microphone. */
+  watchDevices(): void {
+    const { mediaDevices } = navigator as Partial<Navigator>
+    mediaDevices?.addEventListener('devicechange', () => {
+      if (session.currentUserId) void this.loadMediaDevices()
+    })
+  }
+
+  /** Opens the microphone for a moment: only a page that may do so learns the devices' names. Never rejects. */
+  async loadMediaDevices(): Promise<void> {
+    try {
+      const probe = await navigator.mediaDevices.getUserMedia(microphoneConstraints(''))
+      for (const track of probe.getTracks()) track.stop()
+      commit('media/SET_AUDIO_PERMISSION', getPermissionErrorDescription('PermissionAcceptedAudio'))
+    } catch (error) {
+      this.handleAudioPermissionError(toError(error))
+      return
+    }
+    try {
+      const devices = await navigator.mediaDevices.enumerateDevices()
+      commit('media/SET_DEVICE_LIST', devices)
+      const { microphoneId } = softphone
+      if (microphoneId && !devices.some(({ deviceId }) => deviceId === microphoneId))
+        this.changeAudioInput('')
+      await dispatch('preferences/initializeAudio')
+      await dispatch('media/setHeadsetDeviceList')
+    } catch (error) {
+      logger.media.error('Failed to list the audio devices', { error })
+    }
+  }
+
+  handleAudioPermissionError(error: Error): void {
+    commit('media/SET_AUDIO_PERMISSION', getPermissionErrorDescription(permissionStateOf(error)))
+  }
+
+  /** For new calls and for those that run; a muted call stays muted. */
+  changeAudioInput(deviceId: string): void {
+    softphone.microphoneId = deviceId
+    for (const { sip_session } of store.state.callmanager.callSessions)
+      sip_session?.microphone.switchTo(deviceId)
+    logger.media.info(`Success, audio input device attached: ${deviceId}`)
+  }
+
+  changeAudioOutput(deviceId: string): void {
+    this.attachSinkId(audioElement('remoteAudio'), deviceId)
+    this.attachSinkId(audioElement('dialtone'), deviceId)
+  }
+
+  changeAudioRinging(deviceId: string): void {
+    this.attachSinkId(audioElement('ringtone'), deviceId)
+    soundManager.setRingingDevice(deviceId)
+  }
+
+  /** From 0 to 1. */
+  changeRingVolume(volume: number): void {
+    const ringtone = audioElement('ringtone')
+    if (ringtone) ringtone.volume = volume
+  }
+
+  /** An element that can't play on the device keeps the one that it had. */
+  attachSinkId(element: Partial<Pick<HTMLMediaElement, 'setSinkId'>> | null, deviceId: string): void {
+    if (!element) return
+    if (!element.setSinkId) {
+      logger.media.warn('Browser does not support output device selection.')
+      return
+    }
+    element.setSinkId(deviceId).then(
+      () => logger.media.info(`Success, audio output device attached: ${deviceId}`),
+      (error: unknown) => {
+        const hint =
+          toError(error).name === 'SecurityError'
+            ? 'You need to use HTTPS for selecting audio output device: '
+            : ''
+        logger.media.error(`${hint}${String(error)}`)
+      },
+    )
+  }
+}
+
+export const mediaManager = new MediaManager()

@@ -1,0 +1,187 @@
+// Headsets with buttons and lights. A library speaks each vendor's protocol; this keeps it pointed at the user's
+// headset and tells it of the calls. It is loaded only for users who have switched the integration on.
+import type HeadsetService from 'softphone-vendor-headsets'
+import { watch } from 'vue'
+import { headsetButtons, type ButtonPress } from '#ui/calls/engine/headset/headsetButtons.ts'
+import type { Call } from '#ui/calls/engine/records/call.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import type { HeadsetDevice } from '#ui/state/media.ts'
+import { readRecord, readText } from '#ui/state/preferences/storedRecord.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+export const HeadsetConnectionStatus = {
+  CHECKING: 'checking',
+  RUNNING: 'running',
+  NOT_RUNNING: 'notRunning',
+  NO_VENDOR: 'noVendor',
+} as const
+
+const POLY = /poly|plantronics/i
+const EPOS = /sennheiser|epos/i
+const YEALINK = /yealink/i
+/** The library reports nothing when a new choice changes nothing for it. */
+const REINITIALIZE_MS = 5000
+
+const preferences = () => store.state.preferences.audio
+const contains = (name: string, part: string) => name.toLowerCase().includes(part.toLowerCase())
+const logFailure = (error: unknown) => logger.media.warn('The headset did not follow', { error })
+
+/** The library's own talk holds callers' numbers, and is of use only when a headset misbehaves. */
+const libraryLog = (line: unknown) => logger.media.debug(`[Headset] ${String(line)}`)
+
+export class HeadsetIntegration {
+  /** There only while the integration is on. */
+  #headset: HeadsetService | undefined
+  #stopWatching: (() => void) | undefined
+  readonly #connectedDevices = new Set<string>()
+  #reinitializing: ReturnType<typeof setTimeout> | undefined
+  #isHeadsetConnecting = false
+
+  /** Follows the user's setting from here on. Does nothing when it does so already. */
+  initHeadsetEventListeners(): void {
+    this.#stopWatching ??= watch(
+      () => preferences().headsetIntegrationEnabled,
+      (isEnabled, _, onCleanup) => {
+        if (!isEnabled) return
+        const use = new AbortController()
+        onCleanup(() => use.abort())
+        this.#use(use.signal).catch(logFailure)
+      },
+      { immediate: true },
+    )
+  }
+
+  unsubscribeFromHeadsetEvents(): void {
+    this.#stopWatching?.()
+    this.#stopWatching = undefined
+  }
+
+  /** Devices by their product names. */
+  onHeadsetDeviceChanged(previous: string, device: string): void {
+    if (this.#isBusy) return
+    // The library keeps its connection when it is pointed at another device of the same vendor.
+    if (previous !== device && YEALINK.test(previous) && YEALINK.test(device))
+      this.#headset?.activeMicChange('')
+    this.#headset?.activeMicChange(device)
+  }
+
+  retryConnection(): void {
+    this.#headset?.retryConnection(preferences().headsetDevice).catch(logFailure)
+  }
+
+  get isMuted(): boolean {
+    return !!this.#vendor?.isMuted
+  }
+
+  announceCall({ incoming, connectedNum: conversationId }: Call): void {
+    const vendor = this.#vendor
+    // These stay muted from one call to the next.
+    if (vendor && POLY.test(vendor.vendorName)) vendor.setMute(false).catch(logFailure)
+    this.#headset?.[incoming ? 'incomingCall' : 'outgoingCall']({ conversationId }).catch(logFailure)
+  }
+
+  answerCall(conversationId: string): void {
+    this.#headset?.answerCall(conversationId).catch(logFailure)
+  }
+
+  rejectCall(conversationId: string): void {
+    this.#headset?.rejectCall(conversationId).catch(logFailure)
+  }
+
+  endCall(conversationId: string): void {
+    const vendor = this.#vendor
+    if (!vendor?.isConnected || !EPOS.test(vendor.vendorName)) {
+      this.#headset?.endCall(conversationId).catch(logFailure)
+      return
+    }
+    const isAnotherHeld = store.state.callmanager.callSessions.some(
+      ({ number, softphone_options }) => number !== conversationId && softphone_options.onHold,
+    )
+    vendor.endCall(conversationId, !isAnotherHeld).catch(logFailure)
+  }
+
+  setHold(conversationId: string, isHeld: boolean): void {
+    this.#headset?.setHold(conversationId, isHeld).catch(logFailure)
+  }
+
+  setMute(isMuted: boolean): void {
+    this.#headset?.setMute(isMuted).catch(logFailure)
+  }
+
+  get #vendor(): HeadsetService['selectedImplementation'] | undefined {
+    return this.#headset?.selectedImplementation
+  }
+
+  get #isBusy(): boolean {
+    return !!this.#reinitializing || this.#isHeadsetConnecting
+  }
+
+  /** Uses the library until the signal says stop. */
+  async #use(signal: AbortSignal): Promise<void> {
+    const { default: Service } = await import('softphone-vendor-headsets')
+    if (signal.aborted) return
+    const log = { debug: libraryLog, log: libraryLog, info: libraryLog, warn: libraryLog, error: libraryLog }
+    const headset = Service.getInstance({ logger: log })
+    this.#headset = headset
+    const subscription = headset.headsetEvents$.subscribe((event) => this.#handleHeadsetEvent(event))
+
+    const { hid } = navigator as { hid?: EventTarget }
+    const nameOf = (event: Event) => (event as Event & { device: HeadsetDevice }).device.productName
+    hid?.addEventListener('connect', (event) => this.#takeConnected(nameOf(event)), { signal })
+    hid?.addEventListener('disconnect', (event) => this.#connectedDevices.delete(nameOf(event)), { signal })
+
+    signal.addEventListener('abort', () => {
+      headset.activeMicChange('')
+      subscription.unsubscribe()
+      this.#headset = undefined
+      this.#connectedDevices.clear()
+      this.#setConnectionStatus(HeadsetConnectionStatus.NO_VENDOR)
+    })
+    if (preferences().headsetDevice) headset.activeMicChange(preferences().headsetDevice)
+  }
+
+  #handleHeadsetEvent({ event, payload }: { event: string; payload: unknown }): void {
+    const press: ButtonPress = isRecord(payload) ? payload : {}
+    const button = headsetButtons[event]
+    const isStatus = event === 'deviceConnectionStatusChanged'
+    const level = button || isStatus ? 'info' : 'debug'
+    logger.media[level]('Headset event', { event_name: event, conversation_id: press.conversationId })
+    if (isStatus) this.#setConnectionStatus(String(payload))
+    else button?.(press)
+  }
+
+  #setConnectionStatus(status: string): void {
+    this.#isHeadsetConnecting = status === HeadsetConnectionStatus.CHECKING
+    this.#endReinitializing()
+    void dispatch('preferences/setHeadsetConnectionStatus', status)
+  }
+
+  /** The user's own headset is back; or the first one has come while none is chosen. */
+  #takeConnected(product: string): void {
+    this.#connectedDevices.add(product)
+    const chosen = preferences().headsetDevice
+    const saved = readText(readRecord('preferences-audio-')?.headset_device)
+    const preferred = [saved, chosen].find((name) => name && contains(name, product))
+    if (preferred) this.#reinitializeHeadset(preferred)
+    else if (!chosen && this.#connectedDevices.size === 1) {
+      this.#reinitializeHeadset(product)
+      void dispatch('preferences/setHeadsetDevice', product)
+      void dispatch('preferences/saveAudioChanges')
+    }
+  }
+
+  #reinitializeHeadset(device: string): void {
+    if (this.#isBusy) return
+    this.#reinitializing = setTimeout(() => this.#endReinitializing(), REINITIALIZE_MS)
+    if (!POLY.test(device) && !EPOS.test(device)) this.#headset?.activeMicChange('')
+    this.#headset?.activeMicChange(device)
+  }
+
+  #endReinitializing(): void {
+    clearTimeout(this.#reinitializing)
+    this.#reinitializing = undefined
+  }
+}
+
+export const headsetIntegration = new HeadsetIntegration()

@@ -1,0 +1,50 @@
+// Opens an address of the user's choosing, typically a CRM's, when a call with an outside party starts, is answered
+// or ends.
+import { fillMacros, type MacroValues } from '#ui/calls/engine/popup/macros.ts'
+import { addressToOpen, originOf } from '#ui/calls/engine/popup/popupDecision.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import type { CallEvent } from '#ui/session/calls.wire.ts'
+import { CallPopupType, EventNameToSettingName } from '#ui/state/preferences/callPopup.ts'
+import { store } from '#ui/state/store.ts'
+
+const nowInSeconds = () => Math.ceil(Date.now() / 1000)
+
+const openers: Record<CallPopupType, (address: string) => unknown> = {
+  [CallPopupType.NEW_TAB]: (address) => window.open(address, '_blank', 'noopener'),
+  [CallPopupType.NEW_WINDOW]: (address) => window.open(address, '', 'fullscreen=yes,status=yes,noopener'),
+  [CallPopupType.SILENT_MODE]: (address) => fetch(address, { mode: 'no-cors' }).catch(() => undefined),
+}
+
+export class CallPopup {
+  /** By the id in the PBX's call records. */
+  readonly #callAnsweredTimestamps = new Map<string, number>()
+
+  open(call: CallEvent): void {
+    const { event, cdr_uid } = call
+    if (event === 'event_call_updated') return
+    if (event === 'event_call_connected') this.#callAnsweredTimestamps.set(cdr_uid, nowInSeconds())
+    const trigger = store.state.preferences.modules.callPopup[EventNameToSettingName[event]]
+    const address = fillMacros(addressToOpen(call, trigger), this.#macroValues(call))
+    if (event === 'event_call_finished') this.#callAnsweredTimestamps.delete(cdr_uid)
+    // Anything else could run in this page or start a program; a queue's address isn't even the user's own.
+    if (/^https?:\/\//i.test(address)) openers[trigger.popupType](address)
+    else if (address) logger.app.warn('The call pop-up opens only http and https addresses')
+  }
+
+  #macroValues(call: CallEvent): MacroValues {
+    const now = nowInSeconds()
+    const origin = originOf(call)
+    return {
+      '%callerid%': call.connectedNum,
+      '%callerid_name%': call.connectedName,
+      '%ext%': call.number,
+      '%ext_name%': store.state.currentUser.name,
+      '%duration%': now - (this.#callAnsweredTimestamps.get(call.cdr_uid) ?? now),
+      '%callid%': call.cdr_uid,
+      '%did%': call.did_called,
+      '%direction%': call.incoming === 1 ? 'inbound' : 'outbound',
+      '%queue_number%': origin?.number,
+      '%queue_name%': origin?.name,
+    }
+  }
+}

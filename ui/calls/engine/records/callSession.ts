@@ -1,0 +1,133 @@
+// One live call: the PBX's record of it, joined with the softphone's side where it has one.
+import type { Call } from '#ui/calls/engine/records/call.ts'
+import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
+
+export interface SoftphoneOptions {
+  /** The call runs on this client's softphone. */
+  softphone: boolean
+  micMuted: boolean
+  onHold: boolean
+}
+
+const NOT_ON_SOFTPHONE: SoftphoneOptions = { softphone: false, micMuted: false, onHold: false }
+
+export class CallSession {
+  readonly id: string = crypto.randomUUID()
+  call: Call
+  sip_session: SipSession | null
+  softphone_options: SoftphoneOptions
+  /** The PBX's conference that the call belongs to. */
+  confid: string | null
+  /** The softphone is ahead of the PBX's reports: it has a call that they don't show, or not as connected. */
+  connectingState = false
+  /** An attended transfer is under way. */
+  supervisedTransfer = false
+  supervisedTransferTarget: string | null = null
+  /** The other party from before the attended transfer. */
+  originalConnectedNum: string | null = null
+  originalConnectedName: string | null = null
+  /** Handed on, or sent to voicemail, from this client. */
+  blindTransfer = false
+  submitFeedbackForm = false
+  selectedDisposition: string | null = null
+  /** The keys that the other party presses are typed for the user. */
+  remoteDtmfEnabled = false
+
+  /** The record's timer runs from here until `end`. */
+  constructor(
+    call: Call,
+    sipSession: SipSession | null = null,
+    options: Partial<SoftphoneOptions> = {},
+    confid: string | null = null,
+  ) {
+    this.call = call
+    this.sip_session = sipSession
+    this.softphone_options = { ...NOT_ON_SOFTPHONE, ...options }
+    this.confid = confid
+    call.startTimer(Date.now())
+  }
+
+  get cvproxy_id(): string | null {
+    return this.call.uid || (this.sip_session?.proxyUid ?? null)
+  }
+
+  get sip_id(): string | null {
+    return this.call.sip_call_id || (this.sip_session?.request.callId ?? null)
+  }
+
+  /** The other party's. */
+  get number(): string | null {
+    return this.call.connectedNum || (this.sip_session?.remoteUser ?? null)
+  }
+
+  get contactName(): string | null {
+    const { uid, connectedName, connectedNum } = this.call
+    return uid ? connectedName || connectedNum : (this.sip_session?.remoteUser ?? null)
+  }
+
+  get isQueueCall(): boolean {
+    return !!this.call.agent?.queue
+  }
+
+  get isERGCall(): boolean {
+    return !!this.call.erg
+  }
+
+  get ringing(): boolean {
+    return this.call.state === CallState.RINGING
+  }
+
+  get ringout(): boolean {
+    return this.call.state === CallState.DIALING
+  }
+
+  get incall(): boolean {
+    return this.call.state === CallState.CONNECTED
+  }
+
+  get wrapup(): boolean {
+    return this.call.state === CallState.WRAP_UP
+  }
+
+  isSameCallSession(other: CallSession): boolean {
+    if (this.cvproxy_id && other.cvproxy_id) return this.cvproxy_id === other.cvproxy_id
+    return !!this.sip_id && this.sip_id === other.sip_id
+  }
+
+  setSubmitFeedbackForm(value: boolean): void {
+    this.submitFeedbackForm = value
+  }
+
+  setSelectedDisposition(value: string | null): void {
+    this.selectedDisposition = value
+  }
+
+  replaceCall(call: Call): void {
+    this.call.stopTimer()
+    this.call = call
+    call.startTimer(this.sip_session?.startTime ?? Date.now())
+  }
+
+  /** The call may go on, on another phone. */
+  leaveSoftphone(): void {
+    this.sip_session = null
+    this.softphone_options = { ...NOT_ON_SOFTPHONE }
+    this.connectingState = false
+  }
+
+  end(): void {
+    this.call.stopTimer()
+  }
+}
+
+/** Whether the PBX's record is of the call whose SIP side the session holds. */
+export function isCvproxyCallCounterpart({ sip_session: sip }: CallSession, call: Call): boolean {
+  if (!sip) return false
+  return call.sip_call_id === undefined ? call.uid === sip.proxyUid : call.sip_call_id === sip.request.callId
+}
+
+/** Whether the SIP session is of the call whose record the session holds. */
+export function isSipSessionCounterpart({ call }: CallSession, sip: SipSession): boolean {
+  return sip.proxyUid ? call.uid === sip.proxyUid : call.sip_call_id === sip.request.callId
+}

@@ -1,0 +1,161 @@
+// A conference and its members: those who are or were in it, and the dial-outs that are to bring somebody in.
+import { reactive } from 'vue'
+import { formatClockTime } from '#ui/foundation/duration.ts'
+import { BgJobState, type RoomRecord } from '#ui/session/calls.wire.ts'
+import { store } from '#ui/state/store.ts'
+
+export const ParticipantLeftReason = { HANGUP: 'hangup', KICKED: 'kicked' } as const
+export type ParticipantLeftReason = (typeof ParticipantLeftReason)[keyof typeof ParticipantLeftReason]
+
+export class Participant {
+  cid_name: string
+  /** The member's number. */
+  readonly cid: string
+  /** The member's id in the conference. */
+  uid: string | null
+  muted: 0 | 1 = 0
+  speaking = false
+  /** In seconds. */
+  speakTime = 0
+  leftReason: ParticipantLeftReason | null = null
+  /** The user has asked to remove the member, and the PBX hasn't yet. */
+  pendingRemoval = false
+  private ticker: ReturnType<typeof setInterval> | undefined
+
+  constructor(name: string, number: string, uid: string | null = null) {
+    this.cid_name = name
+    this.cid = number
+    this.uid = uid
+  }
+
+  get isActive(): boolean {
+    return this.leftReason === null && !this.pendingRemoval
+  }
+
+  get speak_time(): string {
+    return formatClockTime(this.speakTime)
+  }
+
+  get name(): string {
+    return this.cid_name && this.cid_name !== '<unknown>' ? this.cid_name : this.cid
+  }
+
+  /** The ticker starts with the first word and goes on between words, so that short remarks add up. */
+  setSpeaking(isSpeaking: boolean): void {
+    if (this.leftReason) return
+    this.speaking = isSpeaking
+    this.ticker ??= setInterval(() => {
+      if (this.speaking) reactive(this).speakTime++
+    }, 1000)
+  }
+
+  markLeft(reason: ParticipantLeftReason): void {
+    this.leftReason = reason
+    this.pendingRemoval = false
+    this.speaking = false
+    clearInterval(this.ticker)
+  }
+}
+
+/** How far a dial-out has come, as the PBX reports it. */
+export interface BgJobReport {
+  /** The conference's number. */
+  conf_number: string
+  number: string
+  id: string
+  /** A `BgJobState`. */
+  state: number
+  state_text: string
+  user_data?: unknown
+}
+
+const stateTexts = new Map([
+  ['limit_exceeded', 'Limit exceeded'],
+  ['max_limit_exceeded', 'Max limit exceeded'],
+  ['destination_not_recognized', 'Destination not recognized'],
+  ['destination_not_supported', 'Destination not supported'],
+  ['not_authorized', 'Not authorized'],
+  ['user_account_suspended', 'User account suspended'],
+  ['insufficient_account_balance', 'Insufficient account balance'],
+])
+
+export class BgJob {
+  readonly cid_name: string
+  /** The number that is dialled. */
+  readonly cid: string
+  id: string
+  state: number
+  state_text: string
+  readonly user_data: unknown
+
+  constructor({ number, id, state, state_text, user_data = null }: Omit<BgJobReport, 'conf_number'>) {
+    this.cid_name = store.state.contacts?.getByExtension(number)?.name ?? number
+    this.cid = number
+    this.id = id
+    this.state = state
+    this.state_text = state_text
+    this.user_data = user_data
+  }
+
+  get stateText(): string {
+    return stateTexts.get(this.state_text) ?? this.state_text
+  }
+
+  get isCallFailed(): boolean {
+    return this.state === BgJobState.FAILED
+  }
+
+  promoteToParticipant(uid: string): Participant {
+    return new Participant(this.cid_name, this.cid, uid)
+  }
+}
+
+export type ConferenceMember = Participant | BgJob
+
+export const isParticipant = (member: ConferenceMember): member is Participant =>
+  member instanceof Participant
+
+/** One without a number stands for an instant conference that is yet to be started. */
+export class Conference {
+  /** 0 a room, 1 an instant conference, null while that isn't known. */
+  dynamic_conf: 0 | 1 | null
+  name: string
+  number: string
+  participants: ConferenceMember[]
+  /** Null unless it runs. */
+  uid: string | null
+
+  constructor({ dynamic_conf, name = '', number = '', participants, uid }: Partial<RoomRecord>) {
+    this.dynamic_conf = dynamic_conf ?? null
+    this.name = name
+    this.number = number
+    this.participants = (participants ?? []).map((one) => new Participant(one.cid_name, one.cid, one.uid))
+    this.uid = uid || null
+  }
+
+  findParticipant(uid: string): Participant | undefined {
+    return this.participants.filter(isParticipant).find((member) => member.uid === uid)
+  }
+
+  markPresentLeft(): void {
+    for (const member of this.participants.filter(isParticipant))
+      if (!member.leftReason) member.markLeft(ParticipantLeftReason.HANGUP)
+  }
+
+  /** In place: the screen that shows the conference holds the same list. */
+  removeMembers(isRemoved: (member: ConferenceMember) => boolean): void {
+    for (const member of this.participants.filter(isRemoved)) {
+      if (isParticipant(member) && !member.leftReason) member.markLeft(ParticipantLeftReason.HANGUP)
+      this.participants.splice(this.participants.indexOf(member), 1)
+    }
+  }
+
+  /** Takes what the record says and stays the same object, which may be the selected one. */
+  takeRecord(record: Partial<RoomRecord>): this {
+    const { participants, ...fields } = new Conference(record)
+    this.removeMembers(() => true)
+    this.participants.push(...participants)
+    Object.assign(this, fields)
+    return this
+  }
+}

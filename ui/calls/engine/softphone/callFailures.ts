@@ -1,0 +1,52 @@
+// What the user is told when a call fails.
+import type { SipRefusal } from '#ui/calls/engine/softphone/sipSession.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+
+export const PermissionState = {
+  GRANTED: 'granted',
+  DENIED: 'denied',
+  RESTRICTED: 'restricted',
+  PROMPT: 'prompt',
+} as const
+
+const CallErrorDescriptionMap = new Map<number | undefined, () => string>([
+  [486, () => t('call.currently-unavailable')],
+  [488, () => t('call.unsupported-codec-media-format-or-other-network-related-issue')],
+])
+
+/** Stays until the user closes it. */
+export function showErrorToast(text: string): void {
+  toast.error(text, { timeout: Infinity })
+}
+
+export const callFailedText = (description: string): string =>
+  `${t('notifications.call-failed')}!\n${description}`
+
+export const getCallErrorDescription = ({ statusCode, reasonPhrase = '' }: SipRefusal): string =>
+  CallErrorDescriptionMap.get(statusCode)?.() ?? reasonPhrase
+
+/** A redirection is no failure, and neither is that the callee has declined. */
+export const isFailure = ({ statusCode = 500 }: SipRefusal): boolean => statusCode >= 400 && statusCode < 600
+
+export async function isMicrophonePermissionDenied(): Promise<boolean> {
+  try {
+    const state = desktopAPI
+      ? await desktopAPI.getMicrophoneAccessStatus()
+      : (await navigator.permissions.query({ name: 'microphone' })).state
+    return state === PermissionState.DENIED || state === PermissionState.RESTRICTED
+  } catch {
+    return false
+  }
+}
+
+/** Some systems hide the microphones from a program that may not use them. */
+export async function getCallFailedMessage({
+  name,
+  message,
+}: Pick<Error, 'name' | 'message'>): Promise<string> {
+  const isDenied =
+    name === 'NotAllowedError' || (name === 'NotFoundError' && (await isMicrophonePermissionDenied()))
+  return callFailedText(isDenied ? t('notifications.microphone-permission-denied') : message)
+}

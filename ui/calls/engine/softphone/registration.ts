@@ -1,0 +1,182 @@
+// Keeps the softphone registered at the PBX: one run at a time, and another after each loss, ever later.
+import { showErrorToast } from '#ui/calls/engine/softphone/callFailures.ts'
+import type { SipAgent, SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
+import { buildWsUrl } from '#ui/foundation/hosts.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { SIP_PATH } from '#ui/session/calls.wire.ts'
+import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+export interface SipAccount {
+  extension: string
+  name: string
+  password: string
+}
+
+interface Calls extends Pick<SipAgentOptions, 'microphoneId' | 'onInvite'> {
+  /** The agent is about to be replaced, and its calls can't go on. */
+  onAgentReplaced(agent: SipAgent): void
+}
+
+/** Doubles from a second up to half a minute; the chance in it keeps an office's phones from coming all at once. */
+export const reconnectDelay = (attempt: number): number =>
+  Math.round(Math.min(1000 * 2 ** attempt, 30_000) * (0.5 + 0.5 * Math.random()))
+
+export class Registration {
+  readonly #calls: Calls
+  #agent: SipAgent | undefined
+  /** Whom to register; nobody from the teardown until the next sign-in. */
+  #account: SipAccount | undefined
+  /** The run in progress. One that finds another here, or none, has been overtaken and stops. */
+  #run: object | undefined
+  #attempt = 0
+  #reconnectTimer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(calls: Calls) {
+    this.#calls = calls
+  }
+
+  get agent(): SipAgent | undefined {
+    return this.#agent
+  }
+
+  async initializeSIP(account: SipAccount, attempt = 0): Promise<void> {
+    const current = this.#account
+    if (this.#run && current?.extension === account.extension && current.password === account.password) {
+      logger.sip.debug('[CONN] initializeSIP skipped — already initializing')
+      return
+    }
+    logger.sip.info('[CONN] CONNECTING', { attempt, extension: account.extension })
+    if (!(navigator as Partial<Navigator>).mediaDevices?.getUserMedia) {
+      showErrorToast(`${t('call.softphone-registration-failed')}!\n${t('call.web-requires-media-streams')}`)
+      return
+    }
+    const run = {}
+    const isCurrent = () => this.#run === run
+    this.#run = run
+    this.#account = account
+    this.#attempt = attempt
+    clearTimeout(this.#reconnectTimer)
+    try {
+      await this.#register(account, isCurrent)
+    } catch (error) {
+      if (!isCurrent()) return
+      logger.sip.warn('[CONN] Registration failed', { error })
+      this.#reconnectSIP()
+    } finally {
+      if (isCurrent()) this.#run = undefined
+    }
+  }
+
+  forceTeardown(): void {
+    const agent = this.#agent
+    this.#account = this.#run = this.#agent = undefined
+    clearTimeout(this.#reconnectTimer)
+    agent?.stop().catch((error: unknown) => {
+      logger.sip.debug('[CONN] UserAgent stop failed during teardown', { error })
+    })
+    commit('registerSIP', false)
+  }
+
+  /** So that the screens offer no softphone call meanwhile. */
+  readonly handleNetworkOffline = (): void => {
+    if (!store.state.isSipRegistered) return
+    logger.sip.warn('[CONN] Network offline — marking softphone unregistered')
+    commit('registerSIP', false)
+  }
+
+  readonly handleNetworkOnline = (): void => {
+    if (!this.#agent?.isRegistered) {
+      this.#attempt = 0
+      this.#reconnectSIP()
+      return
+    }
+    logger.sip.info('[CONN] Network restored, refreshing SIP registration')
+    commit('registerSIP', true)
+    this.#agent
+      .refresh((error) => logger.sip.warn('[CONN] Re-register on network online rejected', { error }))
+      .catch((error: unknown) => logger.sip.warn('[CONN] Re-register on network online threw', { error }))
+  }
+
+  async #register({ extension, name, password }: SipAccount, isCurrent: () => boolean): Promise<void> {
+    const varnokId = `x-varnok-desktop-${Date.now()}`
+    commit('setSIPvarnokHeader', varnokId)
+    const [{ SipAgent }] = await Promise.all([
+      import('#ui/calls/engine/softphone/sipAgent.ts'),
+      this.#retire(),
+    ])
+    if (!isCurrent()) return
+    const { serverIp, tenantCode } = store.state.socket
+    const agent = new SipAgent({
+      ...this.#calls,
+      server: buildWsUrl(serverIp, SIP_PATH),
+      host: serverIp,
+      user: `${tenantCode}${extension}`,
+      displayName: name,
+      password,
+      varnokId,
+      onRegistererState: (state) => this.#followRegisterer(state),
+      onConnectionLost: (error) => {
+        logger.sip.warn('[CONN] SIP transport disconnected', { error })
+        this.#attempt = 0
+        this.#lose()
+      },
+    })
+    this.#agent = agent
+    await agent.start()
+    if (!isCurrent()) return
+    await agent.unregisterAll().then(
+      () => logger.sip.info('[CONN] De-register-all sent — stale Asterisk bindings cleared'),
+      (error: unknown) => logger.sip.warn('[CONN] De-register-all failed, proceeding anyway', { error }),
+    )
+    if (isCurrent()) await agent.register()
+  }
+
+  async #retire(): Promise<void> {
+    const agent = this.#agent
+    if (!agent) return
+    this.#agent = undefined
+    commit('registerSIP', false)
+    this.#calls.onAgentReplaced(agent)
+    if (agent.isRegistered)
+      await agent
+        .unregister()
+        .catch((error: unknown) => logger.sip.warn('[CONN] Pre-stop unregister failed', { error }))
+    await agent
+      .stop()
+      .catch((error: unknown) => logger.sip.warn('UserAgent stop failed during re-init', { error }))
+  }
+
+  #followRegisterer(state: string): void {
+    logger.sip.info('[CONN] Registerer state changed', { state })
+    if (state === 'Registered') {
+      logger.sip.info('[CONN] CONNECTED', { extension: this.#account?.extension })
+      this.#attempt = 0
+      clearTimeout(this.#reconnectTimer)
+      commit('registerSIP', true)
+    } else if (state === 'Unregistered') {
+      logger.sip.warn('[CONN] DISCONNECTED', { reason: 'unregistered' })
+      this.#lose()
+    }
+  }
+
+  #lose(): void {
+    commit('registerSIP', false)
+    this.#reconnectSIP()
+  }
+
+  /** Without a network nothing is tried until it is back. */
+  #reconnectSIP(): void {
+    const account = this.#account
+    if (!account || !networkMonitor.isOnline) {
+      logger.sip.debug(`[CONN] Skipping reconnect — ${account ? 'network offline' : 'no current user'}`)
+      return
+    }
+    const attempt = this.#attempt
+    const backoffMs = reconnectDelay(attempt)
+    logger.sip.info('[CONN] RECONNECTING', { attempt, backoffMs })
+    clearTimeout(this.#reconnectTimer)
+    this.#reconnectTimer = setTimeout(() => void this.initializeSIP(account, attempt + 1), backoffMs)
+  }
+}

@@ -1,0 +1,174 @@
+// One connection to the PBX's SIP server, with its registration and its calls. This file and those that it imports
+// bring the SIP library, which is loaded after the sign-in.
+import {
+  Inviter,
+  Registerer,
+  RegistererState,
+  UserAgent,
+  Web,
+  type Invitation,
+  type Session,
+  type URI,
+} from 'sip.js'
+import { logSipLine } from '#ui/calls/engine/softphone/sipLog.ts'
+import { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
+import { Branding } from '#ui/foundation/branding.ts'
+
+export interface SipAgentOptions {
+  /** The address of the WebSocket. */
+  server: string
+  host: string
+  /** The tenant's code and the extension. */
+  user: string
+  displayName: string
+  password: string
+  /** By which the PBX finds this softphone among the user's phones. */
+  varnokId: string
+  /** The microphone that a new call takes. */
+  microphoneId(): string
+  onInvite(session: SipSession): void
+  onRegistererState(state: RegistererState): void
+  onConnectionLost(error: Error): void
+}
+
+/** The PBX relays the audio, so there is nothing to ask a STUN server and no candidate worth waiting for. */
+const sessionDescriptionHandlerFactoryOptions = {
+  peerConnectionConfiguration: { iceServers: [] },
+  iceGatheringTimeout: 50,
+}
+
+/** How long the removal of a binding may hold up a registration. */
+const UNREGISTER_MS = 5000
+
+export class SipAgent {
+  readonly #options: SipAgentOptions
+  readonly #userAgent: UserAgent
+  readonly #registerer: Registerer
+  readonly #sessions = new Map<Session, SipSession>()
+  #isStopped = false
+
+  constructor(options: SipAgentOptions) {
+    this.#options = options
+    this.#userAgent = new UserAgent({
+      uri: this.#uriOf(options.user),
+      transportOptions: { server: options.server, traceSip: true },
+      displayName: options.displayName,
+      authorizationPassword: options.password,
+      userAgentString: Branding.APP_NAME,
+      contactName: options.user,
+      contactParams: { transport: 'ws', varnokId: options.varnokId },
+      // A graceful stop would keep the microphone open until the server has answered.
+      gracefulShutdown: false,
+      logBuiltinEnabled: false,
+      logConfiguration: false,
+      logLevel: 'log',
+      logConnector: (level, category, _label, text) => {
+        if (!this.#isStopped) logSipLine(level, category, text)
+      },
+      sessionDescriptionHandlerFactoryOptions,
+      sessionDescriptionHandlerFactory: (session, media) =>
+        Web.defaultSessionDescriptionHandlerFactory(() => this.#capture(session))(session, media),
+      delegate: {
+        onInvite: (invitation) => options.onInvite(this.#adopt(invitation)),
+        onDisconnect: (error) => {
+          if (error && !this.#isStopped) options.onConnectionLost(error)
+        },
+      },
+    })
+    this.#registerer = new Registerer(this.#userAgent, { logConfiguration: false })
+  }
+
+  get isRegistered(): boolean {
+    return this.#registerer.state === RegistererState.Registered && this.#userAgent.isConnected()
+  }
+
+  /** The calls that haven't ended. */
+  get sessions(): SipSession[] {
+    return [...this.#sessions.values()]
+  }
+
+  /** Opens the WebSocket. */
+  start(): Promise<void> {
+    return this.#userAgent.start()
+  }
+
+  /** Removes every binding of the extension, such as those of a program that has crashed. */
+  async unregisterAll(): Promise<void> {
+    const registerer = new Registerer(this.#userAgent, { logConfiguration: false })
+    try {
+      await removeBindings(registerer, { all: true })
+    } finally {
+      void registerer.dispose()
+    }
+  }
+
+  /** Resolves when the request is sent; what comes of it goes to `onRegistererState`. */
+  async register(): Promise<void> {
+    if (!this.#userAgent.isConnected()) throw new Error('Not connected')
+    this.#registerer.stateChange.addListener(this.#reportState)
+    await this.#registerer.register()
+  }
+
+  async refresh(onReject: (reason: string | undefined) => void): Promise<void> {
+    await this.#registerer.register({
+      requestDelegate: { onReject: ({ message }) => onReject(message.reasonPhrase) },
+    })
+  }
+
+  unregister(): Promise<void> {
+    this.#registerer.stateChange.removeListener(this.#reportState)
+    return removeBindings(this.#registerer, { all: false })
+  }
+
+  /** An outgoing call whose INVITE isn't sent yet. */
+  createCall(number: string, extraHeaders: string[]): SipSession {
+    return this.#adopt(new Inviter(this.#userAgent, this.#uriOf(number), { earlyMedia: true, extraHeaders }))
+  }
+
+  /** Ends the calls and closes the connection, at once and without un-REGISTER. Nothing is reported from here on. */
+  async stop(): Promise<void> {
+    this.#registerer.stateChange.removeListener(this.#reportState)
+    for (const session of this.sessions) session.dispose()
+    this.#isStopped = true
+    await this.#userAgent.stop()
+    // For its timers.
+    void this.#registerer.dispose()
+  }
+
+  readonly #reportState = (state: RegistererState) => this.#options.onRegistererState(state)
+
+  #adopt(session: Invitation | Inviter): SipSession {
+    const adopted = new SipSession(session)
+    this.#sessions.set(session, adopted)
+    adopted.emitter.on('terminated', () => this.#sessions.delete(session))
+    return adopted
+  }
+
+  async #capture(session: Session): Promise<MediaStream> {
+    const call = this.#sessions.get(session)
+    if (!call) throw new Error('The call has ended')
+    return call.microphone.open(this.#options.microphoneId())
+  }
+
+  #uriOf(user: string): URI {
+    const uri = UserAgent.makeURI(`sip:${encodeURIComponent(user)}@${this.#options.host}`)
+    if (!uri) throw new Error('Not a SIP address')
+    return uri
+  }
+}
+
+/** The library's own promise resolves when the request is sent; this one waits for the answer. */
+function removeBindings(registerer: Registerer, { all }: { all: boolean }): Promise<void> {
+  const { promise, resolve, reject } = Promise.withResolvers<undefined>()
+  const timer = setTimeout(() => reject(new Error('No answer')), UNREGISTER_MS)
+  registerer
+    .unregister({
+      all,
+      requestDelegate: {
+        onAccept: () => resolve(undefined),
+        onReject: ({ message }) => reject(new Error(message.reasonPhrase)),
+      },
+    })
+    .catch(reject)
+  return promise.finally(() => clearTimeout(timer))
+}

@@ -1,0 +1,230 @@
+// The softphone's side of one call: its SIP dialog and its audio.
+import { Invitation, Inviter, SessionState, type Session, type Web } from 'sip.js'
+import { markRaw } from 'vue'
+import { Microphone } from '#ui/calls/engine/softphone/microphone.ts'
+import { Emitter } from '#ui/foundation/emitter.ts'
+import { logger } from '#ui/foundation/logger.ts'
+
+/** How the other side has refused a call. */
+export interface SipRefusal {
+  statusCode?: number
+  reasonPhrase?: string
+}
+
+interface SipSessionEvents {
+  /** There is a track of the other side to play: early media may come on it. */
+  establishing: []
+  /** The phone at the other end rings. */
+  ringback: []
+  established: []
+  terminated: []
+  refused: [refusal: SipRefusal]
+  /** The other side has refused a hold or a resume: this is what holds. */
+  'hold-refused': [isHeld: boolean]
+}
+
+const RINGING = 180
+const REQUEST_PENDING = 491
+const DECLINE = 603
+/** After both sides have sent a re-INVITE at once, each tries again at a time of its own. */
+const RETRY_MS = 400
+const RETRIES = 5
+/** How long the PBX may take to end the SIP side of a call that it has reported as finished. */
+const RELEASE_MS = 2000
+
+export class SipSession {
+  readonly emitter = new Emitter<SipSessionEvents>()
+  readonly microphone = new Microphone(async (track) =>
+    this.#connection?.getSenders()[0]?.replaceTrack(track),
+  )
+  /** When it was connected, in milliseconds since the epoch. */
+  startTime: number | null = null
+  /** The user has ended it, so whatever goes wrong from there on is no failure. */
+  isHungUp = false
+  readonly #session: Invitation | Inviter
+  #isMuted = false
+  #wantsHold = false
+  /** What the other side has agreed to. */
+  #isHeld = false
+  #isNegotiating = false
+  #releaseTimer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(session: Invitation | Inviter) {
+    markRaw(this)
+    this.#session = session
+    session.stateChange.addListener((state) => this.#follow(state))
+  }
+
+  get request(): { readonly callId: string } {
+    return this.#session.request
+  }
+
+  /** The call's uid, which the PBX puts into its INVITEs. */
+  get proxyUid(): string | undefined {
+    return this.#session.request.getHeader('x-varnok-id')
+  }
+
+  get wantsAutoAnswer(): boolean {
+    return !!this.#session.request.getHeader('Call-Info')?.includes('answer-after=0')
+  }
+
+  get remoteUser(): string | undefined {
+    return this.#session.remoteIdentity.uri.user
+  }
+
+  /** It has come in and is neither answered nor over. */
+  get isRinging(): boolean {
+    return this.#session instanceof Invitation && this.#session.state === SessionState.Initial
+  }
+
+  get isTerminated(): boolean {
+    return this.#session.state === SessionState.Terminated
+  }
+
+  get remoteTrack(): MediaStreamTrack | undefined {
+    return this.#connection?.getReceivers().find(({ track }) => track.kind === 'audio')?.track
+  }
+
+  get #connection(): RTCPeerConnection | undefined {
+    const handler = this.#session.sessionDescriptionHandler as Web.SessionDescriptionHandler | undefined
+    return handler?.peerConnection
+  }
+
+  /** Sends the INVITE of an outgoing call. */
+  async invite(): Promise<void> {
+    await this.#session.invite({
+      requestDelegate: {
+        onProgress: ({ message }) => {
+          if (message.statusCode === RINGING) this.emitter.emit('ringback')
+        },
+        onReject: ({ message }) => this.emitter.emit('refused', message),
+      },
+    })
+  }
+
+  async accept(): Promise<void> {
+    if (this.#session instanceof Invitation) await this.#session.accept()
+  }
+
+  setMuted(isMuted: boolean): void {
+    this.#isMuted = isMuted
+    this.#switchMicrophone()
+  }
+
+  /** The microphone follows at once; the other side is asked as soon as it can be, for the last wish only. */
+  setHeld(isHeld: boolean): void {
+    this.#wantsHold = isHeld
+    this.#switchMicrophone()
+    void this.#negotiateHold()
+  }
+
+  sendDtmf(digit: string): void {
+    const content = `Signal=${digit}\r\nDuration=100`
+    const body = { contentDisposition: 'render', contentType: 'application/dtmf-relay', content }
+    this.#session
+      .info({ requestOptions: { body } })
+      .catch((error: unknown) => logger.sip.warn('Failed to send a key', { error }))
+  }
+
+  /** The user has hung up; the call's end is on its way through the PBX. */
+  closeMicrophone(): void {
+    this.isHungUp = true
+    this.microphone.close()
+  }
+
+  /** The call is off the screen. The PBX ends it and says why; when it doesn't, it is ended from here. */
+  release(): void {
+    this.microphone.close()
+    if (!this.isTerminated) this.#releaseTimer ??= setTimeout(() => this.terminate(), RELEASE_MS)
+  }
+
+  terminate(): void {
+    this.closeMicrophone()
+    this.#sendEnd().catch((error: unknown) => {
+      logger.sip.warn('[CONN] terminateSIP error, falling back to dispose', { error })
+      this.dispose()
+    })
+  }
+
+  /** Ends it without waiting for the other side. */
+  dispose(): void {
+    this.closeMicrophone()
+    clearTimeout(this.#releaseTimer)
+    this.#session
+      .dispose()
+      .catch((error: unknown) => logger.sip.debug('[CONN] fallback dispose also failed', { error }))
+  }
+
+  async #sendEnd(): Promise<unknown> {
+    const session = this.#session
+    if (session.state === SessionState.Established) return session.bye()
+    if (session.state !== SessionState.Initial && session.state !== SessionState.Establishing)
+      return session.dispose()
+    return session instanceof Inviter ? session.cancel() : session.reject({ statusCode: DECLINE })
+  }
+
+  #follow(state: SessionState): void {
+    if (state === SessionState.Establishing) this.emitter.emit('establishing')
+    else if (state === SessionState.Established) {
+      this.startTime = Date.now()
+      this.emitter.emit('established')
+      void this.#negotiateHold()
+    } else if (state === SessionState.Terminated) {
+      clearTimeout(this.#releaseTimer)
+      this.microphone.close()
+      this.emitter.emit('terminated')
+    }
+  }
+
+  #switchMicrophone(): void {
+    this.microphone.isEnabled = !this.#isMuted && !this.#wantsHold
+  }
+
+  async #negotiateHold(): Promise<void> {
+    if (this.#isNegotiating) return
+    this.#isNegotiating = true
+    let tries = 0
+    while (this.#wantsHold !== this.#isHeld && this.#session.state === SessionState.Established) {
+      const hold = this.#wantsHold
+      const outcome = await this.#reinvite(hold)
+      if (outcome === 'accepted') this.#isHeld = hold
+      else await this.#takeOfferBack()
+      if (outcome === 'busy' && ++tries < RETRIES)
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS * (1 + Math.random())))
+      else if (outcome !== 'accepted' && this.#wantsHold === hold) {
+        this.#wantsHold = this.#isHeld
+        this.#switchMicrophone()
+        this.emitter.emit('hold-refused', this.#isHeld)
+      }
+    }
+    this.#isNegotiating = false
+  }
+
+  /** "busy" while another exchange is under way, from either side. */
+  #reinvite(hold: boolean): Promise<'accepted' | 'busy' | 'refused'> {
+    const session: Session = this.#session
+    return new Promise((resolve) => {
+      session
+        .invite({
+          sessionDescriptionHandlerOptions: holdOptions(hold),
+          requestDelegate: {
+            onAccept: () => resolve('accepted'),
+            onReject: ({ message }) => resolve(message.statusCode === REQUEST_PENDING ? 'busy' : 'refused'),
+          },
+        })
+        .catch(() => resolve('busy'))
+    })
+  }
+
+  /** The library leaves a refused offer standing, and the connection would take no other. */
+  async #takeOfferBack(): Promise<void> {
+    this.#session.sessionDescriptionHandlerOptionsReInvite = holdOptions(this.#isHeld)
+    const connection = this.#connection
+    if (connection?.signalingState !== 'have-local-offer') return
+    await connection
+      .setLocalDescription({ type: 'rollback' })
+      .catch((error: unknown) => logger.sip.warn('Failed to take an offer back', { error }))
+  }
+}
+
+const holdOptions = (hold: boolean): Web.SessionDescriptionHandlerOptions => ({ hold })

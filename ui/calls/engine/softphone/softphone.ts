@@ -1,0 +1,234 @@
+// The page as a phone of the PBX: it places and answers calls, and holds, mutes and plays them. Each SIP session goes
+// to the `callmanager` module, which joins it with the PBX's record of the call.
+import type { CallSession, SoftphoneOptions } from '#ui/calls/engine/records/callSession.ts'
+import {
+  callFailedText,
+  getCallErrorDescription,
+  getCallFailedMessage,
+  isFailure,
+  showErrorToast,
+} from '#ui/calls/engine/softphone/callFailures.ts'
+import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
+import { Registration } from '#ui/calls/engine/softphone/registration.ts'
+import { ringAfter, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
+import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
+import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
+import { toError } from '#ui/foundation/checks.ts'
+import { Emitter } from '#ui/foundation/emitter.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
+import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
+import { emitter as proxy } from '#ui/state/session/proxyEvents.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+
+const DEFAULT_VOLUME = 0.8
+
+const sessionOf = ({ request }: SipSession) =>
+  store.getters['callmanager/getCallSessionBySipId'](request.callId)
+
+/** One call is set up at a time. */
+const isSettingUp = () =>
+  store.getters['callmanager/getInvitingState'] || store.getters['callmanager/getConnectingState']
+
+function setOptions({ request: { callId } }: SipSession, options: Partial<SoftphoneOptions>): void {
+  commit('callmanager/SET_SOFTPHONE_OPTIONS', { callId, ...options })
+}
+
+export class Softphone {
+  /** A call is placed or answered: whoever records with the microphone stops. */
+  readonly emitter = new Emitter<{ 'call-invite': []; 'call-answer': [] }>()
+  /** The microphone of new calls; empty for the system's own choice. */
+  microphoneId = ''
+  /** Plays the other side. */
+  remoteAudio: HTMLAudioElement | undefined
+
+  readonly #registration = new Registration({
+    microphoneId: () => this.microphoneId,
+    onInvite: (sip) => this.#takeInvite(sip),
+    onAgentReplaced: ({ sessions }) => this.#abandon(sessions),
+  })
+  #stopListening: (() => void)[] = []
+  /** The call whose ring-back plays. */
+  #ringingOut: SipSession | undefined
+  /** Calls that went down with their agent. They stay known as the softphone's until the PBX has hung them up. */
+  readonly #abandoned = new WeakSet<SipSession>()
+
+  /** Does nothing when they are attached already. */
+  initializeEventListeners(): void {
+    if (this.#stopListening.length) return
+    this.#stopListening = [
+      networkMonitor.emitter.on(NetworkEvents.OFFLINE, this.#registration.handleNetworkOffline),
+      networkMonitor.emitter.on(NetworkEvents.ONLINE, this.#registration.handleNetworkOnline),
+    ]
+  }
+
+  /** Registers at the PBX with the extension's own password. */
+  authSIP({ extension, name }: { extension: string; name: string }, password: string): void {
+    void this.#registration.initializeSIP({ extension, name, password })
+  }
+
+  /** Ends the calls and the registration, which doesn't come back by itself. */
+  forceTeardown(): void {
+    for (const stop of this.#stopListening.splice(0)) stop()
+    this.#registration.forceTeardown()
+    soundManager.stopIncomingCallSounds()
+    this.#stopRingback()
+  }
+
+  setMedia(element: HTMLAudioElement): void {
+    this.remoteAudio = element
+    this.setVolume(DEFAULT_VOLUME)
+  }
+
+  /** From 0 to 1. */
+  setVolume(volume: number): void {
+    if (this.remoteAudio) this.remoteAudio.volume = volume
+  }
+
+  inviteSIP({ number, muted }: { number: string; muted?: boolean }): void {
+    const { agent } = this.#registration
+    if (!agent || !store.state.isSipRegistered) {
+      showErrorToast(callFailedText(t('call.softphone-not-registered')))
+      return
+    }
+    if (!number) return
+    if (getEmergencyNumbers().includes(number)) this.#makeWayForEmergency()
+    else if (isSettingUp()) return
+
+    const sip = agent.createCall(number, getSIPExtraHeaders(number))
+    this.#follow(sip)
+    sip.emitter.on('establishing', () => this.#addCallAudioTrack(sip))
+    sip.emitter.on('ringback', () => this.#startRingback(sip))
+    sip.emitter.on('refused', (refusal) => {
+      if (isFailure(refusal) && !sip.isHungUp)
+        showErrorToast(callFailedText(getCallErrorDescription(refusal)))
+    })
+    void dispatch('callmanager/putOtherConvsOnHold', sip)
+    void dispatch('callmanager/updateSipSessions', sip)
+    void dispatch('callmanager/turnSoftphoneOn', sip)
+    if (muted) this.#setMuted(sip, true)
+    sip.invite().catch((error: unknown) => this.#report(sip, error))
+    this.emitter.emit('call-invite')
+  }
+
+  answerSIP({ call, sip_session: sip, connectingState }: CallSession): void {
+    commit('callmanager/REMOVE_FROM_CALLED_BUT_UNAVAILABLE_EXTENSIONS', call.connectedNum)
+    if (!sip?.isRinging || (isSettingUp() && !connectingState)) return
+    void dispatch('callmanager/putOtherConvsOnHold', sip)
+    soundManager.stopIncomingCallSounds()
+    // From the click on: the microphone takes a moment, in which no second call may be answered or placed.
+    void dispatch('callmanager/setCallSessionStateToConnecting', sip.request.callId)
+    sip.accept().then(
+      () => this.emitter.emit('call-answer'),
+      (error: unknown) => this.#report(sip, error),
+    )
+  }
+
+  holdSIP({ sip_session: sip }: CallSession): void {
+    if (!sip) return
+    setOptions(sip, { onHold: true })
+    sip.setHeld(true)
+  }
+
+  unholdSIP({ sip_session: sip }: CallSession): void {
+    if (!sip || isSettingUp()) return
+    void dispatch('callmanager/putOtherConvsOnHold', sip)
+    setOptions(sip, { onHold: false })
+    sip.setHeld(false)
+    this.#addCallAudioTrack(sip)
+  }
+
+  muteMicSIP({ sip_session: sip }: CallSession): void {
+    if (sip) this.#setMuted(sip, true)
+  }
+
+  unmuteMicSIP({ sip_session: sip }: CallSession): void {
+    if (sip) this.#setMuted(sip, false)
+  }
+
+  /** @param digit 0 to 9, "*" or "#"; anything else isn't sent */
+  dtmfSIP({ sip_session: sip }: CallSession, digit: string): void {
+    if (/^[\d*#]$/.test(digit)) sip?.sendDtmf(digit)
+  }
+
+  #setMuted(sip: SipSession, micMuted: boolean): void {
+    sip.setMuted(micMuted)
+    setOptions(sip, { micMuted })
+  }
+
+  #takeInvite(sip: SipSession): void {
+    this.#follow(sip)
+    void dispatch('callmanager/updateSipSessions', sip)
+    const session = sessionOf(sip)
+    if (session && sip.wantsAutoAnswer) this.answerSIP(session)
+    // Also one that was to be answered at once and can't be, since another call is being set up.
+    if (sip.isRinging) ringFor(sip)
+  }
+
+  #follow(sip: SipSession): void {
+    sip.emitter.on('established', () => {
+      void dispatch('callmanager/turnSoftphoneOn', sip)
+      this.#addCallAudioTrack(sip)
+      ringDuring(sip)
+    })
+    sip.emitter.on('hold-refused', (onHold) => setOptions(sip, { onHold }))
+    sip.emitter.on('terminated', () => {
+      ringAfter(sip)
+      if (!this.#abandoned.has(sip)) void dispatch('callmanager/endSipSession', sip)
+    })
+  }
+
+  #startRingback(sip: SipSession): void {
+    if (this.#ringingOut === sip || sip.isHungUp || sessionOf(sip)?.softphone_options.onHold) return
+    this.#ringingOut = sip
+    soundManager.playOutgoingCallSounds()
+    for (const event of ['established', 'terminated'] as const)
+      sip.emitter.on(event, () => {
+        if (this.#ringingOut === sip) this.#stopRingback()
+      })
+  }
+
+  #stopRingback(): void {
+    this.#ringingOut = undefined
+    soundManager.stopOutgoingCallSounds()
+  }
+
+  /** Calls that are still being set up come up on hold, and take neither the microphone nor the speaker. */
+  #makeWayForEmergency(): void {
+    this.#stopRingback()
+    for (const session of store.state.callmanager.callSessions)
+      if (!session.sip_session?.isRinging) this.holdSIP(session)
+  }
+
+  #abandon(sessions: SipSession[]): void {
+    this.#stopRingback()
+    for (const sip of sessions) {
+      const session = sessionOf(sip)
+      // One that only rings here may still be answered on another phone.
+      if (session?.call.uid && !sip.isRinging) {
+        this.#abandoned.add(sip)
+        proxy.emit('call-hangup', session.call.uid)
+      } else void dispatch('callmanager/endSipSession', sip)
+      sip.dispose()
+    }
+  }
+
+  #addCallAudioTrack(sip: SipSession): void {
+    const { remoteAudio: audio } = this
+    const track = sip.remoteTrack
+    if (!audio || !track || sessionOf(sip)?.softphone_options.onHold) return
+    if (!(audio.srcObject instanceof MediaStream && audio.srcObject.getTrackById(track.id)))
+      audio.srcObject = new MediaStream([track])
+    audio.play().catch((error: unknown) => {
+      // A call that ends before its first sound interrupts the playing.
+      if (toError(error).name !== 'AbortError') logger.sip.error('Failed to play remote audio', { error })
+    })
+  }
+
+  async #report(sip: SipSession, error: unknown): Promise<void> {
+    if (!sip.isHungUp) showErrorToast(await getCallFailedMessage(toError(error)))
+  }
+}
+
+export const softphone = new Softphone()
