@@ -1,6 +1,7 @@
 // How tests in the same process make the servers misbehave or speak.
 import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from './company/company.ts'
+import { CallControl } from './control/calls.ts'
 import { configure } from './control/configuration.ts'
 import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
@@ -8,12 +9,14 @@ import type { NameServer, ServiceTarget } from './server/nameServer.ts'
 import type { Settings } from './services/configuration.ts'
 
 export class Control {
+  readonly calls: CallControl
   readonly #pbx: Pbx
   readonly #faults: FaultList
 
   readonly #names: NameServer
 
   constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
+    this.calls = new CallControl(pbx)
     this.#pbx = pbx
     this.#faults = faults
     this.#names = names

@@ -67,6 +67,7 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbo
     close: () =>
       new Promise((resolve) => {
         names.close()
+        pbx.exchange.close()
         server.close(() => resolve())
         for (const socket of open) socket.destroy()
       }),

@@ -4,6 +4,7 @@ import type { Client, SignedInClient, SignIn } from './client.ts'
 import { Company, type Person } from './company/company.ts'
 import type { Service, ServiceMaker } from './services/service.ts'
 import { Tokens } from './services/tokens.ts'
+import { Exchange } from './telephony/exchange.ts'
 
 /** The records of a service that are joined to one table for all. */
 type Table = 'openRequests' | 'requests' | 'web' | 'rest' | 'sockets'
@@ -11,6 +12,7 @@ type Entry<Name extends Table> = NonNullable<Service[Name]>[string]
 
 export class Pbx {
   readonly company: Company
+  readonly exchange = new Exchange(this)
   /** The access tokens of the REST API. */
   readonly restTokens: Tokens
   readonly log: (line: string) => void

@@ -12,6 +12,7 @@ export interface PersonRecord {
   department: string
   location: string
   mobile?: string
+  lacksDeskPhone?: true
   /** How others see this person until somebody signs in as them; absent for those who never have. */
   presence?: {
     devices: Device[]
@@ -222,6 +223,7 @@ export const people: PersonRecord[] = [
     title: 'Night Guard',
     department: 'Customer Care',
     location: 'Amman',
+    lacksDeskPhone: true,
     account: { editions: [] },
   },
 ]

@@ -18,12 +18,13 @@ const combinedRequest = z.object({
   actions: z.array(z.object({ action: z.string().max(100) })).max(100),
 }) satisfies z.ZodType<Pick<CombinedRequest, 'actions'>>
 
+/** Nobody asks for these; they come with a client's first requests. */
+const UNASKED = ['presence', 'phones', 'conferences', 'calls', 'parked_calls', 'clients']
+
 export function clientProxy(pbx: Pbx): Service {
   const answerAll = async (request: ProxyRequest, client: Client): Promise<object> => {
     const { actions } = combinedRequest.parse(request)
-    // Nobody asks for these; they come with a client's first requests.
-    if (request.action === 'init')
-      actions.push({ action: 'presence' }, { action: 'calls' }, { action: 'clients' })
+    if (request.action === 'init') actions.push(...UNASKED.map((action) => ({ action })))
     for (const { action } of actions) await answer(pbx, { ...headOf(request), action }, client)
     return {}
   }

@@ -86,7 +86,6 @@ export function configuration(pbx: Pbx): Service {
         project_codes: plan.projectCodes,
         block_callerid: signIn.person.callerIdBlock,
       }),
-      cmd_meetme_list: () => ({ conferences: [] }),
       cmd_sys_features: (): Answer<SystemFeaturesReply> => ({ features: switchedOn(settings.features) }),
     },
   }

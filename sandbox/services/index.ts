@@ -4,6 +4,7 @@ import { callHistory } from './callHistory.ts'
 import { callNotes } from './callNotes.ts'
 import { calls } from './calls.ts'
 import { clientProxy } from './clientProxy.ts'
+import { conferences } from './conferences.ts'
 import { configuration } from './configuration.ts'
 import { contactCentre } from './contactCentre.ts'
 import { directory } from './directory.ts'
@@ -21,6 +22,7 @@ export const services: ServiceMaker[] = [
   clientProxy,
   login,
   directory,
+  conferences,
   configuration,
   contactCentre,
   passwordRecovery,

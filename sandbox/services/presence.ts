@@ -11,6 +11,7 @@ import type { SignedInClient } from '../client.ts'
 import type { Person } from '../company/company.ts'
 import type { PersonRecord } from '../company/people.ts'
 import type { Pbx } from '../pbx.ts'
+import { Hint } from '../telephony/exchange.ts'
 import type { Answer, Service } from './service.ts'
 
 const icons = [PresenceStatus.IDLE, PresenceStatus.BUSY, PresenceStatus.DND, PresenceStatus.AFK]
@@ -46,8 +47,15 @@ export function presence(pbx: Pbx): Service {
   const chosen = pbx.keep('chosen statuses', () => new Map<Person, Chosen>())
   const timers = new Map<Person, NodeJS.Timeout>()
 
-  const publish = (person: Person, info: PresenceRecord) => {
-    records.set(person, info)
+  /** A call shows in place of whatever status. */
+  const withPhone = (person: Person, record: PresenceRecord): PresenceRecord => {
+    const hint = pbx.exchange.hintOf(person)
+    const isOnCall = (hint & (Hint.IN_USE | Hint.ON_HOLD)) > 0
+    return { ...record, ringing: (hint & Hint.RINGING) > 0, si: isOnCall ? PresenceStatus.ONCALL : record.si }
+  }
+  const publish = (person: Person, record: PresenceRecord) => {
+    records.set(person, record)
+    const info = withPhone(person, record)
     const event: PresenceEvent = { type: 'event', event: 'event_presence', info }
     for (const client of pbx.clients())
       client.send(
@@ -71,6 +79,8 @@ export function presence(pbx: Pbx): Service {
   // What was chosen in an earlier run still ends at its time.
   for (const [person, choice] of chosen) choose(person, choice)
 
+  pbx.exchange.on('phone', (person) => publish(person, records.get(person) ?? usual(person)))
+
   const idle = everybody.filter((person) => person.presence && person !== pbx.company.echo)
   let hour = 0
   setInterval(() => {
@@ -82,7 +92,7 @@ export function presence(pbx: Pbx): Service {
   return {
     requests: {
       presence: (_, { signIn }): Answer<PresenceReply> => ({
-        extensions: [...records.values()],
+        extensions: [...records].map(([person, record]) => withPhone(person, record)),
         statuses: [0, 1, 2, 3].map((sc) => ({ sc, sm: '' })),
         my_expiry: chosen.get(signIn.person)?.ends ?? 0,
       }),
@@ -118,6 +128,5 @@ function show({ extension }: Person, seen: Seen): PresenceRecord {
     ms: devices.includes('mobile') ? 1 : 0,
     ws: devices.includes('web') ? 1 : 0,
     si: isHere ? (icons[status] ?? PresenceStatus.CUSTOM) : PresenceStatus.OFFLINE,
-    ringing: false,
   }
 }

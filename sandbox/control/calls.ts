@@ -1,0 +1,184 @@
+// How tests make phones ring, act for simulated people, and learn what the exchange has got from a phone.
+import type { CallRecord } from '#ui/session/calls.wire.ts'
+import type { Person } from '../company/company.ts'
+import { queues, ringGroups } from '../company/numberPlan.ts'
+import { anonymous, customers, overTheLine, stranger, troubledNumbers } from '../company/outsiders.ts'
+import type { Party } from '../company/outsiders.ts'
+import type { Pbx } from '../pbx.ts'
+import { wrapUpsOf, type WrapUps } from '../services/queues.ts'
+import { bridge, ringFor } from '../telephony/bridge.ts'
+import { partyOf, ringPerson, throughQueue, type Route } from '../telephony/callees.ts'
+import { startInstantConference } from '../telephony/conference.ts'
+import type { Dialled } from '../telephony/exchange.ts'
+import type { Leg } from '../telephony/legs/leg.ts'
+import { SimulatedPhone } from '../telephony/legs/simulatedPhone.ts'
+import { FRAME_MS, levelOf } from '../telephony/media/sound.ts'
+import { echoing, silent } from '../telephony/media/voices.ts'
+import { offHook } from '../telephony/scenery.ts'
+
+/** The company's number, as outside callers dial it. */
+const SWITCHBOARD = '0012025550100'
+
+/** A colleague (Priya), somebody unknown, somebody without a number, a colleague's extension, or whoever. */
+export type Caller = 'colleague' | 'stranger' | 'anonymous' | `${number}` | Party
+
+export interface RingOptions {
+  from?: Caller
+  /** The name of a queue ("Support" has a wrap-up, "Orders" none) or of an enhanced ring group. */
+  through?: string
+  /** What the caller does after the answer; without it they talk. */
+  voice?: 'silent' | 'echo'
+}
+
+/** The simulated end of a call. */
+export interface FarEnd {
+  /** The id of the user's call. */
+  uid: string
+  /** The keys that the user has pressed. */
+  readonly keys: string
+  press(digit: string): void
+  hangUp(): void
+}
+
+export class CallControl {
+  readonly #pbx: Pbx
+
+  constructor(pbx: Pbx) {
+    this.#pbx = pbx
+  }
+
+  /** Rings the person's softphones and desk phone until one answers, for at most 30 s. */
+  ring(email: string, { from = 'colleague', through, voice }: RingOptions = {}): FarEnd {
+    const { exchange } = this.#pbx
+    const person = this.#find(email)
+    const voices = { silent, echo: echoing() }
+    const caller = offHook(exchange, this.#findCaller(from), partyOf(person), voice && voices[voice])
+    const route = findRoute(person, through)
+    const details = { ...route.details, ...(!caller.person && { did_called: SWITCHBOARD }) }
+    const own = ringPerson(exchange, person, caller.party, { ...route, details }, true)
+    ringFor(caller, [own])
+    return farEnd(own, caller)
+  }
+
+  /** The person lifts the receiver of their ringing desk phone. */
+  answerDeskPhone(email: string): void {
+    const phones = this.#legsOf(email).flatMap(({ ringing }) => ringing)
+    const deskPhone = phones.find((phone) => phone instanceof SimulatedPhone)
+    if (!deskPhone) throw new Error(`The desk phone of ${email} does not ring`)
+    deskPhone.emit('answered')
+  }
+
+  /** The person, signed in or not, is on a call on their desk phone from now on. */
+  occupy(email: string, other: Caller = 'stranger'): FarEnd {
+    const { exchange } = this.#pbx
+    const person = this.#find(email)
+    const far = offHook(exchange, this.#findCaller(other), partyOf(person))
+    const own = offHook(exchange, person, far.party)
+    bridge(own, far)
+    return farEnd(own, far)
+  }
+
+  /** The person is in a conference, on their desk phone: with a speaker, a muted member, one who left and a failed job. */
+  confer(email: string): void {
+    const { exchange } = this.#pbx
+    const person = this.#find(email)
+    const conference = startInstantConference(exchange, person)
+    const own = offHook(exchange, person, conference, silent)
+    const speaker = offHook(exchange, this.#findCaller('colleague'), conference)
+    const muted = offHook(exchange, this.#findCaller('302'), conference)
+    const gone = offHook(exchange, overTheLine(customers.helga), conference)
+    for (const leg of [own, speaker, muted, gone]) conference.join(leg)
+    conference.mute(muted, true)
+    gone.end()
+    conference.callIn(troubledNumbers.busy, (progress) => {
+      for (const client of this.#pbx.clients(person)) client.send({ action: 'add_into_call', ...progress })
+    })
+  }
+
+  /** Ends every call of the person, as their own hanging up does. */
+  hangUp(email: string): void {
+    for (const leg of this.#legsOf(email)) leg.end()
+  }
+
+  /** The person's calls, oldest first, with what their phone did in each. */
+  of(email: string): (CallRecord & { isHolding: boolean; keys: string })[] {
+    return this.#legsOf(email).map(({ record, phone, keys }) => ({
+      ...record,
+      isHolding: phone?.isHolding ?? false,
+      keys,
+    }))
+  }
+
+  lastDialled(email: string): Dialled | undefined {
+    return this.#pbx.exchange.lastDialled.get(this.#find(email))
+  }
+
+  /** The loudest that the person's phones send during the next while, held or not: 0 is silence, speech is above 0.01. */
+  async microphoneLevel(email: string, ms = 1200): Promise<number> {
+    let loudest = 0
+    const timer = setInterval(() => {
+      for (const { sound } of this.#legsOf(email)) loudest = Math.max(loudest, sound ? levelOf(sound) : 0)
+    }, FRAME_MS / 2)
+    await new Promise((resolve) => setTimeout(resolve, ms))
+    clearInterval(timer)
+    return loudest
+  }
+
+  /** The ids of the person's registered softphones. */
+  softphones(email: string): string[] {
+    return this.#pbx.exchange.softphonesOf(this.#find(email)).map(({ binding }) => binding?.deviceId ?? '')
+  }
+
+  /** Cuts the person's SIP connections. A connected call stays for a minute, without its phone. */
+  cutSoftphones(email: string): void {
+    const person = this.#find(email)
+    for (const connection of this.#pbx.exchange.sipConnections)
+      if (connection.person === person) connection.line.cut()
+  }
+
+  /** What agents have handed in; set `isRefusing` to have the next refused. */
+  get wrapUps(): WrapUps {
+    return wrapUpsOf(this.#pbx)
+  }
+
+  #legsOf(email: string): Leg[] {
+    return this.#pbx.exchange.legsOf(this.#find(email))
+  }
+
+  #find(email: string): Person {
+    const person = this.#pbx.company.findAccount(email)
+    if (!person) throw new Error(`There is no ${email}`)
+    return person
+  }
+
+  #findCaller(caller: Caller): Person | Party {
+    return findCaller(this.#pbx, caller)
+  }
+}
+
+export function findCaller({ exchange }: Pbx, caller: Caller): Person | Party {
+  if (typeof caller === 'object') return caller
+  if (caller === 'stranger') return stranger
+  if (caller === 'anonymous') return anonymous
+  const number = caller === 'colleague' ? '202' : caller
+  return exchange.findPerson(number) ?? { number, name: '' }
+}
+
+function findRoute(person: Person, through: string | undefined): Route {
+  if (through === undefined) return {}
+  const queue = queues.find(({ name }) => name === through)
+  if (queue) return throughQueue(queue, person)
+  if (ringGroups.some(({ name }) => name === through)) return { details: { erg: through } }
+  throw new Error(`There is no queue or ring group "${through}"`)
+}
+
+function farEnd(own: Leg, far: Leg): FarEnd {
+  return {
+    uid: own.uid,
+    get keys() {
+      return own.keys
+    },
+    press: (digit) => far.press(digit),
+    hangUp: () => far.end(),
+  }
+}

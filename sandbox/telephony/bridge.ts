@@ -1,0 +1,71 @@
+// Two parties who speak with each other, and the ringing that leads to it.
+import type { Leg, Place } from './legs/leg.ts'
+import { Cause } from './legs/phone.ts'
+
+/** When one of them goes, the other is abandoned. */
+export function bridge(first: Leg, second: Leg): void {
+  const opposite = (leg: Leg) => (leg === first ? second : first)
+  const place: Place = {
+    opposite,
+    heardBy: (leg) => [opposite(leg)],
+    left(leg) {
+      if (opposite(leg).place === place) opposite(leg).abandon(Cause.HUNG_UP)
+    },
+  }
+  for (const leg of [first, second]) {
+    leg.place = place
+    leg.meet(opposite(leg).party)
+    leg.connect()
+  }
+}
+
+const GIVE_UP_MS = 30_000
+
+export interface Hunt {
+  /** Who waits for the answer, if anybody does. */
+  caller?: Leg
+  answered(leg: Leg): void
+  /** With the cause for which the last of them has gone. */
+  failed(cause: Cause): void
+}
+
+/** Lets legs ring until the first answers. Returns a function that calls it off. */
+export function hunt(callees: Leg[], outcome: Hunt): () => void {
+  const ringing = new Set(callees)
+  const stop = (cause: Cause) => {
+    clearTimeout(timer)
+    for (const leg of ringing) {
+      leg.place = undefined
+      leg.end(cause)
+    }
+    ringing.clear()
+  }
+  const fail = (cause: Cause) => {
+    stop(cause)
+    outcome.failed(cause)
+  }
+  const timer = setTimeout(() => fail(Cause.NO_ANSWER), GIVE_UP_MS).unref()
+
+  const place: Place = {
+    opposite: () => outcome.caller,
+    answered(leg) {
+      ringing.delete(leg)
+      stop(Cause.ANSWERED_ELSEWHERE)
+      outcome.answered(leg)
+    },
+    left(leg, cause) {
+      ringing.delete(leg)
+      // To hang up on a call that rings is to decline it.
+      if (ringing.size === 0) fail(cause === Cause.HUNG_UP ? Cause.DECLINED : cause)
+    },
+  }
+  for (const leg of callees) leg.place = place
+  return () => stop(Cause.HUNG_UP)
+}
+
+/** The caller waits while they ring. */
+export function ringFor(caller: Leg, callees: Leg[], failed = (cause: Cause) => caller.abandon(cause)): void {
+  const callOff = hunt(callees, { caller, answered: (callee) => bridge(callee, caller), failed })
+  caller.place = { left: callOff }
+  caller.phone?.ringBack?.()
+}

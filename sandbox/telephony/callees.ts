@@ -1,0 +1,126 @@
+// Who rings when a number is called: a colleague, the members of a group or a queue, or somebody outside.
+import { randomUUID } from 'node:crypto'
+import type { QueueRecord } from '#ui/session/configuration.wire.ts'
+import type { Person } from '../company/company.ts'
+import { ivrs, queues, ringGroups } from '../company/numberPlan.ts'
+import { troubledNumbers, type Party } from '../company/outsiders.ts'
+import type { Exchange } from './exchange.ts'
+import { Leg, type LegOptions } from './legs/leg.ts'
+import { Cause, type Phone } from './legs/phone.ts'
+import { RINGING_MS, SimulatedPhone, type Script } from './legs/simulatedPhone.ts'
+import { echoing, talking, type Voice } from './media/voices.ts'
+import { Softphone } from './sip/softphone.ts'
+
+const EMERGENCY_NUMBERS = ['112', '911', '933']
+const OUTSIDE_NUMBER = /^\+?\d{5,}$/
+
+const ECHO_RINGING_MS = 300
+/** How long the network takes to say that a call can't be made. */
+const REFUSAL_MS = 200
+
+const scripts: Record<string, Script> = {
+  [troubledNumbers.busy]: { endsAfter: REFUSAL_MS, cause: Cause.BUSY },
+  [troubledNumbers.failing]: { endsAfter: REFUSAL_MS, cause: Cause.NETWORK_FAILURE },
+  [troubledNumbers.declining]: { endsAfter: RINGING_MS, cause: Cause.DECLINED },
+  [troubledNumbers.unanswered]: {},
+}
+
+/** What a call tells of the way it came. */
+export type Route = Pick<LegOptions, 'details' | 'hasWrapUp'>
+
+export const partyOf = ({ extension, name }: Person): Party => ({ number: extension, name })
+
+/** Makes a number's phones ring; or says why none does. */
+export function ringNumber(exchange: Exchange, number: string, from: Party): Leg[] | Cause {
+  const person = exchange.findPerson(number)
+  if (person) return person.dnd || number === from.number ? Cause.BUSY : ringAll(exchange, [person], from)
+
+  const { people } = exchange.pbx.company
+  const group = ringGroups.find(({ ext }) => ext === number)
+  if (group) {
+    const members = people.filter(({ extension }) => group.members.includes(extension))
+    return ringAll(exchange, members, from, () => (group.isEnhanced ? { details: { erg: group.name } } : {}))
+  }
+  const queue = queues.find((candidate) => candidate.number === number)
+  if (queue) {
+    const agents = people.filter((agent) => queue.members?.includes(agentIdOf(agent)))
+    return ringAll(exchange, agents, from, (agent) => throughQueue(queue, agent))
+  }
+
+  const menu = ivrs.find((ivr) => ivr.number === number)
+  if (!menu && !OUTSIDE_NUMBER.test(number) && !EMERGENCY_NUMBERS.includes(number))
+    return Cause.UNKNOWN_NUMBER
+  const script = scripts[number] ?? { answersAfter: RINGING_MS }
+  return [ringSimulated(exchange, { number, name: menu?.name ?? '' }, from, talking(number), script)]
+}
+
+export function ringSimulated(
+  exchange: Exchange,
+  party: Party,
+  from: Party,
+  voice: Voice,
+  script: Script,
+): Leg {
+  return startRinging(new Leg(exchange, { party, other: from, incoming: 1 }), [
+    new SimulatedPhone(voice, script),
+  ])
+}
+
+/** The desk phone of somebody who isn't present answers by itself, unless it is told to wait. */
+export function ringPerson(
+  exchange: Exchange,
+  person: Person,
+  from: Party,
+  route: Route,
+  waits: boolean,
+): Leg {
+  const leg = new Leg(exchange, { party: partyOf(person), person, other: from, incoming: 1, ...route })
+  const invitation = { from, uid: leg.uid, answersItself: false }
+  const phones: Phone[] = exchange.softphonesOf(person).map((at) => Softphone.ring(at, invitation))
+  if (person === exchange.pbx.company.echo)
+    phones.push(new SimulatedPhone(echoing(), { answersAfter: ECHO_RINGING_MS }))
+  else if (!person.lacksDeskPhone)
+    phones.push(new SimulatedPhone(talking(person.name), waits ? {} : { answersAfter: RINGING_MS }))
+  return startRinging(leg, phones)
+}
+
+export function throughQueue(queue: QueueRecord, agent: Person): Route {
+  const hasForm = queue.feedback_form_enabled === true
+  return {
+    details: {
+      agent: { id: agentIdOf(agent), queue: queue.name, q_caller_uid: randomUUID(), survey_enabled: hasForm },
+    },
+    hasWrapUp: hasForm || Boolean(queue.queue_dispositions?.length),
+  }
+}
+
+function agentIdOf({ account, extension }: Person): string {
+  return `Agent/${account.agent?.number ?? extension}`
+}
+
+function ringAll(
+  exchange: Exchange,
+  people: Person[],
+  from: Party,
+  routeTo: (person: Person) => Route = () => ({}),
+): Leg[] | Cause {
+  const reached = people.filter(
+    (person) =>
+      !person.dnd &&
+      person.extension !== from.number &&
+      (!person.lacksDeskPhone || exchange.softphonesOf(person).length > 0),
+  )
+  if (reached.length === 0) return Cause.UNAVAILABLE
+  // No simulated colleague snatches a call from somebody who is there.
+  const waits = reached.some((person) => exchange.isPresent(person))
+  return reached.map((person) => ringPerson(exchange, person, from, routeTo(person), waits))
+}
+
+function startRinging(leg: Leg, phones: Phone[]): Leg {
+  leg.ring(
+    phones,
+    () => leg.place?.answered?.(leg),
+    (cause) => leg.end(cause),
+  )
+  return leg
+}

@@ -1,0 +1,122 @@
+// The telephone exchange of one run: every leg of every call, the phones of each person, and the sound between them.
+import { EventEmitter } from 'node:events'
+import { CallState } from '#ui/session/calls.wire.ts'
+import type { Person } from '../company/company.ts'
+import type { Party } from '../company/outsiders.ts'
+import type { Pbx } from '../pbx.ts'
+import type { Conference } from './conference.ts'
+import type { Leg } from './legs/leg.ts'
+import type { Cause } from './legs/phone.ts'
+import { Clock } from './media/clock.ts'
+import { mix } from './media/sound.ts'
+import type { ParkedCall } from './parking.ts'
+import type { SipConnection } from './sip/connection.ts'
+
+/** What an extension's phone does, as colleagues see it. */
+export const Hint = { IDLE: 0, IN_USE: 1, UNAVAILABLE: 4, RINGING: 8, ON_HOLD: 16 } as const
+
+export interface EmergencyLocation {
+  addressId: string
+  floor: string
+  room: string
+}
+
+export interface Dialled {
+  /** As the phone sent it, with any prefix. */
+  number: string
+  isSoftphone: boolean
+  /** Empty texts where it sent none. */
+  location: EmergencyLocation
+}
+
+interface ExchangeEvents {
+  /** A person's hint has changed. */
+  phone: [Person]
+  ended: [Leg, Cause]
+  /** Somebody has spoken to a person's mailbox. */
+  message: [to: Person, from: Party, samples: Int16Array]
+}
+
+export class Exchange extends EventEmitter<ExchangeEvents> {
+  readonly pbx: Pbx
+  /** By their uids. */
+  readonly legs = new Map<string, Leg>()
+  readonly sipConnections = new Set<SipConnection>()
+  /** Those that run, by their numbers. */
+  readonly conferences = new Map<string, Conference>()
+  /** By their slots. */
+  readonly parked = new Map<number, ParkedCall>()
+  readonly lastDialled = new Map<Person, Dialled>()
+  readonly #hints = new Map<Person, number>()
+  readonly #clock = new Clock(() => this.#beat())
+
+  constructor(pbx: Pbx) {
+    super()
+    this.pbx = pbx
+  }
+
+  findPerson(extension: string): Person | undefined {
+    return this.pbx.company.everybody.find((person) => person.extension === extension)
+  }
+
+  legsOf(person: Person): Leg[] {
+    return [...this.legs.values()].filter((leg) => leg.person === person)
+  }
+
+  /** Those that are registered. */
+  softphonesOf(person: Person): SipConnection[] {
+    return [...this.sipConnections].filter((connection) => connection.person === person && connection.binding)
+  }
+
+  /** Whether a human being, or a test, acts for the person; for the others the sandbox does. */
+  isPresent(person: Person | undefined): boolean {
+    return person !== undefined && this.pbx.clients(person).length + this.softphonesOf(person).length > 0
+  }
+
+  hintOf(person: Person): number {
+    return this.#hints.get(person) ?? (person.lacksDeskPhone ? Hint.UNAVAILABLE : Hint.IDLE)
+  }
+
+  /** Called after whatever may have changed a person's hint. */
+  showPhone(person: Person): void {
+    const hint = this.#workOutHint(person)
+    if (hint === this.hintOf(person)) return
+    this.#hints.set(person, hint)
+    this.emit('phone', person)
+  }
+
+  /** Sound moves from now on, for as long as there is anybody to notice. */
+  carrySound(): void {
+    this.#clock.start()
+  }
+
+  close(): void {
+    for (const leg of this.legs.values()) leg.end()
+    this.#clock.stop()
+  }
+
+  #workOutHint(person: Person): number {
+    const legs = this.legsOf(person)
+    const taken = legs.filter(({ record }) => record.state !== CallState.RINGING)
+    if (taken.length < legs.length) return Hint.RINGING | (taken.length > 0 ? Hint.IN_USE : 0)
+    if (taken.length > 0)
+      return taken.reduce((hint, { phone }) => hint | (phone?.isHolding ? Hint.ON_HOLD : Hint.IN_USE), 0)
+    return person.lacksDeskPhone && this.softphonesOf(person).length === 0 ? Hint.UNAVAILABLE : Hint.IDLE
+  }
+
+  #beat(): void {
+    const legs = [...this.legs.values()]
+    if (legs.every(({ isScenery }) => isScenery)) {
+      this.#clock.stop()
+      return
+    }
+    for (const leg of legs) {
+      leg.sound = leg.phone?.speak()
+      leg.place?.listen?.(leg)
+    }
+    for (const leg of legs) {
+      const others = leg.phone?.isHolding ? [] : (leg.place?.heardBy?.(leg) ?? [])
+      leg.phone?.hear(mix(others.flatMap(({ sound, phone }) => (sound && !phone?.isHolding ? [sound] : []))))
+    }
+  }
+}

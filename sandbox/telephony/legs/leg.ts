@@ -1,0 +1,218 @@
+// One party's part in a call. It lasts while its phone and its other end change; a user's clients hear of every step.
+import { randomUUID } from 'node:crypto'
+import { EventEmitter } from 'node:events'
+import {
+  CallCtype,
+  CallState,
+  type CallDtmfEvent,
+  type CallEvent,
+  type CallRecord,
+  type CallRecordingEvent,
+  type CallStateEvent,
+  type ConferenceEvent,
+} from '#ui/session/calls.wire.ts'
+import type { Person } from '../../company/company.ts'
+import type { Party } from '../../company/outsiders.ts'
+import type { Exchange } from '../exchange.ts'
+import { Cause, type Phone } from './phone.ts'
+
+/** Where a leg is: with one other, in a conference, parked, or waiting for an answer. */
+export interface Place {
+  /** Whom a leg hears there; nobody without it. */
+  heardBy?(leg: Leg): Leg[]
+  /** The one other party, where there is one. */
+  opposite?(leg: Leg): Leg | undefined
+  /** A leg that rang there has answered. */
+  answered?(leg: Leg): void
+  /** At every beat of the clock, when the leg's `sound` is new. */
+  listen?(leg: Leg): void
+  left(leg: Leg, cause: Cause): void
+}
+
+/** An attended transfer: the leg speaks with its target, and the other party waits. */
+export interface Consultation {
+  /** Back to the one who waits. */
+  cancel(): void
+  /** Joins the one who waits with the target. */
+  handOver(): void
+}
+
+export interface LegOptions {
+  /** Who is at this end. */
+  party: Party
+  /** The user whose call it is. */
+  person?: Person
+  other: Party
+  incoming: 0 | 1
+  details?: Pick<CallRecord, 'agent' | 'erg' | 'did_called'>
+  /** After its end it stays with the agent, who says how it went. */
+  hasWrapUp?: boolean
+}
+
+export class Leg extends EventEmitter<{ ended: [Cause] }> {
+  readonly party: Party
+  readonly person: Person | undefined
+  readonly record: CallRecord
+  /** Every key that was pressed at this end. */
+  keys = ''
+  /** It is there to be looked at, and needs no sound while there is no other call. */
+  isScenery = false
+  phone: Phone | undefined
+  place: Place | undefined
+  consultation: Consultation | undefined
+  /** What its phone has sent for this beat of the clock. */
+  sound: Int16Array | undefined
+  /** In milliseconds since the epoch. */
+  connectedAt: number | undefined
+  readonly #exchange: Exchange
+  readonly #hasWrapUp: boolean
+  #ringing: Phone[] = []
+
+  constructor(exchange: Exchange, options: LegOptions, phone?: Phone) {
+    super()
+    const { party, person, other, incoming, details, hasWrapUp = false } = options
+    this.#exchange = exchange
+    this.#hasWrapUp = hasWrapUp
+    this.party = party
+    this.person = person
+    this.record = {
+      uid: randomUUID(),
+      cdr_uid: randomUUID(),
+      number: person?.extension ?? party.number,
+      state: incoming ? CallState.RINGING : CallState.DIALING,
+      ctype: CallCtype.REGULAR,
+      connectedNum: other.number,
+      connectedName: other.name,
+      incoming,
+      time: Math.floor(Date.now() / 1000),
+      callrecord: 0,
+      ...details,
+    }
+    exchange.legs.set(this.uid, this)
+    if (phone) this.#use(phone)
+    this.report('event_call_started')
+  }
+
+  get uid(): string {
+    return this.record.uid
+  }
+
+  get isConnected(): boolean {
+    return this.record.state === CallState.CONNECTED
+  }
+
+  get opposite(): Leg | undefined {
+    return this.place?.opposite?.(this)
+  }
+
+  /** The phones that ring for it now. */
+  get ringing(): readonly Phone[] {
+    return this.#ringing
+  }
+
+  /** The first to answer carries the leg from then on, in place of the phone that did. One that refuses speaks for all. */
+  ring(phones: Phone[], answered: () => void, failed: (cause: Cause) => void): void {
+    this.#stopRinging(Cause.HUNG_UP)
+    this.#ringing = phones
+    const drop = (phone: Phone) => (this.#ringing = this.#ringing.filter((other) => other !== phone))
+    for (const phone of phones) {
+      phone.once('answered', () => {
+        drop(phone)
+        this.#stopRinging(Cause.ANSWERED_ELSEWHERE)
+        this.#use(phone)
+        answered()
+      })
+      phone.once('ended', (cause) => {
+        if (drop(phone).length > 0 && cause === Cause.LOST) return
+        this.#stopRinging(cause)
+        failed(cause)
+      })
+    }
+  }
+
+  connect(): void {
+    if (this.isConnected) return
+    this.connectedAt = Date.now()
+    this.record.state = CallState.CONNECTED
+    this.phone?.connect?.()
+    this.report('event_call_connected')
+  }
+
+  /** Somebody else is at the other end now. */
+  meet({ number, name }: Party): void {
+    const { record } = this
+    if (record.connectedNum === number && record.connectedName === name) return
+    Object.assign(record, { connectedNum: number, connectedName: name, ctype: CallCtype.REGULAR })
+    delete record.confid
+    delete record.dynamic_conf
+    this.report('event_call_updated')
+  }
+
+  press(digit: string): void {
+    this.keys += digit
+    const other = this.opposite
+    other?.tell({ type: 'event', event: 'event_call_dtmf', uid: other.uid, digit })
+  }
+
+  /** Goes from where it is, and stays on the line. */
+  leave(cause: Cause = Cause.HUNG_UP): void {
+    const { place } = this
+    this.place = undefined
+    place?.left(this, cause)
+  }
+
+  /** The other end has gone, or can't be reached. */
+  abandon(cause: Cause): void {
+    if (this.consultation) this.consultation.cancel()
+    else this.end(cause)
+  }
+
+  end(cause: Cause = Cause.HUNG_UP): void {
+    if (!this.#exchange.legs.delete(this.uid)) return
+    this.consultation?.handOver()
+    this.#stopRinging(cause)
+    this.#putDown(cause)
+    if (this.#hasWrapUp && this.isConnected) this.#beginWrapUp()
+    else this.report('event_call_finished')
+    this.leave(cause)
+    this.emit('ended', cause)
+    this.#exchange.emit('ended', this, cause)
+  }
+
+  report(event: CallEvent['event']): void {
+    this.tell({ type: 'event', event, ...this.record })
+  }
+
+  /** To the user's clients. What their phone shows to colleagues may have changed with it. */
+  tell(event: CallEvent | CallDtmfEvent | CallRecordingEvent | CallStateEvent | ConferenceEvent): void {
+    if (!this.person) return
+    this.#exchange.pbx.tell(event, this.person)
+    this.#exchange.showPhone(this.person)
+  }
+
+  #beginWrapUp(): void {
+    const { uid } = this
+    this.tell({ type: 'event', event: 'event_call_state', uid, callState: CallState.WRAP_UP })
+  }
+
+  #use(phone: Phone): void {
+    this.#putDown(Cause.ANSWERED_ELSEWHERE)
+    this.phone = phone
+    if (phone.sipCallId) this.record.sip_call_id = phone.sipCallId
+    else delete this.record.sip_call_id
+    phone
+      .removeAllListeners()
+      .on('ended', (cause) => this.end(cause))
+      .on('key', (digit) => this.press(digit))
+      .on('hold', () => this.person && this.#exchange.showPhone(this.person))
+    this.#exchange.carrySound()
+  }
+
+  #putDown(cause: Cause): void {
+    this.phone?.removeAllListeners().hangUp(cause)
+  }
+
+  #stopRinging(cause: Cause): void {
+    for (const phone of this.#ringing.splice(0)) phone.removeAllListeners().hangUp(cause)
+  }
+}

@@ -1,0 +1,92 @@
+// The sandbox's end of a softphone's audio, over WebRTC. Every leg's audio ends here, so that a transfer or a
+// conference changes only what is sent, and no phone has to negotiate again.
+import type { RTCPeerConnection } from 'werift'
+import { fromMuLaw, toMuLaw } from './sound.ts'
+
+type Werift = typeof import('werift')
+
+/** Takes a third of a second, which a run without a softphone doesn't have to spend. */
+export const loadWebRtc = (): Promise<Werift> => import('werift')
+
+/** Frames that came in a burst wait for their turn; more than these would be heard as a delay. */
+const MOST_WAITING_FRAMES = 8
+
+export class AudioLink {
+  readonly #werift: Werift
+  readonly #peer: RTCPeerConnection
+  readonly #received: Int16Array[] = []
+  // The link's own count, whoever speaks: a receiver drops packets that jump.
+  #sequenceNumber = 0
+  #timestamp = 0
+
+  /**
+   * @param isServer a server only answers the checks of ICE, so it looks no name up and sends to nobody who hasn't
+   *   sent to it. One of two ends has to do the checks.
+   */
+  static async open(isServer = true): Promise<AudioLink> {
+    return new AudioLink(await loadWebRtc(), isServer)
+  }
+
+  private constructor(werift: Werift, isServer: boolean) {
+    this.#werift = werift
+    this.#peer = new werift.RTCPeerConnection({
+      codecs: { audio: [werift.usePCMU()], video: [] },
+      iceServers: [],
+      iceLite: isServer,
+      iceUseIpv6: false,
+      iceAdditionalHostAddresses: ['127.0.0.1'],
+    })
+    this.#peer.addTransceiver('audio', { direction: 'sendrecv' })
+    this.#peer.onTrack.subscribe((track) =>
+      track.onReceiveRtp.subscribe(({ payload }) => {
+        if (this.#received.push(fromMuLaw(payload)) > MOST_WAITING_FRAMES) this.#received.shift()
+      }),
+    )
+  }
+
+  async offer(): Promise<string> {
+    return this.#describe(await this.#peer.createOffer())
+  }
+
+  async answer(offer: string): Promise<string> {
+    await this.#peer.setRemoteDescription({ type: 'offer', sdp: withoutNamedCandidates(offer) })
+    return this.#describe(await this.#peer.createAnswer())
+  }
+
+  async takeAnswer(answer: string): Promise<void> {
+    await this.#peer.setRemoteDescription({ type: 'answer', sdp: withoutNamedCandidates(answer) })
+  }
+
+  receive(): Int16Array | undefined {
+    return this.#received.shift()
+  }
+
+  send(frame: Int16Array): void {
+    const { RtpHeader, RtpPacket } = this.#werift
+    this.#sequenceNumber = (this.#sequenceNumber + 1) & 0xffff
+    this.#timestamp = (this.#timestamp + frame.length) >>> 0
+    const header = new RtpHeader({ sequenceNumber: this.#sequenceNumber, timestamp: this.#timestamp })
+    const packet = new RtpPacket(header, Buffer.from(toMuLaw(frame)))
+    // A packet that can't leave is lost, as packets are.
+    this.#peer
+      .getSenders()[0]
+      ?.sendRtp(packet)
+      .catch(() => undefined)
+  }
+
+  close(): void {
+    this.#peer.close().catch(() => undefined)
+  }
+
+  async #describe(description: Parameters<RTCPeerConnection['setLocalDescription']>[0]): Promise<string> {
+    // Left alone, the library asks a public STUN server even when it was given none.
+    for (const transport of this.#peer.iceTransports) transport.connection.stunServer = undefined
+    await this.#peer.setLocalDescription(description)
+    return this.#peer.localDescription?.sdp ?? ''
+  }
+}
+
+/** A browser may hide its addresses behind names, which would be asked for on the whole local network. */
+function withoutNamedCandidates(sdp: string): string {
+  return sdp.replace(/^a=(candidate:.*\.local .*|end-of-candidates)\r\n/gm, '')
+}

@@ -1,0 +1,31 @@
+// One softphone's WebSocket: who has proven to be on it, and the calls that run over it.
+import { randomUUID } from 'node:crypto'
+import type { Person } from '../../company/company.ts'
+import type { Line } from '../../server/line.ts'
+import { formatRequest, formatResponse, type Content, type SipMessage, type Status } from './message.ts'
+import type { Softphone } from './softphone.ts'
+
+export class SipConnection {
+  readonly line: Line
+  readonly nonce = randomUUID()
+  /** By their Call-IDs. */
+  readonly calls = new Map<string, Softphone>()
+  person: Person | undefined
+  /** Where calls reach the phone, while it is registered. */
+  binding: { contact: string; deviceId: string } | undefined
+  readonly tag = randomUUID()
+
+  constructor(line: Line) {
+    this.line = line
+  }
+
+  /** Faults pick a request by its method, such as "INVITE". */
+  request(method: string, uri: string, content: Content): void {
+    this.line.send(formatRequest(method, uri, content), method)
+  }
+
+  /** Faults pick a response by status and method, such as "200 INVITE". */
+  respond(request: SipMessage, status: Status, content?: Content): void {
+    this.line.send(formatResponse(request, status, this.tag, content), `${status} ${request.method}`)
+  }
+}

@@ -1,0 +1,119 @@
+// SIP messages (RFC 3261), one to a WebSocket frame (RFC 7118).
+
+export type Headers = [name: string, value: string][]
+
+export class SipMessage {
+  /** Of a response: that of the request which it answers. */
+  readonly method: string
+  /** Of a request. */
+  readonly uri: string = ''
+  /** 0 for a request. */
+  readonly status: number = 0
+  readonly body: string
+  readonly #headers: Headers
+
+  constructor(text: string) {
+    const [head = '', ...body] = text.split('\r\n\r\n')
+    const [start = '', ...lines] = head.split('\r\n')
+    this.body = body.join('\r\n\r\n')
+    this.#headers = lines.map((line) => {
+      const [name = '', ...value] = line.split(':')
+      return [name.trim().toLowerCase(), value.join(':').trim()]
+    })
+    this.method = this.header('CSeq').split(' ')[1] ?? ''
+    const [first, second = ''] = start.split(' ')
+    if (first === 'SIP/2.0') this.status = Number(second)
+    else this.uri = second
+  }
+
+  /** Whether it has what is needed to answer it, or to find what it answers. */
+  get isComplete(): boolean {
+    return this.method !== '' && ['Via', 'From', 'To', 'Call-ID'].every((name) => this.header(name))
+  }
+
+  get callId(): string {
+    return this.header('Call-ID')
+  }
+
+  /** Empty where there is none. */
+  header(name: string): string {
+    return this.headers(name)[0] ?? ''
+  }
+
+  headers(name: string): string[] {
+    return this.#headers.filter(([found]) => found === name.toLowerCase()).map(([, value]) => value)
+  }
+}
+
+const REASONS = {
+  100: 'Trying',
+  180: 'Ringing',
+  200: 'OK',
+  401: 'Unauthorized',
+  403: 'Forbidden',
+  404: 'Not Found',
+  405: 'Method Not Allowed',
+  480: 'Temporarily Unavailable',
+  481: 'Call/Transaction Does Not Exist',
+  486: 'Busy Here',
+  487: 'Request Terminated',
+  488: 'Not Acceptable Here',
+  503: 'Service Unavailable',
+  603: 'Decline',
+}
+export type Status = keyof typeof REASONS
+
+export interface Content {
+  headers?: Headers
+  sdp?: string
+}
+
+export function formatRequest(method: string, uri: string, content: Content): string {
+  return format(`${method} ${uri} SIP/2.0`, content)
+}
+
+/** @param tag names the answering side, where the request doesn't yet */
+export function formatResponse(
+  request: SipMessage,
+  status: Status,
+  tag: string,
+  content: Content = {},
+): string {
+  const to = request.header('To')
+  const headers: Headers = [
+    ...request.headers('Via').map((via): Headers[number] => ['Via', via]),
+    ['From', request.header('From')],
+    ['To', to.includes(';tag=') ? to : `${to};tag=${tag}`],
+    ['Call-ID', request.callId],
+    ['CSeq', request.header('CSeq')],
+    ...(content.headers ?? []),
+  ]
+  return format(`SIP/2.0 ${status} ${REASONS[status]}`, { ...content, headers })
+}
+
+function format(start: string, { headers = [], sdp = '' }: Content): string {
+  return [
+    start,
+    // Names and numbers come from outside, and a line break in one would begin a header.
+    ...headers.map(([name, value]) => `${name}: ${value.replace(/[\r\n]/g, ' ')}`),
+    ...(sdp ? ['Content-Type: application/sdp'] : []),
+    `Content-Length: ${Buffer.byteLength(sdp)}`,
+    '',
+    sdp,
+  ].join('\r\n')
+}
+
+/** The address in a value such as `"Nora" <sip:101@host>;tag=1`. */
+export function uriIn(value: string): string {
+  return /<(sip:[^>]*)>/.exec(value)?.[1] ?? value
+}
+
+/** The number in an address. */
+export function userIn(value: string): string {
+  const user = /^sip:([^@]*)@/.exec(uriIn(value))?.[1] ?? ''
+  return user.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
+}
+
+export function parameterIn(value: string, name: string): string | undefined {
+  return new RegExp(`;${name}="?([^;>"]*)`, 'i').exec(value)?.[1]
+}

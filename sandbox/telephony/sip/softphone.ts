@@ -1,0 +1,244 @@
+// One call on a softphone: its SIP dialog and its audio.
+import { randomUUID } from 'node:crypto'
+import type { Party } from '../../company/outsiders.ts'
+import { Cause, Phone } from '../legs/phone.ts'
+import { AudioLink } from '../media/audioLink.ts'
+import type { SipConnection } from './connection.ts'
+import { uriIn, type Content, type Headers, type SipMessage } from './message.ts'
+
+const HOST = 'pbx.invalid'
+const CONTACT: Headers[number] = ['Contact', `<sip:pbx@${HOST};transport=ws>`]
+
+/** How long a call outlasts its connection: its user may come back and hang it up. */
+const ORPHAN_MS = 60_000
+
+const OPPOSITE_DIRECTIONS: Record<string, string> = { sendonly: 'recvonly', recvonly: 'sendonly' }
+const DIRECTION = /^a=(sendrecv|sendonly|recvonly|inactive)/m
+
+interface Dialog {
+  callId: string
+  /** The values of "From" and "To" in what the PBX sends. */
+  local: string
+  remote: string
+  /** Where its requests go. */
+  target: string
+}
+
+export interface Invitation {
+  from: Party
+  /** The id by which the client proxy reports the call. */
+  uid: string
+  answersItself: boolean
+}
+
+export class Softphone extends Phone {
+  override readonly sipCallId: string
+  readonly #connection: SipConnection
+  readonly #dialog: Dialog
+  /** The phone's request, for a call that was placed on it. */
+  readonly #placed: SipMessage | undefined
+  /** Of the PBX's own INVITE; its CANCEL, and the ACK of a refusal, have the same. */
+  readonly #branch = randomUUID()
+  #state: 'preparing' | 'ringing' | 'up' | 'over' = 'preparing'
+  #sequence = 1
+  #audio: AudioLink | undefined
+  #description = ''
+  #orphanTimer: NodeJS.Timeout | undefined
+
+  /** A call that the user places. It is handed on when it can be answered without waiting. */
+  static takeCall(connection: SipConnection, invite: SipMessage, route: (phone: Phone) => void): void {
+    const dialog = {
+      callId: invite.callId,
+      local: `${invite.header('To')};tag=${connection.tag}`,
+      remote: invite.header('From'),
+      target: uriIn(invite.header('Contact')),
+    }
+    const phone = new Softphone(connection, dialog, invite)
+    connection.respond(invite, 100)
+    void phone.#prepare(
+      (audio) => audio.answer(invite.body),
+      () => route(phone),
+    )
+  }
+
+  /** A call to the user. */
+  static ring(connection: SipConnection, { from, uid, answersItself }: Invitation): Softphone {
+    const user = encodeURIComponent(from.number || 'anonymous')
+    const phone = new Softphone(connection, {
+      callId: randomUUID(),
+      local: `${JSON.stringify(from.name)} <sip:${user}@${HOST}>;tag=${connection.tag}`,
+      remote: `<sip:${connection.person?.extension}@${HOST}>`,
+      target: connection.binding?.contact ?? '',
+    })
+    const headers: Headers = [CONTACT, ['x-varnok-id', uid]]
+    if (answersItself) headers.push(['Call-Info', `<sip:${HOST}>;answer-after=0`])
+    void phone.#prepare(
+      (audio) => audio.offer(),
+      () => phone.#request('INVITE', phone.#branch, { headers, sdp: phone.#description }),
+    )
+    return phone
+  }
+
+  private constructor(connection: SipConnection, dialog: Dialog, placed?: SipMessage) {
+    super()
+    this.sipCallId = dialog.callId
+    this.#connection = connection
+    this.#dialog = dialog
+    this.#placed = placed
+    connection.calls.set(dialog.callId, this)
+  }
+
+  override ringBack(): void {
+    if (this.#placed && this.#state === 'ringing')
+      this.#connection.respond(this.#placed, 180, { headers: [CONTACT] })
+  }
+
+  override connect(): void {
+    if (!this.#placed || this.#state !== 'ringing') return
+    this.#state = 'up'
+    this.#connection.respond(this.#placed, 200, { headers: [CONTACT], sdp: this.#description })
+  }
+
+  hangUp({ status }: Cause): void {
+    const state = this.#state
+    if (state === 'over') return
+    const isCancelled = state === 'ringing' && !this.#placed
+    if (isCancelled) this.#request('CANCEL', this.#branch)
+    else if (state === 'up') this.#sayGoodbye()
+    else if (this.#placed) this.#connection.respond(this.#placed, status)
+    this.#close()
+    // The answer to a cancelled INVITE is still to come.
+    if (!isCancelled) this.#forget()
+  }
+
+  speak(): Int16Array | undefined {
+    return this.#audio?.receive()
+  }
+
+  hear(frame: Int16Array): void {
+    if (this.#state === 'up') this.#audio?.send(frame)
+  }
+
+  take(message: SipMessage): void {
+    if (message.status) {
+      if (message.method === 'INVITE' && message.status >= 200) this.#takeOutcome(message)
+    } else if (message.method === 'BYE') this.#takeGoodbye(message)
+    else if (message.method === 'CANCEL') this.#takeCancel(message)
+    else if (message.method === 'INVITE') this.#takeNewOffer(message)
+    else if (message.method === 'INFO') this.#takeKey(message)
+    else if (message.method !== 'ACK') this.#connection.respond(message, 405)
+  }
+
+  loseConnection(): void {
+    if (this.#state === 'up') this.#orphanTimer = setTimeout(() => this.#end(Cause.LOST), ORPHAN_MS).unref()
+    else this.#end(Cause.LOST)
+  }
+
+  async #prepare(describe: (audio: AudioLink) => Promise<string>, goOn: () => void): Promise<void> {
+    const audio = await AudioLink.open()
+    const description = await describe(audio).catch(() => undefined)
+    this.#audio = audio
+    if (this.#state === 'over') audio.close()
+    else if (description === undefined) this.#end(Cause.NO_AUDIO)
+    else {
+      this.#description = description
+      this.#state = 'ringing'
+      goOn()
+    }
+  }
+
+  /** How the phone has answered the PBX's INVITE. */
+  #takeOutcome(response: SipMessage): void {
+    if (this.#placed || this.#state === 'up') return
+    const isAccepted = response.status < 300
+    this.#dialog.remote = response.header('To')
+    this.#request('ACK', isAccepted ? randomUUID() : this.#branch)
+    if (!isAccepted) {
+      this.#forget()
+      const cause = [Cause.BUSY, Cause.DECLINED].find(({ status }) => status === response.status)
+      if (this.#close()) this.emit('ended', cause ?? Cause.UNAVAILABLE)
+    } else if (this.#state === 'over') {
+      // The answer and the CANCEL have crossed.
+      this.#sayGoodbye()
+      this.#forget()
+    } else {
+      this.#state = 'up'
+      this.#audio?.takeAnswer(response.body).catch(() => this.#end(Cause.NO_AUDIO))
+      this.emit('answered')
+    }
+  }
+
+  #takeGoodbye(request: SipMessage): void {
+    this.#connection.respond(request, 200)
+    this.#forget()
+    if (this.#close()) this.emit('ended', Cause.HUNG_UP)
+  }
+
+  #takeCancel(request: SipMessage): void {
+    this.#connection.respond(request, 200)
+    if (this.#state !== 'up') this.#end(Cause.HUNG_UP)
+  }
+
+  /** Hold and resume. Nothing but the direction changes, so the first description serves as the answer. */
+  #takeNewOffer(request: SipMessage): void {
+    if (this.#state !== 'up') {
+      this.#connection.respond(request, 488)
+      return
+    }
+    const offered = DIRECTION.exec(request.body)?.[1] ?? 'sendrecv'
+    this.#description = this.#description
+      .replace(DIRECTION, `a=${OPPOSITE_DIRECTIONS[offered] ?? offered}`)
+      .replace(
+        /^(o=\S+ \S+) (\d+)/m,
+        (_, origin: string, version: string) => `${origin} ${Number(version) + 1}`,
+      )
+      // What the PBX offered to leave open, a phone's answer has settled.
+      .replace('a=setup:actpass', 'a=setup:passive')
+    this.#connection.respond(request, 200, { headers: [CONTACT], sdp: this.#description })
+    this.isHolding = offered === 'sendonly' || offered === 'inactive'
+    this.emit('hold')
+  }
+
+  #takeKey(request: SipMessage): void {
+    this.#connection.respond(request, 200)
+    const digit = /^Signal=\s*([\d*#])/m.exec(request.body)?.[1]
+    if (digit) this.emit('key', digit)
+  }
+
+  #sayGoodbye(): void {
+    this.#sequence++
+    this.#request('BYE', randomUUID())
+  }
+
+  #request(method: string, branch: string, { headers = [], sdp }: Content = {}): void {
+    const { callId, local, remote, target } = this.#dialog
+    const own: Headers = [
+      ['Via', `SIP/2.0/WSS ${HOST};branch=z9hG4bK${branch}`],
+      ['Max-Forwards', '70'],
+      ['From', local],
+      ['To', remote],
+      ['Call-ID', callId],
+      ['CSeq', `${this.#sequence} ${method}`],
+    ]
+    this.#connection.request(method, target, { headers: [...own, ...headers], ...(sdp && { sdp }) })
+  }
+
+  #end(cause: Cause): void {
+    if (this.#state === 'over') return
+    this.hangUp(cause)
+    this.emit('ended', cause)
+  }
+
+  /** Says whether the call was still open. */
+  #close(): boolean {
+    if (this.#state === 'over') return false
+    this.#state = 'over'
+    clearTimeout(this.#orphanTimer)
+    this.#audio?.close()
+    return true
+  }
+
+  #forget(): void {
+    this.#connection.calls.delete(this.sipCallId)
+  }
+}
