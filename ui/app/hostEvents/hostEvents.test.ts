@@ -2,12 +2,11 @@
 // What the page does with each push of the host: a host that only remembers who listens, and engines that only take notes.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
 
 type Listener = (...payload: unknown[]) => void
 const { host, push } = vi.hoisted(() => {
   const listeners = new Map<string, Listener>()
-  const calls = { sendDuration: vi.fn(() => Promise.resolve()), downloadUpdate: vi.fn() }
+  const calls = { sendDuration: vi.fn(() => Promise.resolve()) }
   const members: object = new Proxy(calls, {
     get: (known, name) =>
       (Reflect.get(known, name) as unknown) ??
@@ -18,13 +17,12 @@ const { host, push } = vi.hoisted(() => {
 })
 
 import { initDesktopEventListeners } from '#ui/app/hostEvents/hostEvents.ts'
-import { useModalsStore } from '#ui/state/modals.ts'
 import '#ui/state/pinia.ts'
 import { commit, store } from '#ui/state/store.ts'
 import type { CallManager } from '#ui/state/engines/calls.ts'
 import type { ChatEngine } from '#ui/state/engines/chat.ts'
 import { registerEngine, setEngineLoader } from '#ui/state/engines/engines.ts'
-import type { Integrations, Updates } from '#ui/state/engines/shell.ts'
+import type { Integrations } from '#ui/state/engines/shell.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { emitter, type CvproxyCommands } from '#ui/state/session/proxyEvents.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -131,37 +129,4 @@ test('marking all threads as read counts them down, also one without a message',
   await vi.waitFor(() => expect(chat.decrementTotalThreadUnreadCount.mock.calls).toEqual([[2], [5]]))
   expect(chat.messageSendSeen.mock.calls).toEqual([[{ id: 'm1' }, false, 't1']])
   expect(chat.clearSelectedThreadUnreadCount).toHaveBeenCalledOnce()
-})
-
-test('an overdue update opens its notes, one that the user asked for is fetched, one that is under way is left alone', () => {
-  const updates = {
-    updateStatus: 'update-not-available' as UpdateStatus,
-    manualUpdateCheckPending: false,
-    qelmDeadlinePassed: true,
-    setCheckingForUpdate: () => (updates.updateStatus = 'checking-for-update'),
-    setUpdateAvailable: () => (updates.updateStatus = 'update-available'),
-    setUpdateVersion: vi.fn(),
-    setQelmUpdateInfo: vi.fn(),
-    setUpdateDownloadProgress: () => (updates.updateStatus = 'download-progress'),
-    setUpdateError: () => (updates.updateStatus = 'error'),
-  }
-  registerEngine('updates', updates as unknown as Updates)
-  const modals = useModalsStore()
-  const check = (status: UpdateStatus, info?: UpdateInfo) => {
-    push('onUpdateEvent', 'checking-for-update')
-    push('onUpdateEvent', status, info)
-    const isForced = modals.updateReleaseNotesModalOpen
-    modals.updateReleaseNotesModalState(false)
-    return isForced
-  }
-
-  expect(check('update-available', { version: '2.0', deadline: 7, path: '/x' })).toBe(true)
-  expect(updates.setQelmUpdateInfo).toHaveBeenCalledWith({ deadline: 7, releaseNotes: '', link: '/x' })
-
-  updates.manualUpdateCheckPending = true
-  expect(check('update-available')).toBe(false)
-  expect(host.downloadUpdate).toHaveBeenCalledOnce()
-  expect(check('update-available')).toBe(false)
-  expect(check('error', { message: 'disk full' })).toBe(false)
-  expect(check('update-available')).toBe(true)
 })

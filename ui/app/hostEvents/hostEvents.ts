@@ -9,7 +9,6 @@ import {
 import { takeProtocolAction } from '#ui/app/hostEvents/protocolActions.ts'
 import { openStatusForm, takePresenceAnswer, toggleDnd } from '#ui/app/hostEvents/presence.ts'
 import { markThreadsAsRead, openSession } from '#ui/app/hostEvents/sessions.ts'
-import { takeUpdateEvent } from '#ui/app/hostEvents/updates.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -30,8 +29,8 @@ export function initDesktopEventListeners(): void {
   desktopAPI.onChildWindowClose(childWindowClosed)
   desktopAPI.onChildWindowCloseOnUserIntent(childWindowClosedByUser)
   desktopAPI.onProtocolAction(takeProtocolAction)
-  desktopAPI.onMenuCheckForUpdates(() => engine('updates')?.triggerQelmUpdateCheck())
-  desktopAPI.onUpdateEvent(takeUpdateEvent)
+  desktopAPI.onMenuCheckForUpdates(withEngines(() => engine('updates')?.triggerQelmUpdateCheck()))
+  desktopAPI.onUpdateEvent(withEngines((status, info) => engine('updates')?.takeUpdateEvent(status, info)))
 }
 
 /** For a push that needs a session's engine, and may come right after the page has loaded anew. */

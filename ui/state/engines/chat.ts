@@ -93,6 +93,8 @@ export interface Notifications {
   closeNotification(id: string): void
   /** Somebody has just signed in on the desktop. */
   notifyPresence(extension: string): void
+  notifyUpdateDownloaded(): void
+  notifyUpdateInstalled(): void
   /** 0 clears the badge and stops the tray icon from flashing. */
   updateNotificationCount(count: number): void
 }

@@ -1,8 +1,8 @@
 // What the session needs of the main window's smaller neighbours.
-import type { UpdateStatus } from '#host/types/updates.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
+import type { updates } from '#ui/updates/engine/register.ts'
 
 export interface Attention {
   setReceivedAttentionRequestExtension(extension: string): void
@@ -52,23 +52,7 @@ export interface Meetings {
   cleanup(): unknown
 }
 
-export interface Updates {
-  stopQelmUpdatePolling(): void
-  /** Asks the host for an update, unless one is downloaded already. */
-  triggerQelmUpdateCheck(): void
-  readonly updateStatus: UpdateStatus
-  /** The user has asked for an update and waits for the answer. */
-  manualUpdateCheckPending: boolean
-  readonly qelmDeadlinePassed: boolean
-  setCheckingForUpdate(isChecking: true): void
-  setUpdateAvailable(isAvailable: boolean): void
-  setUpdateVersion(version: string): void
-  setQelmUpdateInfo(info: { deadline?: number; releaseNotes?: string; link?: string } | null): void
-  setUpdateDownloaded(isDownloaded: true): void
-  setUpdateDownloadProgress(percent: number): void
-  onSuccessfullyUpdated(): void
-  setUpdateError(message: string): void
-}
+export type Updates = typeof updates
 
 export interface UsageReport {
   sendReport(userId: string): Promise<void>

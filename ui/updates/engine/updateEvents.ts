@@ -1,12 +1,11 @@
-// How far an update of the program is. One whose deadline has passed opens its notes; one that the user asked for is
+// What the host reports of an update. One whose deadline has passed opens its notes; one that the user asked for is
 // fetched at once.
 import type { UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
-import { engine } from '#ui/state/engines/engines.ts'
-import type { Updates } from '#ui/state/engines/shell.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { useUpdateServiceStore } from '#ui/updates/engine/updateService.ts'
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const number = (value: unknown) => (typeof value === 'number' ? value : undefined)
@@ -15,21 +14,20 @@ const number = (value: unknown) => (typeof value === 'number' ? value : undefine
 let isDownloading = false
 
 export function takeUpdateEvent(status: UpdateStatus, info: UpdateInfo = {}): void {
-  const updates = engine('updates')
-  if (!updates) return
+  const updates = useUpdateServiceStore()
   isDownloading ||= ['download-progress', 'update-downloaded'].includes(updates.updateStatus)
   switch (status) {
     case 'checking-for-update':
       updates.setCheckingForUpdate(true)
       break
     case 'update-available':
-      offer(updates, info)
+      offer(info)
       break
     case 'update-not-available':
       updates.setUpdateAvailable(false)
       updates.setQelmUpdateInfo(null)
       if (updates.manualUpdateCheckPending) toast.error(t('preferences.update-not-available'))
-      updates.manualUpdateCheckPending = false
+      updates.setManualUpdateCheckPending(false)
       break
     case 'update-downloaded':
       updates.setUpdateDownloaded(true)
@@ -46,7 +44,8 @@ export function takeUpdateEvent(status: UpdateStatus, info: UpdateInfo = {}): vo
   }
 }
 
-function offer(updates: Updates, info: UpdateInfo): void {
+function offer(info: UpdateInfo): void {
+  const updates = useUpdateServiceStore()
   updates.setUpdateAvailable(true)
   updates.setUpdateVersion(text(info.version))
   updates.setQelmUpdateInfo({
@@ -55,7 +54,7 @@ function offer(updates: Updates, info: UpdateInfo): void {
     link: text(info.path),
   })
   if (updates.manualUpdateCheckPending) {
-    updates.manualUpdateCheckPending = false
+    updates.setManualUpdateCheckPending(false)
     updates.setUpdateDownloadProgress(0)
     desktopAPI?.downloadUpdate()
   } else if (updates.qelmDeadlinePassed && !isDownloading)
