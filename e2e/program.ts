@@ -49,6 +49,7 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   const env = {
     HOME: home,
     XDG_CONFIG_HOME: config,
+    VARNOK_ECHO_LOG: '1',
     ...(options.display ? { DISPLAY: options.display } : { VARNOK_HEADLESS: '1' }),
     ...(options.sandbox ? sandboxSettings(options.sandbox) : {}),
     ...options.env,

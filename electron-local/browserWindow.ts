@@ -1,6 +1,11 @@
 // `BrowserWindow`: a window of its own for one page. Size, place and state are Chromium's, so they are asked for and
-// remembered; what Chromium's windows can't do (icon, smallest size, no frame) is left out.
-import type { BrowserWindow as ElectronWindow, BrowserWindowConstructorOptions, Rectangle } from 'electron'
+// remembered; what Chromium's windows can't do (icon, no frame) is left out.
+import type {
+  BrowserWindow as ElectronWindow,
+  BrowserWindowConstructorOptions,
+  Rectangle,
+  Size,
+} from 'electron'
 import { EventEmitter } from 'node:events'
 import { browser } from '#electron-local/chromium/process.ts'
 import type { WindowBounds, WindowState } from '#electron-local/chromium/protocol.ts'
@@ -50,16 +55,20 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   #state: WindowState = 'normal'
   #hidden = false
   #normalBounds: Rectangle
+  readonly #least: Size
 
   constructor({
     width = 800,
     height = 600,
+    minWidth = 0,
+    minHeight = 0,
     x,
     y,
     webPreferences = {},
   }: BrowserWindowConstructorOptions = {}) {
     super()
     windows.add(this)
+    this.#least = { width: minWidth, height: minHeight }
     this.#normalBounds = { width, height, x: x ?? 0, y: y ?? 0 }
     this.webContents = new WebContents(webPreferences)
     this.webContents.once('did-finish-load', () => this.emit('ready-to-show'))
@@ -194,6 +203,14 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     const { windowState = 'normal', left: x = 0, top: y = 0, width = 0, height = 0 } = window.bounds
     this.#enter(windowState)
     if (windowState !== 'normal') return
+    // Chromium's windows have no least size, so one that was made too small grows back.
+    if (width < this.#least.width || height < this.#least.height) {
+      this.#change({
+        width: Math.max(width, this.#least.width),
+        height: Math.max(height, this.#least.height),
+      })
+      return
+    }
     const before = this.#normalBounds
     this.#normalBounds = { x, y, width, height }
     if (x !== before.x || y !== before.y) this.emit('move')

@@ -1,9 +1,10 @@
 // The one browser process that shows all windows of the program, and that ends with it.
 import { spawn } from 'node:child_process'
-import { mkdirSync, rmSync } from 'node:fs'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { Connection, type Session } from '#electron-local/chromium/connection.ts'
+import { silencePrompts } from '#electron-local/chromium/preferences.ts'
 import { findBrowser } from '#electron-local/browser.ts'
 
 /** A window's page; it begins empty. */
@@ -50,7 +51,7 @@ export class Browser {
     const program = findBrowser()
     if (!program) throw new Error('Please install Chromium, Chrome or Edge, or name one in VARNOK_BROWSER.')
     const headless = process.env.VARNOK_HEADLESS === '1'
-    mkdirSync(userData, { recursive: true })
+    silencePrompts(userData)
     // Whoever waits for a debugging port must not find the one of an earlier run.
     rmSync(join(userData, 'DevToolsActivePort'), { force: true })
 

@@ -8,6 +8,8 @@ export const devSettings = {
   server: given.VARNOK_DEV_SERVER,
   /** The folder of all profiles, instead of the user's own. */
   appData: given.VARNOK_APP_DATA,
+  /** The terminal shows every line of the log, not only its errors. */
+  echoesLog: given.VARNOK_ECHO_LOG === '1',
   /** Leads host names elsewhere, in the form of Chromium's `host-resolver-rules`. */
   hostRules: given.VARNOK_HOST_RULES,
   /** Base64 SHA-256 of the one public key that is accepted without a known issuer. */

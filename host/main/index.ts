@@ -73,6 +73,7 @@ if (devSettings.appData) {
 const profile = devSettings.server ? 'dev' : commandLine.profile
 const userData = join(app.getPath('appData'), [app.name, profile].filter(Boolean).join('-'))
 if (profile) log.info(`Setting user profile: ${profile}`)
+state.profile = profile ?? ''
 // Electron refuses a folder that isn't there.
 mkdirSync(userData, { recursive: true, mode: 0o700 })
 // It holds the user's messages, and may have been there before.
@@ -87,7 +88,8 @@ else app.exit()
 
 async function start(): Promise<void> {
   // Only now, since a second start must leave the first one's files alone.
-  openLog(join(userData, 'logs', `${basename(userData)}.log`), { echo: !app.isPackaged })
+  const echo = devSettings.echoesLog ? 'all' : 'errors'
+  openLog(join(userData, 'logs', `${basename(userData)}.log`), { echo: app.isPackaged ? 'nothing' : echo })
   const settingsFile = join(userData, 'settings.json')
   const hasRunBefore = existsSync(settingsFile)
   const settings = new Settings(settingsFile)

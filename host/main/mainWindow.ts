@@ -7,7 +7,7 @@ import { pageAddress } from '#host/main/pages.ts'
 import { createPageWindow } from '#host/main/pageWindow.ts'
 import { state } from '#host/main/state.ts'
 import { hasTray } from '#host/main/tray.ts'
-import { getInitialWindowBounds, WindowPreferences } from '#host/main/windowBounds.ts'
+import { getInitialWindowBounds, placeOfProfile, WindowPreferences } from '#host/main/windowBounds.ts'
 import { pushToMain, windowOf } from '#host/main/windows.ts'
 import { log } from '#host/services/log/log.ts'
 import type { Settings } from '#host/services/settings.ts'
@@ -20,6 +20,7 @@ export async function createWindow(settings: Settings): Promise<void> {
   const saved = settings.get('window-bounds')
   const window = createPageWindow('main', {
     ...getInitialWindowBounds(saved),
+    ...(!saved && state.profile ? placeOfProfile(state.profile) : {}),
     minWidth: WindowPreferences.MAIN_WINDOW_MIN_WIDTH,
     minHeight: WindowPreferences.MAIN_WINDOW_MIN_HEIGHT,
     show: false,

@@ -3,6 +3,8 @@ import type { BrowserWindow } from 'electron'
 import type { ProtocolAction } from '#host/types/app.ts'
 
 interface State {
+  /** Empty for the usual one. */
+  profile: string
   /** None before it is created and after it is closed. */
   mainWindow: BrowserWindow | undefined
   /** There was a main window, so one that is missing was closed. */
@@ -24,6 +26,7 @@ interface State {
 }
 
 export const state: State = {
+  profile: '',
   mainWindow: undefined,
   hasStarted: false,
   isPageReady: false,

@@ -1,5 +1,6 @@
 // Sizes of the host's windows, and the placement that a window keeps from one run to the next.
 import { screen, type Rectangle } from 'electron'
+import { crc32 } from 'node:zlib'
 
 export const WindowPreferences = {
   MAIN_WINDOW_WIDTH: 1280,
@@ -35,4 +36,17 @@ export function getInitialWindowBounds(
     return { width, height, x, y }
   }
   return { width: WindowPreferences.MAIN_WINDOW_WIDTH, height: WindowPreferences.MAIN_WINDOW_HEIGHT }
+}
+
+/** Where another profile's window opens at first: off the middle by steps that its name gives, so that it hides no other. */
+export function placeOfProfile(profile: string): Pick<WindowBounds, 'x' | 'y'> {
+  const [display] = screen.getAllDisplays()
+  if (!display) return {}
+  const { x, y, width, height } = display.workArea
+  const offset = 32 * (1 + (crc32(profile) % 4))
+  const centred = (room: number) => Math.max(0, Math.round(room / 2))
+  return {
+    x: x + centred(width - WindowPreferences.MAIN_WINDOW_WIDTH) + offset,
+    y: y + centred(height - WindowPreferences.MAIN_WINDOW_HEIGHT) + offset,
+  }
 }

@@ -44,7 +44,7 @@ test('lines carry time and level, early ones included, and no secret that a fiel
   const path = join(folder, 'a.log')
   log.info('before the file')
   expect(existsSync(path)).toBe(false)
-  openLog(path, { echo: false })
+  openLog(path, { echo: 'nothing' })
   log.warn('[chat]', 'told', { user: 'nora', accessToken: 'hush', account: { userPass: 'hush', pin: 1234 } })
   log.debug('[app]', { hasPassword: true, bytes: new Uint8Array(9), many: 2n, error: new Error('reason') })
   await vi.waitFor(() => expect(lines(path)).toHaveLength(3))

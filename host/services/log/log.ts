@@ -3,15 +3,18 @@ import { LogFile } from '#host/services/log/logFile.ts'
 
 export type LogLevelName = 'error' | 'warn' | 'info' | 'debug'
 
+/** What the terminal shows too, for people who run the program from there. */
+type Echo = 'all' | 'errors' | 'nothing'
+
 /** Lines from before the file is known. */
 const early: string[] = []
 let file: LogFile | undefined
-let echoes = true
+let echoes: Echo = 'errors'
 
-/** `echo` shows the lines on the standard output too, for people who build the program. */
-export function openLog(path: string, { echo }: { echo: boolean }): void {
+export function openLog(path: string, { echo }: { echo: Echo }): void {
   file = new LogFile(path)
   echoes = echo
+  if (echo !== 'nothing') console.log(`Log file: ${path}`)
   for (const line of early.splice(0)) file.append(line)
 }
 
@@ -22,7 +25,7 @@ const write =
   (level: LogLevelName) =>
   (...parts: unknown[]): void => {
     const line = `[${timestamp(new Date())}] [${level}] ${parts.map(asText).join(' ')}`
-    if (echoes) console[level](line)
+    if (echoes === 'all' || (echoes === 'errors' && level === 'error')) console[level](line)
     if (file) file.append(line)
     else early.push(line)
   }
