@@ -28,14 +28,15 @@ async function visit<Result>(sandbox: Sandbox, measure: (context: BrowserContext
 
 async function signInPage(context: BrowserContext): Promise<{ paintMs: number; scriptKb: number }> {
   const page = await context.newPage()
-  const sizes: Promise<number>[] = []
-  page.on('requestfinished', (request) => {
-    if (request.resourceType() === 'script')
-      sizes.push(request.sizes().then(({ responseBodySize }) => responseBodySize))
-  })
   const paintMs = await firstText(page, '/login')
   await page.locator('#email-input').waitFor()
-  const bytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
+  // The engines begin to load behind the form; the catalogue is left aside.
+  const bytes = await page.evaluate(() => {
+    const usable = performance.getEntriesByName('engines-wanted')[0]?.startTime ?? Infinity
+    return (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ name, startTime }) => name.endsWith('.js') && !name.includes('/en-') && startTime < usable)
+      .reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0)
+  })
   assert.ok(bytes > 0, 'No script was counted')
   return { paintMs, scriptKb: bytes / 1024 }
 }
@@ -71,7 +72,7 @@ export default async function measure(): Promise<Figure[]> {
       name: 'compressed scripts before the sign-in form can be used',
       value: median(sizes),
       unit: 'KB',
-      atMost: 350,
+      atMost: 200,
     },
   ]
 }
