@@ -117,7 +117,7 @@ test('a saved account changes its edition, where it may use another', async () =
   await expect.poll(() => password.inputValue()).toBe('larkfield')
   await password.fill('')
   await page.getByRole('button', { name: 'Change edition' }).click()
-  await says('Enter your e-mail address and your password.')
+  await says('Enter your password.')
   await password.fill('larkfield')
   await page.getByRole('button', { name: 'Change edition' }).click()
   await page.getByRole('button', { name: 'Agent' }).click()

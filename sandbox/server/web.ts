@@ -53,10 +53,10 @@ async function respond(
   if (incoming.method === 'OPTIONS') return new Response(null, { status: 204 })
   const address = `https://${incoming.headers.host ?? 'localhost'}${incoming.url ?? '/'}`
   if (!URL.canParse(address)) return new Response(null, { status: 400 })
-  const { pathname } = new URL(address)
+  const { pathname, search } = new URL(address)
   const fault = faults.takeForPath(pathname)
   if (fault) return new Response(fault.body ?? null, { status: fault.status })
-  const handler = findHandler(handlers, pathname)
+  const handler = handlers.get(pathname + search) ?? findHandler(handlers, pathname)
   if (!handler) return new Response('Not found', { status: 404 })
   const hasBody = incoming.method !== 'GET' && incoming.method !== 'HEAD'
   return handler(

@@ -1,6 +1,7 @@
 // A small identity provider for single sign-on: one page that asks who signs on, and sends them back to the client.
 import type { Company } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
+import { escape, plainPage } from '../server/plainPage.ts'
 import type { WebHandler } from '../server/web.ts'
 import { Tokens } from './tokens.ts'
 
@@ -36,12 +37,15 @@ export class IdentityProvider {
           `<button name="email" value="${email}">${escape(name)}<small>${email}</small></button>`,
       )
       .join('\n')
-    return page(`<h1>${logo} Larkfield ID</h1>
+    return plainPage(
+      'Larkfield ID',
+      `<h1>${logo} Larkfield ID</h1>
 <p>Who are you?</p>
 <form method="post" action="${escape(new URL(url).search)}">
 ${people}
 <button name="error_code" value="196">Nobody: refuse the sign-on</button>
-</form>`)
+</form>`,
+    )
   }
 
   async #signOn(request: Request): Promise<Response> {
@@ -55,27 +59,3 @@ ${people}
     return new Response(null, { status: 303, headers: { Location: `${client}?${result}` } })
   }
 }
-
-const escape = (text: string) => text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)
-
-const page = (body: string) =>
-  new Response(
-    `<!doctype html>
-<html lang="en">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width">
-<title>Larkfield ID</title>
-<style>
-  body { max-width: 26rem; margin: 3rem auto; padding: 0 1rem; font: 15px/1.5 system-ui, sans-serif; color: #1c2a22 }
-  h1 { display: flex; align-items: center; gap: .5rem; font-size: 1.4rem }
-  svg { width: 1.6rem }
-  form { display: grid; gap: .4rem }
-  button { display: flex; justify-content: space-between; gap: 1rem; padding: .6rem .8rem; border: 1px solid #cbd5ce;
-    border-radius: .4rem; background: #fff; color: inherit; font: inherit; text-align: start }
-  button:hover { background: #eef5f0 }
-  small { color: #5b6b61 }
-</style>
-${body}
-</html>`,
-    { headers: { 'Content-Type': 'text/html; charset=utf-8' } },
-  )

@@ -12,6 +12,7 @@ import { login } from './login.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
 import { presence } from './presence.ts'
 import { queues } from './queues.ts'
+import { selfCare } from './selfCare.ts'
 import type { ServiceMaker } from './service.ts'
 
 export const services: ServiceMaker[] = [
@@ -27,5 +28,6 @@ export const services: ServiceMaker[] = [
   contactCentre,
   passwordRecovery,
   presence,
+  selfCare,
   queues,
 ]

@@ -1,9 +1,8 @@
 // What to tell the user for the codes with which a sign-in or a permission fails.
-import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import type { MessageKey } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 
 type Texts<Code extends string | number> = Partial<Record<Code, readonly MessageKey[]>>
-
-const describe = (keys: readonly MessageKey[]): string => keys.map((key) => t(key)).join(' ')
 
 const AGAIN = 'login.please-log-in-again'
 const INVALID_TOKEN = ['login.invalid-token', AGAIN] as const
@@ -30,7 +29,7 @@ const ssoErrors: Texts<number> = {
 }
 
 export function getSSOErrorDescription(code: number): string {
-  return describe(ssoErrors[code] ?? ['login.unknown-error-occurred-while-performing-sso-auth', AGAIN])
+  return phrase(ssoErrors[code] ?? ['login.unknown-error-occurred-while-performing-sso-auth', AGAIN])
 }
 
 const tfaErrors: Texts<number> = {
@@ -41,7 +40,7 @@ const tfaErrors: Texts<number> = {
 
 /** Empty for codes that need no words. */
 export function getTFAErrorDescription(code: number): string {
-  return describe(tfaErrors[code] ?? [])
+  return phrase(tfaErrors[code] ?? [])
 }
 
 const agentErrors: Texts<number> = {
@@ -51,7 +50,7 @@ const agentErrors: Texts<number> = {
 }
 
 export function getCCAuthErrorDescription(code: number): string {
-  return describe(agentErrors[code] ?? ['login.unknown-error-occurred-while-performing-cc-authentication'])
+  return phrase(agentErrors[code] ?? ['login.unknown-error-occurred-while-performing-cc-authentication'])
 }
 
 /** Why a server's brand edition can't be had. */
@@ -70,7 +69,7 @@ const editionErrors: Texts<string> = {
 }
 
 export function getEditionErrorDescription(kind: string): string {
-  return describe(editionErrors[kind] ?? ['login.edition-unknown-error'])
+  return phrase(editionErrors[kind] ?? ['login.edition-unknown-error'])
 }
 
 const permissions: Texts<string> = {
@@ -93,5 +92,5 @@ const permissions: Texts<string> = {
 
 /** What became of the question for camera, microphone or screen. */
 export function getPermissionErrorDescription(state: string): string {
-  return describe(permissions[state] ?? ['meeting.permissions.unknown-error'])
+  return phrase(permissions[state] ?? ['meeting.permissions.unknown-error'])
 }

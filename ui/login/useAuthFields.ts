@@ -2,6 +2,7 @@
 import { useDebounceFn } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { extractSrvHost } from '#ui/foundation/hosts.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { LoginModes, type UserAccount } from '#ui/session/identity/accounts.ts'
@@ -80,6 +81,7 @@ export function useAuthFields(filled: () => void) {
         void prefillUserData()
     },
   )
+  watch(() => extractSrvHost(email.value), hostField.withdrawOfferedHost)
   watch([agentNumber, agentPIN], async ([number, pin]) => {
     engine('contactCentre')?.setAgentNumber(number)
     if (!showAgentDetails.value) return

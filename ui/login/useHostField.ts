@@ -1,9 +1,9 @@
 // The server in the sign-in form: how the field is filled, cleaned while somebody types, and remembered.
 import { useDebounceFn } from '@vueuse/core'
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
-import { dispatch, store } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { UserAccount } from '#ui/session/identity/accounts.ts'
 import { getDefaultHostname, parseHostInput } from '#ui/foundation/hosts.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
@@ -13,12 +13,14 @@ const QUIET_PERIOD = 500
 
 export function useHostField() {
   const text = ref('')
-  const { ssoEnabled, checkIfSsoIsAvailable } = useSsoAvailability()
+  /** The program put the text there, for the user to correct: it is nobody's choice of a server. */
+  let isOffered = false
+  const { ssoCheck, ssoEnabled, checkIfSsoIsAvailable, forgetSsoCheck } = useSsoAvailability()
 
   /** The session's server follows the field. An emptied field keeps what was remembered. */
   async function saveCustomHost(): Promise<void> {
     if (!isDesktop) return
-    const typed = text.value
+    const typed = isOffered ? '' : text.value
     await dispatch('socket/storeCustomHost', typed)
     if (!typed || typed === SettingsStorageService.getCustomHost()) return
     loginActor.send({ type: 'ACCOUNT.UPDATE_HOST', host: typed })
@@ -33,6 +35,7 @@ export function useHostField() {
 
   /** Fills the field by code, which needs no quiet period. */
   function fill(account: UserAccount | null, isAnotherAccount: boolean): void {
+    isOffered = false
     text.value = isAnotherAccount ? '' : parseHostInput(hostOf(account))
     void useHost()
   }
@@ -52,10 +55,29 @@ export function useHostField() {
       const cleaned = parseHostInput(typed)
       if (cleaned === text.value) return
       text.value = cleaned
-      ssoEnabled.value = false
+      isOffered = false
+      forgetSsoCheck()
       void useHostSoon()
     },
   })
 
-  return { host, ssoEnabled, checkIfSsoIsAvailable, saveCustomHost, fill }
+  // After a search that found no server, the domain that was tried can be corrected.
+  watch(
+    () => store.state.socket.srvExtractedHost,
+    (domain) => {
+      if (text.value || !domain) return
+      text.value = domain
+      isOffered = true
+    },
+  )
+
+  /** What the program filled in goes when its reason does; what the user typed stays. */
+  function withdrawOfferedHost(): void {
+    if (!isOffered) return
+    isOffered = false
+    text.value = ''
+    commit('socket/SET_SRV_FAILED', false)
+  }
+
+  return { host, withdrawOfferedHost, ssoCheck, ssoEnabled, checkIfSsoIsAvailable, saveCustomHost, fill }
 }

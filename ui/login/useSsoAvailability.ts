@@ -1,12 +1,20 @@
 // Whether the server in the sign-in form offers single sign-on. Only the last server asked for counts.
-import { onScopeDispose, ref } from 'vue'
+import { computed, onScopeDispose, ref } from 'vue'
 import { dispatch } from '#ui/state/store.ts'
 import { getDefaultHostname, isValidHost } from '#ui/foundation/hosts.ts'
-import { requestSSOData } from '#ui/login/engine/singleSignOn.ts'
+import { NoResponseError, requestSSOData } from '#ui/login/engine/singleSignOn.ts'
+
+export type SsoCheck = 'no-server' | 'asking' | 'answered' | 'no-answer' | 'unusable-answer'
 
 export function useSsoAvailability() {
-  const ssoEnabled = ref(false)
+  const ssoCheck = ref<SsoCheck>('asking')
   let running: AbortController | null = null
+
+  /** The last answer was about another server. */
+  function forgetSsoCheck(): void {
+    running?.abort()
+    ssoCheck.value = 'asking'
+  }
 
   async function checkIfSsoIsAvailable(host: string): Promise<void> {
     running?.abort()
@@ -16,15 +24,16 @@ export function useSsoAvailability() {
     try {
       const providers = isValidHost(asked) ? await requestSSOData(asked, own) : []
       if (own.signal.aborted) return
-      ssoEnabled.value = isValidHost(asked)
+      ssoCheck.value = isValidHost(asked) ? 'answered' : 'no-server'
       await dispatch('setSSOProviders', providers)
-    } catch {
+    } catch (error) {
       if (own.signal.aborted) return
-      ssoEnabled.value = false
+      ssoCheck.value = error instanceof NoResponseError ? 'no-answer' : 'unusable-answer'
       await dispatch('setSSOProviders', [])
     }
   }
 
   onScopeDispose(() => running?.abort())
-  return { ssoEnabled, checkIfSsoIsAvailable }
+  const ssoEnabled = computed(() => ssoCheck.value === 'answered')
+  return { ssoCheck, ssoEnabled, checkIfSsoIsAvailable, forgetSsoCheck }
 }

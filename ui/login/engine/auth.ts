@@ -1,5 +1,5 @@
 // The work of a sign-in: each step drives the link to the PBX and waits for what the link says.
-import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
@@ -44,8 +44,8 @@ emitter.on('LOGIN_STATE.NONCE_FETCHED', () => (hasNonce = true))
 export class Auth {
   static async connectSocketAndGetNonce(): Promise<void> {
     if (wasDisplacedByNewerSession())
-      refuse('web session displaced by a newer tab', t('login.signed-in-elsewhere'))
-    if (!shouldReconnect()) refuse('reconnect suppressed after logout', t('common.disconnected'))
+      refuse('web session displaced by a newer tab', phrase('login.signed-in-elsewhere'))
+    if (!shouldReconnect()) refuse('reconnect suppressed after logout', phrase('common.disconnected'))
     const { userPass, userToken, socketState } = store.state.socket
     // A sign-in that a reload interrupted goes on with the stored token; the typed password is gone.
     if (!userPass && !userToken) await takeStoredToken()
@@ -134,7 +134,7 @@ async function connect(): Promise<void> {
   } catch (error) {
     commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
     const host = store.state.socket.serverIp
-    throw new LoginFailure(String(error), t('login.unable-to-connect-to-the-server', { host }))
+    throw new LoginFailure(String(error), phrase('login.unable-to-connect-to-the-server', { host }))
   }
 }
 
@@ -158,7 +158,7 @@ async function within<T>(
 ): Promise<T> {
   ending.throwIfAborted()
   const over = new AbortController()
-  const timer = setTimeout(() => over.abort(new LoginFailure(message, t('login.no-usable-answer'))), ms)
+  const timer = setTimeout(() => over.abort(new LoginFailure(message, phrase('login.no-usable-answer'))), ms)
   try {
     return await wait(AbortSignal.any([ending, over.signal]))
   } finally {

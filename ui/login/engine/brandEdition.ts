@@ -2,7 +2,7 @@
 import { BrandEdition, Branding, findPartner, isBrandEdition } from '#ui/foundation/branding.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { ApiErrorType, getEditionErrorDescription } from '#ui/foundation/errorTexts.ts'
@@ -54,7 +54,7 @@ async function resolveAppEdition(serverIp: string, storageKey: string | null): P
     return true
   }
   const message =
-    'errorType' in lookup ? getEditionErrorDescription(lookup.errorType) : t('login.license-brand-error')
+    'errorType' in lookup ? getEditionErrorDescription(lookup.errorType) : phrase('login.license-brand-error')
   reported = message
   loginActor.send({ type: 'ERROR', message })
   return false

@@ -1,5 +1,5 @@
 // What the user reads when a step of the sign-in fails.
-import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 import { getCCAuthErrorDescription, getTFAErrorDescription } from '#ui/foundation/errorTexts.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 
@@ -38,19 +38,22 @@ export function isAgentError(code: number | undefined): code is number {
   )
 }
 
+export const tellsOfWrongPin = (errorMessage: string): boolean =>
+  errorMessage === getCCAuthErrorDescription(AuthErrorType.AGENT_PIN_INVALID)
+
 /** Never empty, so that a sign-in that was given up can be told from one that was cancelled. */
 export function describeLoginFailure(error: unknown): string {
   if (error instanceof LoginFailure) return error.text
-  if (!(error instanceof ProxyRefusal)) return t('login.no-usable-answer')
+  if (!(error instanceof ProxyRefusal)) return phrase('login.no-usable-answer')
   const { code, message } = error
-  if (code === AuthErrorType.WRONG_EMAIL_OR_PASS) return t('login.wrong-email-or-password')
+  if (code === AuthErrorType.WRONG_EMAIL_OR_PASS) return phrase('login.wrong-email-or-password')
   if (isAgentError(code)) return getCCAuthErrorDescription(code)
-  return message || t('login.refused')
+  return message || phrase('login.refused')
 }
 
 /** Some codes of the PBX have no words of their own; the user still has to know that the code didn't do. */
 export function describeVerificationFailure(error: unknown): string {
   const code = failureCode(error)
-  if (code === undefined) return t('login.no-usable-answer')
-  return getTFAErrorDescription(code) || t('login.code-was-refused')
+  if (code === undefined) return phrase('login.no-usable-answer')
+  return getTFAErrorDescription(code) || phrase('login.code-was-refused')
 }

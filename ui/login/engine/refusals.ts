@@ -1,6 +1,6 @@
 // What follows from each code with which the PBX refuses a login.
 import { Branding } from '#ui/foundation/branding.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { getSSOErrorDescription } from '#ui/foundation/errorTexts.ts'
@@ -53,9 +53,9 @@ export function handleAuthError(code: number, message: string): boolean | undefi
 }
 
 function explain(code: number, message: string): string {
-  if (code === SECOND_FACTOR_NOT_CONFIGURED) return t('login.need-to-configure-tfa')
+  if (code === SECOND_FACTOR_NOT_CONFIGURED) return phrase('login.need-to-configure-tfa')
   if (code === AuthErrorType.EDITION_NOT_ALLOWED)
-    return t('login.requested-edition-is-not-allowed', { brandName: Branding.APP_NAME })
+    return phrase('login.requested-edition-is-not-allowed', { brandName: Branding.APP_NAME })
   return message || describeLoginFailure(new ProxyRefusal(code))
 }
 

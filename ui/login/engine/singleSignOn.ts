@@ -11,6 +11,8 @@ import { allowSignIn, shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { takeSsoStart, SSO_URL_PARAMS } from '#ui/login/engine/ssoStart.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
+export class NoResponseError extends Error {}
+
 /** Asks a PBX for its providers; an empty list means that it has no single sign-on. */
 export async function requestSSOData(
   serverIp: string,
@@ -25,7 +27,7 @@ export async function requestSSOData(
     })
   } catch (error) {
     signal?.throwIfAborted()
-    throw new Error('No response received from server while requesting SSO data.', { cause: error })
+    throw new NoResponseError('No response received from server while requesting SSO data.', { cause: error })
   }
   if (response.status === 403) {
     logger.app.info('SSO not enabled')

@@ -1,7 +1,7 @@
 // Behind the sign-in views: prepares each login, tries again after a lost link, and hears what the PBX refuses.
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
@@ -53,6 +53,8 @@ export function useLoginController() {
     formFieldEmpty: false,
     /** The user has to set up a second factor in the self-care portal. */
     tfaEnforce: false,
+    /** The server that refused the last login; the form may name another by now. */
+    refusingServer: '',
   })
   let provisionedEdition: Edition | null = null
   /** Counts the logins that were begun; only the latest goes on. */
@@ -239,6 +241,7 @@ export function useLoginController() {
     emitter.on('auth-err', (code, message) => {
       // An answer that nobody could read says nothing against the user.
       state.isAuthError = code !== AuthErrorType.UNREADABLE_REPLY
+      state.refusingServer = store.state.socket.serverIp
       state.tfaEnforce = handleAuthError(code, message) ?? state.tfaEnforce
     }),
     emitter.on('sso-auth-err', (code) => {
@@ -268,7 +271,7 @@ export function useLoginController() {
   async function start(): Promise<void> {
     const wasSessionShort = backoff.resumeAfterShortSession()
     if (wasDisplacedByNewerSession())
-      loginActor.send({ type: 'ERROR', message: t('login.signed-in-elsewhere') })
+      loginActor.send({ type: 'ERROR', message: phrase('login.signed-in-elsewhere') })
     const hasAuthToken = authToken() !== null
     const hasSsoToken = ssoToken() !== null
     const provisioned = await applyMsiProvisioning({ hasAuthToken, hasSsoToken })

@@ -7,7 +7,7 @@ export type Recovery =
   | 'sent'
   /** Several users have the address, so the extension has to tell which one. */
   | 'needs-extension'
-  | { error: string }
+  | { error: () => string }
 
 export async function requestPasswordRecovery(
   host: string,
@@ -24,10 +24,10 @@ export async function requestPasswordRecovery(
       body: new URLSearchParams(fields).toString(),
     })
   } catch {
-    return { error: t('login.unable-to-connect-to-the-server', { host }) }
+    return { error: () => t('login.unable-to-connect-to-the-server', { host }) }
   }
   const withAdministrator = (key: MessageKey) => ({
-    error: `${t(key)}. ${t('login.please-contact-your-administrator')}`,
+    error: () => `${t(key)}. ${t('login.please-contact-your-administrator')}`,
   })
   switch (response.status) {
     case 200:
@@ -41,6 +41,6 @@ export async function requestPasswordRecovery(
     case 503:
       return withAdministrator('login.service-unavailable')
     default:
-      return { error: response.statusText || t('login.internal-server-error') }
+      return { error: () => response.statusText || t('login.internal-server-error') }
   }
 }

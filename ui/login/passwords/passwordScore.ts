@@ -19,8 +19,19 @@ const longRun = /(\w)\1{4}/
 
 export const isAllowedInPassword = (text: string): boolean => allowed.test(text)
 
-export const meetsRequirements = (password: string): boolean =>
-  password.length >= 8 && [lowerCase, upperCase, digit, special].every((kind) => kind.test(password))
+const rules = {
+  length: /.{8}/,
+  upperCase,
+  lowerCase,
+  digit,
+  special,
+}
+export type PasswordRule = keyof typeof rules
+
+export const brokenRules = (password: string): PasswordRule[] =>
+  (Object.keys(rules) as PasswordRule[]).filter((rule) => !rules[rule].test(password))
+
+export const meetsRequirements = (password: string): boolean => brokenRules(password).length === 0
 
 /** From 0, very weak, to 4, very strong. */
 export function getPasswordScore(password: string): number {

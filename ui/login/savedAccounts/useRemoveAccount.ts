@@ -9,11 +9,16 @@ export function useRemoveAccount() {
   const { confirm } = useConfirmDialog()
 
   return async (id: string): Promise<void> => {
+    const { savedAccounts, userAccount } = loginActor.getSnapshot().context
+    const account = [...savedAccounts, userAccount].find((known) => known?.id === id)
     const isConfirmed = await confirm({
       title: t('accounts.remove-this-saved-account'),
       description: [
+        [account?.name, account?.email].filter(Boolean).join(', '),
         t('chat.leave-delete-group-modal-message2'),
-        t('accounts.if-remove-account-data-will-be-deleted'),
+        desktopAPI
+          ? t('accounts.if-remove-account-data-will-be-deleted')
+          : t('accounts.browser-forgets-account'),
       ],
       confirmLabel: t('common.remove'),
       confirmVariant: 'danger',

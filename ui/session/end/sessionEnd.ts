@@ -1,6 +1,6 @@
 // The end of a session, whoever ended it: nothing of the user stays, and the sign-in view opens.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 import { clearGroupChatStore } from '#ui/state/groupChat.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
@@ -48,7 +48,7 @@ export function handleLogout(): void {
     forgetUser,
     openSignIn,
     () => engine('chat')?.makeChatStateMachineTransition('RESET'),
-    () => resetLogin(t('common.disconnected')),
+    () => resetLogin(phrase('common.disconnected')),
   ])
   isEnding = false
 }

@@ -1,6 +1,6 @@
 // The proxy's answers to the steps of a login, up to where the user is signed in or has something to choose or type.
 import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -102,7 +102,7 @@ function handleEditionsOnlyAuthResponse(editions: string): void {
   const only = allowed.length === 1 ? allowed[0] : undefined
 
   if (isChanging && only && first === userAccount?.edition) {
-    const message = t('login.you-dont-have-access-to-other-editions')
+    const message = phrase('login.you-dont-have-access-to-other-editions')
     emitter.emit('auth-err', AuthErrorType.NO_ACCESS_TO_OTHER_EDITIONS, message)
     return
   }
@@ -118,7 +118,7 @@ function handleEditionsOnlyAuthResponse(editions: string): void {
 /** A login must never just hang: whoever waits for it hears that it has failed. */
 export function failLogin(): void {
   logger.cvproxy.error('[CONN] The login reply is not readable')
-  const message = t('login.no-usable-answer')
+  const message = phrase('login.no-usable-answer')
   emitter.emit('auth-err', AuthErrorType.UNREADABLE_REPLY, message)
   const step = currentStep()
   // Only these steps hear of it. At any other, a second factor for one, the sign-in begins anew: without the link

@@ -2,6 +2,7 @@
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { claimDrafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
@@ -84,7 +85,7 @@ function setAuthCookies({ token, omni_token }: LoginReplyRecord): void {
 function giveUp(error: unknown): void {
   logger.database.error('Signed out: there is no session without the database', { error: String(error) })
   setDontReconnect()
-  endSession(t('login.database-does-not-open'))
+  endSession(phrase('login.database-does-not-open'))
 }
 
 function storeAuthInfo(reply: LoginReplyRecord): void {
