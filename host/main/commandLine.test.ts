@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { parseCommandLine } from '#host/main/commandLine.ts'
+import { log } from '#host/services/log/log.ts'
 
 test.each([
   ['Work 2', 'Work2'],
@@ -16,7 +17,7 @@ test('unknown options, links and a profile without a name are no hindrance', () 
 })
 
 test('an update server has to be an address', () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  const warn = vi.spyOn(log, 'warn')
   expect(parseCommandLine(['--qelm-server', 'https://x.example']).qelmServer).toBe('https://x.example')
   expect(parseCommandLine(['--qelm-server', 'nonsense']).qelmServer).toBeUndefined()
   expect(warn).toHaveBeenCalledOnce()
