@@ -33,7 +33,6 @@ export function handleLogout(): void {
     () => engine('softphone')?.forceTeardown(),
     () => engine('headset')?.unsubscribeFromHeadsetEvents(),
     () => engine('chatDatabase')?.disconnectDatabase(),
-    () => desktopAPI?.disableMcpServer(),
     () => dispatch('socket/logout'),
     () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
     () => dispatch('clearState'),
