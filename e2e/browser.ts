@@ -6,6 +6,9 @@ import { chromium, type BrowserContext } from 'playwright-core'
 import { findBrowser } from '#electron-local/browser.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
+/** Chromium's host rules by which no name leads beyond this machine. */
+export const ONLY_THIS_MACHINE = 'MAP *localhost 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1'
+
 export interface WebBrowser {
   context: BrowserContext
   close(): Promise<void>
@@ -21,6 +24,7 @@ export async function openBrowser({
     baseURL: browserAddress,
     args: [
       `--ignore-certificate-errors-spki-list=${certificateHash}`,
+      `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
       // A page that a test puts in the server's place may reach the sandbox too.
       '--disable-features=LocalNetworkAccessChecks',
     ],

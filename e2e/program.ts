@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Page } from 'playwright-core'
+import { ONLY_THIS_MACHINE } from '#e2e/browser.ts'
 import { Desktop } from '#e2e/desktop.ts'
 import type { WindowRole } from '#host/main/windows.ts'
 import { sandboxSettings, startProgram } from '#scripts/program.ts'
@@ -46,12 +47,14 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   mkdirSync(config, { recursive: true })
   for (const stale of endpoints(config)) rmSync(stale)
 
+  const settings = options.sandbox ? sandboxSettings(options.sandbox) : {}
   const env = {
     HOME: home,
     XDG_CONFIG_HOME: config,
     VARNOK_ECHO_LOG: '1',
     ...(options.display ? { DISPLAY: options.display } : { VARNOK_HEADLESS: '1' }),
-    ...(options.sandbox ? sandboxSettings(options.sandbox) : {}),
+    ...settings,
+    VARNOK_HOST_RULES: [settings.VARNOK_HOST_RULES, ONLY_THIS_MACHINE].filter(Boolean).join(', '),
     ...options.env,
   }
   const child = startProgram({

@@ -1,6 +1,7 @@
 // Where a journey plays: a fresh sandbox, and the people who are signed in to it, in a browser or in the desktop program.
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
+import { ONLY_THIS_MACHINE } from '#e2e/browser.ts'
 import { openProgram, type Program, type ProgramOptions } from '#e2e/program.ts'
 import { signIn } from '#e2e/signIn.ts'
 import { findBrowser } from '#electron-local/browser.ts'
@@ -128,7 +129,7 @@ function launchBrowser(certificateHash: string): Promise<Browser> {
     executablePath: findBrowser() ?? '',
     args: [
       `--ignore-certificate-errors-spki-list=${certificateHash}`,
-      '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE *.localhost, EXCLUDE localhost, EXCLUDE 127.0.0.1',
+      `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
       '--autoplay-policy=no-user-gesture-required',
       '--allow-loopback-in-peer-connection',
       FAKE_DEVICES,

@@ -137,7 +137,7 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
 
   async #start(): Promise<void> {
     const port = await startLoopback()
-    const rules = [this.#switches.get('host-resolver-rules'), `MAP *.localhost:80 127.0.0.1:${port}`]
+    const rules = [`MAP *.localhost:80 127.0.0.1:${port}`, this.#switches.get('host-resolver-rules')]
     this.#switches.set('host-resolver-rules', rules.filter(Boolean).join(', '))
     const browser = startBrowser({
       userData: this.getPath('userData'),
