@@ -1,5 +1,6 @@
 // The sandbox's end of a softphone's audio, over WebRTC. Every leg's audio ends here, so that a transfer or a
 // conference changes only what is sent, and no phone has to negotiate again.
+import { networkInterfaces } from 'node:os'
 import type { RTCPeerConnection } from 'werift'
 import { fromMuLaw, toMuLaw } from './sound.ts'
 
@@ -13,6 +14,7 @@ const MOST_WAITING_FRAMES = 8
 
 export class AudioLink {
   readonly #werift: Werift
+  readonly #isServer: boolean
   readonly #peer: RTCPeerConnection
   readonly #received: Int16Array[] = []
   // The link's own count, whoever speaks: a receiver drops packets that jump.
@@ -28,13 +30,18 @@ export class AudioLink {
   }
 
   private constructor(werift: Werift, isServer: boolean) {
+    const address = ownAddress()
     this.#werift = werift
+    this.#isServer = isServer
     this.#peer = new werift.RTCPeerConnection({
       codecs: { audio: [werift.usePCMU()], video: [] },
       iceServers: [],
       iceLite: isServer,
+      // One address, and bound to it: with several, an answer may leave from another than the one that was asked.
+      iceUseIpv4: false,
       iceUseIpv6: false,
-      iceAdditionalHostAddresses: ['127.0.0.1'],
+      iceAdditionalHostAddresses: [address],
+      iceInterfaceAddresses: { udp4: address },
     })
     this.#peer.addTransceiver('audio', { direction: 'sendrecv' })
     this.#peer.onTrack.subscribe((track) =>
@@ -82,8 +89,16 @@ export class AudioLink {
     // Left alone, the library asks a public STUN server even when it was given none.
     for (const transport of this.#peer.iceTransports) transport.connection.stunServer = undefined
     await this.#peer.setLocalDescription(description)
-    return this.#peer.localDescription?.sdp ?? ''
+    const sdp = this.#peer.localDescription?.sdp ?? ''
+    // The library doesn't say so itself.
+    return this.#isServer ? sdp.replace('t=0 0\r\n', '$&a=ice-lite\r\n') : sdp
   }
+}
+
+/** Browsers send from the address of a network card, and only Linux lets that reach the loopback interface. */
+function ownAddress(): string {
+  const cards = process.platform === 'linux' ? [] : Object.values(networkInterfaces()).flat()
+  return cards.find((card) => card?.family === 'IPv4' && !card.internal)?.address ?? '127.0.0.1'
 }
 
 /** A browser may hide its addresses behind names, which would be asked for on the whole local network. */
