@@ -3,6 +3,7 @@ import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from './company/company.ts'
 import { CallControl } from './control/calls.ts'
 import { configure } from './control/configuration.ts'
+import { VoicemailControl } from './control/voicemail.ts'
 import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
 import type { NameServer, ServiceTarget } from './server/nameServer.ts'
@@ -10,6 +11,7 @@ import type { Settings } from './services/configuration.ts'
 
 export class Control {
   readonly calls: CallControl
+  readonly voicemail: VoicemailControl
   readonly #pbx: Pbx
   readonly #faults: FaultList
 
@@ -17,6 +19,7 @@ export class Control {
 
   constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
     this.calls = new CallControl(pbx)
+    this.voicemail = new VoicemailControl(pbx)
     this.#pbx = pbx
     this.#faults = faults
     this.#names = names

@@ -37,7 +37,7 @@ export const rooms = [
   { number: '801', name: 'Lighthouse' },
   { number: '802', name: 'Wind Tunnel' },
   { number: '803', name: 'Partner Forum' },
-]
+] as const
 
 /** Instant conferences take the free numbers from this one on. */
 export const FIRST_INSTANT_CONFERENCE = 8100

@@ -1,4 +1,5 @@
 // The people outside Larkfield who call and are called. All numbers are from ranges that are set aside for fiction.
+import type { CallRecord } from '#ui/calls/callHistory.wire.ts'
 
 /** One end of a call, as the other end's display shows it. */
 export interface Party {
@@ -23,6 +24,21 @@ export const customers = {
 
 /** The CRM that has the customers' records. */
 export const CUSTOMERS_CRM = 'tidewater'
+
+/** What the PBX adds to an entry of the call history where it knows the number. */
+export function contactInfoOf(number: string): Pick<CallRecord, 'contact_info'> {
+  const customer = Object.values(customers).find((candidate) => candidate.number === number)
+  if (!customer) return {}
+  const { id, source, name } = customer
+  return {
+    contact_info: {
+      id,
+      source,
+      name,
+      ...(source === 'crm' && { type: 'contact', provider_id: CUSTOMERS_CRM }),
+    },
+  }
+}
 
 export const stranger: Party = { number: '0014155550132', name: '' }
 export const anonymous: Party = { number: '', name: 'Anonymous' }

@@ -2,8 +2,7 @@
 import type { CallRecord } from '#ui/session/calls.wire.ts'
 import type { Person } from '../company/company.ts'
 import { queues, ringGroups } from '../company/numberPlan.ts'
-import { anonymous, customers, overTheLine, stranger, troubledNumbers } from '../company/outsiders.ts'
-import type { Party } from '../company/outsiders.ts'
+import { customers, overTheLine, troubledNumbers } from '../company/outsiders.ts'
 import type { Pbx } from '../pbx.ts'
 import { wrapUpsOf, type WrapUps } from '../services/queues.ts'
 import { bridge, ringFor } from '../telephony/bridge.ts'
@@ -15,12 +14,10 @@ import { SimulatedPhone } from '../telephony/legs/simulatedPhone.ts'
 import { FRAME_MS, levelOf } from '../telephony/media/sound.ts'
 import { echoing, silent } from '../telephony/media/voices.ts'
 import { offHook } from '../telephony/scenery.ts'
+import { findCaller, findPerson, type Caller } from './callers.ts'
 
 /** The company's number, as outside callers dial it. */
 const SWITCHBOARD = '0012025550100'
-
-/** A colleague (Priya), somebody unknown, somebody without a number, a colleague's extension, or whoever. */
-export type Caller = 'colleague' | 'stranger' | 'anonymous' | `${number}` | Party
 
 export interface RingOptions {
   from?: Caller
@@ -50,9 +47,9 @@ export class CallControl {
   /** Rings the person's softphones and desk phone until one answers, for at most 30 s. */
   ring(email: string, { from = 'colleague', through, voice }: RingOptions = {}): FarEnd {
     const { exchange } = this.#pbx
-    const person = this.#find(email)
+    const person = findPerson(this.#pbx, email)
     const voices = { silent, echo: echoing() }
-    const caller = offHook(exchange, this.#findCaller(from), partyOf(person), voice && voices[voice])
+    const caller = offHook(exchange, findCaller(this.#pbx, from), partyOf(person), voice && voices[voice])
     const route = findRoute(person, through)
     const details = { ...route.details, ...(!caller.person && { did_called: SWITCHBOARD }) }
     const own = ringPerson(exchange, person, caller.party, { ...route, details }, true)
@@ -71,8 +68,8 @@ export class CallControl {
   /** The person, signed in or not, is on a call on their desk phone from now on. */
   occupy(email: string, other: Caller = 'stranger'): FarEnd {
     const { exchange } = this.#pbx
-    const person = this.#find(email)
-    const far = offHook(exchange, this.#findCaller(other), partyOf(person))
+    const person = findPerson(this.#pbx, email)
+    const far = offHook(exchange, findCaller(this.#pbx, other), partyOf(person))
     const own = offHook(exchange, person, far.party)
     bridge(own, far)
     return farEnd(own, far)
@@ -81,11 +78,11 @@ export class CallControl {
   /** The person is in a conference, on their desk phone: with a speaker, a muted member, one who left and a failed job. */
   confer(email: string): void {
     const { exchange } = this.#pbx
-    const person = this.#find(email)
+    const person = findPerson(this.#pbx, email)
     const conference = startInstantConference(exchange, person)
     const own = offHook(exchange, person, conference, silent)
-    const speaker = offHook(exchange, this.#findCaller('colleague'), conference)
-    const muted = offHook(exchange, this.#findCaller('302'), conference)
+    const speaker = offHook(exchange, findCaller(this.#pbx, 'colleague'), conference)
+    const muted = offHook(exchange, findCaller(this.#pbx, '302'), conference)
     const gone = offHook(exchange, overTheLine(customers.helga), conference)
     for (const leg of [own, speaker, muted, gone]) conference.join(leg)
     conference.mute(muted, true)
@@ -110,7 +107,7 @@ export class CallControl {
   }
 
   lastDialled(email: string): Dialled | undefined {
-    return this.#pbx.exchange.lastDialled.get(this.#find(email))
+    return this.#pbx.exchange.lastDialled.get(findPerson(this.#pbx, email))
   }
 
   /** The loudest that the person's phones send during the next while, held or not: 0 is silence, speech is above 0.01. */
@@ -126,12 +123,14 @@ export class CallControl {
 
   /** The ids of the person's registered softphones. */
   softphones(email: string): string[] {
-    return this.#pbx.exchange.softphonesOf(this.#find(email)).map(({ binding }) => binding?.deviceId ?? '')
+    return this.#pbx.exchange
+      .softphonesOf(findPerson(this.#pbx, email))
+      .map(({ binding }) => binding?.deviceId ?? '')
   }
 
   /** Cuts the person's SIP connections. A connected call stays for a minute, without its phone. */
   cutSoftphones(email: string): void {
-    const person = this.#find(email)
+    const person = findPerson(this.#pbx, email)
     for (const connection of this.#pbx.exchange.sipConnections)
       if (connection.person === person) connection.line.cut()
   }
@@ -142,26 +141,8 @@ export class CallControl {
   }
 
   #legsOf(email: string): Leg[] {
-    return this.#pbx.exchange.legsOf(this.#find(email))
+    return this.#pbx.exchange.legsOf(findPerson(this.#pbx, email))
   }
-
-  #find(email: string): Person {
-    const person = this.#pbx.company.findAccount(email)
-    if (!person) throw new Error(`There is no ${email}`)
-    return person
-  }
-
-  #findCaller(caller: Caller): Person | Party {
-    return findCaller(this.#pbx, caller)
-  }
-}
-
-export function findCaller({ exchange }: Pbx, caller: Caller): Person | Party {
-  if (typeof caller === 'object') return caller
-  if (caller === 'stranger') return stranger
-  if (caller === 'anonymous') return anonymous
-  const number = caller === 'colleague' ? '202' : caller
-  return exchange.findPerson(number) ?? { number, name: '' }
 }
 
 function findRoute(person: Person, through: string | undefined): Route {

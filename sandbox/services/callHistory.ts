@@ -3,32 +3,38 @@ import { z } from 'zod'
 import {
   CallDirection,
   CallHistoryCallType,
+  type CallHistoryEvent,
   type CallHistoryReply,
   type CallRecord,
   type MissedCallsEvent,
 } from '#ui/calls/callHistory.wire.ts'
 import type { Person } from '../company/company.ts'
+import { contactInfoOf } from '../company/outsiders.ts'
+import { usualCalls } from '../company/usualCalls.ts'
 import type { Pbx } from '../pbx.ts'
+import type { Leg } from '../telephony/legs/leg.ts'
+import { Cause } from '../telephony/legs/phone.ts'
+import { settingsOf } from './configuration.ts'
 import type { Answer, Service } from './service.ts'
 
 interface History {
-  calls: CallRecord[]
+  /** The one that ended last first, each with that second. */
+  calls: { call: CallRecord; ended: number }[]
   missed: number
   /** Calls up to this second were deleted. */
   lastDeleted: number
 }
 
 const historyRequest = z.object({ last_fetch: z.number(), limit: z.number().int().positive() })
-const directions = Object.values(CallDirection)
 const nowSeconds = () => Math.floor(Date.now() / 1000)
 
 export function callHistory(pbx: Pbx): Service {
-  const histories = pbx.keep(
-    'call history',
-    () => new Map(pbx.company.people.map((person) => [person, usualHistory(person, pbx.company.people)])),
-  )
-  const historyOf = (person: Person): History =>
-    histories.get(person) ?? { calls: [], missed: 0, lastDeleted: 0 }
+  const histories = pbx.keep('call history', () => new Map<Person, History>())
+  const historyOf = (person: Person): History => {
+    const history = histories.get(person) ?? usualHistory(person, pbx.company.people)
+    histories.set(person, history)
+    return history
+  }
 
   const setMissed = (person: Person, missed: number) => {
     historyOf(person).missed = missed
@@ -40,13 +46,28 @@ export function callHistory(pbx: Pbx): Service {
     pbx.tell(event, person)
   }
 
+  pbx.exchange.on('ended', (leg, cause) => {
+    const { person } = leg
+    if (!person || person === pbx.company.echo || cause === Cause.ANSWERED_ELSEWHERE) return
+    // Without this feature each client keeps a history of its own.
+    if (!settingsOf(pbx).features.CVP_CALL_HISTORY_SYNC) return
+    const history = historyOf(person)
+    const event: CallHistoryEvent = { type: 'event', event: 'event_call_history', call: toEntry(leg) }
+    history.calls.unshift({ call: event.call, ended: nowSeconds() })
+    pbx.tell(event, person)
+    if (event.call.direction === CallDirection.MISSED) setMissed(person, history.missed + 1)
+  })
+
   return {
     requests: {
       cmd_get_call_history: (request, { signIn: { person } }): Answer<CallHistoryReply> => {
         const { last_fetch: lastFetch, limit } = historyRequest.parse(request)
         const { calls, missed, lastDeleted } = historyOf(person)
         return {
-          calls: calls.filter(({ timestamp, duration }) => timestamp + duration >= lastFetch).slice(0, limit),
+          calls: calls
+            .filter(({ ended }) => ended >= lastFetch)
+            .slice(0, limit)
+            .map(({ call }) => call),
           missed_calls_count: missed,
           last_deleted: lastDeleted,
           sync_timestamp: nowSeconds(),
@@ -65,21 +86,23 @@ export function callHistory(pbx: Pbx): Service {
   }
 }
 
-/** A call with every colleague, newest first, the first an hour ago. */
+function toEntry({ record, connectedAt }: Leg): CallRecord {
+  const { cdr_uid, connectedNum, connectedName, time, incoming, confid, dynamic_conf } = record
+  const taken = connectedAt ? CallDirection.INCOMING : CallDirection.MISSED
+  const conference = dynamic_conf ? CallHistoryCallType.DYNAMIC_CONF : CallHistoryCallType.STATIC_CONF
+  return {
+    id: cdr_uid,
+    remoteNumber: connectedNum,
+    remoteName: connectedName,
+    duration: connectedAt ? Math.round((Date.now() - connectedAt) / 1000) : 0,
+    timestamp: time,
+    direction: incoming ? taken : CallDirection.OUTGOING,
+    type: confid ? conference : CallHistoryCallType.REGULAR,
+    ...contactInfoOf(connectedNum),
+  }
+}
+
 function usualHistory(person: Person, people: Person[]): History {
-  const calls = people
-    .filter((other) => other !== person)
-    .map((other, index): CallRecord => {
-      const direction = directions[index % directions.length] ?? CallDirection.INCOMING
-      return {
-        id: `${person.extension}-${other.extension}`,
-        remoteNumber: other.extension,
-        remoteName: other.name,
-        duration: direction === CallDirection.MISSED ? 0 : 40 + 95 * index,
-        timestamp: nowSeconds() - 3600 * (1 + index * index),
-        direction,
-        type: CallHistoryCallType.REGULAR,
-      }
-    })
+  const calls = usualCalls(person, people).map((call) => ({ call, ended: call.timestamp + call.duration }))
   return { calls, missed: 1, lastDeleted: 0 }
 }

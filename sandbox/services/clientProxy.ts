@@ -19,7 +19,7 @@ const combinedRequest = z.object({
 }) satisfies z.ZodType<Pick<CombinedRequest, 'actions'>>
 
 /** Nobody asks for these; they come with a client's first requests. */
-const UNASKED = ['presence', 'phones', 'conferences', 'calls', 'parked_calls', 'clients']
+const UNASKED = ['presence', 'phones', 'conferences', 'calls', 'parked_calls', 'clients', 'voicemails']
 
 export function clientProxy(pbx: Pbx): Service {
   const answerAll = async (request: ProxyRequest, client: Client): Promise<object> => {

@@ -38,7 +38,7 @@ function toRecord(person: Person): ExtensionRecord {
     mobile_phones: person.mobilePhones,
     protocol: 'SIP',
     videosupport: false,
-    voicemail: false,
+    voicemail: true,
     suspend: false,
     show_in_app: true,
   }

@@ -14,6 +14,7 @@ import { presence } from './presence.ts'
 import { queues } from './queues.ts'
 import { selfCare } from './selfCare.ts'
 import type { ServiceMaker } from './service.ts'
+import { voicemail } from './voicemail.ts'
 
 export const services: ServiceMaker[] = [
   account,
@@ -30,4 +31,5 @@ export const services: ServiceMaker[] = [
   presence,
   selfCare,
   queues,
+  voicemail,
 ]
