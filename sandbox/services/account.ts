@@ -3,11 +3,14 @@ import { z } from 'zod'
 import type {
   AvatarEvent,
   CallerIdEvent,
+  ClientRecord,
   ClientsReply,
   DndEvent,
   NudgeEvent,
 } from '#ui/session/account.wire.ts'
 import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
+import type { Person } from '../company/company.ts'
+import type { Device } from '../company/people.ts'
 import type { Pbx } from '../pbx.ts'
 import { Refusal, type Answer, type Service } from './service.ts'
 
@@ -19,15 +22,25 @@ const numbersRequest = z.object({ mobile_phones: z.array(z.record(z.string(), z.
 const avatarRequest = z.object({ content: z.base64().max(4_000_000), format: z.string().regex(/^\w{1,5}$/) })
 const nudgeRequest = z.object({ extension: z.string() })
 
+function describeClient({ company }: Pbx, person: Person, device: Device): Omit<ClientRecord, 'username'> {
+  if (person === company.echo) return { client_type: 'echo', client_name: 'Echo Service' }
+  if (device === 'desktop') return { client_type: 'varnok2', client_name: 'Varnok Desktop' }
+  if (device === 'web') return { client_type: 'varnok_web', client_name: 'Varnok Web' }
+  return {
+    client_type: Number(person.extension) % 2 ? 'varnok_ios' : 'varnok_android',
+    client_name: 'Varnok Go',
+  }
+}
+
 export function account(pbx: Pbx): Service {
   const pictures = pbx.keep('avatars', () => new Map<string, Uint8Array<ArrayBuffer>>())
 
   const clients = (): Answer<ClientsReply> => ({
-    clients: pbx.clients().map(({ signIn: { person, device } }) => ({
-      username: person.extension,
-      client_type: device === 'web' ? 'varnok_web' : 'varnok2',
-      client_name: device === 'web' ? 'Varnok Web' : 'Varnok Desktop',
-    })),
+    clients: pbx.company.everybody.flatMap((person) => {
+      const signedIn = pbx.clients(person).map(({ signIn }) => signIn.device)
+      const devices = signedIn.length > 0 ? signedIn : (person.presence?.devices ?? [])
+      return devices.map((device) => ({ username: person.extension, ...describeClient(pbx, person, device) }))
+    }),
   })
   const tellClients = () => {
     for (const client of pbx.clients()) client.send({ action: 'clients', ...clients() })
