@@ -45,7 +45,12 @@ export default defineConfig(({ mode }) => ({
         codeSplitting: {
           groups: [
             { name: 'en', test: /locales[\\/]en\.json$/, priority: 1 },
-            { name: startChunkOf, debugName: 'start', includeDependenciesRecursively: false },
+            {
+              name: startChunkOf,
+              debugName: 'start',
+              tags: ['$initial'],
+              includeDependenciesRecursively: false,
+            },
           ],
         },
         // Without the list of pages.
