@@ -134,15 +134,18 @@ test('the log viewer filters, copies, saves and clears', async () => {
   await page.locator('#email-input').waitFor()
   await signIn(page, sandbox)
   const log = page.getByRole('log')
-  await log.getByText('[CONN] CONNECTING').waitFor()
+  await log.getByText('[CONN] CONNECTING').first().waitFor()
 
-  await page.getByRole('searchbox').fill('conn] connect')
-  await log.getByText('NetworkMonitor started').waitFor({ state: 'detached' })
+  // For what is logged once: the phone goes on connecting while the lines are counted.
+  await page.getByRole('searchbox').fill('conn] networkmon')
+  await log.getByText('[CONN] CONNECTING').first().waitFor({ state: 'detached' })
   await page.getByRole('button', { name: 'Copy' }).click()
   await page.getByText('Log entries copied').waitFor()
   const lines = (await page.evaluate(() => navigator.clipboard.readText())).split('\n')
-  expect(lines).toContainEqual(expect.stringMatching(/^\S+Z \[INFO\] \[CVProxy\] \[CONN\] CONNECTING/))
-  expect(lines.every((line) => line.includes('[CONN] CONNECT'))).toBe(true)
+  expect(lines).toContainEqual(
+    expect.stringMatching(/^\S+Z \[INFO\] \[System\] \[CONN\] NetworkMonitor started/),
+  )
+  expect(lines.every((line) => line.includes('[CONN] NetworkMon'))).toBe(true)
 
   const [download] = await Promise.all([
     page.waitForEvent('download'),
