@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 import { openProgram, type Program } from '#e2e/program.ts'
-import { signIn } from '#e2e/signIn.ts'
+import { signIn, signOut, userButton } from '#e2e/signIn.ts'
 
 const [email, name] = ['nora@larkfield.test', 'Nora Lindqvist']
 let sandbox: Sandbox
@@ -37,8 +37,7 @@ test.each<[string, () => void]>([
 ])('%s comes back without the user', async (_, fail) => {
   const { page } = program
   const works = async () => {
-    await page.getByRole('button', { name: 'Sign out' }).waitFor()
-    await page.getByText(name).waitFor()
+    await userButton(page, name).waitFor()
   }
   await works()
   const url = page.url()
@@ -51,7 +50,7 @@ test.each<[string, () => void]>([
 
 test('a sign-out leaves no secret in page storage, profile folder or log', async () => {
   const { page, home } = program
-  await page.getByRole('button', { name: 'Sign out' }).click()
+  await signOut(page)
   await page.waitForURL((url) => url.pathname.startsWith('/login'))
   const stored = await page.evaluate(() =>
     Object.fromEntries<string>([...Object.entries(sessionStorage), ...Object.entries(localStorage)]),

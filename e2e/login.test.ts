@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
 import { openProgram, type Program } from '#e2e/program.ts'
-import { submit as submitForm } from '#e2e/signIn.ts'
+import { submit as submitForm, signOut, userButton } from '#e2e/signIn.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Fault } from '#sandbox/server/faults.ts'
 import type { Sandbox } from '#sandbox/types.ts'
@@ -49,8 +49,7 @@ const unreadable = '{"action":"auth","webauth":"00ff"}'
 const address = (mailbox: string) => `${mailbox}@larkfield.test`
 const submit = (mailbox: string, password = 'larkfield', on = page) =>
   submitForm(on, address(mailbox), password)
-const arriveAs = (name: string, on = page) => on.locator('header').getByText(name).waitFor()
-const signOut = (on = page) => on.getByRole('button', { name: 'Sign out' }).click()
+const arriveAs = (name: string, on = page) => userButton(on, name).waitFor()
 const says = (text: string | RegExp, on = page) => on.getByRole('alert').getByText(text).waitFor()
 const focused = (on = page) => on.evaluate(() => document.activeElement?.id)
 
@@ -66,7 +65,7 @@ test.each([
   await expect.poll(() => focused()).toBe('pass-input')
   await submit('nora')
   await arriveAs('Nora Lindqvist')
-  await signOut()
+  await signOut(page)
 })
 
 test('a second factor is asked for until the right code comes', async () => {
@@ -82,14 +81,9 @@ test('a second factor is asked for until the right code comes', async () => {
 
   // The device is known now: a lost link comes back without a code.
   sandbox.control.disconnect(address('ingrid'))
-  await page
-    .locator('main')
-    .getByRole('button', { name: 'Cancel' })
-    .or(page.locator('header'))
-    .first()
-    .waitFor()
+  await page.locator('main').getByRole('button', { name: 'Cancel' }).or(userButton(page)).first().waitFor()
   await arriveAs('Ingrid Halvorsen')
-  await signOut()
+  await signOut(page)
 })
 
 test('a contact-centre account chooses its edition and gives the agent data', async () => {
@@ -102,7 +96,7 @@ test('a contact-centre account chooses its edition and gives the agent data', as
   await page.locator('#agent-pin-input').fill('4712')
   await page.keyboard.press('Enter')
   await arriveAs('Samuel Adeyemi')
-  await signOut()
+  await signOut(page)
   // The card of the saved account knows the number; the PIN is asked for again.
   await expect.poll(() => page.locator('#agent-number-input').inputValue()).toBe('2002')
 })
@@ -112,7 +106,7 @@ test('a saved account changes its edition, where it may use another', async () =
   await page.getByRole('button', { name: 'Business' }).click()
   await page.getByRole('button', { name: 'Continue' }).click()
   await arriveAs('Agnieszka Zielińska')
-  await signOut()
+  await signOut(page)
   const password = page.locator('#pass-input')
   await expect.poll(() => password.inputValue()).toBe('larkfield')
   await password.fill('')
@@ -125,11 +119,11 @@ test('a saved account changes its edition, where it may use another', async () =
   await page.locator('#agent-pin-input').fill('4711')
   await page.keyboard.press('Enter')
   await arriveAs('Agnieszka Zielińska')
-  await signOut()
+  await signOut(page)
 
   await submit('nora')
   await arriveAs('Nora Lindqvist')
-  await signOut()
+  await signOut(page)
   await expect.poll(() => page.locator('#pass-input').inputValue()).toBe('larkfield')
   await page.getByRole('button', { name: 'Change edition' }).click()
   await says('Your account has no other edition.')
@@ -141,7 +135,7 @@ test('a first password is replaced before anything else', async () => {
   await page.locator('#retypedPasswordInput').fill('Weather-Station-7')
   await page.keyboard.press('Enter')
   await arriveAs('Finn Ó Murchú')
-  await signOut()
+  await signOut(page)
   await page.getByText('Finn Ó Murchú').waitFor()
 })
 
@@ -164,8 +158,8 @@ test('saved accounts are one key away, and each can be another', async () => {
   ] as const) {
     await submit(mailbox)
     await arriveAs(name)
-    await signOut()
-    await page.getByText(name).waitFor()
+    await signOut(page)
+    await userButton(page, name).waitFor()
     await page.getByRole('button', { name: /another account|Change account/ }).click()
     const another = page.getByRole('button', { name: 'Sign in with another account' })
     if (await another.isVisible()) await another.click()
@@ -177,7 +171,7 @@ test('saved accounts are one key away, and each can be another', async () => {
   await expect.poll(() => page.locator('#pass-input').inputValue()).toBe('larkfield')
   await page.keyboard.press('Enter')
   await arriveAs('Priya Raghunathan')
-  await signOut()
+  await signOut(page)
 })
 
 test('a program that was closed signs in again by itself', async () => {
@@ -197,7 +191,7 @@ test('where the first server is away, the next one is tried', async () => {
   ])
   await submit('nora')
   await arriveAs('Nora Lindqvist')
-  await signOut()
+  await signOut(page)
 })
 
 test.each<[string, Fault, string | RegExp]>([
@@ -214,7 +208,7 @@ test.each<[string, Fault, string | RegExp]>([
   await says(text)
   await submit('nora')
   await arriveAs('Nora Lindqvist')
-  await signOut()
+  await signOut(page)
 })
 
 test('an unknown domain is offered for correction', async () => {
@@ -227,14 +221,14 @@ test('an unknown domain is offered for correction', async () => {
   expect(await page.locator('#host-input').inputValue()).toBe('pbx.larkfield.test')
   await submit('nora')
   await arriveAs('Nora Lindqvist')
-  await signOut()
+  await signOut(page)
 })
 
 test('a sign-out leaves no secret in page storage, profile folder or log', async () => {
   await page.getByText('Save this account').click()
   await submit('finn', 'Weather-Station-7')
   await arriveAs('Finn Ó Murchú')
-  await signOut()
+  await signOut(page)
   await page.locator('#email-input').waitFor()
   const stored = await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]))
   expect(stored).not.toMatch(/cvpws|-token|Weather-Station|Finn/)
@@ -263,7 +257,7 @@ test('single sign-on opens a window of its own, which the user may close', async
   await provider.getByRole('button', { name: /Sofia/ }).click()
   await arriveAs('Sofia Papadopoulou')
   expect(program.output()).not.toMatch(/sso_token=/)
-  await signOut()
+  await signOut(page)
   await page.getByRole('button', { name: /Larkfield ID/ }).waitFor()
 })
 

@@ -1,5 +1,5 @@
 // Signs in through the form, as a user does.
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
 /** Fills in the form and sends it; a saved account that it shows makes room for this one. */
@@ -24,4 +24,13 @@ export async function signIn(
   if (!account) throw new Error(`There is no demo account ${which}`)
   await submit(page, account.email, account.password)
   await page.waitForURL((url) => !url.pathname.startsWith('/login'))
+}
+
+/** The avatar that opens the user menu; with a name, once it is that user's. */
+export const userButton = (page: Page, name = ''): Locator =>
+  page.getByRole('button', { name: `${name}, status and account` })
+
+export async function signOut(page: Page): Promise<void> {
+  await userButton(page).click()
+  await page.getByRole('menuitem', { name: 'Sign out' }).click()
 }

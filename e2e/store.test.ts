@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 import { openProgram, type Program } from '#e2e/program.ts'
-import { signIn } from '#e2e/signIn.ts'
+import { signIn, signOut, userButton } from '#e2e/signIn.ts'
 
 let sandbox: Sandbox
 let program: Program
@@ -46,7 +46,7 @@ test('the sign-in leads back to the page that was asked for, and to the REST API
 test('whoever signs in next starts afresh', async () => {
   const { page } = program
   const [nora, next] = sandbox.accounts
-  await page.getByRole('button', { name: 'Sign out' }).click()
+  await signOut(page)
   await page.getByText('Sign in with another account').click()
   expect(path()).toBe('/login')
   // As a lost link leaves it: the page of the one who was there.
@@ -55,7 +55,7 @@ test('whoever signs in next starts afresh', async () => {
     dispatchEvent(new PopStateEvent('popstate', { state: history.state as unknown }))
   })
   await signIn(page, sandbox, 1)
-  await page.getByText(next!.name).waitFor()
+  await userButton(page, next!.name).waitFor()
   expect(path()).toBe('/')
-  expect(await page.getByText(nora!.name).count()).toBe(0)
+  expect(await userButton(page, nora!.name).count()).toBe(0)
 })

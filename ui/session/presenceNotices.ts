@@ -33,9 +33,15 @@ export function keepStatusDuration(duration: number): void {
   tellStatusDuration(duration)
 }
 
-/** The choice goes with the status that it was made for. */
+const keptDuration = (): number => Number(localStorage.getItem(durationKey())) || PresenceStatusDuration.TODAY
+
+/** The choice goes with the status that it was made for: once that has ended, it is today again. */
+export function currentStatusDuration(expiry: number): number {
+  if (expiry === 0 && keptDuration() !== PresenceStatusDuration.ALWAYS) localStorage.removeItem(durationKey())
+  return keptDuration()
+}
+
 export function handleStatusDurationFromLocalStorage(expiry: number): void {
-  const duration = Number(localStorage.getItem(durationKey())) || 0
-  if (expiry === 0 && duration !== PresenceStatusDuration.ALWAYS) localStorage.removeItem(durationKey())
-  tellStatusDuration(duration)
+  tellStatusDuration(keptDuration())
+  currentStatusDuration(expiry)
 }

@@ -17,4 +17,5 @@ export interface LaterActions {
 
 export interface LaterGetters {
   'ongoingmeeting/noOngoingMeeting': boolean
+  'sms/isSMSEnabled': boolean
 }

@@ -6,7 +6,7 @@ import {
   childWindowClosedByUser,
   takeSsoCallback,
 } from '#ui/app/hostEvents/childWindows.ts'
-import { takeProtocolAction } from '#ui/app/hostEvents/protocolActions.ts'
+import { takeProtocolAction } from '#ui/clickToDial/engine/links.ts'
 import { openStatusForm, takePresenceAnswer, toggleDnd } from '#ui/app/hostEvents/presence.ts'
 import { markThreadsAsRead, openSession } from '#ui/app/hostEvents/sessions.ts'
 import { logger } from '#ui/foundation/logger.ts'

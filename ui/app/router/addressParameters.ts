@@ -1,6 +1,8 @@
 // What an address may bring along: the outcome of a single sign-on, and a number that was clicked in a browser.
 import type { LocationQuery, RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
+import { handleNewTabAfterForward } from '#ui/clickToDial/engine/forwardedNotice.ts'
 import { offerToOpenTabs } from '#ui/clickToDial/engine/handOver.ts'
+import { handleRecordingCommand } from '#ui/clickToDial/engine/links.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { SSO_URL_PARAMS } from '#ui/login/engine/ssoStart.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -42,7 +44,7 @@ export async function handleSsoAndClickToDial(
 }
 
 function takeNumber(number: string): void {
-  if (!engine('clickToDial')?.handleRecordingCommand(number)) void attemptClickToDialForward(number)
+  if (!handleRecordingCommand(number)) void attemptClickToDialForward(number)
 }
 
 /** Another tab that has the program open dials the number; without one, this one does. */
@@ -51,6 +53,6 @@ export async function attemptClickToDialForward(number: string): Promise<void> {
     logger.app.warn('The number could not be offered to other tabs', { error: String(error) })
     return undefined
   })
-  if (taker) engine('clickToDial')?.handleNewTabAfterForward()
+  if (taker) handleNewTabAfterForward()
   else await dispatch('setClickToDialNumber', number)
 }

@@ -11,7 +11,8 @@ import { CallHistoryModule } from '#ui/calls/engine/history/callHistoryModule.ts
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
-import { addModule } from '#ui/state/store.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { addModule, dispatch } from '#ui/state/store.ts'
 
 addModule('callhistory', callhistory)
 addModule('callmanager', callmanager)
@@ -27,3 +28,4 @@ registerEngine('softphone', softphone)
 
 mediaManager.watchDevices()
 watchTransferTargets()
+emitter.on('missed-calls-notification', () => void dispatch('callhistory/loadLocalMissedCallsCount'))

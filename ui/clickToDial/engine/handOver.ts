@@ -1,4 +1,5 @@
-// Asks the tabs that have the program open whether one of them takes a number. They all hear it on one channel.
+// Hands a number to one of the tabs that have the program open: the asking and the answering, on one channel.
+import { Branding } from '#ui/foundation/branding.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 
 export const CHANNEL_NAME = 'varnok-click-to-dial'
@@ -37,4 +38,39 @@ export function offerToOpenTabs(number: string): Promise<Partial<ClickToDialAck>
     }
     channel.postMessage({ type: 'click-to-dial-request', number, senderId } satisfies ClickToDialRequest)
   })
+}
+
+/** The tab that the user is looking at answers first. */
+const UNFOCUSED_DELAY = 500
+
+/** Answers requests and takes their numbers, unless another tab is faster. The result stops the listening. */
+export function startListening(onNumberReceived: (payload: string) => void): () => void {
+  const channel = new BroadcastChannel(CHANNEL_NAME)
+  let pending: { senderId: string; timer: ReturnType<typeof setTimeout> } | undefined
+  const standBack = () => clearTimeout(pending?.timer)
+
+  function answer(senderId: string, payload: string): void {
+    channel.postMessage({
+      type: 'click-to-dial-ack',
+      senderId,
+      appName: Branding.APP_NAME,
+    } satisfies ClickToDialAck)
+    onNumberReceived(payload)
+  }
+
+  channel.onmessage = ({ data }: MessageEvent<unknown>) => {
+    if (!hasTexts(data, 'type', 'senderId')) return
+    const { type, senderId, number } = data
+    if (type === 'click-to-dial-ack' && senderId === pending?.senderId) standBack()
+    if (type !== 'click-to-dial-request' || typeof number !== 'string') return
+    standBack()
+    pending = {
+      senderId,
+      timer: setTimeout(answer, document.hasFocus() ? 0 : UNFOCUSED_DELAY, senderId, number),
+    }
+  }
+  return () => {
+    standBack()
+    channel.close()
+  }
 }

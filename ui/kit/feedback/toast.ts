@@ -60,4 +60,8 @@ export const toast = {
   dismiss(id: string): void {
     if (isToastWanted.value) void library.promise.then((sonner) => sonner.dismiss(id))
   },
+
+  clear(): void {
+    if (isToastWanted.value) void library.promise.then((sonner) => sonner.dismiss())
+  },
 }

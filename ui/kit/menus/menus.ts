@@ -10,9 +10,17 @@ export function closeAllBaseDropdownMenus(): void {
     popper.dispatchEvent(new CustomEvent(DROPDOWN_CLOSE))
 }
 
+const otherMenus = new Set<() => void>()
+
+/** For a kind of menu that the kit doesn't know. */
+export function onHideAllMenus(hide: () => void): void {
+  otherMenus.add(hide)
+}
+
 /** Closes every open menu of the page. */
 export function hideAllMenus(): void {
   closeAllBaseDropdownMenus()
+  for (const hide of otherMenus) hide()
 }
 
 window.addEventListener(DROPDOWN_OPEN, hideAllMenus)

@@ -1,6 +1,7 @@
 // Signing out: undoes on the PBX and in the page what the session has set up, and leaves no secret behind.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { forgetDrafts } from '#ui/foundation/drafts.ts'
+import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { setLoggingOut } from '#ui/state/routes/navigation.ts'
@@ -34,6 +35,7 @@ export function logout(): void {
     logoff,
     () => engine('meetings')?.leaveServices(),
     () => engine('contactCentre')?.clearState(),
+    () => useContactCenterConfigStore(pinia).clearState(),
     () => useModalsStore(pinia).clearState(),
     () => engine('voicemail')?.clearAllVoicemailData(),
     () => engine('callHistoryDetails')?.clearState(),

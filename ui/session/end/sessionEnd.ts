@@ -2,6 +2,7 @@
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { phrase } from '#ui/foundation/phrases.ts'
 import { clearGroupChatStore } from '#ui/state/groupChat.ts'
+import { useAttentionStore } from '#ui/state/attention.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { currentRoute, openRoute, setLoggingOut } from '#ui/state/routes/navigation.ts'
@@ -39,6 +40,7 @@ export function handleLogout(): void {
     () => engine('chat')?.clearThreads(),
     () => engine('sms')?.clearState(),
     () => engine('meetings')?.cleanup(),
+    () => useAttentionStore(pinia).clearState(),
     () => useModalsStore(pinia).clearState(),
     clearGroupChatStore,
     () => engine('contactCentre')?.clearState(),

@@ -9,8 +9,8 @@ import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts
 import { session } from '#ui/state/session/session.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
-/** For a screen that lives as long as the session; the answer ends the listening. */
-export function startRestSession(service: AuthService): () => void {
+/** For a screen that lives as long as the session. `loginEnded` resolves after a refusal too. */
+export function startRestSession(service: AuthService): { loginEnded: Promise<void>; stop: () => void } {
   const userId = session.currentUserId
   service.initialize(getAuthAPIEndpoint(), TokenStorageService.getAccessToken(userId), userId)
   const listeners = [
@@ -22,11 +22,11 @@ export function startRestSession(service: AuthService): () => void {
     // The tokens are gone: what the session signed in with may still do.
     service.emitter.on('token_expired', () => void signIn(service)),
   ]
-  void signIn(service)
-  return () => {
+  const stop = () => {
     service.close()
     for (const off of listeners) off()
   }
+  return { loginEnded: signIn(service), stop }
 }
 
 async function signIn(service: AuthService): Promise<void> {

@@ -1,4 +1,6 @@
 // People: the directory, who is there, and what single users have changed about themselves.
+import { useAttentionStore } from '#ui/state/attention.ts'
+import { pinia } from '#ui/state/pinia.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { PhoneInfoStatus } from '#ui/state/values.ts'
 import type {
@@ -89,6 +91,6 @@ export const accountEvents: Record<string, Route> = {
     commit('SET_BLOCK_CALLER_ID_STATUS', { block, next }),
   ),
   event_ue_nudge: route({ texts: ['from'] }, ({ from }: NudgeEvent) =>
-    engine('attention')?.setReceivedAttentionRequestExtension(from),
+    useAttentionStore(pinia).setReceivedAttentionRequestExtension(from),
   ),
 }

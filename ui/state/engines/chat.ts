@@ -96,5 +96,5 @@ export interface Notifications {
   notifyUpdateDownloaded(): void
   notifyUpdateInstalled(): void
   /** 0 clears the badge and stops the tray icon from flashing. */
-  updateNotificationCount(count: number): void
+  updateNotificationCount(count: number, nonMutedCount?: number): void
 }

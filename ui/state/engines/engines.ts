@@ -16,7 +16,6 @@ import type { ContactCentre, Omni } from '#ui/state/engines/contactCentre.ts'
 import type { LoginMachine } from '#ui/state/engines/login.ts'
 import type { Sms, Voicemail } from '#ui/state/engines/messages.ts'
 import type {
-  Attention,
   Branding,
   CallHistoryDetails,
   Integrations,
@@ -24,10 +23,9 @@ import type {
   Updates,
   UsageReport,
 } from '#ui/state/engines/shell.ts'
-import type { ClickToDial, FileSharing, SingleSignOn } from '#ui/state/engines/store.ts'
+import type { FileSharing, SingleSignOn } from '#ui/state/engines/store.ts'
 
 export interface Engines {
-  attention: Attention
   branding: Branding
   callHistory: CallHistory
   callHistoryDetails: CallHistoryDetails
@@ -35,7 +33,6 @@ export interface Engines {
   callPopup: CallPopup
   chat: ChatEngine
   chatDatabase: ChatDatabase
-  clickToDial: ClickToDial
   conferencing: Conferencing
   contactCentre: ContactCentre
   fileSharing: FileSharing

@@ -4,10 +4,6 @@ import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 import type { updates } from '#ui/updates/engine/register.ts'
 
-export interface Attention {
-  setReceivedAttentionRequestExtension(extension: string): void
-}
-
 export interface Branding {
   /** Asks the update server, or the custom one at `host`. An empty record is the answer to any failure. */
   download(

@@ -13,6 +13,11 @@ export function currentRoute(): RouteLocationNormalizedLoaded | undefined {
   return engine('router')?.currentRoute.value
 }
 
+/** Whether this program has the screen: nothing offers one that it hasn't. */
+export function hasRoute(name: NonNullable<NamedLocation['name']>): boolean {
+  return engine('router')?.hasRoute(name) ?? false
+}
+
 /** Opens a screen. One that this program doesn't have leaves the user where he is. */
 export async function openRoute(location: NamedLocation): Promise<void> {
   const router = engine('router')

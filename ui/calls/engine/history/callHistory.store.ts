@@ -8,6 +8,8 @@ import { CallHistoryStorageService } from '#ui/storage/callHistoryStorageService
 interface CallHistoryState {
   calls: CallHistoryItem[]
   missedCallsCount: number
+  /** What this page has counted itself, for a PBX that keeps no history. */
+  localMissedCallsCount: number
   /** The PBX was asked and its answer isn't applied yet. */
   syncing: boolean
 }
@@ -26,6 +28,9 @@ const mutations = {
   SET_MISSED_CALLS_COUNT(state: CallHistoryState, count: number): void {
     state.missedCallsCount = count
   },
+  SET_LOCAL_MISSED_CALLS_COUNT(state: CallHistoryState, count: number): void {
+    state.localMissedCallsCount = count
+  },
   SET_SYNCING_STATE(state: CallHistoryState, syncing: boolean): void {
     state.syncing = syncing
   },
@@ -35,16 +40,19 @@ type Context = ActionContext<CallHistoryState, typeof mutations>
 
 export const callhistory = {
   namespaced: true,
-  state: (): CallHistoryState => ({ calls: [], missedCallsCount: 0, syncing: false }),
+  state: (): CallHistoryState => ({
+    calls: [],
+    missedCallsCount: 0,
+    localMissedCallsCount: 0,
+    syncing: false,
+  }),
   reset(state: CallHistoryState): void {
-    state.calls = []
+    Object.assign(state, { calls: [], missedCallsCount: 0, localMissedCallsCount: 0 })
   },
   getters: {
     enabled: (): boolean => store.getters.isCallHistorySyncEnabled,
     missedCalls: (state: CallHistoryState): number =>
-      store.getters.isCallHistorySyncEnabled
-        ? state.missedCallsCount
-        : CallHistoryStorageService.getMissedCallsCount(session.currentUserId),
+      store.getters.isCallHistorySyncEnabled ? state.missedCallsCount : state.localMissedCallsCount,
   },
   mutations,
   actions: {
@@ -64,6 +72,22 @@ export const callhistory = {
     },
     setMissedCallsCount({ commit }: Context, count: number): void {
       commit('SET_MISSED_CALLS_COUNT', count)
+    },
+    /** After the sign-in, and whenever the stored count has changed. */
+    loadLocalMissedCallsCount({ commit }: Context): void {
+      commit(
+        'SET_LOCAL_MISSED_CALLS_COUNT',
+        CallHistoryStorageService.getMissedCallsCount(session.currentUserId),
+      )
+    },
+    /** The user has seen them. */
+    clearMissedCalls({ commit, state }: Context): void {
+      if (store.getters.isCallHistorySyncEnabled && state.missedCallsCount > 0)
+        session.callHistory?.clearMissedCalls()
+      else {
+        CallHistoryStorageService.setMissedCallsCount(session.currentUserId, 0)
+        commit('SET_LOCAL_MISSED_CALLS_COUNT', 0)
+      }
     },
     setSyncingState({ commit }: Context, syncing: boolean): void {
       commit('SET_SYNCING_STATE', syncing)

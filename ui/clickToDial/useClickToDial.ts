@@ -1,0 +1,53 @@
+// Dials the numbers that come from outside: from a link, from another tab, or with the address of this one.
+import { onScopeDispose, watch } from 'vue'
+import { startListening } from '#ui/clickToDial/engine/handOver.ts'
+import { handleRecordingCommand, takeProtocolAction } from '#ui/clickToDial/engine/links.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { Device } from '#ui/session/calls.wire.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { session } from '#ui/state/session/session.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+const OTHER_DEVICE_DELAY = 200
+
+function makeClickToDialCall(payload: string): void {
+  const number = payload.replaceAll(/[^\d+*]/g, '')
+  void dispatch('setClickToDialNumber', '')
+  if (number) emitter.emit('make-call', number)
+}
+
+export function useClickToDial(): void {
+  onScopeDispose(
+    startListening((payload) => {
+      if (!handleRecordingCommand(payload)) void dispatch('setClickToDialNumber', payload)
+    }),
+  )
+
+  const waiting = () => store.state.clickToDialNumber
+  const isSoftphone = () =>
+    store.state.defaultDevice === Device.DEVICE_SOFTPHONE && !store.state.callbackNumber
+  watch(waiting, (number) => number && void openRoute({ name: RouteNames.HOME_VOICE }), { immediate: true })
+  watch(
+    [waiting, isSoftphone, () => store.state.isSipRegistered],
+    ([number, bySoftphone, isRegistered], _, onCleanup) => {
+      // Who wants to confirm numbers finds it in the dial pad.
+      if (!number || SettingsStorageService.getPhoneConfirmNumberPreference(session.currentUserId)) return
+      if (bySoftphone && !isRegistered) return
+      const timer = setTimeout(makeClickToDialCall, bySoftphone ? 0 : OTHER_DEVICE_DELAY, number)
+      onCleanup(() => clearTimeout(timer))
+    },
+    { immediate: true },
+  )
+
+  // A link that has started the program came before this page could hear it.
+  if (!waiting())
+    desktopAPI?.getPendingProtocolAction().then(
+      (action) => action && takeProtocolAction(action),
+      (error: unknown) =>
+        logger.app.warn('The link that started the program is lost', { error: String(error) }),
+    )
+}

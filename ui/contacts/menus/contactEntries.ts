@@ -1,0 +1,153 @@
+// The ways of reaching somebody, as the contact menu and the shorter avatar menu offer them.
+import { getEmailTypeLabel, getPhoneTypeLabel } from '#ui/contacts/records/labels.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { openEmailClient } from '#ui/foundation/openEmailClient.ts'
+import { useAttentionStore } from '#ui/state/attention.ts'
+import { Contact, type DescribedPhoneNumber } from '#ui/state/directory/contact.ts'
+import { useModalsStore } from '#ui/state/modals.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { PhoneDeviceEnum } from '#ui/state/values.ts'
+import { entriesOf, type MaybeEntry, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
+import type { MenuContact } from '#ui/widgets/contextMenu/slots.ts'
+
+/** A number or an address, and how a submenu shows it. */
+interface Choice {
+  value: string
+  text: string
+}
+
+const choice = (value: string, shown: string, note?: string): Choice => ({
+  value,
+  text: note ? `${shown} (${note})` : shown,
+})
+const mobileChoice = ({ number, description }: DescribedPhoneNumber) =>
+  choice(number.number, number.formatedNumber, description)
+
+/** What the menus need of a colleague and of an external contact alike. */
+function describe(contact: MenuContact): { extension: string; numbers: Choice[]; emails: Choice[] } {
+  if (contact instanceof Contact) {
+    const { extension, mobilePhones, email } = contact
+    return { extension, numbers: mobilePhones.map(mobileChoice), emails: email ? [choice(email, email)] : [] }
+  }
+  return {
+    extension: '',
+    numbers: (contact.phones ?? []).map(({ number, label }) =>
+      choice(number, number, getPhoneTypeLabel(label)),
+    ),
+    emails: (contact.emails ?? []).map(({ email, label }) =>
+      choice(email, email, label && getEmailTypeLabel(label)),
+    ),
+  }
+}
+
+export function nameOf(contact: MenuContact): string {
+  if (contact instanceof Contact) return contact.name
+  return contact.name || `${contact.first_name ?? ''} ${contact.last_name ?? ''}`.trim()
+}
+
+const submenuOf = (choices: Choice[], act: (value: string) => unknown): MenuEntry[] =>
+  choices.map(({ value, text }) => ({ text, choose: () => act(value) }))
+
+/** Acts at once where there is one choice, and asks in a submenu where there are several. */
+function offer(entry: MenuEntry, choices: Choice[], act: (value: string) => unknown): MaybeEntry {
+  const [first, second] = choices
+  return (
+    first && {
+      ...entry,
+      ...(second ? { submenu: submenuOf(choices, act) } : { choose: () => act(first.value) }),
+    }
+  )
+}
+
+const call = (number: string) => emitter.emit('make-call', number)
+
+/** The user's own phones that can place a call. */
+function ownDevices(): Choice[] {
+  const { useSoftphone, useDeskphone } = store.state.preferences.phone
+  const mobiles = [
+    choice(PhoneDeviceEnum.MOBILE, t('audio.mobile-app')),
+    ...store.state.currentUser.mobilePhones.map(mobileChoice),
+  ]
+  return [
+    ...(useSoftphone ? [choice(PhoneDeviceEnum.SOFTPHONE, t('audio.softphone'))] : []),
+    ...(useDeskphone ? [choice(PhoneDeviceEnum.DESKPHONE, t('audio.deskphone'))] : []),
+    ...(store.getters.isSwitchDeviceEnabled ? mobiles : []),
+  ]
+}
+
+function callEntries(extension: string, numbers: Choice[]): MaybeEntry[] {
+  const plain: MenuEntry = { text: t('call.call'), icon: 'phone' }
+  const all = extension
+    ? [choice(extension, extension, t('login.extension').toLowerCase()), ...numbers]
+    : numbers
+  const devices = entriesOf(
+    ownDevices().map(({ value: device, text }) =>
+      offer({ text }, all, (number) => emitter.emit('make-call-from', device, number)),
+    ),
+  )
+  return [
+    extension && { ...plain, text: `${plain.text} (ext: ${extension})`, choose: () => call(extension) },
+    extension
+      ? numbers.length > 0 && { ...plain, icon: 'smartphone', submenu: submenuOf(numbers, call) }
+      : offer(plain, numbers, call),
+    devices.length > 0 && { text: t('call.call-with'), icon: 'monitor-smartphone', submenu: devices },
+  ]
+}
+
+/** A PBX that names no such code would get a wrong number. */
+function accessCodeEntry(entry: MenuEntry, field: string, extension: string): MaybeEntry {
+  const code = store.getters.getCorvaneConfigFieldValue(field)
+  return extension && code && { ...entry, choose: () => call(`*${code}${extension}`) }
+}
+
+const chatEntry = (extension: string): MenuEntry => ({
+  text: t('navigation.chat'),
+  icon: 'message-square',
+  choose: () => dispatch('selectExtension', { extension }),
+})
+
+const informationEntry = (extension: string): MenuEntry => ({
+  text: t('navigation.contact-information'),
+  icon: 'info',
+  choose: () => useModalsStore().updateContactInfoExtension(extension),
+})
+
+export function contactEntries(contact: MenuContact): MenuEntry[] {
+  const { extension, numbers, emails } = describe(contact)
+  const entries = entriesOf(
+    callEntries(extension, numbers),
+    [
+      extension && chatEntry(extension),
+      extension && {
+        text: t('attention.ask-for-attention'),
+        icon: 'bell',
+        choose: () => useAttentionStore().setExtensionToBeAskedForAttention(extension),
+      },
+      extension && informationEntry(extension),
+      offer({ text: t('contacts.send-email'), icon: 'mail' }, emails, openEmailClient),
+    ],
+    [
+      accessCodeEntry(
+        { text: t('navigation.voicemail', 1), icon: 'voicemail' },
+        'cmd_vm_transfer',
+        extension,
+      ),
+      accessCodeEntry({ text: t('call.call-monitor'), icon: 'ear' }, 'cmd_monitoring', extension),
+    ],
+  )
+  return entries.length > 0 ? entries : [{ text: t('external-contacts.no-actions-available') }]
+}
+
+export function avatarEntries({ extension }: Contact): MenuEntry[] {
+  const chat = chatEntry(extension)
+  return entriesOf([
+    { text: t('call.call'), icon: 'phone', choose: () => call(extension) },
+    {
+      ...chat,
+      // The list of conversations might not show the chat under its present filter.
+      choose: () => dispatch('updateConversationsSidebarFilter', '').then(chat.choose),
+    },
+    informationEntry(extension),
+  ])
+}

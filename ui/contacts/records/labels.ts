@@ -1,0 +1,44 @@
+// The words and icons for the kinds of a contact's numbers and addresses.
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import type { IconName } from '#ui/kit/icons/icons.ts'
+
+interface Kind {
+  text: MessageKey
+  icon: IconName
+}
+
+const other: Kind = { text: 'common.other', icon: 'circle-ellipsis' }
+
+const phoneTypes = new Map<string, Kind>([
+  ['mobile', { text: 'external-contacts.mobile', icon: 'smartphone' }],
+  ['home', { text: 'about.home', icon: 'house' }],
+  ['work', { text: 'external-contacts.work', icon: 'briefcase' }],
+  ['fax', { text: 'external-contacts.fax', icon: 'printer' }],
+  ['other', other],
+])
+
+const emailTypes = new Map<string, Kind>([
+  ['private', { text: 'external-contacts.private', icon: 'house' }],
+  ['business', { text: 'external-contacts.business', icon: 'briefcase' }],
+])
+
+export const getPhoneTypeLabel = (type = ''): string => t((phoneTypes.get(type) ?? other).text)
+export const getEmailTypeLabel = (type = ''): string => t((emailTypes.get(type) ?? other).text)
+
+export const getContactTypeLabel = (type?: string): string =>
+  t(type === 'customer' ? 'external-contacts.customer' : 'external-contacts.lead')
+
+/** None for a label that is no known kind of number. */
+export const getIconClass = (label?: string): IconName | undefined =>
+  label ? phoneTypes.get(label.toLowerCase())?.icon : other.icon
+
+export const getEmailIconClass = (label = ''): IconName => (emailTypes.get(label.toLowerCase()) ?? other).icon
+
+const MAX_STRING_LENGTH = 25
+
+export const truncateDropdownValue = (text: string, maxLength = MAX_STRING_LENGTH): string =>
+  text.length > maxLength ? `${text.slice(0, maxLength - 3)}...` : text
+
+/** The whole text where `truncateDropdownValue` cuts it. */
+export const getDropdownTooltipTitle = (name: string): string | undefined =>
+  name.length > MAX_STRING_LENGTH ? name : undefined

@@ -1,0 +1,34 @@
+// Tells the drop zones of all screens that a file or a call is dragged over the window.
+import { useEventListener } from '@vueuse/core'
+import { commit, store } from '#ui/state/store.ts'
+
+const isAcceptable = (data: DataTransfer | null): data is DataTransfer =>
+  !!data?.types.some((type) => type === 'Files' || type === 'callid')
+
+export function useDragTracking(): void {
+  /** Every element on the way reports its own entering and leaving. */
+  let dragCount = 0
+
+  function end(): void {
+    dragCount = 0
+    if (store.state.dragActive) commit('SET_FIELDS', { dragActive: false, draggedItems: null })
+  }
+
+  function handleDragEnter({ dataTransfer }: DragEvent): void {
+    dragCount++
+    if (store.state.dragActive || !isAcceptable(dataTransfer)) return
+    const items = Array.from(dataTransfer.items, ({ kind, type }) => ({ kind, type }))
+    commit('SET_FIELDS', { dragActive: true, draggedItems: items.length > 0 ? items : null })
+  }
+
+  const first = { capture: true }
+  useEventListener('dragenter', handleDragEnter, first)
+  useEventListener('dragleave', () => --dragCount <= 0 && end(), first)
+  // The zone that takes the drop must still be there when the event reaches it.
+  useEventListener(['drop', 'dragend'], () => setTimeout(end), first)
+  // A file that misses its zone would otherwise be opened in place of the program.
+  useEventListener(
+    ['dragover', 'drop'],
+    (event) => isAcceptable(event.dataTransfer) && event.preventDefault(),
+  )
+}

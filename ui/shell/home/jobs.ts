@@ -1,0 +1,26 @@
+// What runs as long as somebody is signed in. A job is a composable: it starts with `Home` and cleans up with its scope,
+// since every lost link ends with a new `Home`. A new one is a line here.
+import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
+import { useDragTracking } from '#ui/shell/home/dragTracking.ts'
+import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
+import { useHostFeed } from '#ui/shell/home/hostFeed.ts'
+import { useRestStartUp } from '#ui/shell/home/restStartUp.ts'
+import { useTabFocus } from '#ui/shell/home/tabFocus.ts'
+import { useSessionToasts } from '#ui/shell/home/toasts.ts'
+import { useTrayFeed } from '#ui/shell/home/trayFeed.ts'
+import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
+import { dispatch } from '#ui/state/store.ts'
+
+export const homeJobs: readonly (() => void)[] = [
+  () => void dispatch('preferences/init'),
+  () => void dispatch('callhistory/loadLocalMissedCallsCount'),
+  useClickToDial,
+  useDragTracking,
+  useEmergencyPrompts,
+  useHostFeed,
+  useRestStartUp,
+  useSessionToasts,
+  useTabFocus,
+  useTrayFeed,
+  useUnreadSigns,
+]

@@ -1,0 +1,35 @@
+// Brings up the services of the PBX's REST API after the sign-in, and says when views may use them.
+import { onScopeDispose } from 'vue'
+import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
+import { startRestSession } from '#ui/session/rest/restSession.ts'
+import { authServiceKey, useService } from '#ui/session/rest/services.ts'
+import { commit } from '#ui/state/store.ts'
+
+/** The signal tells of the session's end, for a step that has something to undo. */
+type RestStep = (ended: AbortSignal) => unknown
+
+/** One after the other, once the REST login is over. A new service is a line here. */
+const restSteps: readonly RestStep[] = []
+
+/** A step that fails keeps neither the later ones nor the views waiting. */
+export async function runRestSteps(steps: readonly RestStep[], ended: AbortSignal): Promise<void> {
+  for (const step of steps) {
+    try {
+      await step(ended)
+    } catch (error) {
+      APIServiceLogger.error('A service could not be started:', error)
+    }
+    if (ended.aborted) return
+  }
+  commit('SET_FIELDS', { apiServicesReady: true })
+}
+
+export function useRestStartUp(): void {
+  const end = new AbortController()
+  const { loginEnded, stop } = startRestSession(useService(authServiceKey))
+  void runRestSteps([() => loginEnded, ...restSteps], end.signal)
+  onScopeDispose(() => {
+    end.abort()
+    stop()
+  })
+}

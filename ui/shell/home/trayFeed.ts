@@ -1,0 +1,43 @@
+// Keeps the tray's menu in step with what is unread and with the user's presence.
+import { onScopeDispose, watch } from 'vue'
+import type { TrayMenuInfo } from '#host/types/tray.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { plainContact } from '#ui/shell/home/plainCopy.ts'
+import { unreadKinds } from '#ui/shell/unread/unreadKinds.ts'
+import { PresenceStatus } from '#ui/session/presence.wire.ts'
+import { store } from '#ui/state/store.ts'
+
+const nothingUnread = {
+  unreadChatSessions: [],
+  unreadThreads: [],
+  unreadSmsSessions: [],
+  numberOfMissedCalls: 0,
+  numberOfVoicemails: 0,
+  numberOfMeetingInvites: 0,
+} satisfies Partial<TrayMenuInfo>
+
+function trayRecord(): Partial<TrayMenuInfo> {
+  const { currentUser, presence, socket } = store.state
+  const own = presence.presence.getByExtension(currentUser.extension)
+  const record: Partial<TrayMenuInfo> = {
+    ...nothingUnread,
+    userLoggedOut: socket.userLoggedOut,
+    currentUser: plainContact(currentUser),
+    currentPresenceStatus: own?.status_icon ?? PresenceStatus.IDLE,
+    isDndEnabled: store.getters.isDndServiceEnabled,
+  }
+  for (const kind of unreadKinds) Object.assign(record, kind.tray?.())
+  return record
+}
+
+export function useTrayFeed(): void {
+  const host = desktopAPI
+  if (!host) return
+  // As text, it changes only when the menu would, and what is read from it is plain enough for the bridge.
+  watch(
+    () => JSON.stringify(trayRecord()),
+    (record) => host.updateTrayMenu(JSON.parse(record) as Partial<TrayMenuInfo>),
+    { immediate: true },
+  )
+  onScopeDispose(() => host.updateTrayMenu({ ...nothingUnread, userLoggedOut: true }))
+}

@@ -1,0 +1,84 @@
+// The main areas of the window, in the order of the navigation bar. A tab shows once its screen exists.
+import type { MessageKey } from '#ui/foundation/internationalisation.ts'
+import type { IconName } from '#ui/kit/icons/icons.ts'
+import { showMissedCalls } from '#ui/shell/unread/missedCalls.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { hasRoute, openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames, type RouteConstant } from '#ui/state/routes/routeNames.ts'
+import { dispatch, laterGetter, store } from '#ui/state/store.ts'
+import { NavigationTab, PhoneDNDStatus } from '#ui/state/values.ts'
+
+type RouteName = (typeof RouteNames)[RouteConstant]
+
+export interface Tab {
+  tab: NavigationTab
+  label: MessageKey
+  icon: IconName | (() => IconName)
+  /** The screen that it needs. */
+  screen: RouteConstant
+  isShown?: () => boolean
+  open: () => unknown
+  /** What a click on the badge does, where that isn't opening the tab. */
+  openBadge?: () => unknown
+  /** Moves into the More menu where the bar is crowded. */
+  overflows?: true
+}
+
+const isPhoneDnd = () =>
+  store.getters.isDndServiceEnabled && store.state.currentUser.dnd === PhoneDNDStatus.ON
+
+const isVoiceSection = (name: string | null): name is Extract<RouteName, `Home.Voice.${string}`> =>
+  !!name?.startsWith('Home.Voice.') && hasRoute(name as RouteName)
+
+/** The voice screen keeps which of its sections was open. */
+function openVoice(): Promise<void> {
+  const last = sessionStorage.getItem('lastVoiceRoute')
+  return openRoute({ name: isVoiceSection(last) ? last : RouteNames.HOME_VOICE })
+}
+
+const tabs: readonly Tab[] = [
+  {
+    tab: NavigationTab.VOICE,
+    label: 'navigation.voice',
+    icon: () => (isPhoneDnd() ? 'phone-off' : 'phone'),
+    screen: 'HOME_VOICE',
+    open: openVoice,
+    openBadge: showMissedCalls,
+  },
+  {
+    tab: NavigationTab.CHAT,
+    label: 'navigation.team-chat',
+    icon: 'message-square',
+    screen: 'CONTACT_DETAIL',
+    isShown: () => !store.getters.isChatDisabled,
+    open: () => dispatch('selectChatTab'),
+  },
+  {
+    tab: NavigationTab.CONTACTS,
+    label: 'navigation.contacts',
+    icon: 'book-user',
+    screen: 'HOME_CONTACTS',
+    open: () => openRoute({ name: RouteNames.HOME_CONTACTS }),
+  },
+  {
+    tab: NavigationTab.SMS,
+    label: 'navigation.sms',
+    icon: 'smartphone',
+    screen: 'SMS_DETAIL',
+    isShown: () => laterGetter('sms/isSMSEnabled') === true,
+    open: () => engine('sms')?.selectSmsTab(),
+    overflows: true,
+  },
+]
+
+export const settingsTab: Tab = {
+  tab: NavigationTab.SETTINGS,
+  label: 'navigation.settings',
+  icon: 'settings',
+  screen: 'PREFERENCES',
+  open: () => openRoute({ name: RouteNames.PREFERENCES }),
+}
+
+export const exists = ({ screen }: Tab): boolean => hasRoute(RouteNames[screen])
+export const existingTabs = (): Tab[] => tabs.filter(exists)
+export const iconOf = ({ icon }: Tab): IconName => (typeof icon === 'function' ? icon() : icon)

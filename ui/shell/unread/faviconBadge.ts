@@ -1,0 +1,45 @@
+// Draws a count on the page's icon in the browser's tab.
+import { formatNotificationCount } from '#ui/foundation/formatting.ts'
+
+const SIZE = 32
+/** The browser's tabs know none of our themes. */
+const [GROUND, TEXT] = ['#cf0917', '#fcfcfc']
+
+function draw(logo: HTMLImageElement | undefined, text: string): string | undefined {
+  const canvas = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE })
+  const pen = canvas.getContext('2d')
+  if (!pen) return undefined
+  if (logo) pen.drawImage(logo, 0, 0, SIZE, SIZE)
+  const width = Math.min(SIZE, 10 + 8 * text.length)
+  pen.fillStyle = GROUND
+  pen.fillRect(SIZE - width, 12, width, 20)
+  Object.assign(pen, { fillStyle: TEXT, font: 'bold 18px sans-serif', textAlign: 'center' })
+  pen.fillText(text, SIZE - width / 2, 29, width - 2)
+  return canvas.toDataURL()
+}
+
+async function load(src: string): Promise<HTMLImageElement> {
+  const image = Object.assign(new Image(), { src, crossOrigin: 'anonymous' })
+  await image.decode()
+  return image
+}
+
+/** The answer shows a count; 0 brings the plain icon back. */
+export function createFaviconBadge(): (count: number) => void {
+  const link = document.querySelector<HTMLLinkElement>('link[rel="icon"]')
+  if (!link) return () => undefined
+  const plain = link.href
+  let logo: Promise<HTMLImageElement | undefined> | undefined
+  let latest = 0
+
+  async function show(icon: HTMLLinkElement, count: number): Promise<void> {
+    const image = await (logo ??= load(plain).catch(() => undefined))
+    if (count === latest) icon.href = draw(image, String(formatNotificationCount(count))) ?? plain
+  }
+
+  return (count) => {
+    latest = count
+    if (count > 0) void show(link, count)
+    else if (link.href !== plain) link.href = plain
+  }
+}

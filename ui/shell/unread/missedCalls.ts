@@ -1,0 +1,29 @@
+// The calls that the user has missed since last looking at them.
+import { t } from '#ui/foundation/internationalisation.ts'
+import type { UnreadKind } from '#ui/shell/unread/unreadKinds.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+const count = () => store.getters['callhistory/missedCalls']
+
+export function showMissedCalls(): void {
+  void openRoute({ name: RouteNames.VOICE_CALL_HISTORY_MISSED })
+  void dispatch('callhistory/clearMissedCalls')
+}
+
+export const missedCalls: UnreadKind = {
+  tab: NavigationTab.VOICE,
+  count,
+  entries: () => [
+    {
+      key: 'missed-calls',
+      icon: 'phone-missed',
+      text: t('notifications.missed-calls', count()),
+      count: count(),
+      open: showMissedCalls,
+    },
+  ],
+  tray: () => ({ numberOfMissedCalls: count() }),
+}

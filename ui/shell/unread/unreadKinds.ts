@@ -1,0 +1,37 @@
+// Everything that can wait for the user. Tab, title, favicon, tray and user menu all read this table, so they agree.
+import type { TrayMenuInfo } from '#host/types/tray.ts'
+import type { IconName } from '#ui/kit/icons/icons.ts'
+import { missedCalls } from '#ui/shell/unread/missedCalls.ts'
+import { store } from '#ui/state/store.ts'
+import type { NavigationTab } from '#ui/state/values.ts'
+
+/** A line of the user menu. */
+export interface UnreadEntry {
+  key: string
+  icon: IconName
+  text: string
+  count: number
+  open(): unknown
+}
+
+export interface UnreadKind {
+  /** Whose badge counts it. */
+  tab: NavigationTab
+  count(): number
+  /** The count without what the user has muted, where that can differ. */
+  nonMuted?(): number
+  entries(): UnreadEntry[]
+  /** Its fields of the tray's record. */
+  tray?(): Partial<TrayMenuInfo>
+}
+
+/** In the order of the user menu. A new kind is a file beside this one and a line here. */
+export const unreadKinds: readonly UnreadKind[] = [missedCalls]
+
+const sum = (of: (kind: UnreadKind) => number): number =>
+  store.getters.isUserAuthenticated ? unreadKinds.reduce((total, kind) => total + of(kind), 0) : 0
+
+export const unreadOfTab = (tab: NavigationTab): number =>
+  sum((kind) => (kind.tab === tab ? kind.count() : 0))
+export const numberOfNotifications = (): number => sum((kind) => kind.count())
+export const numberOfNotificationsNonMuted = (): number => sum((kind) => kind.nonMuted?.() ?? kind.count())

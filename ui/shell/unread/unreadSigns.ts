@@ -1,0 +1,53 @@
+// Shows the unread total outside the page: in the window's title, on the favicon, and on the taskbar and the tray.
+import { useIntervalFn } from '@vueuse/core'
+import { computed, onScopeDispose, watch } from 'vue'
+import { Branding } from '#ui/foundation/branding.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { createFaviconBadge } from '#ui/shell/unread/faviconBadge.ts'
+import { numberOfNotifications, numberOfNotificationsNonMuted } from '#ui/shell/unread/unreadKinds.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { store } from '#ui/state/store.ts'
+
+const BLINK_PERIOD = 1000
+
+/** Blinks from a change that the user didn't see until they look at the window. */
+function useCountInTitle(total: () => number): void {
+  const appName = Branding.APP_NAME
+  const countTitle = () => (total() > 0 ? `(${total()}) ${appName}` : appName)
+  let ticks = 0
+  const tick = () =>
+    (document.title = ticks++ % 2 ? t('notifications.you-have-new-notifications') : countTitle())
+  const blinking = useIntervalFn(tick, BLINK_PERIOD, { immediate: false })
+
+  function stopBlinking(): void {
+    blinking.pause()
+    ticks = 0
+    document.title = countTitle()
+  }
+
+  watch(total, (count) => {
+    document.title = countTitle()
+    if (count === 0 || store.state.tabFocused) stopBlinking()
+    else if (!blinking.isActive.value) blinking.resume()
+  })
+  watch(
+    () => store.state.tabFocused,
+    (isFocused) => isFocused && stopBlinking(),
+  )
+  onScopeDispose(() => (document.title = appName))
+}
+
+export function useUnreadSigns(): void {
+  const total = computed(numberOfNotifications)
+  useCountInTitle(() => total.value)
+
+  const showOnFavicon = createFaviconBadge()
+  watch(total, showOnFavicon, { immediate: true })
+  onScopeDispose(() => showOnFavicon(0))
+
+  watch(
+    [total, numberOfNotificationsNonMuted],
+    ([count, nonMuted]) => engine('notifications')?.updateNotificationCount(count, nonMuted),
+    { immediate: true },
+  )
+}
