@@ -33,7 +33,8 @@ export function settingsOf(pbx: Pbx): Settings {
       cmd_cpark_start: String(plan.defaultLot.start),
       cmd_cpark_end: String(plan.defaultLot.end),
       chat_enabled: '1',
-      country_code: 'US',
+      // With "US" the program offers emergency locations, and asks for one after each sign-in.
+      country_code: 'CA',
       varnok_default_client_phone: '',
       varnok_upload_limit: '100',
     },
