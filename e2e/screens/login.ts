@@ -1,6 +1,6 @@
 // The steps of the sign-in.
 import type { Screen, Screens } from '#e2e/screens.ts'
-import { submit } from '#e2e/signIn.ts'
+import { signOut, submit } from '#e2e/signIn.ts'
 
 /** Sends the form for a person whom the PBX asks for more, and waits for that view. */
 const asPerson =
@@ -31,7 +31,7 @@ export default {
   async 'saved-account'(stage, look) {
     // The one with the longest name.
     const { page } = await stage.desktop('maria.jose', look)
-    await page.locator('header button').last().click()
+    await signOut(page)
     await page.locator('.account-details').waitFor()
     return page
   },
