@@ -1,7 +1,7 @@
 // The contract of the local message store: everything that the page keeps for the signed-in user, one object for all of it.
 // A message's id pages through a list: "before" and "after" leave the message itself out.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
-import type { Message } from '#ui/chat/records/message.ts'
+import type { Message, MessageRecord } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
 import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
@@ -40,7 +40,7 @@ export interface MessageOperations {
 
   add(message: Message): Promise<void>
   /** Rejects when not everything could be stored. */
-  addMultiple(messages: Message[]): Promise<void>
+  addMultiple(messages: MessageRecord[]): Promise<void>
   addIfSessionMessagesAreStored(message: Message): Promise<void>
   update(message: Message): Promise<void>
   updateIfSessionMessagesAreStored(message: Message): Promise<void>
@@ -50,6 +50,7 @@ export interface MessageOperations {
   /** Gives the status to the message and to those before it that had got less far; with a side, only to that side's. */
   updateStatusCumulative(messageId: string, status: string, side?: Side): Promise<void>
   updateEditStatus(messageId: string, content: string, timestamp: bigint, newType: string): Promise<void>
+  setThreadRoot(messageId: string, isRoot: boolean): Promise<void>
   clear(sessionId: string, clearThreadMessages?: boolean): Promise<void>
   /** Deletes the replies older than the timestamp; without one, all. */
   clearFromThread(threadId: string, timestamp?: bigint): Promise<void>
@@ -80,6 +81,8 @@ export interface SessionOperations {
   getAllSessions(): Promise<ChatSession[]>
   /** Has only the id, the pin timestamp and the group's participants hash; empty when it isn't stored. */
   getSession(sessionId: string): Promise<ChatSession>
+  /** The ids of those whose pinned message isn't among the stored ones. */
+  getSessionsWithUnstoredPin(): Promise<string[]>
   insertSessions(sessions?: ChatSession[]): Promise<void>
   upsert(session: ChatSession): Promise<void>
   deleteMultiple(sessionIds?: string[]): Promise<void>

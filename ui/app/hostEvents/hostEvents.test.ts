@@ -118,15 +118,8 @@ test('marking all threads as read counts them down, also one without a message',
     getAll: () => Promise.resolve(threads),
     getFromThread: (id: string) => Promise.resolve(id === 't1' ? [{ id: 'm1' }] : []),
   } as unknown as ReturnType<typeof DatabaseServiceFactory.get>)
-  const chat = {
-    selectedThread: { id: 't3' },
-    messageSendSeen: vi.fn(),
-    clearSelectedThreadUnreadCount: vi.fn(),
-    decrementTotalThreadUnreadCount: vi.fn(),
-  }
-  registerEngine('chat', chat as unknown as ChatEngine)
+  const messageSendSeen = vi.fn()
+  registerEngine('chat', { messageSendSeen } as Partial<ChatEngine> as ChatEngine)
   push('onMarkThreadsAsRead')
-  await vi.waitFor(() => expect(chat.decrementTotalThreadUnreadCount.mock.calls).toEqual([[2], [5]]))
-  expect(chat.messageSendSeen.mock.calls).toEqual([[{ id: 'm1' }, false, 't1']])
-  expect(chat.clearSelectedThreadUnreadCount).toHaveBeenCalledOnce()
+  await vi.waitFor(() => expect(messageSendSeen.mock.calls).toEqual([[{ id: 'm1' }, false, 't1']]))
 })

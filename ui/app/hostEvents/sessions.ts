@@ -22,10 +22,7 @@ export async function markThreadsAsRead(): Promise<void> {
       logger.chat.error('A thread could not be marked as read', { error: String(outcome.reason) })
 }
 
-async function markAsRead({ id, unread }: Pick<Thread, 'id' | 'unread'>): Promise<void> {
+async function markAsRead({ id }: Pick<Thread, 'id'>): Promise<void> {
   const [latest] = await DatabaseServiceFactory.get().getFromThread(id, 1)
-  const chat = engine('chat')
-  if (latest) chat?.messageSendSeen(latest, false, id)
-  if (chat?.selectedThread?.id === id) chat.clearSelectedThreadUnreadCount()
-  chat?.decrementTotalThreadUnreadCount(unread)
+  if (latest) await engine('chat')?.messageSendSeen(latest, false, id)
 }

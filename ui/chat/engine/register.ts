@@ -1,4 +1,5 @@
 // Adds the engines and store modules of chat to the page.
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { disconnectDatabase, initDatabase } from '#ui/chat/engine/chatDatabase.ts'
 import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { chat } from '#ui/chat/engine/store/chat.store.ts'
@@ -11,6 +12,7 @@ import { addModule, store } from '#ui/state/store.ts'
 
 addModule('chat', chat)
 addModule('threads', threads)
+registerEngine('chat', ChatAPI)
 registerEngine('chatDatabase', { initDatabase, disconnectDatabase })
 registerEngine('fileSharing', FileSharingModule)
 

@@ -37,7 +37,6 @@ export function handleLogout(): void {
     () => dispatch('socket/logout'),
     () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
     () => dispatch('clearState'),
-    () => engine('chat')?.clearThreads(),
     () => engine('sms')?.clearState(),
     () => engine('meetings')?.cleanup(),
     () => useAttentionStore(pinia).clearState(),

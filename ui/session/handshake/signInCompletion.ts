@@ -35,6 +35,8 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
     clearDontReconnect,
     () => storeAuthInfo(reply),
     () => saveAccount(reply),
+    // Or the screens would say for a moment that the chat server isn't connected.
+    () => engine('chat')?.makeChatStateMachineTransition('GET_SYNC'),
   ])
   session.callHistory = engine('callHistory')?.create({ send }) ?? null
 

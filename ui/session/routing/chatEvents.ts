@@ -10,6 +10,7 @@ const handlers = new Map<string, ChatEventHandler>([
   ['chat_event_sessions_deleted', 'handleSessionsDeleted'],
   ['chat_event_session_pinned', 'handleSessionPinned'],
   ['chat_event_session_unpinned', 'handleSessionUnpinned'],
+  ['chat_event_session_unread', 'handleSessionMarkedUnread'],
   ['chat_event_typing', 'handleSessionTyping'],
   ['chat_event_carbon_copy', 'handleMessageCarbonCopy'],
   ['chat_event_msg', 'handleMessageReceived'],
@@ -57,13 +58,14 @@ export function handleChatEvent(event: ChatEvent): unknown {
 
   switch (event.event) {
     case 'chat_event_features':
-      return chat.setFeatureFlags(event.flags)
+      chat.setFeatureFlags(event.flags)
+      return undefined
     case 'chat_event_feature_updated':
-      return chat.setFeatureFlag(event)
+      chat.setFeatureFlag(event)
+      return undefined
     case 'chat_event_config':
-      return chat.setChatConfig(event.config)
-    case 'chat_event_session_unread':
-      return chat.handleSessionMarkedUnread(event.session_id)
+      chat.setChatConfig(event.config)
+      return undefined
     case ThreadEvents.CREATED:
       // The event's own id would be taken for the thread's.
       delete event.id

@@ -24,8 +24,15 @@ import { session } from '#ui/state/session/session.ts'
 
 export const configurationReplies: Record<string, Route> = {
   // The first requests are answered; what they leave out comes with the first reload.
-  init: reload,
-  multiple_requests: finishReload,
+  init: () => {
+    reload()
+    engine('chat')?.syncSessions()
+  },
+  multiple_requests: () => {
+    finishReload()
+    // An administrator may have switched chat on.
+    engine('chat')?.syncSessions()
+  },
   cmd_corvane_config: route(
     { lists: { fields: ['name'], parking_lots: [] } },
     (configuration: ConfigurationReply) => dispatch('loadCorvaneConfig', configuration),

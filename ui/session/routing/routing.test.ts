@@ -9,7 +9,7 @@ import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 const pending: unknown[] = []
 const chat = fakeEngine('chat', {
   isSyncing: false,
-  pendingChatEvents: { push: (event) => pending.push(event) },
+  pendingChatEvents: { enqueue: (event) => void pending.push(event) },
 })
 const notifications = fakeEngine('notifications')
 const integrations = fakeEngine('integrations')
@@ -22,6 +22,7 @@ afterEach(() => void Object.assign(chat, { isSyncing: false }))
 
 test.each([
   ['chat_event_remote_session_created', {}, 'handleSessionCreated'],
+  ['chat_event_session_unread', {}, 'handleSessionMarkedUnread'],
   ['chat_event_msg_edited', { id: 'e' }, 'handleChatMessageEdited'],
   ['chat_event_of_tomorrow', { id: 'e' }, 'handleUnsupportedEvent'],
   ['thread_event_muted', { muted: false }, 'handleThreadUnmuted'],
@@ -34,8 +35,6 @@ test.each([
 test('some chat events arrive in part', () => {
   take({ type: 'event', event: 'thread_event_created', id: 'event', thread_id: 't' })
   expect(chat.handleThreadCreated.mock.calls[0]).toEqual([expect.not.objectContaining({ id: 'event' })])
-  take({ type: 'event', event: 'chat_event_session_unread', session_id: 's' })
-  expect(chat.handleSessionMarkedUnread).toHaveBeenCalledWith('s')
   take({ type: 'event', event: 'chat_event_of_tomorrow' })
   expect(chat.handleUnsupportedEvent).not.toHaveBeenCalled()
 })

@@ -65,14 +65,22 @@ export function handleResponse(text: string): void {
   }
 }
 
-function takeEvent(name: string, frame: Frame, text: string): unknown {
-  if (isChatEvent(name)) {
-    const chat = engine('chat')
-    // The synchronisation hands them back here once it has stored what came before them.
-    return chat?.isSyncing
-      ? chat.pendingChatEvents.push(new CvpEvent(frame))
-      : handleChatEvent(frame as ChatEvent)
+function takeChatEvent(name: string, frame: Frame, text: string): unknown {
+  const chat = engine('chat')
+  if (name === 'chat_event_connection_state') {
+    chat?.handleConnectionState(frame)
+    return undefined
   }
+  // The first reading has rounded the times of edits and pins.
+  const event = text.includes('_timestamp"') ? JSONParser.parseReply(text) : frame
+  if (!chat?.isSyncing) return handleChatEvent(event as ChatEvent)
+  // The synchronisation applies them once it has stored what came before them.
+  chat.pendingChatEvents.enqueue(new CvpEvent(event))
+  return undefined
+}
+
+function takeEvent(name: string, frame: Frame, text: string): unknown {
+  if (isChatEvent(name)) return takeChatEvent(name, frame, text)
   if (name.startsWith('sms_event_')) return engine('sms')?.handleCvpEvent(frame as ChatEvent)
   return events.get(name)?.(frame, text)
 }

@@ -20,6 +20,7 @@ const updateStatus = 'UPDATE messages SET status = ? WHERE id = ?'
 const updateStatusUnlessSeen = `${updateStatus} AND status <> '${MessageStatus.SEEN}'`
 const updateStatusAndTimestamp = 'UPDATE messages SET status = ?, timestamp = ? WHERE id = ?'
 const updateEditStatus = 'UPDATE messages SET edited_timestamp = ?, type = ?, body = ? WHERE id = ?'
+const setThreadRoot = 'UPDATE messages SET thread_root = ? WHERE id = ?'
 const clearSessionMsgs = "DELETE FROM messages WHERE session_id = ? AND thread_id = ''"
 const clearAllSessionAndThreadMsgs = 'DELETE FROM messages WHERE session_id = ?'
 const clearFromThread = 'DELETE FROM messages WHERE thread_id = ?'
@@ -125,6 +126,13 @@ export abstract class MessageWrites extends MessageReads {
   updateEditStatus(messageId: string, content: string, timestamp: bigint, newType: string): Promise<void> {
     const params = [String(timestamp), newType, content, messageId]
     return this.attemptWrite('SQL error on editing message', updateEditStatus, params)
+  }
+
+  setThreadRoot(messageId: string, isRoot: boolean): Promise<void> {
+    return this.attemptWrite('SQL error on marking a thread’s root', setThreadRoot, [
+      Number(isRoot),
+      messageId,
+    ])
   }
 
   clear(sessionId: string, clearThreadMessages = false): Promise<void> {

@@ -58,6 +58,8 @@ const getLastMessages = `SELECT ${selectColumns()} FROM sessions JOIN messages O
   (SELECT rowid FROM messages WHERE id = sessions.message_id))`
 const getPinnedMessages = `SELECT ${selectColumns()} FROM sessions JOIN messages
   ON messages.id = sessions.pinned_message`
+const getUnstoredPins = `SELECT id FROM sessions
+  WHERE pinned_message <> '' AND NOT EXISTS (SELECT 1 FROM messages WHERE id = sessions.pinned_message)`
 
 export abstract class SessionTable extends ThreadTable {
   getTimestamp(): Promise<bigint> {
@@ -105,6 +107,12 @@ export abstract class SessionTable extends ThreadTable {
         group: { participants_hash: text(row.participants_hash) },
       })
     })
+  }
+
+  getSessionsWithUnstoredPin(): Promise<string[]> {
+    return this.attempt('Error reading the pins of sessions', [], async () =>
+      (await this.query(getUnstoredPins)).map(({ id }) => text(id)),
+    )
   }
 
   /** Deletes the sessions' own rows; messages and threads are cleared by themselves. */

@@ -1,0 +1,86 @@
+// The page's one chat engine: everything that the views and the session call. Each operation lives in the file of its
+// job, and answers by the events of `emitter`.
+import { emitter } from '#ui/chat/engine/emitter.ts'
+import { groupParticipantsFetch } from '#ui/chat/engine/events/groups.ts'
+import { eventHandlers, settingHandlers } from '#ui/chat/engine/events/handlers.ts'
+import { messageSendSeen, sessionMarkRead } from '#ui/chat/engine/events/receipts.ts'
+import { sessionUpdate } from '#ui/chat/engine/events/sessions.ts'
+import {
+  messagesFetch,
+  messagesFetchMore,
+  messagesFetchMoreForShared,
+} from '#ui/chat/engine/fetching/sessionPages.ts'
+import {
+  openThread,
+  openThreadForMessage,
+  repliedMessageFetch,
+} from '#ui/chat/engine/fetching/singleMessages.ts'
+import { threadMessagesFetch, threadMessagesFetchModified } from '#ui/chat/engine/fetching/threadPages.ts'
+import { operations } from '#ui/chat/engine/operations.ts'
+import {
+  handleMessageFailed,
+  messageDelete,
+  messageSend,
+  storeAndUpdateLastSessionMessage,
+  storeMessage,
+} from '#ui/chat/engine/outgoing.ts'
+import { handleReply } from '#ui/chat/engine/replies.ts'
+import { fetchMessage } from '#ui/chat/engine/senders.ts'
+import type { ChatEventQueue } from '#ui/chat/engine/store/chatEventQueue.ts'
+import {
+  handleConnectionState,
+  isSyncing,
+  stopSync,
+  syncSessions,
+  triggerFullSync,
+} from '#ui/chat/engine/sync/chatSync.ts'
+import { makeChatStateMachineTransition, type ChatSyncEvent } from '#ui/chat/engine/sync/syncMachine.ts'
+import { store } from '#ui/state/store.ts'
+
+export const ChatAPI = {
+  emitter,
+  ...operations,
+
+  messageSend,
+  /** The caller has set the status back to SENDING. */
+  messageResend: messageSend,
+  messageDelete,
+  storeMessage,
+  storeAndUpdateLastSessionMessage,
+  handleMessageFailed,
+  messageSendSeen,
+  sessionMarkRead,
+  sessionUpdate,
+
+  messagesFetch,
+  messagesFetchMore,
+  messagesFetchMoreForShared,
+  threadMessagesFetch,
+  threadMessagesFetchModified,
+  singleMessageFetch: fetchMessage,
+  repliedMessageFetch,
+  groupParticipantsFetch,
+  openThread,
+  openThreadForMessage,
+  tryToOpenThread: (thread: { id?: string; session_id: string }): Promise<void> =>
+    openThreadForMessage(thread.id ?? '', thread.session_id),
+
+  syncSessions,
+  triggerFullSync,
+  makeChatStateMachineTransition(event: ChatSyncEvent): void {
+    if (event === 'RESET') stopSync()
+    makeChatStateMachineTransition(event)
+  },
+
+  // For the session's routing.
+  ...eventHandlers,
+  ...settingHandlers,
+  handleConnectionState,
+  handleReply,
+  get isSyncing(): boolean {
+    return isSyncing()
+  },
+  get pendingChatEvents(): Pick<ChatEventQueue, 'enqueue'> {
+    return store.state.chat.pendingChatEvents
+  },
+}

@@ -1,0 +1,92 @@
+// Sessions that come, go and move: the events about them, and the server's answer where one was asked for.
+import type { ServerSession } from '#ui/chat/chat.wire.ts'
+import type { ChatServerEvents as Events, SessionEvent } from '#ui/chat/chatEvents.wire.ts'
+import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
+import { ChatEventsInternal, emitter } from '#ui/chat/engine/emitter.ts'
+import { addedNotices } from '#ui/chat/engine/events/groups.ts'
+import { handleNewOrModifiedThreads } from '#ui/chat/engine/events/threads.ts'
+import { messagesFetch } from '#ui/chat/engine/fetching/sessionPages.ts'
+import { filterValidSessions, heldSession } from '#ui/chat/engine/lookups.ts'
+import { sortPinnedSessions } from '#ui/chat/engine/store/chatState.ts'
+import { inTurn } from '#ui/chat/engine/turns.ts'
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { isSessionRecord, isThreadRecord, listOf } from '#ui/chat/records/serverRecords.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+
+const pinnedSessions = (): ChatSession[] =>
+  store.state.chat.sessions.filter(({ pinned_timestamp }) => pinned_timestamp)
+
+async function storeHeld(db: IDatabaseService, id: string): Promise<void> {
+  const session = heldSession(id)
+  if (session) await db.upsert(session)
+}
+
+/** Writes the session to the local store as the `chat` module has it. */
+export const sessionUpdate = ({ id }: Pick<ChatSession, 'id'>): Promise<void> =>
+  inTurn('a session to store', (db) => storeHeld(db, id))
+
+export async function handleSessionCreated({
+  session: record,
+}: Events['chat_event_session_created']): Promise<void> {
+  if (!isSessionRecord(record)) return
+  // Somebody may have asked twice.
+  if (!heldSession(record.id)) await dispatch('chat/createSession', record)
+  const session = heldSession(record.id)
+  if (session) emitter.emit('chat_session_created', session)
+}
+
+export async function handleSessionsDeleted({ sessions }: { sessions: string[] }): Promise<void> {
+  if (sessions.includes(store.state.threads.chatSession?.id ?? '')) await dispatch('threads/hideThreadPanel')
+  await dispatch('chat/deleteSessions', sessions)
+  await dispatch('threads/loadThreadTotalUnreadCount')
+}
+
+export async function handleSessionPinned(event: SessionEvent, db: IDatabaseService): Promise<void> {
+  const before = heldSession(event.session_id)?.pinned_timestamp
+  if (!before) await dispatch('chat/setSessionPinned', event)
+  else if (before !== event.timestamp) await dispatch('chat/reorderPinnedSessions', event)
+  // Those above it have moved with it.
+  const pinned = sortPinnedSessions(pinnedSessions(), event.session_id)
+  await db.insertSessions(pinned.slice(0, pinned.findIndex(({ id }) => id === event.session_id) + 1))
+}
+
+export async function handleSessionUnpinned(event: SessionEvent, db: IDatabaseService): Promise<void> {
+  await dispatch('chat/setSessionUnpinned', event)
+  await storeHeld(db, event.session_id)
+}
+
+/** The list has moved ahead of the server's answer, and goes back to the stored order. */
+export async function handleSessionPinReorderError(db: IDatabaseService): Promise<void> {
+  for (const { id } of pinnedSessions())
+    await dispatch('chat/setSessionPinned', {
+      session_id: id,
+      timestamp: (await db.getSession(id)).pinned_timestamp,
+    })
+}
+
+export async function handleSessionFetched(
+  record: ServerSession,
+  actionId: string,
+  db: IDatabaseService,
+): Promise<void> {
+  if (filterValidSessions([record]).length === 0) return
+  const { id } = record
+  const isAdded = actionId === ChatActionIds.FETCH_ADDED_SESSION
+  // What is left of an earlier membership would lie before a gap.
+  if (isAdded) await dispatch('chat/deleteSessions', { sessions: [id], skipSelectFirst: true })
+  if (!record.message) commit('chat/CLEAR_SESSION_LAST_MESSAGE', id)
+  await dispatch(heldSession(id) ? 'chat/updateSession' : 'chat/createSession', { ...record, threads: [] })
+  await handleNewOrModifiedThreads(db, listOf(record.threads, isThreadRecord))
+  const session = heldSession(id)
+  if (!session) return
+
+  if (actionId === ChatActionIds.FETCH_TRANSFORMED_SESSION)
+    emitter.emit(ChatEventsInternal.TRANSFORMED_SESSION_FETCHED, { session })
+  if (!isAdded) return
+  await dispatch('threads/loadThreadTotalUnreadCount')
+  void messagesFetch(session)
+  const notice = addedNotices().get(id)
+  addedNotices().delete(id)
+  if (notice) emitter.emit('chat_message_received_notify', notice)
+}

@@ -1,0 +1,104 @@
+// What happens to threads, as events tell it and as the server lists it after the user was away.
+import type { ChatReplies, ServerThread, ThreadActions } from '#ui/chat/chat.wire.ts'
+import type { ChatServerEvents as Events, ThreadEvent, ThreadEvents } from '#ui/chat/chatEvents.wire.ts'
+import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
+import { saveThread } from '#ui/chat/engine/threadCounts.ts'
+import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import { isMessageRecord, isText, isThreadRecord, listOf } from '#ui/chat/records/serverRecords.ts'
+import { Thread } from '#ui/chat/records/thread.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+import { session } from '#ui/state/session/session.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+
+/** In the local store, and where the message is the pinned one. */
+async function markThreadRoot(
+  db: IDatabaseService,
+  sessionId: string,
+  id: string,
+  isRoot: boolean,
+): Promise<void> {
+  await db.setThreadRoot(id, isRoot)
+  commit('chat/CHANGE_PINNED_MESSAGE', { sessionId, id, isRoot })
+}
+
+export async function handleThreadCreated(
+  event: Events[typeof ThreadEvents.CREATED],
+  db: IDatabaseService,
+): Promise<void> {
+  const thread = (await db.getThreadById(event.thread_id)) ?? new Thread(event)
+  if (event.origin === session.currentUserId) thread.muted = false
+  await markThreadRoot(db, thread.session_id, thread.id, true)
+  await db.updateSingle(thread)
+  emitter.emit(ThreadEventsInternal.CREATED, thread)
+}
+
+export async function handleThreadDeleted(
+  { session_id, thread_id }: Pick<ThreadEvent, 'session_id' | 'thread_id'>,
+  db: IDatabaseService,
+): Promise<void> {
+  await db.deleteSingle(thread_id)
+  await db.clearFromThread(thread_id)
+  await markThreadRoot(db, session_id, thread_id, false)
+  await dispatch('threads/loadThreadTotalUnreadCount')
+  emitter.emit(ThreadEventsInternal.DELETED, { session_id, thread_id })
+  if (store.state.threads.parentMessage?.id === thread_id) await dispatch('threads/hideThreadPanel')
+  for (const kept of [drafts.thread, drafts.threadMentions]) kept.delete(thread_id)
+}
+
+export async function handleDeletedThreads(db: IDatabaseService, threadIds: string[]): Promise<void> {
+  for (const id of threadIds) {
+    const thread = await db.getThreadById(id)
+    if (thread) await handleThreadDeleted({ session_id: thread.session_id, thread_id: id }, db)
+  }
+}
+
+export async function handleThreadRenamed(
+  event: Events[typeof ThreadEvents.RENAMED],
+  db: IDatabaseService,
+): Promise<void> {
+  const thread = await db.getThreadById(event.thread_id)
+  if (!thread) return
+  thread.name = event.name
+  await saveThread(db, thread)
+  emitter.emit(ThreadEventsInternal.THREAD_RENAMED, event)
+}
+
+export async function handleThreadMuted({ thread_id }: ThreadEvent, db: IDatabaseService): Promise<void> {
+  await db.markAsMuted(thread_id)
+  await dispatch('threads/markThreadAsMuted', thread_id)
+}
+
+export async function handleThreadUnmuted({ thread_id }: ThreadEvent, db: IDatabaseService): Promise<void> {
+  await db.markAsUnmuted(thread_id)
+  await dispatch('threads/markThreadAsUnmuted', thread_id)
+}
+
+/** Takes the server's word on each thread, and keeps what only this client knows of it. */
+export async function handleNewOrModifiedThreads(
+  db: IDatabaseService,
+  records: ServerThread[],
+): Promise<void> {
+  for (const { message, ...record } of records) {
+    const thread = new Thread(Object.assign((await db.getThreadById(record.id)) ?? {}, record))
+    if (isMessageRecord(message) && !(await db.getById(message.id))) {
+      // Whatever lies between it and the stored ones is fetched when the thread is opened.
+      Object.assign(thread, { hasNewMessagesSinceLastSync: true, numOfNewMessagesSinceLogin: 0 })
+      await db.add(MessageFactory.createMessage({ ...message, thread_id: thread.id }))
+    }
+    await saveThread(db, thread)
+  }
+}
+
+export async function handleModifiedSessionThreads(
+  reply: ChatReplies[typeof ThreadActions.FETCH_MODIFIED],
+  db: IDatabaseService,
+): Promise<void> {
+  for (const id of listOf(reply.deleted_sessions, isText)) await db.deleteAllFromSession(id)
+  for (const { threads, deleted_threads, deleted_thread_messages } of reply.sessions) {
+    await handleDeletedThreads(db, listOf(deleted_threads, isText))
+    await handleNewOrModifiedThreads(db, listOf(threads, isThreadRecord))
+    for (const id of listOf(deleted_thread_messages, isText)) await db.markAsDeletedIfExists(id)
+  }
+  await dispatch('threads/loadThreadTotalUnreadCount')
+}

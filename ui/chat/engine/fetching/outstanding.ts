@@ -1,0 +1,15 @@
+// Pages that were asked for and haven't come. An empty or refused one doesn't say whose it is.
+
+export class Outstanding<Page extends { actionId: string }> {
+  readonly #pages: Page[] = []
+
+  add(page: Page): void {
+    this.#pages.push(page)
+  }
+
+  /** The earliest of that id that fits: the server answers in the order in which it was asked. */
+  take(actionId: string, fits: (page: Page) => boolean): Page | undefined {
+    const at = this.#pages.findIndex((page) => page.actionId === actionId && fits(page))
+    return at < 0 ? undefined : this.#pages.splice(at, 1)[0]
+  }
+}

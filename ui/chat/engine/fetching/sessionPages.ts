@@ -1,0 +1,99 @@
+// Pages of a session: from the local store when it has them, else from the server. Every request is answered by an
+// event, be it with an empty page.
+import type { MessageRecord } from '#ui/chat/chat.wire.ts'
+import { ChatActionIds, MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
+import { emitter } from '#ui/chat/engine/emitter.ts'
+import { Outstanding } from '#ui/chat/engine/fetching/outstanding.ts'
+import { releaseWithPreviews } from '#ui/chat/engine/fetching/threadPreviews.ts'
+import { heldSession, isOwn } from '#ui/chat/engine/lookups.ts'
+import { fetchMessages, sendMessageDeliveredList } from '#ui/chat/engine/senders.ts'
+import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { ChatGroupType, type ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+
+/** How many messages that were read stand above the unread ones. */
+const READ_CONTEXT = 3
+
+const outstanding = perLink(() => new Outstanding<{ actionId: string; sessionId: string }>())
+
+function askForPage(actionId: string, sessionId: string, lastMsgId?: string): void {
+  outstanding().add({ actionId, sessionId })
+  fetchMessages(actionId, sessionId, MSG_COUNT, lastMsgId)
+}
+
+const showNewest = (db: IDatabaseService, sessionId: string, page: Message[]): Promise<void> =>
+  releaseWithPreviews(
+    db,
+    page,
+    (rows) => emitter.emit('chat_messages_fetched', rows, sessionId),
+    () => db.get(sessionId, page.length),
+  )
+
+const showOlder = (db: IDatabaseService, sessionId: string, page: Message[]): Promise<void> =>
+  releaseWithPreviews(db, page, (rows) => emitter.emit('chat_messages_more_fetched', rows, sessionId))
+
+/** The newest page, with all unread messages in it. Answered by "chat_messages_fetched". */
+export const messagesFetch = ({ id, unread, group }: ChatSession): Promise<void> =>
+  inTurn('the newest page of a session', async (db) => {
+    const page = await db.get(id, unread > MSG_COUNT ? unread + READ_CONTEXT : MSG_COUNT).catch(() => [])
+    const mayHaveMore = group?.group_type === ChatGroupType.SHARED && page.length < MSG_COUNT && unread > 0
+    if (page.length === 0 || mayHaveMore) askForPage(ChatActionIds.FETCH, id)
+    else await showNewest(db, id, page)
+  })
+
+/** The page before the oldest message that is shown. Answered by "chat_messages_more_fetched". */
+export async function messagesFetchMore(
+  session?: ChatSession | null,
+  oldest?: Message | null,
+): Promise<void> {
+  if (!session || !oldest) return
+  await inTurn('an older page of a session', async (db) => {
+    const page = await db.getBefore(session.id, MSG_COUNT, oldest.id).catch(() => [])
+    if (page.length === 0) askForPage(ChatActionIds.FETCH_MORE, session.id, oldest.id)
+    else await showOlder(db, session.id, page)
+  })
+}
+
+/** The history that a group's members may see since it is shared, always from the server. */
+export function messagesFetchMoreForShared(sessionId: string, before?: Pick<Message, 'id'> | null): void {
+  askForPage(ChatActionIds.FETCH_MORE_FOR_SHARED, sessionId, before?.id)
+}
+
+async function messageSendDeliveredList(
+  db: IDatabaseService,
+  sessionId: string,
+  page: Message[],
+): Promise<void> {
+  const boundary = await db.getById(heldSession(sessionId)?.last_delivered_msg_id ?? '')
+  const incoming = page.filter((message) => !message.isEventType && !isOwn(message))
+  sendMessageDeliveredList(incoming, sessionId, boundary?.timestamp)
+}
+
+export async function handleMessagesFetched(
+  records: MessageRecord[],
+  actionId: string,
+  db: IDatabaseService,
+): Promise<void> {
+  const [first] = records
+  const asked = outstanding().take(actionId, ({ sessionId }) => !first || first.session_id === sessionId)
+  if (!asked) return
+  const { sessionId } = asked
+  const messages = records.map((record) => MessageFactory.createMessage(record))
+  // The sender hears only of what is stored; the reader gets the page in any case.
+  const isStored = await db.addMultiple(messages).then(
+    () => true,
+    () => false,
+  )
+  const page = messages.toSorted((a, b) => Number(b.timestamp - a.timestamp))
+  if (actionId === ChatActionIds.FETCH) {
+    if (isStored) await messageSendDeliveredList(db, sessionId, messages)
+    await showNewest(db, sessionId, page)
+    return
+  }
+  await showOlder(db, sessionId, page)
+  // The view goes on from the oldest stored message, so a page that added none would be asked for again and again.
+  if (actionId === ChatActionIds.FETCH_MORE_FOR_SHARED && isStored && page.some(({ deleted }) => !deleted))
+    emitter.emit('chat_group_transformed_to_shared', sessionId, false)
+}

@@ -1,0 +1,84 @@
+// Who takes which reply of the chat server. A refused page counts as an empty one, so that nobody waits for ever.
+import { ChatActions, ChatErrorCode, ThreadActions, type UserMoment } from '#ui/chat/chat.wire.ts'
+import { handleMessageInfoFetched, handleMessagesModified } from '#ui/chat/engine/events/changes.ts'
+import { handleGroupParticipantsFetched } from '#ui/chat/engine/events/groups.ts'
+import { handleSessionFetched, handleSessionPinReorderError } from '#ui/chat/engine/events/sessions.ts'
+import { handleModifiedSessionThreads } from '#ui/chat/engine/events/threads.ts'
+import { handleMessagesFetched } from '#ui/chat/engine/fetching/sessionPages.ts'
+import { handleSingleMessageFetched } from '#ui/chat/engine/fetching/singleMessages.ts'
+import { handleThreadMessagesFetched } from '#ui/chat/engine/fetching/threadPages.ts'
+import { handleMessageRefused } from '#ui/chat/engine/outgoing.ts'
+import { forgetOwedChanges } from '#ui/chat/engine/sync/catchUp.ts'
+import { handleFileSync } from '#ui/chat/engine/sync/chatSync.ts'
+import { inTurn } from '#ui/chat/engine/turns.ts'
+import {
+  isMessageRecord,
+  isSessionRecord,
+  isText,
+  isTimestamp,
+  listOf,
+} from '#ui/chat/records/serverRecords.ts'
+import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+
+type Reply = Record<string, unknown> & { action: string }
+type Take = (reply: Reply, actionId: string, db: IDatabaseService) => unknown
+
+const isMember = (value: unknown): value is { user_id: string } => hasTexts(value, 'user_id')
+const isMoment = (value: unknown): value is UserMoment =>
+  hasTexts(value, 'user_id') && isTimestamp(value.timestamp)
+
+const refusedMessage: Take = ({ error_code }, id) => error_code !== undefined && handleMessageRefused(id)
+
+const takers: Record<string, Take> = {
+  [ChatActions.FETCH_MESSAGES]: ({ messages }, id, db) =>
+    handleMessagesFetched(listOf(messages, isMessageRecord), id, db),
+  [ThreadActions.FETCH_MESSAGES]: ({ messages }, id, db) =>
+    handleThreadMessagesFetched(listOf(messages, isMessageRecord), id, db),
+  [ChatActions.FETCH_MESSAGE]: ({ success, message }, actionid) =>
+    handleSingleMessageFetched({
+      actionid,
+      success: success === true,
+      ...(isMessageRecord(message) && { message }),
+    }),
+  [ChatActions.FETCH_SESSION]: ({ session }, id, db) =>
+    isSessionRecord(session) && handleSessionFetched(session, id, db),
+  [ChatActions.FETCH_PARTICIPANTS]: ({ participants }, id, db) =>
+    handleGroupParticipantsFetched(id, listOf(participants, isMember), db),
+  [ChatActions.FETCH_MESSAGE_INFO]: (reply, actionid, db) => {
+    const reacted = listOf(reply.reacted, isRecord).map(({ reaction_type, users }) => ({
+      reaction_type: Number(reaction_type),
+      users: listOf(users, isMoment),
+    }))
+    const info = { seen: listOf(reply.seen, isMoment), delivered: listOf(reply.delivered, isMoment), reacted }
+    return handleMessageInfoFetched({ actionid, ...info }, db)
+  },
+  [ChatActions.MODIFIED_MESSAGES]: async ({ messages, error_code }, _, db) => {
+    await handleMessagesModified(listOf(messages, isMessageRecord), db)
+    if (error_code === undefined) await forgetOwedChanges(db)
+  },
+  [ThreadActions.FETCH_MODIFIED]: ({ sessions, deleted_sessions }, _, db) =>
+    handleModifiedSessionThreads(
+      { sessions: listOf(sessions, isRecord), deleted_sessions: listOf(deleted_sessions, isText) },
+      db,
+    ),
+  [ChatActions.REORDER_PINNED_SESSION]: ({ error_code }, _, db) =>
+    error_code !== undefined && handleSessionPinReorderError(db),
+  [ChatActions.SEND_MESSAGE]: refusedMessage,
+  [ChatActions.SEND_SUBTYPED_MESSAGE]: refusedMessage,
+  [ThreadActions.SEND_MESSAGE]: refusedMessage,
+  [ThreadActions.SEND_SUBTYPED_MESSAGE]: refusedMessage,
+}
+
+/** Replies take their turn among the events: each shows the server's state between those before and after it. */
+export async function handleReply(reply: Reply): Promise<void> {
+  const { action, actionid, error_code } = reply
+  if (error_code !== undefined) logger.chat.warn('The chat server refused a request', { action, error_code })
+  if (error_code === ChatErrorCode.NOT_ALLOWED) toast.error(t('chat.not-authorized'))
+  const take = takers[action]
+  if (action === ChatActions.SYNC) await handleFileSync(reply)
+  else if (take) await inTurn(action, (db) => take(reply, isText(actionid) ? actionid : '', db))
+}

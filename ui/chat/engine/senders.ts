@@ -1,0 +1,140 @@
+// The requests that the engine itself makes of the chat server. Nothing is queued: without a link they are dropped.
+import {
+  ChatActions,
+  MessagesFetchDirection,
+  ThreadActions,
+  type ChatRequests,
+  type Timestamp,
+} from '#ui/chat/chat.wire.ts'
+import { MessageType, type Message } from '#ui/chat/records/message.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { send } from '#ui/session/link/link.ts'
+import { store } from '#ui/state/store.ts'
+
+export function request<Action extends keyof ChatRequests>(
+  action: Action,
+  fields: ChatRequests[Action],
+  actionid?: string,
+): void {
+  send({ action, ...fields, actionid })
+}
+
+/** Fields that are undefined don't travel. */
+const unlessEmpty = (text?: string): string | undefined => (text === '' ? undefined : text)
+
+export const capLimitToServerMax = (count: number): number =>
+  Math.min(count, store.state.chat.config.maxMessagesCount)
+
+function contentOf({ session_id, id, type, content, thread_id, reply_msg_id }: Message) {
+  return {
+    session_id,
+    msg_id: id,
+    msg_type: type,
+    body: typeof content === 'string' ? content : JSON.stringify(content),
+    thread_id: unlessEmpty(thread_id),
+    reply_msg_id: unlessEmpty(reply_msg_id),
+  }
+}
+
+/** To its session or its thread. The id comes back with a refusal. */
+export function sendMessage(message: Message): void {
+  if (!message.isFileUploaded) {
+    logger.chat.error('File must be uploaded before sending the message to the server')
+    return
+  }
+  const actions = message.thread_id ? ThreadActions : ChatActions
+  if (message.isVoiceType || message.isMentionType)
+    request(actions.SEND_SUBTYPED_MESSAGE, { ...contentOf(message), payload: message.payload }, message.id)
+  else request(actions.SEND_MESSAGE, contentOf(message), message.id)
+}
+
+export function editMessage(message: Message): void {
+  const { EDIT_MESSAGE } = message.thread_id ? ThreadActions : ChatActions
+  request(EDIT_MESSAGE, { ...contentOf(message), user_id: message.from, payload: message.payload })
+}
+
+export function sendMessageDelivered(event: {
+  session_id: string
+  msg_id: string
+  msg_type: string
+  timestamp: Timestamp
+  thread_id?: string
+}): void {
+  const { session_id, msg_id, msg_type, timestamp, thread_id } = event
+  request(ChatActions.DELIVERED, {
+    session_id,
+    msg_id,
+    for_event: msg_type === MessageType.EVENT,
+    msg_timestamp: timestamp,
+    thread_id: unlessEmpty(thread_id),
+  })
+}
+
+/** Those of the messages that are newer than the boundary, in one request. */
+export function sendMessageDeliveredList(
+  messages: readonly { id: string; timestamp: Timestamp }[],
+  session_id: string,
+  boundary = 0n,
+  thread_id?: string,
+): void {
+  const newer = messages.filter(({ timestamp }) => BigInt(timestamp) > boundary)
+  if (newer.length === 0) return
+  const msg_timestamp = newer.map(({ timestamp }) => BigInt(timestamp)).reduce((a, b) => (a > b ? a : b))
+  request(ChatActions.LIST_DELIVERED, {
+    session_id,
+    msg_ids: newer.map(({ id }) => id),
+    msg_timestamp,
+    thread_id,
+  })
+}
+
+export function sendMessageSeen(
+  { session_id, id, timestamp }: Message,
+  sessionRead: boolean,
+  threadId: string,
+): void {
+  request(ChatActions.SEEN, {
+    session_id,
+    msg_id: id,
+    msg_timestamp: timestamp,
+    session_read: sessionRead,
+    thread_id: unlessEmpty(threadId),
+  })
+}
+
+export function fetchMessages(actionId: string, session_id: string, count: number, lastMsgId?: string): void {
+  const direction = MessagesFetchDirection.UP
+  const page = { session_id, direction, last_msg_id: lastMsgId, count: capLimitToServerMax(count) }
+  request(ChatActions.FETCH_MESSAGES, page, actionId)
+}
+
+export interface ThreadPageRequest {
+  actionId: string
+  sessionId: string
+  threadId: string
+  /** 0 leaves it to the server. */
+  count: number
+  lastMsgId?: string
+  limitMsgId?: string
+  direction?: MessagesFetchDirection
+}
+
+export function fetchThreadMessages(page: ThreadPageRequest): void {
+  const fields = {
+    session_id: page.sessionId,
+    thread_id: page.threadId,
+    direction: page.direction ?? MessagesFetchDirection.UP,
+    count: page.count ? capLimitToServerMax(page.count) : undefined,
+    last_msg_id: unlessEmpty(page.lastMsgId),
+    limit_msg_id: unlessEmpty(page.limitMsgId),
+  }
+  request(ThreadActions.FETCH_MESSAGES, fields, page.actionId)
+}
+
+export function fetchMessage(msg_id: string, session_id: string, actionId: string): void {
+  request(ChatActions.FETCH_MESSAGE, { session_id, msg_id }, actionId)
+}
+
+export function fetchSession(session_id: string, actionId?: string): void {
+  request(ChatActions.FETCH_SESSION, { session_id }, actionId)
+}

@@ -1,0 +1,183 @@
+// A pass of the synchronisation: show what is stored, ask for what has changed, store it, and apply the events that
+// came meanwhile. A pass that fails is made again until one gets through.
+import { ChatActions, ChatErrorCode } from '#ui/chat/chat.wire.ts'
+import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
+import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+import { request } from '#ui/chat/engine/senders.ts'
+import { applySync, showSessions } from '#ui/chat/engine/sync/applySync.ts'
+import { askForOwedChanges, rememberOwedChanges } from '#ui/chat/engine/sync/catchUp.ts'
+import type { SyncRecords } from '#ui/chat/engine/sync/syncFile.ts'
+import { chatSyncState, makeChatStateMachineTransition } from '#ui/chat/engine/sync/syncMachine.ts'
+import { syncSlices } from '#ui/chat/engine/sync/syncSlices.ts'
+import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { isTimestamp } from '#ui/chat/records/serverRecords.ts'
+import { hasTexts } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { CvpEvent } from '#ui/session/cvpEvent.ts'
+import { handleChatEvent } from '#ui/session/routing/chatEvents.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { session } from '#ui/state/session/session.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+
+const REPLY_TIMEOUT = 60_000
+const FIRST_RETRY_DELAY = 1000
+const LONGEST_RETRY_DELAY = 60_000
+
+/** Their time isn't the moment of a change that the file holds, or a view waits for them. */
+const ALWAYS_REPLAYED = /_(session_pinned|session_unpinned|session_created|msg_sent)$/
+
+interface Pass {
+  actionId: string
+  isFull: boolean
+  since: bigint | null
+  /** Ends it, and its timer. */
+  stop: AbortController
+  timer?: ReturnType<typeof setTimeout>
+}
+
+const sync = perLink<{ passes: number; failures: number; isHolding: boolean }>(() => ({
+  passes: 0,
+  failures: 0,
+  isHolding: true,
+}))
+
+let running: Pass | undefined
+
+/** From the sign-in until the sessions are stored, events wait in `pendingChatEvents`. */
+export const isSyncing = (): boolean => sync().isHolding
+
+/** Ends the pass that is running, whichever link it belongs to. */
+export function stopSync(): void {
+  running?.stop.abort()
+  clearTimeout(running?.timer)
+  running = undefined
+}
+
+async function showStored(db: IDatabaseService, signal: AbortSignal): Promise<void> {
+  const [timestamp, stored] = await Promise.all([db.getTimestamp(), db.getAllSessions()])
+  signal.throwIfAborted()
+  commit('chat/UPDATE_SESSION_TIMESTAMP', timestamp || null)
+  commit('chat/SET_PREVIOUS_SESSIONS_TIMESTAMP', timestamp || null)
+  for (const chat of stored) if (chat.message?.deleted) chat.message = null
+  await showSessions(stored)
+}
+
+/** The work's failure is the pass's. */
+function step(pass: Pass, work: (db: IDatabaseService) => Promise<void>): Promise<void> {
+  return inTurn('the synchronisation', async (db) => {
+    if (pass === running) await work(db).catch((error: unknown) => fail(pass, error))
+  })
+}
+
+function startPass(isFull: boolean): void {
+  stopSync()
+  const state = sync()
+  const actionId = isFull ? ChatActionIds.FULL_SYNC : `sync_${state.passes}`
+  const pass: Pass = (running = { actionId, isFull, since: null, stop: new AbortController() })
+  state.passes++
+  state.isHolding = true
+  makeChatStateMachineTransition(isFull ? 'RESYNC' : 'GET_SYNC')
+  void step(pass, async (db) => {
+    if (store.state.chat.sessions.length === 0) await showStored(db, pass.stop.signal)
+    pass.since = isFull ? null : store.state.chat.sessionsTimestamp
+    request(ChatActions.SYNC, { timestamp: pass.since }, actionId)
+    pass.timer = setTimeout(() => fail(pass, 'No answer'), REPLY_TIMEOUT)
+  })
+}
+
+function fail(pass: Pass, error: unknown, isServerDown = false): void {
+  if (pass !== running) return
+  const state = sync()
+  logger.chat.error('Chat file sync failed', { error: String(error) })
+  if (isServerDown) makeChatStateMachineTransition('DISCONNECT')
+  else if (state.failures === 0) toast.error(t('chat.chat-synchronization-failed'), { timeout: 5000 })
+  const delay = Math.min(FIRST_RETRY_DELAY * 2 ** state.failures++, LONGEST_RETRY_DELAY)
+  pass.actionId = ''
+  clearTimeout(pass.timer)
+  pass.timer = setTimeout(() => startPass(pass.isFull), delay)
+}
+
+/** Once for each sign-in, as soon as the directory is there: a chat with somebody unknown is dropped for good. */
+export function syncSessions(): void {
+  if (sync().passes > 0) return
+  if (store.getters.isChatDisabled) makeChatStateMachineTransition('DISCONNECT')
+  else startPass(false)
+}
+
+/** Fetches all chats anew. They are replaced once the file is there; nothing else in the local store is touched. */
+export async function triggerFullSync(): Promise<void> {
+  startPass(true)
+  await dispatch('threads/hideThreadPanel')
+  await dispatch('resetSelectedSessions')
+  await dispatch('setLastOpenedChatSession', null)
+  await openRoute({ name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } })
+}
+
+/** The client proxy has lost the chat server, or has it again. */
+export function handleConnectionState({ connected }: Record<string, unknown>): void {
+  if (sync().passes === 0) return
+  if (connected !== true) {
+    stopSync()
+    makeChatStateMachineTransition('DISCONNECT')
+  } else if (chatSyncState.value === 'disconnected') startPass(false)
+}
+
+async function getSessionsViaFile(file: unknown, signal: AbortSignal): Promise<SyncRecords> {
+  const records: SyncRecords = { messages: [], sessions: [], deletedSessions: [] }
+  if (!hasTexts(file, 'id')) return records
+  for await (const slice of syncSlices(
+    await FileSharingModule.downloadSyncFile(file),
+    session.currentUserId,
+  )) {
+    signal.throwIfAborted()
+    records.messages.push(...(slice.messages ?? []))
+    records.sessions.push(...(slice.sessions ?? []))
+    records.deletedSessions.push(...(slice.deletedSessions ?? []))
+  }
+  return records
+}
+
+/** What happened up to the file's time is in the file; applied again it would count twice. */
+function replay(upTo: bigint): void {
+  const { pendingChatEvents: held } = store.state.chat
+  const isInFile = ({ event, timestamp }: CvpEvent) =>
+    typeof timestamp === 'bigint' && timestamp <= upTo && !ALWAYS_REPLAYED.test(event)
+  for (let event = held.dequeue(); event; event = held.dequeue())
+    if (!isInFile(event)) void handleChatEvent(Object.assign({}, event))
+}
+
+export async function handleFileSync(reply: Record<string, unknown>): Promise<void> {
+  const pass = running
+  if (!pass?.actionId || (reply.actionid ?? pass.actionId) !== pass.actionId) return
+  pass.actionId = ''
+  clearTimeout(pass.timer)
+  if (!isTimestamp(reply.timestamp)) {
+    fail(pass, `Refused with ${String(reply.error_code)}`, reply.error_code === ChatErrorCode.UNAVAILABLE)
+    return
+  }
+  const started = performance.now()
+  const timestamp = BigInt(reply.timestamp)
+  const { signal } = pass.stop
+  const records = await getSessionsViaFile(reply.file, signal).catch((error: unknown) => fail(pass, error))
+  if (!records) return
+
+  await step(pass, async (db) => {
+    if (pass.since) await rememberOwedChanges(db, pass.since)
+    await applySync({ db, timestamp, isFromStart: !pass.since, signal }, records)
+    signal.throwIfAborted()
+    Object.assign(sync(), { isHolding: false, failures: 0 })
+    makeChatStateMachineTransition('SAVE_SYNC')
+    replay(timestamp)
+    logger.chat.info('Chat sync file processing finished', {
+      fullSync: pass.isFull,
+      sessions: records.sessions.length,
+      deletedSessions: records.deletedSessions.length,
+      durationMs: Number((performance.now() - started).toFixed(2)),
+    })
+    await askForOwedChanges(db)
+  })
+}

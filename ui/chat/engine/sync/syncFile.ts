@@ -1,0 +1,104 @@
+// Turns the synchronisation's zip file into checked records, in slices that the page can take without a pause.
+import { strFromU8, unzipSync } from 'fflate'
+import type {
+  MessageRecord,
+  ServerSession,
+  ServerThread,
+  SyncedSession,
+  Timestamp,
+} from '#ui/chat/chat.wire.ts'
+import { JSONParser } from '#ui/chat/records/jsonParser.ts'
+import {
+  isMessageRecord,
+  isSessionRecord,
+  isText,
+  isThreadRecord,
+  listOf,
+} from '#ui/chat/records/serverRecords.ts'
+
+const MESSAGES_IN_SLICE = 2000
+const SESSIONS_IN_SLICE = 100
+
+/** Messages of others, whose senders may not know yet that they have arrived. */
+type Arrivals = { id: string; timestamp: Timestamp }[]
+
+/** A session without its messages, but for the newest. */
+export interface SessionChange {
+  session: ServerSession
+  arrivals: Arrivals
+  /** `arrivals` holds only those after the session's last delivered message. */
+  isCut: boolean
+  threads: { thread: ServerThread; arrivals: Arrivals }[]
+  deletedThreads: string[]
+  deletedMessages: string[]
+}
+
+export interface SyncRecords {
+  /** Of sessions and threads. */
+  messages: MessageRecord[]
+  sessions: SessionChange[]
+  deletedSessions: string[]
+}
+
+export const ZipExtractor = {
+  /** The text of the archive's first entry. */
+  extract(zipBytes: Uint8Array): string {
+    let entries = 0
+    const [first] = Object.values(unzipSync(zipBytes, { filter: () => entries++ === 0 }))
+    if (!first) throw new Error('The archive is empty')
+    return strFromU8(first)
+  },
+}
+
+const arrivalsOf = (messages: MessageRecord[], userId: string): Arrivals =>
+  messages
+    .filter(({ type, body }) => type !== 'event' && body.from !== userId)
+    .map(({ id, timestamp }) => ({ id, timestamp }))
+
+function readSession(
+  synced: SyncedSession,
+  userId: string,
+): { change: SessionChange; messages: MessageRecord[] } {
+  const {
+    messages: given,
+    threads: givenThreads = [],
+    deleted_threads,
+    deleted_messages,
+    ...session
+  } = synced
+  const main = listOf(given, isMessageRecord)
+  const threads = givenThreads
+    .filter(({ thread }) => isThreadRecord(thread))
+    .map(({ thread, messages }) => ({
+      thread,
+      replies: listOf(messages, isMessageRecord).map((reply) => ({ ...reply, thread_id: thread.id })),
+    }))
+  const messages = main.concat(threads.flatMap(({ replies }) => replies))
+  const delivered = main.findIndex(({ id }) => id === session.last_delivered_msg_id)
+  const deleted = messages.filter(({ body }) => body.deleted).map(({ id }) => id)
+  const change = {
+    session: { ...session, message: main.findLast(({ body }) => !body.deleted) ?? null },
+    arrivals: arrivalsOf(main.slice(delivered + 1), userId),
+    isCut: delivered >= 0,
+    threads: threads.map(({ thread, replies }) => ({ thread, arrivals: arrivalsOf(replies, userId) })),
+    deletedThreads: listOf(deleted_threads, isText),
+    deletedMessages: [...listOf(deleted_messages, isText), ...deleted],
+  }
+  return { change, messages: messages.filter(({ body }) => !body.deleted) }
+}
+
+export function* readSyncFile(
+  zipBytes: Uint8Array,
+  userId: string,
+): Generator<Partial<SyncRecords>, undefined> {
+  const document = JSONParser.parseSessions(ZipExtractor.extract(zipBytes))
+  const read = (listOf(document.sessions, isSessionRecord) as SyncedSession[]).map((session) =>
+    readSession(session, userId),
+  )
+  const messages = read.flatMap((entry) => entry.messages)
+  for (let at = 0; at < messages.length; at += MESSAGES_IN_SLICE)
+    yield { messages: messages.slice(at, at + MESSAGES_IN_SLICE) }
+  for (let at = 0; at < read.length; at += SESSIONS_IN_SLICE)
+    yield { sessions: read.slice(at, at + SESSIONS_IN_SLICE).map(({ change }) => change) }
+  yield { deletedSessions: listOf(document.deleted_sessions, isText) }
+}

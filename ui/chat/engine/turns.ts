@@ -1,0 +1,33 @@
+// Everything that reads and then writes the chat's state takes its turn here, in the order in which it came: a deletion
+// must not overtake its message, and two reactions must not both start from the same count.
+import { database } from '#ui/chat/engine/chatDatabase.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { currentLink } from '#ui/session/link/link.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+
+/** State that belongs to one link: the next link finds it as `make` gives it. */
+export function perLink<State>(make: () => State): () => State {
+  let held: { link: object | null; state: State } | undefined
+  return () => {
+    if (held?.link !== currentLink()) held = { link: currentLink(), state: make() }
+    return held.state
+  }
+}
+
+const line = perLink(() => ({ last: Promise.resolve() }))
+
+/**
+ * Resolves when the work is done, has failed, or was dropped because its session has ended. Work must not wait for a
+ * later turn, nor for the server.
+ */
+export function inTurn(what: string, work: (db: IDatabaseService) => unknown): Promise<void> {
+  const own = line()
+  own.last = own.last.then(async () => {
+    try {
+      if (own === line()) await work(database())
+    } catch (error) {
+      if (own === line()) logger.chat.error(`Failed to handle ${what}`, { error: String(error) })
+    }
+  })
+  return own.last
+}
