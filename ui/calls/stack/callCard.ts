@@ -83,13 +83,19 @@ export interface CardState {
 }
 
 /** Nothing for a call in wrap-up. */
-export function stateOf({ call: { state }, softphone_options, isConnecting }: CallCard): CardState | undefined {
+export function stateOf({
+  call: { state },
+  softphone_options,
+  isConnecting,
+}: CallCard): CardState | undefined {
   const isConnected = state === CallState.CONNECTED
   if (isConnected && softphone_options.onHold) return { kind: 'held', icon: 'pause', label: t('call.onhold') }
-  if (isConnected && softphone_options.micMuted) return { kind: 'muted', icon: 'mic-off', label: t('call.muted') }
+  if (isConnected && softphone_options.micMuted)
+    return { kind: 'muted', icon: 'mic-off', label: t('call.muted') }
   if (isConnecting) return { kind: 'connecting', icon: 'phone-call', label: t('call.connecting') }
   if (isConnected || state === CallState.DIALING)
     return { kind: 'oncall', icon: 'phone-call', label: t('call.oncall') }
-  if (state === CallState.RINGING) return { kind: 'ringing', icon: 'phone-incoming', label: t('call.incoming') }
+  if (state === CallState.RINGING)
+    return { kind: 'ringing', icon: 'phone-incoming', label: t('call.incoming') }
   return undefined
 }

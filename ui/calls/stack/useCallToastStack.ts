@@ -16,7 +16,9 @@ export function useCallToastStack(cards: () => readonly CallCard[]) {
   return {
     expanded,
     displaySessions,
-    shownSessions: computed(() => (expanded.value ? displaySessions.value : displaySessions.value.slice(0, 1))),
+    shownSessions: computed(() =>
+      expanded.value ? displaySessions.value : displaySessions.value.slice(0, 1),
+    ),
     toggleExpanded: () => void (expanded.value = !expanded.value),
     /** The call that the user opens leaves the stack, and the one opened before comes back. */
     hideOnly({ key }: CallCard): void {

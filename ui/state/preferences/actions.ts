@@ -12,7 +12,7 @@ import {
 import type { RingtoneType } from '#ui/foundation/ringtone.ts'
 import type { PreferencesState } from '#ui/state/preferences/state.ts'
 import { SettingsStorageService, type ContactAction } from '#ui/foundation/settingsStorageService.ts'
-import type { ActionContext, PayloadOf } from '#ui/state/operations.ts'
+import { commits, type ActionContext } from '#ui/state/operations.ts'
 import { CallerIdState, PhoneDeviceEnum, type PhoneDevice } from '#ui/state/values.ts'
 import { commit as commitToStore, dispatch } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -33,10 +33,7 @@ interface CustomRingtone {
 const RINGTONE_SETTING = 'custom_ringtone_data_'
 
 /** An action that is the mutation and no more. */
-const commits =
-  <Name extends keyof Mutations>(name: Name) =>
-  ({ commit }: Context, ...payload: PayloadOf<Mutations[Name]>): void =>
-    commit(name, ...payload)
+const only = commits<Mutations>()
 
 export const actions = {
   /** Loads what the user who has just signed in has saved, then what depends on the devices. */
@@ -64,9 +61,9 @@ export const actions = {
     if (userId === session.currentUserId) commit('INITIALIZE_AUDIO')
   },
 
-  initializeAudio: commits('INITIALIZE_AUDIO'),
-  initializeModules: commits('INITIALIZE_MODULES'),
-  initializeCallPopup: commits('INITIALIZE_CALL_POPUP'),
+  initializeAudio: only('INITIALIZE_AUDIO'),
+  initializeModules: only('INITIALIZE_MODULES'),
+  initializeCallPopup: only('INITIALIZE_CALL_POPUP'),
 
   /** A centrally managed installation brings phones for users who have not chosen any. */
   async applyMsiPhoneDefaults(): Promise<void> {
@@ -154,7 +151,7 @@ export const actions = {
     if (userId === session.currentUserId) commit('SET_CUSTOM_RINGTONE_DATA', data)
   },
 
-  markUpdateLocationModalAsShown: commits('SET_UPDATE_LOCATION_MODAL_SHOWN'),
+  markUpdateLocationModalAsShown: only('SET_UPDATE_LOCATION_MODAL_SHOWN'),
   saveEmergencyAddressChanges({ commit }: Context, addressId: AddressId | null): void {
     commit('SET_EMERGENCY_ADDRESS', addressId)
     commit('SAVE_EMERGENCY_ADDRESS_DATA')
@@ -166,9 +163,9 @@ export const actions = {
     commit('SAVE_EMERGENCY_ADDRESS_FLOOR_AND_ROOM_OVERRIDES')
   },
 
-  setInputDevice: commits('SET_INPUT_DEVICE'),
-  setOutputDevice: commits('SET_OUTPUT_DEVICE'),
-  setRingingDevice: commits('SET_RINGING_DEVICE'),
+  setInputDevice: only('SET_INPUT_DEVICE'),
+  setOutputDevice: only('SET_OUTPUT_DEVICE'),
+  setRingingDevice: only('SET_RINGING_DEVICE'),
   setRingVolume({ commit }: Context, volume: number): void {
     commit('SET_RING_VOLUME', volume)
     commit('SAVE_AUDIO_CHANGES')
@@ -179,38 +176,38 @@ export const actions = {
     commit('SET_HEADSET_DEVICE', device)
     engine('headset')?.onHeadsetDeviceChanged(previous, device)
   },
-  setHeadsetConnectionStatus: commits('SET_HEADSET_CONNECTION_STATUS'),
-  setHeadsetIntegrationEnabled: commits('SET_HEADSET_INTEGRATION_ENABLED'),
-  saveAudioChanges: commits('SAVE_AUDIO_CHANGES'),
+  setHeadsetConnectionStatus: only('SET_HEADSET_CONNECTION_STATUS'),
+  setHeadsetIntegrationEnabled: only('SET_HEADSET_INTEGRATION_ENABLED'),
+  saveAudioChanges: only('SAVE_AUDIO_CHANGES'),
 
-  setCallNotification: commits('SET_CALL_NOTIFICATION'),
-  setSignedInNotification: commits('SET_SIGNED_IN_NOTIFICATION'),
-  setMessageNotification: commits('SET_MESSAGE_NOTIFICATION'),
-  setFocusOnIncomingCall: commits('SET_FOCUS_ON_INCOMING_CALL'),
-  saveAlertsChanges: commits('SAVE_ALERTS_CHANGES'),
+  setCallNotification: only('SET_CALL_NOTIFICATION'),
+  setSignedInNotification: only('SET_SIGNED_IN_NOTIFICATION'),
+  setMessageNotification: only('SET_MESSAGE_NOTIFICATION'),
+  setFocusOnIncomingCall: only('SET_FOCUS_ON_INCOMING_CALL'),
+  saveAlertsChanges: only('SAVE_ALERTS_CHANGES'),
 
-  setCallPopupCallStartedConfig: commits('SET_CALL_POPUP_CALL_STARTED'),
-  setCallPopupCallAnsweredConfig: commits('SET_CALL_POPUP_CALL_ANSWERED'),
-  setCallPopupCallFinishedConfig: commits('SET_CALL_POPUP_CALL_FINISHED'),
-  saveCallPopupCallStartedChanges: commits('SAVE_CALL_POPUP_CALL_STARTED'),
-  saveCallPopupCallAnsweredChanges: commits('SAVE_CALL_POPUP_CALL_ANSWERED'),
-  saveCallPopupCallFinishedChanges: commits('SAVE_CALL_POPUP_CALL_FINISHED'),
+  setCallPopupCallStartedConfig: only('SET_CALL_POPUP_CALL_STARTED'),
+  setCallPopupCallAnsweredConfig: only('SET_CALL_POPUP_CALL_ANSWERED'),
+  setCallPopupCallFinishedConfig: only('SET_CALL_POPUP_CALL_FINISHED'),
+  saveCallPopupCallStartedChanges: only('SAVE_CALL_POPUP_CALL_STARTED'),
+  saveCallPopupCallAnsweredChanges: only('SAVE_CALL_POPUP_CALL_ANSWERED'),
+  saveCallPopupCallFinishedChanges: only('SAVE_CALL_POPUP_CALL_FINISHED'),
 
-  setShowMeetingJoinLink: commits('SET_SHOW_MEETING_JOIN_LINK'),
-  setTurnOffMeetingCamera: commits('SET_TURN_OFF_MEETING_CAMERA'),
-  setMuteMeetingMicrophone: commits('SET_MUTE_MEETING_MICROPHONE'),
-  setNoiseSuppression: commits('SET_NOISE_SUPPRESSION'),
-  setSoundNotificationRaiseHand: commits('SET_SOUND_NOTIFICATION_RAISE_HAND'),
-  setHideCarouselOnScreenSharingPreference: commits('SET_HIDE_CAROUSEL_ON_SCREEN_SHARING_PREFERENCE'),
-  setShowScheduledMeetingNotification: commits('SET_SHOW_SCHEDULED_MEETING_NOTIFICATION'),
-  setScheduledMeetingNotificationMinutes: commits('SET_SCHEDULED_MEETING_NOTIFICATION_MINUTES'),
-  setRemindRecordOnJoin: commits('SET_REMIND_RECORD_ON_JOIN'),
-  setMirrorMyVideo: commits('SET_MIRROR_MY_VIDEO'),
-  setFullscreenOnJoin: commits('SET_FULLSCREEN_ON_JOIN'),
-  setMeetingRecordingsFolderPath: commits('SET_MEETING_RECORDINGS_FOLDER_PATH'),
-  saveMeetingChanges: commits('SAVE_MEETING_CHANGES'),
+  setShowMeetingJoinLink: only('SET_SHOW_MEETING_JOIN_LINK'),
+  setTurnOffMeetingCamera: only('SET_TURN_OFF_MEETING_CAMERA'),
+  setMuteMeetingMicrophone: only('SET_MUTE_MEETING_MICROPHONE'),
+  setNoiseSuppression: only('SET_NOISE_SUPPRESSION'),
+  setSoundNotificationRaiseHand: only('SET_SOUND_NOTIFICATION_RAISE_HAND'),
+  setHideCarouselOnScreenSharingPreference: only('SET_HIDE_CAROUSEL_ON_SCREEN_SHARING_PREFERENCE'),
+  setShowScheduledMeetingNotification: only('SET_SHOW_SCHEDULED_MEETING_NOTIFICATION'),
+  setScheduledMeetingNotificationMinutes: only('SET_SCHEDULED_MEETING_NOTIFICATION_MINUTES'),
+  setRemindRecordOnJoin: only('SET_REMIND_RECORD_ON_JOIN'),
+  setMirrorMyVideo: only('SET_MIRROR_MY_VIDEO'),
+  setFullscreenOnJoin: only('SET_FULLSCREEN_ON_JOIN'),
+  setMeetingRecordingsFolderPath: only('SET_MEETING_RECORDINGS_FOLDER_PATH'),
+  saveMeetingChanges: only('SAVE_MEETING_CHANGES'),
 
-  setIncludeThreadsInTotalUnreadCount: commits('SET_INCLUDE_THREADS_IN_TOTAL_UNREAD_COUNT'),
+  setIncludeThreadsInTotalUnreadCount: only('SET_INCLUDE_THREADS_IN_TOTAL_UNREAD_COUNT'),
   setChatFontSizeScale({ commit }: Context, scale: number): void {
     commit('SET_CHAT_FONT_SIZE_SCALE', scale)
     commit('SAVE_CHAT_CHANGES')
@@ -220,7 +217,7 @@ export const actions = {
     commit('SET_CHAT_DOWNLOAD_FOLDER_PATH', path)
     desktopAPI?.setChatDownloadFolderPath(path)
   },
-  saveChatChanges: commits('SAVE_CHAT_CHANGES'),
+  saveChatChanges: only('SAVE_CHAT_CHANGES'),
 
   setDefaultContactAction({ commit }: Context, action: ContactAction | null): void {
     commit('SET_DEFAULT_CONTACT_ACTION', action)
@@ -230,10 +227,10 @@ export const actions = {
     commit('SET_MEDIA_PREVIEW_ENABLED', isEnabled)
     commit('SAVE_OTHER_CHANGES')
   },
-  saveOtherChanges: commits('SAVE_OTHER_CHANGES'),
+  saveOtherChanges: only('SAVE_OTHER_CHANGES'),
 
-  setTheme: commits('SET_THEME'),
-  setSystemSettingsTheme: commits('SET_SYSTEM_SETTINGS_THEME'),
+  setTheme: only('SET_THEME'),
+  setSystemSettingsTheme: only('SET_SYSTEM_SETTINGS_THEME'),
 }
 
 /** The device that an administrator's text names, however it is written. */
