@@ -41,7 +41,7 @@ export function useStackPosition(cardCount: () => number) {
 
   return {
     /** Captured, the pointer's release clicks nothing that it ends over. */
-    startDrag({ clientX, clientY, pointerId, currentTarget }: PointerEvent): void {
+    startDrag: ({ clientX, clientY, pointerId, currentTarget }: PointerEvent): void => {
       grip = { x: clientX - position.value.left, y: clientY - position.value.top }
       if (currentTarget instanceof Element) currentTarget.setPointerCapture(pointerId)
     },

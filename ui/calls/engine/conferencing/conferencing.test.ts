@@ -1,0 +1,89 @@
+// Conferences through their lives: lists, dial-outs, members who come and go.
+import '#ui/testing/store.ts'
+import { afterEach, expect, test, vi } from 'vitest'
+import { conferences as pbx } from '#ui/calls/engine/conferencing/conferences.ts'
+import { conferencing } from '#ui/calls/engine/conferencing/conferencing.store.ts'
+import { isParticipant } from '#ui/calls/engine/records/conference.ts'
+import { addModule, commit, dispatch, store } from '#ui/state/store.ts'
+
+addModule('conferencing', conferencing)
+
+afterEach(() => {
+  commit('CLEAR_STATE')
+  vi.useRealTimers()
+})
+
+const room = { number: '801', name: 'Lighthouse', dynamic_conf: 0 } as const
+const running = { ...room, uid: 'c' }
+const job = (number: string, state: number, state_text = '') => ({
+  conf_number: '801',
+  number,
+  id: `job-${number}`,
+  state,
+  state_text,
+})
+const member = (num: string, stay = 1) => ({ uid: 'c', participant_uid: `${num}-${stay}`, num })
+const rows = (list = pbx.conferences.at(-1)?.participants) =>
+  list?.map((one) => `${one.cid} ${isParticipant(one) ? (one.leftReason ?? 'present') : one.state}`)
+
+test('a dial-out becomes a member in its place, and its late last report brings no job back', () => {
+  pbx.updateStartConferenceBgJob(job('102', 5, 'Hangup'))
+  pbx.updateAddIntoCallBgJob(job('102', 1))
+  expect(pbx.conferences).toEqual([])
+  for (const number of ['102', '103', '104']) pbx.updateStartConferenceBgJob(job(number, 1))
+  const onScreen = pbx.conferences[0]?.participants
+  pbx.confStarted(running)
+  for (const number of ['103', '102']) pbx.confJoin(member(number))
+  pbx.confLeave(member('103'))
+  for (const number of ['102', '103', '104'])
+    for (const update of [pbx.updateStartConferenceBgJob, pbx.updateAddIntoCallBgJob]) update(job(number, 5))
+  expect(rows(onScreen)).toEqual(['102 present', '103 hangup', '104 5'])
+  pbx.updateAddIntoCallBgJob(job('103', 1))
+  expect(rows(onScreen)).toEqual(['102 present', '104 5', '103 1'])
+  commit('conferencing/CLEAR_BG_JOBS', 'c')
+  expect(rows(onScreen)).toEqual(['102 present'])
+})
+
+test('who was removed shows as kicked, and is listed once after coming back', async () => {
+  pbx.confJoin(member('102'))
+  await dispatch('conferencing/confMarkPendingRemoval', member('102'))
+  pbx.confLeave(member('102'))
+  expect(rows()).toEqual(['102 kicked'])
+  pbx.confJoin(member('102', 2))
+  expect(rows()).toEqual(['102 present'])
+})
+
+test('a new list keeps the selected room and what runs unlisted; at their end a room stays and an instant one goes', () => {
+  pbx.loadConferences([room, { ...room, number: '802' }])
+  const selected = pbx.conferences[1]
+  pbx.confStarted({ uid: 'instant', number: '8100', name: '', dynamic_conf: 1 })
+  pbx.loadConferences([{ ...room, name: 'Renamed' }])
+  expect(pbx.conferences.map(({ number }) => number)).toEqual(['', '801', '8100'])
+  expect(selected?.name).toBe('Renamed')
+  pbx.confStarted(running)
+  pbx.confJoin(member('102'))
+  for (const uid of ['instant', 'c', 'unknown']) pbx.confFinished({ uid })
+  expect(pbx.conferences.map(({ uid }) => uid)).toEqual([null, null])
+  expect(rows()).toEqual(['102 hangup'])
+})
+
+test('a member is timed while speaking, and no timer outlasts the list', () => {
+  vi.useFakeTimers()
+  pbx.confJoin(member('102'))
+  for (const talking of ['on', 'off', 'on'] as const) {
+    pbx.confTalking({ ...member('102'), talking })
+    vi.advanceTimersByTime(40_000)
+  }
+  expect(pbx.conferences[0]?.findParticipant('102-1')?.speak_time).toBe('0:01:20')
+  pbx.loadOccupiedConferences([{ ...running, dynamic_conf: 1 }])
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('nobody is picked twice, and an outside contact is taken out with all its numbers', async () => {
+  const picked = ['102', '0044', '0045', '102'].map((extension) => ({ name: '', extension }))
+  await dispatch('conferencing/addCreatingConferenceMultipleParticipants', picked)
+  await dispatch('conferencing/removeCreatingConferenceParticipant', {
+    numbers: [{ number: '0044' }, { number: '0045' }],
+  })
+  expect(store.state.conferencing.selectedCreatingConferenceParticipants).toEqual([picked[0]])
+})

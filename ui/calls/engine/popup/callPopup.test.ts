@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+// Which calls open the pop-up, and with what in its address.
+import { record } from '#ui/calls/engine/testing/phonePage.ts'
+import { expect, test, vi } from 'vitest'
+import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
+import type { CallEvent, CallRecord } from '#ui/session/calls.wire.ts'
+import type { CallPopupRecord } from '#ui/state/preferences/callPopup.ts'
+import { commit } from '#ui/state/store.ts'
+
+const own = 'https://crm.test/'
+const trigger = { url: own, popupType: 0, enabledForInbound: true, enabledForOutbound: false } as const
+const through = (queue: string) => ({ agent: { id: '', queue, q_caller_uid: '', survey_enabled: false } })
+const event = (name: CallEvent['event'], fields: Partial<CallRecord>): CallEvent => ({
+  event: name,
+  ...record('a', { connectedNum: '0049', ...fields }),
+})
+
+test.each<[string, Partial<CallRecord>, Partial<CallPopupRecord>, string?]>([
+  ['a stranger', {}, {}, own],
+  ['a caller without a number', { connectedNum: '' }, {}, own],
+  ['a call that goes out', { incoming: 0 }, {}],
+  ['a colleague', { connectedNum: '102' }, {}],
+  ['a feature code', { connectedNum: '*123' }, {}],
+  ['a queue as the other party', { connectedNum: '501' }, {}],
+  ['a conference', { connectedName: 'Conference' }, {}],
+  ['a script as the address', {}, { url: ' JavaScript:alert(1)' }],
+  ['a queue, without its switch', through('Support'), {}, own],
+  ['a queue', through('Support'), { ergEnabled: true, enabledForInbound: false }, 'https://queue.test/501'],
+  ['a queue that is not listed', through('Gone'), { ergEnabled: true }, own],
+  ['a queue whose address is a script', through('Evil'), { ergEnabled: true }],
+])('%s', (_, fields, settings, address) => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  commit('SET_QUEUES', [
+    { number: '501', name: 'Support', queue_url: 'https://queue.test/%queue_number%' },
+    { number: '502', name: 'Evil', queue_url: 'javascript:alert(1)' },
+  ])
+  commit('preferences/SET_CALL_POPUP_CALL_STARTED', { ...trigger, ...settings })
+  new CallPopup().open(event('event_call_started', fields))
+  expect(open.mock.calls).toEqual(address ? [[address, '_blank', 'noopener']] : [])
+})
+
+test('macros are filled and encoded, and the rest of the address stays', () => {
+  const request = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('Offline'))
+  const url = `${own}a%20b%20?n=%callerid_name%&d=%did%&s=%duration%&%direction%`
+  commit('preferences/SET_CALL_POPUP_CALL_FINISHED', { ...trigger, url, popupType: 2 })
+  const popup = new CallPopup()
+  vi.setSystemTime('2026-01-01T10:00:00.2')
+  popup.open(event('event_call_connected', {}))
+  vi.setSystemTime('2026-01-01T10:01:30.9')
+  popup.open(event('event_call_finished', { connectedName: "O'Neil & %ext%" }))
+  expect(request.mock.calls[0]?.[0]).toBe(`${own}a%20b%20?n=O%27Neil%20%26%20%25ext%25&d=&s=90&inbound`)
+})

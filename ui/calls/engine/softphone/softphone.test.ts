@@ -1,0 +1,145 @@
+// @vitest-environment happy-dom
+// The softphone where timing decides: lost registrations, refusals, quick changes of mind, several calls at once.
+import { phone } from '#ui/calls/engine/testing/phonePage.ts'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { logSipLine } from '#ui/calls/engine/softphone/sipLog.ts'
+import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
+import type { FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
+import { store } from '#ui/state/store.ts'
+
+beforeEach(() => void vi.spyOn(soundManager, 'playIncomingCallSounds').mockReturnValue())
+
+const holds = ({ invites }: FakeDialog) =>
+  invites.map(
+    ({ sessionDescriptionHandlerOptions: options }) => (options as { hold?: boolean } | undefined)?.hold,
+  )
+
+test('a lost registration is tried ever later, and the calls of the old connection are hung up', async () => {
+  vi.spyOn(Math, 'random').mockReturnValue(1)
+  phone.speak('a')
+  phone.ring('b')
+  phone.isServerUp = false
+  phone.agent.loseConnection()
+  expect(store.state.isSipRegistered).toBe(false)
+  for (const [tried, ms] of [1000, 2000, 4000, 8000, 16_000, 30_000, 30_000].entries()) {
+    await phone.wait(ms - 1)
+    expect(phone.agents).toHaveLength(tried + 1)
+    await phone.wait(1)
+  }
+  expect(phone.commands).toEqual(['hangup a'])
+  phone.isServerUp = true
+  await phone.wait(30_000)
+  expect(store.state.isSipRegistered).toBe(true)
+  expect(phone.agents.filter(({ isStopped }) => !isStopped)).toHaveLength(1)
+})
+
+test('a connection that is lost without a network comes back with the network, but not after a sign-out', async () => {
+  networkMonitor.start()
+  onTestFinished(() => networkMonitor.stop())
+  dispatchEvent(new Event('offline'))
+  phone.agent.loseConnection()
+  await phone.wait(60_000)
+  expect(phone.agents).toHaveLength(1)
+  dispatchEvent(new Event('online'))
+  await phone.wait(1000)
+  expect(store.state.isSipRegistered).toBe(true)
+
+  softphone.forceTeardown()
+  phone.agent.loseConnection()
+  await phone.wait(60_000)
+  expect(phone.agents).toHaveLength(2)
+})
+
+test('of requests that overlap the same one is dropped, and another user takes over', async () => {
+  for (const extension of ['101', '101', '205']) softphone.authSIP({ extension, name: '' }, 'secret')
+  await phone.wait()
+  await phone.wait()
+  expect(phone.agents.map(({ options }) => options.user)).toEqual(['101', '205'])
+})
+
+test.each([
+  [486, false, ['Call failed!\nThe person you called is currently unavailable.']],
+  [404, false, ['Call failed!\nReason 404']],
+  [603, false, []],
+  [487, true, []],
+])('the answer %i (hung up by the user: %s)', async (status, isHungUp, toasts) => {
+  const dialog = phone.dial('a', '555')
+  if (isHungUp) callManager.hangupCallSession(phone.call('a'))
+  await dialog.respond(status)
+  expect(phone.toasts).toEqual(toasts)
+})
+
+test('while a call dials only an emergency call passes, and the other comes up on hold', () => {
+  const first = phone.dial('a', '555')
+  softphone.inviteSIP({ number: '556' })
+  softphone.inviteSIP({ number: '911' })
+  expect(phone.calls.map(({ number }) => number)).toEqual(['911', '555'])
+  first.establish()
+  expect(holds(first)).toEqual([undefined, true])
+})
+
+test('what the user typed as floor or room begins no header of its own', () => {
+  vi.spyOn(store, 'getters', 'get').mockReturnValue(
+    Object.create(store.getters, {
+      isEmergencyLocationFeatureEnabled: { value: true },
+      'preferences/getSelectedEmergencyAddressWithOverrides': {
+        value: { id: 7, overrides: { floor: '2\r\nRoute: <sip:evil>' } },
+      },
+    }) as never,
+  )
+  softphone.inviteSIP({ number: '112' })
+  expect(phone.agent.dialogs[0]?.extraHeaders).toEqual([
+    'Emergency-Address-ID: 7',
+    'Emergency-Floor-Number: 2Route: <sip:evil>',
+  ])
+})
+
+test('quick holds and resumes send one request at a time; one that is refused is taken back', async () => {
+  const dialog = phone.speak('a')
+  const session = phone.call('a')
+  for (const act of ['holdSIP', 'unholdSIP', 'holdSIP', 'unholdSIP'] as const) softphone[act](session)
+  expect(holds(dialog)).toEqual([true])
+  await dialog.respond(200)
+  await dialog.respond(491)
+  await phone.wait(1000)
+  expect([holds(dialog), session.softphone_options.onHold]).toEqual([[true, false, false], false])
+  await dialog.respond(488)
+  expect([holds(dialog).length, session.softphone_options.onHold]).toEqual([3, true])
+})
+
+test('only the first call that rings starts a sound; once the user speaks, the other is announced by the beep', () => {
+  const play = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
+  phone.ring('a')
+  phone.ring('b')
+  callManager.answerCallSession(phone.call('a'))
+  expect(play.mock.calls).toEqual([
+    [1, false],
+    [2, false],
+    [1, true],
+  ])
+})
+
+test('a call that asks for it is answered without a sound, and puts the other on hold', () => {
+  const first = phone.speak('a')
+  const play = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
+  const { session } = phone.invite('b', { 'Call-Info': '<sip:pbx>;answer-after=0' })
+  expect([session.accept.mock.calls.length, play.mock.calls, holds(first)]).toEqual([1, [], [true]])
+})
+
+test('the trace holds neither keys nor the answers to challenges', () => {
+  const debug = vi.spyOn(logger.sip, 'debug')
+  const lines = [
+    'INFO sip:1',
+    'authorization: Digest response="abc"',
+    'Proxy-Authorization: abc',
+    '',
+    'Signal=7',
+  ]
+  logSipLine('log', 'sip.Transport', `Sending WebSocket message:\n\n${lines.join('\r\n')}\r\nDuration=100`)
+  expect(debug.mock.calls[0]?.[0]).toMatch(/INFO sip:1.*Duration=100/s)
+  expect(debug.mock.calls[0]?.[0]).not.toMatch(/abc|7/)
+})
