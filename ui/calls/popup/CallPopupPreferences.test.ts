@@ -3,12 +3,14 @@
 import '#ui/testing/store.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import CallAnswered from '#ui/calls/popup/CallAnswered.vue'
+import { session } from '#ui/state/session/session.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 test('a switch saves at once; an address after a pause, trimmed, also when the form has gone', () => {
+  session.currentUserId = 'nora'
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const saved = () => localStorage.getItem('preferences-call-popup-call-answered-')
+  const saved = () => localStorage.getItem('preferences-call-popup-call-answered-nora')
   const { root, unmount } = mount(CallAnswered)
   const type = (value: string) =>
     Object.assign(root.querySelector('input')!, { value }).dispatchEvent(new Event('input'))
