@@ -1,0 +1,63 @@
+// A person at their softphone, in a journey: they use the cards of the stack, and the test listens in.
+import type { Locator, Page } from 'playwright-core'
+import { installProbe } from '#e2e/calls/probe.ts'
+import type { Client, ClientOptions, Stage } from '#e2e/stage.ts'
+
+/** The fake microphone beeps about once a second. */
+const LISTEN_MS = 1200
+
+export class Phone {
+  readonly page: Page
+  readonly email: string
+  readonly errors: Error[]
+
+  static async signIn(stage: Stage, mailbox: string, options?: ClientOptions): Promise<Phone> {
+    const phone = new Phone(await stage.client(mailbox, options))
+    await phone.page.locator('#remoteAudio').waitFor({ state: 'attached' })
+    await phone.page.evaluate(installProbe)
+    await phone.registered()
+    return phone
+  }
+
+  private constructor({ page, email, errors }: Client) {
+    this.page = page
+    this.email = email
+    this.errors = errors
+  }
+
+  async registered(isRegistered = true): Promise<void> {
+    await this.page.waitForFunction((wanted) => probe.state.isSipRegistered === wanted, isRegistered)
+  }
+
+  command(name: string, ...payload: unknown[]): Promise<void> {
+    return this.page.evaluate((given) => probe.command(given.name, ...given.payload), { name, payload })
+  }
+
+  dial(number: string): Promise<void> {
+    return this.command('call-anyway', number)
+  }
+
+  /** The card that shows the text; any card without one. */
+  card(text = ''): Locator {
+    return this.page.locator('.call-card', { hasText: text })
+  }
+
+  press(button: string, card = ''): Promise<void> {
+    return this.card(card).getByRole('button', { name: button, exact: true }).click()
+  }
+
+  /** Whether somebody is to be heard from the speaker. */
+  async hears(): Promise<boolean> {
+    return (await this.page.evaluate((ms) => probe.loudest(ms), LISTEN_MS)) >= 0.02
+  }
+
+  leftovers(): Promise<ReturnType<typeof probe.leftovers>> {
+    return this.page.evaluate(() => probe.leftovers())
+  }
+
+  toasts(): Promise<string[]> {
+    return this.page.locator('.toast-message p').allInnerTexts()
+  }
+}
+
+export const NOTHING_LEFT = { microphones: 0, connections: 0, timers: 0, sounds: [] }

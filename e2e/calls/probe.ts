@@ -1,0 +1,107 @@
+// Runs in a signed-in page: reaches its session, and keeps count of what calls open there.
+
+export interface Probe {
+  /** Raises a command on the session's emitter, as the screens do. */
+  command(name: string, ...payload: unknown[]): void
+  state: {
+    isSipRegistered: boolean
+    callerIDPrefix: string
+    callbackNumber: string
+    callmanager: { callSessions: Record<string, unknown>[]; parkedCalls: { slot: number }[] }
+    preferences: { phone: Record<string, unknown>; modules: { callPopup: { callStarted: object } } }
+  }
+  softphone: { dtmfSIP(session: unknown, digit: string): void }
+  /** Every connection that was made and isn't closed. */
+  connections: Set<RTCPeerConnection>
+  isMicrophoneRefused: boolean
+  /** All that the page's log holds. */
+  log(): string
+  /** What is still open or playing. */
+  leftovers(): { microphones: number; connections: number; timers: number; sounds: string[] }
+  /** The loudest that the call's audio element plays within the time; it answers early once that is speech. */
+  loudest(ms: number): Promise<number>
+}
+
+declare global {
+  var probe: Probe
+}
+
+export async function installProbe(): Promise<void> {
+  // The build renames what its files export, so things are found by what they have.
+  const files = performance.getEntriesByType('resource').filter(({ name }) => /\/assets\/.*\.js$/.test(name))
+  const pageFiles = files.filter(({ name }) => !/worker/i.test(name))
+  const modules = await Promise.all(pageFiles.map(({ name }) => import(name) as Promise<object>))
+  const exported = modules.flatMap((module): unknown[] => Object.values(module))
+  const having = (member: string) => exported.find((one) => one instanceof Object && member in one) as never
+  const session: { emitter: { emit: Probe['command'] } } = having('currentUserSecret')
+  const logger: { getEntries(): unknown } = having('getEntryCount')
+  const store: Pick<Probe, 'state'> = having('getters')
+
+  const microphones = new Set<MediaStreamTrack>()
+  const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+  navigator.mediaDevices.getUserMedia = async (constraints) => {
+    if (probe.isMicrophoneRefused) throw new DOMException('Permission denied', 'NotAllowedError')
+    const stream = await capture(constraints)
+    for (const track of microphones) if (track.readyState === 'ended') microphones.delete(track)
+    for (const track of stream.getTracks()) microphones.add(track)
+    return stream
+  }
+
+  const connections = new Set<RTCPeerConnection>()
+  window.RTCPeerConnection = class extends RTCPeerConnection {
+    constructor(configuration?: RTCConfiguration) {
+      super(configuration)
+      connections.add(this)
+    }
+
+    override close() {
+      connections.delete(this)
+      super.close()
+    }
+  }
+
+  const timers = new Set<unknown>()
+  const [start, clear] = [setInterval.bind(window), clearInterval.bind(window)]
+  Object.assign(window, {
+    setInterval(run: () => void, ms: number) {
+      const timer = start(run, ms)
+      timers.add(timer)
+      return timer
+    },
+    clearInterval(timer: number) {
+      timers.delete(timer)
+      clear(timer)
+    },
+  })
+
+  globalThis.probe = {
+    command: (name, ...payload) => session.emitter.emit(name, ...payload),
+    state: store.state,
+    softphone: having('dtmfSIP'),
+    connections,
+    isMicrophoneRefused: false,
+    log: () => JSON.stringify(logger.getEntries()),
+    leftovers: () => ({
+      microphones: [...microphones].filter(({ readyState }) => readyState === 'live').length,
+      connections: connections.size,
+      timers: timers.size,
+      sounds: [...document.querySelectorAll('audio')].filter(({ paused }) => !paused).map(({ id }) => id),
+    }),
+    async loudest(ms) {
+      const { srcObject, paused } = document.querySelector<HTMLAudioElement>('#remoteAudio') ?? {}
+      if (paused || !(srcObject instanceof MediaStream)) return 0
+      const context = new AudioContext()
+      const analyser = new AnalyserNode(context, { fftSize: 8192 })
+      context.createMediaStreamSource(srcObject).connect(analyser)
+      const samples = new Float32Array(analyser.fftSize)
+      let loudest = 0
+      for (const end = Date.now() + ms; Date.now() < end && loudest < 0.02;) {
+        await new Promise((resolve) => setTimeout(resolve, 40))
+        analyser.getFloatTimeDomainData(samples)
+        loudest = Math.max(loudest, ...samples)
+      }
+      await context.close()
+      return loudest
+    },
+  }
+}

@@ -1,0 +1,22 @@
+// The stack of calls in the browser edition.
+import { Phone } from '#e2e/calls/phone.ts'
+import type { Screens } from '#e2e/screens.ts'
+
+export default {
+  async 'call-stack'(stage, look) {
+    const { calls } = stage.sandbox.control
+    const nora = await Phone.signIn(stage, 'nora', look)
+    for (const [from, name] of [
+      ['102', 'Tomasz'],
+      ['103', 'Amara'],
+    ] as const) {
+      calls.ring(nora.email, { from })
+      await nora.card(name).locator('.answer').click()
+      await nora.card(name).and(nora.page.locator('.oncall')).waitFor()
+    }
+    await nora.card('Amara').locator('[data-icon=mic]').click()
+    calls.ring(nora.email, { from: 'stranger' })
+    await nora.page.locator('.call-card.ringing').waitFor()
+    return nora.page
+  },
+} satisfies Screens
