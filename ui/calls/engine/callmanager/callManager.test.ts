@@ -157,7 +157,7 @@ test('whom the user waits for is offered once, when both their presence and thei
     [PresenceStatus.IDLE, 0],
   ] as const) {
     await setPresence('102', { si })
-    commit('UPDATE_CONTACT_DND_STATUS', { extension: '102', dnd } as never)
+    commit('UPDATE_CONTACT_DND_STATUS', { extension: '102', dnd })
     callManager.onExtensionStatusChangeHandler('102')
     counts.push(offered.mock.calls.length)
   }

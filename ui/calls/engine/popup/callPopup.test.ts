@@ -11,6 +11,7 @@ const own = 'https://crm.test/'
 const trigger = { url: own, popupType: 0, enabledForInbound: true, enabledForOutbound: false } as const
 const through = (queue: string) => ({ agent: { id: '', queue, q_caller_uid: '', survey_enabled: false } })
 const event = (name: CallEvent['event'], fields: Partial<CallRecord>): CallEvent => ({
+  type: 'event',
   event: name,
   ...record('a', { connectedNum: '0049', ...fields }),
 })

@@ -18,7 +18,11 @@ export function fakeDialog({ callId, number = '102', headers = {}, isOutgoing }:
     session.state = state
     stateChange.emit(state)
   }
-  const goesTo = (state: SessionState) => vi.fn(() => Promise.resolve(enter(state)))
+  const goesTo = (state: SessionState) =>
+    vi.fn(() => {
+      enter(state)
+      return Promise.resolve()
+    })
   const session = {
     state: SessionState.Initial,
     stateChange,
