@@ -180,6 +180,8 @@ test('911 goes out bare with its location, and the log holds neither keys nor di
       emergencyAddressFloorAndRoomOverrides: new Map([[1, { floor: '3', room: '12' }]]),
     })
   })
+  stage.sandbox.control.configure({ fields: { country_code: 'US' } })
+  await nora.page.waitForFunction(() => probe.state.corvaneConfig.some(({ value }) => value === 'US'))
   await nora.dial('911')
   await hear(nora)
   expect(calls.lastDialled(nora.email)).toEqual({

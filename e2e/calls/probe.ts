@@ -7,6 +7,7 @@ export interface Probe {
     isSipRegistered: boolean
     callerIDPrefix: string
     callbackNumber: string
+    corvaneConfig: { value: string }[]
     callmanager: { callSessions: Record<string, unknown>[]; parkedCalls: { slot: number }[] }
     preferences: { phone: Record<string, unknown>; modules: { callPopup: { callStarted: object } } }
   }

@@ -1,6 +1,7 @@
 // What runs as long as somebody is signed in. A job is a composable: it starts with `Home` and cleans up with its scope,
 // since every lost link ends with a new `Home`. A new one is a line here.
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
+import { useCallStackFeed } from '#ui/shell/calls/callStackFeed.ts'
 import { useDragTracking } from '#ui/shell/home/dragTracking.ts'
 import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
 import { useHostFeed } from '#ui/shell/home/hostFeed.ts'
@@ -14,6 +15,7 @@ import { dispatch } from '#ui/state/store.ts'
 export const homeJobs: readonly (() => void)[] = [
   () => void dispatch('preferences/init'),
   () => void dispatch('callhistory/loadLocalMissedCallsCount'),
+  useCallStackFeed,
   useClickToDial,
   useDragTracking,
   useEmergencyPrompts,

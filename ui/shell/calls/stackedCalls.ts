@@ -1,0 +1,35 @@
+// Which calls the stack shows, in either edition, and where a click on one leads.
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+const isOnVoiceScreen = () => !!currentRoute()?.matched.some(({ name }) => name === RouteNames.HOME_VOICE)
+
+export const liveCalls = (): CallSession[] =>
+  store.state.callmanager.callSessions.filter(({ wrapup }) => !wrapup)
+
+/** All but those that the screen shows itself: the voice screen shows every call, a contact's page that contact's. */
+export function filterCallSessions({ excludeVoiceTab }: { excludeVoiceTab: boolean }): CallSession[] {
+  if (excludeVoiceTab && isOnVoiceScreen()) return []
+  const route = currentRoute()
+  const isOnContactPage =
+    route?.name === RouteNames.CONTACT_DETAIL && store.state.activeNavigationTab !== NavigationTab.CHAT
+  const { extension }: Record<string, unknown> = isOnContactPage ? route.params : {}
+  return liveCalls().filter(({ call }) => call.connectedNum !== extension)
+}
+
+export async function handleCallToastOpen(session: CallSession): Promise<void> {
+  const { uid, connectedNum, connectedName, crmCallId, cdr_uid } = session.call
+  if (session.confid) await dispatch('selectConference', session)
+  await dispatch('callmanager/saveActiveCallContactData', {
+    extension: connectedNum,
+    userId: connectedName,
+    callId: uid,
+    crmCallId,
+    callCdrUid: cdr_uid,
+  })
+  await dispatch('setActiveTab', null)
+  if (!isOnVoiceScreen()) await openRoute({ name: RouteNames.HOME_VOICE })
+}
