@@ -1,6 +1,6 @@
-// Sees to it that there is a browser, and a virtual display for the tests that open real windows.
+// Sees to it that there is a browser, a virtual display for the tests that open real windows, and a foreign SIP server.
 import { spawnSync } from 'node:child_process'
-import { existsSync } from 'node:fs'
+import { existsSync, globSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { findBrowser } from '#electron-local/browser.ts'
 
@@ -14,6 +14,7 @@ export function hasDisplay(): boolean {
 }
 
 function installWithApt(packages: string[]): boolean {
+  if (process.getuid?.() !== 0 || !onPath('apt-get')) return false
   console.log(`Installing ${packages.join(' and ')} …`)
   const run = (...args: string[]) =>
     spawnSync('apt-get', args, {
@@ -30,11 +31,24 @@ export function ensureSystemPackages({ display }: { display: boolean }): boolean
     ...(display && process.platform === 'linux' && !onPath('Xvfb') ? ['xvfb'] : []),
   ]
   if (missing.length === 0) return true
-  if (process.getuid?.() === 0 && onPath('apt-get') && installWithApt(missing)) return true
+  if (installWithApt(missing)) return true
   console.error(
     missing.includes('chromium')
       ? 'Please install Chromium, Chrome or Edge, or name one in VARNOK_BROWSER, and start again.'
       : 'Please install Xvfb (package "xvfb") and start again.',
   )
   return false
+}
+
+export const KAMAILIO = '/usr/sbin/kamailio'
+
+/** With the module that lets it speak over WebSockets. */
+export function hasKamailio(): boolean {
+  return existsSync(KAMAILIO) && globSync('/usr/lib/*/kamailio/modules/websocket.so').length > 0
+}
+
+/** The tests run without it, but for one. */
+export function ensureKamailio(): void {
+  if (hasKamailio() || installWithApt(['kamailio', 'kamailio-websocket-modules'])) return
+  console.log('Skipped: the call through Kamailio, for want of "kamailio" and "kamailio-websocket-modules".')
 }

@@ -22,7 +22,11 @@ export const devSettings = {
 
 export function applyDevSettings(): void {
   const { hostRules, trustedCertificate } = devSettings
-  if (hostRules) app.commandLine.appendSwitch('host-resolver-rules', hostRules)
+  if (hostRules) {
+    app.commandLine.appendSwitch('host-resolver-rules', hostRules)
+    // The PBX is on this machine then, and calls work without any network.
+    app.commandLine.appendSwitch('allow-loopback-in-peer-connection')
+  }
   if (trustedCertificate)
     app.commandLine.appendSwitch('ignore-certificate-errors-spki-list', trustedCertificate)
 }

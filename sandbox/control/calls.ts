@@ -135,6 +135,11 @@ export class CallControl {
       if (connection.person === person) connection.line.cut()
   }
 
+  /** The passwords of the phones by extension, for another SIP server to check. */
+  get secrets(): Record<string, string> {
+    return Object.fromEntries(this.#pbx.company.people.map(({ extension, secret }) => [extension, secret]))
+  }
+
   /** What agents have handed in; set `isRefusing` to have the next refused. */
   get wrapUps(): WrapUps {
     return wrapUpsOf(this.#pbx)

@@ -56,4 +56,4 @@ test('a ringing call that is sent to voicemail leaves what the caller says', asy
   const { new: messages } = await listing()
   expect(messages.at(-1)).toMatchObject({ callerid: 'Tomasz Wiśniewski <102>', duration: 5 })
   expect(levelOf(samplesOf((await fetchFile('new', 'msg0004')).file))).toBeGreaterThan(0.02)
-}, 15_000)
+})

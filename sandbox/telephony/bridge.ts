@@ -2,6 +2,9 @@
 import type { Leg, Place } from './legs/leg.ts'
 import { Cause } from './legs/phone.ts'
 
+/** How long two simulated people have something to say to each other. */
+const SMALL_TALK_MS = 120_000
+
 /** When one of them goes, the other is abandoned. */
 export function bridge(first: Leg, second: Leg): void {
   const opposite = (leg: Leg) => (leg === first ? second : first)
@@ -17,6 +20,10 @@ export function bridge(first: Leg, second: Leg): void {
     leg.meet(opposite(leg).party)
     leg.connect()
   }
+  const timer = setInterval(() => {
+    if (first.place !== place) clearInterval(timer)
+    else if (!first.isAttended && !second.isAttended) first.end()
+  }, SMALL_TALK_MS).unref()
 }
 
 const GIVE_UP_MS = 30_000

@@ -152,7 +152,7 @@ export class Conference implements Place {
 
   #sendHome(): void {
     const legs = [...this.members.keys()]
-    if (legs.some(({ person }) => this.#exchange.isPresent(person))) return
+    if (legs.some(({ isAttended }) => isAttended)) return
     for (const leg of legs) if (!leg.isScenery) leg.end()
   }
 

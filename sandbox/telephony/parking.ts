@@ -27,6 +27,7 @@ export function park(exchange: Exchange, leg: Leg, parker: Party, lot: ParkingLo
   }
   const tell = (event: ParkedCallEvent['event']) => exchange.pbx.tell({ type: 'event', event, ...record })
   leg.leave()
+  leg.isScenery = !leg.isAttended
   leg.place = {
     left() {
       exchange.parked.delete(slot)

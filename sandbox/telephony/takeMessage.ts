@@ -10,7 +10,7 @@ const LONGEST_MS = 120_000
 const SIMULATED_MS = 5000
 
 export function takeMessage(exchange: Exchange, caller: Leg, owner: Person): void {
-  const longest = exchange.isPresent(caller.person) ? LONGEST_MS : SIMULATED_MS
+  const longest = caller.isAttended ? LONGEST_MS : SIMULATED_MS
   const frames: Int16Array[] = []
   caller.place = {
     listen({ sound }) {

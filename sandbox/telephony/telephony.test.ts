@@ -5,8 +5,6 @@ import { TestClient } from '../testClient.ts'
 import type { Sandbox } from '../types.ts'
 import { TestPhone, type Name } from './testPhone.ts'
 
-vi.setConfig({ testTimeout: 20_000 })
-
 let sandbox: Sandbox
 beforeEach(async () => {
   sandbox = await startSandbox()

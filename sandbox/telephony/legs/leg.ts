@@ -101,6 +101,11 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     return this.record.state === CallState.CONNECTED
   }
 
+  /** Whether anybody real is at this end. */
+  get isAttended(): boolean {
+    return this.phone?.sipCallId !== undefined || this.#exchange.isPresent(this.person)
+  }
+
   get opposite(): Leg | undefined {
     return this.place?.opposite?.(this)
   }
