@@ -1,9 +1,16 @@
 // The ways of reaching somebody, as the contact menu and the shorter avatar menu offer them.
+import {
+  isExtensionOnCallOnAvailableList,
+  removeFromCalledButUnavailableList,
+  showCallOnAvailableModal,
+} from '#ui/calls/engine/callmanager/availability.ts'
 import { getEmailTypeLabel, getPhoneTypeLabel } from '#ui/contacts/records/labels.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { openEmailClient } from '#ui/foundation/openEmailClient.ts'
+import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { Contact, type DescribedPhoneNumber } from '#ui/state/directory/contact.ts'
+import { CallOnAvailableModalType } from '#ui/state/engines/calls.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -101,6 +108,23 @@ function accessCodeEntry(entry: MenuEntry, field: string, extension: string): Ma
   return extension && code && { ...entry, choose: () => call(`*${code}${extension}`) }
 }
 
+function callWhenAvailableEntry(extension: string): MaybeEntry {
+  if (isExtensionOnCallOnAvailableList(extension))
+    return {
+      text: t('call.call-on-available-cancel'),
+      icon: 'circle-x',
+      choose: () => removeFromCalledButUnavailableList(extension),
+    }
+  const status = store.state.presence.presence.getByExtension(extension)?.status_icon
+  return (
+    (status === PresenceStatus.ONCALL || status === PresenceStatus.DND) && {
+      text: t('call.call-on-available-modal-call-on-available'),
+      icon: 'clock',
+      choose: () => showCallOnAvailableModal({ extension, type: CallOnAvailableModalType.ARE_YOU_SURE }),
+    }
+  )
+}
+
 const chatEntry = (extension: string): MenuEntry => ({
   text: t('navigation.chat'),
   icon: 'message-square',
@@ -134,6 +158,7 @@ export function contactEntries(contact: MenuContact): MenuEntry[] {
         extension,
       ),
       accessCodeEntry({ text: t('call.call-monitor'), icon: 'ear' }, 'cmd_monitoring', extension),
+      callWhenAvailableEntry(extension),
     ],
   )
   return entries.length > 0 ? entries : [{ text: t('external-contacts.no-actions-available') }]

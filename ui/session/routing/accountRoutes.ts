@@ -11,6 +11,7 @@ import type {
   NudgeEvent,
   PhoneEvent,
 } from '#ui/session/account.wire.ts'
+import { failAvatarChange } from '#ui/session/avatarFailure.ts'
 import type { DepartmentRecordsReply, DepartmentsReply, ExtensionsReply } from '#ui/session/directory.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import type { PresenceEvent, PresenceReply } from '#ui/session/presence.wire.ts'
@@ -49,6 +50,8 @@ async function takePresence(event: PresenceEvent): Promise<void> {
 }
 
 export const accountReplies: Record<string, Route> = {
+  // A picture that is taken comes back as an event.
+  set_avatar: ({ error_code }) => error_code && failAvatarChange(),
   extensions: route(
     { lists: { extensions: ['user_id', 'name', 'extension'], archived: ['user_id'] } },
     takeExtensions,

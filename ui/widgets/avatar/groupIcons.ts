@@ -1,0 +1,36 @@
+// The pictures of groups, by their chat session: every view of a group shows the same download.
+import { shallowReactive } from 'vue'
+import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+import { pictureTypeOf } from '#ui/chat/engine/files/localFiles.ts'
+import { logger } from '#ui/foundation/logger.ts'
+
+/** A group's `icon`, parsed. */
+export interface GroupIconFile {
+  /** The session's id, a separator, and when the picture was set. */
+  name?: string | undefined
+  thumbnail?: string | null | undefined
+}
+
+/** `src` is missing while the picture of that name loads. */
+const icons = shallowReactive(new Map<string, { name: string; src?: string }>())
+
+export const groupIconOf = (sessionId: string): string | undefined => icons.get(sessionId)?.src
+
+export async function loadGroupIcon(
+  sessionId: string,
+  { name = '', thumbnail }: GroupIconFile,
+): Promise<void> {
+  if (!thumbnail || icons.get(sessionId)?.name === name) return
+  // The picture before stays until this one is there.
+  const wanted = { ...icons.get(sessionId), name }
+  icons.set(sessionId, wanted)
+  try {
+    const timestamp = name.slice(sessionId.length + 1) || Date.now()
+    const { src } = await FileSharingModule.downloadThumbnail({ thumbnail }, false, timestamp)
+    const type = pictureTypeOf(thumbnail.replace(/.*\./s, '')) ?? 'image/jpeg'
+    if (icons.get(sessionId) === wanted) icons.set(sessionId, { name, src: `data:${type};base64,${src}` })
+  } catch (error) {
+    if (icons.get(sessionId) === wanted) icons.delete(sessionId)
+    logger.chat.warn('A group icon could not be fetched', { error: String(error) })
+  }
+}

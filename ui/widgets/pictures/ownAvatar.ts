@@ -1,0 +1,41 @@
+// Changing the user's own picture, from the picker to the PBX.
+import { toBase64 } from '#ui/chat/engine/files/localFiles.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { failAvatarChange } from '#ui/session/avatarFailure.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { getCompressedImage } from '#ui/widgets/pictures/compression.ts'
+import { pickPicture } from '#ui/widgets/pictures/pickPicture.ts'
+
+/** In MB. */
+const maxAvatarSize = 10
+
+/** A picture that is picked after the user has changed is nobody's. */
+const isStill = (userId: string) => store.state.currentUser.user_id === userId
+
+/** With `withEditor` the picture goes to the editor, which hands its result to `updateAvatar`. */
+export async function handleAvatarFileInput(withEditor: boolean): Promise<void> {
+  const { user_id } = store.state.currentUser
+  const file = await pickPicture()
+  if (!file) return
+  const refuse = (reason: string) => void toast.error(`${t('contacts.failed-to-upload-avatar')}. ${reason}`)
+  if (file.size > maxAvatarSize * 1024 * 1024) {
+    refuse(t('files.cant-upload-image-larger-than', { sizeMB: maxAvatarSize }))
+    return
+  }
+  const picture = await getCompressedImage(file).catch(() => refuse(t('files.not-a-picture')))
+  if (picture && isStill(user_id))
+    await (withEditor ? dispatch('setAvatarFile', picture) : updateAvatar(picture))
+}
+
+/** The user counts as updating until the PBX tells of the new picture, or refuses it. */
+export async function updateAvatar(file: File): Promise<void> {
+  const { user_id } = store.state.currentUser
+  store.state.currentUser.updatingUserAvatar = true
+  const base64 = await toBase64(file).catch(() => '')
+  if (!isStill(user_id)) return
+  if (base64) emitter.emit('change-avatar', base64, file.name.replace(/.*\./s, '').toLowerCase())
+  else failAvatarChange()
+  store.state.currentUser.newAvatarFile = ''
+}
