@@ -15,12 +15,13 @@ export function decodeReleaseNotes(base64: string): string {
 }
 
 export function releaseNotesOf(base64: string): DocumentFragment {
-  const notes = purifier.sanitize(decodeReleaseNotes(base64), {
-    USE_PROFILES: { html: true },
-    FORBID_TAGS: ['style', 'form'],
-    FORBID_ATTR: ['style'],
-    RETURN_DOM_FRAGMENT: true,
-  }) ?? new DocumentFragment()
+  const notes =
+    purifier.sanitize(decodeReleaseNotes(base64), {
+      USE_PROFILES: { html: true },
+      FORBID_TAGS: ['style', 'form'],
+      FORBID_ATTR: ['style'],
+      RETURN_DOM_FRAGMENT: true,
+    }) ?? new DocumentFragment()
   for (const link of notes.querySelectorAll('a'))
     Object.assign(link, { target: '_blank', rel: 'noopener noreferrer' })
   return notes
