@@ -1,7 +1,7 @@
 // What a test does to the desktop around the program, on electron-local: it opens menus, sends the machine to sleep, and
 // presses the window's close button.
 import type { ChildProcess } from 'node:child_process'
-import type { Order, PowerEvent, SeenItem } from '#electron-local/control.ts'
+import type { Order, PowerEvent, SeenItem, SeenTray, SeenWindow } from '#electron-local/control.ts'
 
 type Place = 'application' | 'context' | 'tray'
 
@@ -26,6 +26,20 @@ export class Desktop {
   /** Follows the labels from menu to menu and clicks the last. */
   async click(place: Place, ...labels: string[]): Promise<void> {
     await this.#tell({ order: 'click', place, labels })
+  }
+
+  readTray(): Promise<SeenTray> {
+    return this.#tell({ order: 'read tray' }) as Promise<SeenTray>
+  }
+
+  /** The windows whose address holds this text, the oldest first. */
+  async readWindows(url = ''): Promise<SeenWindow[]> {
+    const windows = (await this.#tell({ order: 'read windows' })) as SeenWindow[]
+    return windows.filter((window) => window.url.includes(url))
+  }
+
+  async dragWindow(url: string, x: number, y: number): Promise<void> {
+    await this.#tell({ order: 'drag window', url, to: { x, y } })
   }
 
   async power(event: PowerEvent): Promise<void> {

@@ -265,7 +265,11 @@ test('menus follow the language and the sign-in', async () => {
   await vi.waitFor(async () => expect(await labels()).toContain('Feedback senden'), 10_000)
   await page.evaluate(() => window.desktopAPI?.notifyAuthStateChanged(false))
   await vi.waitFor(async () => expect(await labels()).not.toContain('Feedback senden'), 10_000)
-  expect((await desktop.readMenu('tray')).map(({ label }) => label)).toEqual(['Anzeigen', 'Beenden'])
+  expect((await desktop.readMenu('tray')).map(({ label }) => label)).toEqual([
+    'Keine Benachrichtigungen',
+    undefined,
+    'Beenden',
+  ])
 })
 
 test('the switch for certificate errors is kept, and a restart can wait', async () => {

@@ -8,7 +8,11 @@ beforeAll(async () => {
 })
 afterAll(() => program.stop())
 
-const popUps = () => program.browser.contexts().flatMap((context) => context.pages().slice(1))
+const popUps = () =>
+  program.browser
+    .contexts()
+    .flatMap((context) => context.pages())
+    .filter((page) => page.url().endsWith('/meeting-invite.html'))
 
 test('the answer to an invitation reaches the main window once, and the invitation goes', async () => {
   const { page } = program

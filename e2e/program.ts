@@ -115,11 +115,13 @@ async function attach(config: string, ended: () => boolean): Promise<Browser> {
 /** The oldest of the program's own pages whose path begins so. */
 async function findPage(browser: Browser, path: string): Promise<Page> {
   const starts = ['app://webapp', 'http://webapp.localhost'].map((origin) => origin + path)
+  // The main page has many paths, but none that names a file.
+  const isPage = (page: Page) => path !== '/' || !new URL(page.url()).pathname.endsWith('.html')
   for (let tries = 0; tries < 400; tries++) {
     const page = browser
       .contexts()
       .flatMap((context) => context.pages())
-      .find((candidate) => starts.some((start) => candidate.url().startsWith(start)))
+      .find((candidate) => starts.some((start) => candidate.url().startsWith(start)) && isPage(candidate))
     if (page) return page
     await wait(50)
   }

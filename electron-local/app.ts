@@ -15,6 +15,7 @@ import { emptyPage, startLoopback } from '#electron-local/loopback.ts'
 import { lockInstance } from '#electron-local/singleInstance.ts'
 
 type Members =
+  | 'badgeCount'
   | 'exit'
   | 'focus'
   | 'getPath'
@@ -34,6 +35,7 @@ type Members =
 class LocalApp extends EventEmitter implements Pick<App, Members> {
   readonly isPackaged = false
   name: string
+  badgeCount = 0
   readonly #version: string
   readonly #paths = new Map([
     ['home', homedir()],
@@ -107,7 +109,9 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
   show(): void {}
 
   focus(): void {
-    BrowserWindow.getAllWindows().at(-1)?.focus()
+    BrowserWindow.getAllWindows()
+      .findLast((window) => window.isVisible() && !window.options.skipTaskbar)
+      ?.focus()
   }
 
   quit(): void {
@@ -125,7 +129,8 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
   }
 
   /** Desktops show this beside an installed program's icon; this one isn't installed. */
-  setBadgeCount(): boolean {
+  setBadgeCount(count = 0): boolean {
+    this.badgeCount = count
     return false
   }
 

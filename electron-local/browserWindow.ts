@@ -1,26 +1,30 @@
-// `BrowserWindow`: a window of its own for one page. Size, place and state are Chromium's, so they are asked for and
-// remembered; what Chromium's windows can't do (icon, no frame) is left out.
+// `BrowserWindow`: a window of its own for one page. What Chromium's windows can't be (without a frame, transparent,
+// above all others) is kept as data, which control.ts tells a test.
 import type {
   BrowserWindow as ElectronWindow,
   BrowserWindowConstructorOptions,
+  NativeImage,
   Rectangle,
-  Size,
 } from 'electron'
 import { EventEmitter } from 'node:events'
-import { browser } from '#electron-local/chromium/process.ts'
-import type { WindowBounds, WindowState } from '#electron-local/chromium/protocol.ts'
+import { browser, isHeadless } from '#electron-local/chromium/process.ts'
 import { screen } from '#electron-local/desktop.ts'
 import { ask } from '#electron-local/events.ts'
+import { Placement } from '#electron-local/placement.ts'
 import { WebContents } from '#electron-local/webContents.ts'
 
 type Members =
   | 'center'
   | 'close'
+  | 'destroy'
   | 'flashFrame'
   | 'focus'
+  | 'getBounds'
   | 'getNormalBounds'
   | 'hide'
+  | 'isAlwaysOnTop'
   | 'isDestroyed'
+  | 'isFocused'
   | 'isFullScreen'
   | 'isMaximized'
   | 'isMinimized'
@@ -30,63 +34,62 @@ type Members =
   | 'moveTop'
   | 'restore'
   | 'setAlwaysOnTop'
+  | 'setBounds'
   | 'setFullScreen'
+  | 'setOverlayIcon'
+  | 'setPosition'
+  | 'setSize'
   | 'show'
+  | 'showInactive'
   | 'unmaximize'
 
 const windows = new Set<BrowserWindow>()
 export const windowEvents = new EventEmitter<{ allClosed: [] }>()
 
-/** What entering and leaving a state is called. */
-const stateEvents: Record<WindowState, { entered?: string; left?: string }> = {
-  normal: {},
-  minimized: { entered: 'minimize', left: 'restore' },
-  maximized: { entered: 'maximize', left: 'unmaximize' },
-  fullscreen: { entered: 'enter-full-screen', left: 'leave-full-screen' },
-}
-
 export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, Members> {
+  static #focused: BrowserWindow | undefined
+
   static getAllWindows(): BrowserWindow[] {
     return [...windows]
   }
 
   readonly webContents: WebContents
+  readonly options: BrowserWindowConstructorOptions
+  /** The picture on its button in the taskbar. */
+  overlay: NativeImage | null = null
+  readonly #placement: Placement
+  /** There until Chromium has been asked for the window. */
+  #unopened: PromiseWithResolvers<void> | undefined = Promise.withResolvers()
+  #watch: NodeJS.Timeout | undefined
   #destroyed = false
-  #state: WindowState = 'normal'
-  #hidden = false
-  #normalBounds: Rectangle
-  readonly #least: Size
+  #isShown: boolean
+  #isAlwaysOnTop: boolean
 
-  constructor({
-    width = 800,
-    height = 600,
-    minWidth = 0,
-    minHeight = 0,
-    x,
-    y,
-    webPreferences = {},
-  }: BrowserWindowConstructorOptions = {}) {
+  constructor(options: BrowserWindowConstructorOptions = {}) {
     super()
     windows.add(this)
-    this.#least = { width: minWidth, height: minHeight }
-    this.#normalBounds = { width, height, x: x ?? 0, y: y ?? 0 }
-    this.webContents = new WebContents(webPreferences)
+    const { show = true, skipTaskbar = false, focusable = true, alwaysOnTop = false } = options
+    this.options = options
+    this.#isShown = show
+    this.#isAlwaysOnTop = alwaysOnTop
+    this.webContents = new WebContents(options.webPreferences ?? {}, this.#unopened?.promise)
+    this.#placement = new Placement(this, this.webContents.page, options)
     this.webContents.once('did-finish-load', () => this.emit('ready-to-show'))
-    this.webContents.on('window', () => void this.#refresh())
-    // Chromium opens the window as the last one was left; only a normal one can be placed.
-    this.#change({ windowState: 'normal' })
-    this.#change({ width, height, left: x, top: y })
-    // Nothing tells that the user moved a window.
-    const watch = setInterval(() => void this.#refresh(), 1000)
-    const gone = () => {
-      clearInterval(watch)
-      this.#destroyed = true
-      windows.delete(this)
-      this.emit('closed')
-      if (windows.size === 0) windowEvents.emit('allClosed')
-    }
+    this.webContents.on('window', ({ hasFocus, barHeight }: { hasFocus: boolean; barHeight: number }) => {
+      // Without a display every page believes that it has the focus.
+      if (!isHeadless) this.#noteFocus(hasFocus)
+      this.#placement.setBar(barHeight)
+      void this.#placement.refresh()
+    })
     // The user may have closed it before it was ready; then asking for its page fails.
+    const gone = () => this.#forget()
     this.webContents.page.then(({ session }) => session.once('closed', gone), gone)
+
+    // Chromium shows every window at once. That is no harm where the page is on its way; but a window that waits in the
+    // background would stand there empty, so it opens when it is shown.
+    if (!show && skipTaskbar && !isHeadless) return
+    this.#open()
+    if (!focusable) this.#giveFocusBack()
   }
 
   loadURL(url: string): Promise<void> {
@@ -100,8 +103,14 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   /** Gives false when the program keeps the window open. It can't when the user closes it: Chromium doesn't ask. */
   tryClose(): boolean {
     if (!ask(this, 'close')) return false
-    this.#tell('Target.closeTarget')
+    this.destroy()
     return true
+  }
+
+  destroy(): void {
+    this.#destroyed = true
+    if (this.#unopened) this.#unopened.reject(new Error('The window is closed'))
+    else this.#tell('Target.closeTarget')
   }
 
   isDestroyed(): boolean {
@@ -109,27 +118,54 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   }
 
   isVisible(): boolean {
-    return !this.#destroyed && !this.#hidden
+    return !this.#destroyed && this.#isShown && !this.#placement.isHidden
+  }
+
+  isFocused(): boolean {
+    return BrowserWindow.#focused === this
   }
 
   isMinimized(): boolean {
-    return this.#state === 'minimized' && !this.#hidden
+    return this.#placement.state === 'minimized' && !this.#placement.isHidden
   }
 
   isMaximized(): boolean {
-    return this.#state === 'maximized'
+    return this.#placement.state === 'maximized'
   }
 
   isFullScreen(): boolean {
-    return this.#state === 'fullscreen'
+    return this.#placement.state === 'fullscreen'
+  }
+
+  getBounds(): Rectangle {
+    return { ...this.#placement.bounds }
   }
 
   getNormalBounds(): Rectangle {
-    return { ...this.#normalBounds }
+    return this.getBounds()
+  }
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    this.#placement.setBounds(bounds)
+  }
+
+  setPosition(x: number, y: number): void {
+    this.setBounds({ x, y })
+  }
+
+  setSize(width: number, height: number): void {
+    this.setBounds({ width, height })
+  }
+
+  center(): void {
+    const { workArea: area } = screen.getPrimaryDisplay()
+    const { width, height } = this.getBounds()
+    const [x, y] = [area.x + (area.width - width) / 2, area.y + (area.height - height) / 2]
+    this.setPosition(Math.round(x), Math.round(y))
   }
 
   maximize(): void {
-    this.#change({ windowState: 'maximized' })
+    this.#placement.setState('maximized')
   }
 
   unmaximize(): void {
@@ -137,91 +173,92 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   }
 
   restore(): void {
-    this.#change({ windowState: 'normal' })
-  }
-
-  /** Chromium can only minimise a window. */
-  hide(): void {
-    this.#change({ windowState: 'minimized' })
-    this.#hidden = true
-  }
-
-  show(): void {
-    if (this.#hidden) this.restore()
-    this.focus()
+    this.#placement.restore()
   }
 
   setFullScreen(on: boolean): void {
-    this.#change({ windowState: on ? 'fullscreen' : 'normal' })
+    this.#placement.setState(on ? 'fullscreen' : 'normal')
   }
 
-  center(): void {
-    const [display] = screen.getAllDisplays()
-    if (!display) return
-    const { workArea: area } = display
-    const { width, height } = this.#normalBounds
-    const [left, top] = [area.x + (area.width - width) / 2, area.y + (area.height - height) / 2]
-    this.#change({ left: Math.round(left), top: Math.round(top) })
+  hide(): void {
+    if (!this.isVisible()) return
+    this.#placement.hide()
+    this.#noteFocus(false)
   }
 
-  /** Chromium has no way to ask for attention. */
-  flashFrame(): void {}
+  show(): void {
+    this.#reveal()
+    this.focus()
+  }
+
+  showInactive(): void {
+    if (this.isVisible()) return
+    this.#reveal()
+    this.#giveFocusBack()
+  }
+
+  focus(): void {
+    this.#tell('Target.activateTarget')
+    this.#noteFocus(true)
+  }
 
   moveTop(): void {
     this.focus()
   }
 
-  /** Chromium's windows can't; the host wants it for a moment, to lift a window, which `focus` does as well. */
-  setAlwaysOnTop(): void {}
+  /** Chromium has no way to ask for attention. */
+  flashFrame(): void {}
 
-  focus(): void {
-    this.#tell('Target.activateTarget')
+  setAlwaysOnTop(flag: boolean): void {
+    this.#isAlwaysOnTop = flag
+  }
+
+  isAlwaysOnTop(): boolean {
+    return this.#isAlwaysOnTop
+  }
+
+  setOverlayIcon(overlay: NativeImage | null): void {
+    this.overlay = overlay
+  }
+
+  #open(): void {
+    this.#unopened?.resolve()
+    this.#unopened = undefined
+    // Nothing tells that the user moved a window.
+    this.#watch ??= setInterval(() => void this.#placement.refresh(), 1000)
+  }
+
+  #reveal(): void {
+    this.#isShown = true
+    this.#open()
+    if (this.#placement.isHidden) this.restore()
+  }
+
+  /** Chromium gives the focus to each window that appears. */
+  #giveFocusBack(): void {
+    const before = BrowserWindow.#focused
+    if (before) void this.#placement.settled.then(() => before.#tell('Target.activateTarget'))
+  }
+
+  #noteFocus(hasFocus: boolean): void {
+    if (hasFocus === this.isFocused()) return
+    const before = BrowserWindow.#focused
+    BrowserWindow.#focused = hasFocus ? this : undefined
+    before?.emit('blur')
+    if (hasFocus) this.emit('focus')
+  }
+
+  #forget(): void {
+    clearInterval(this.#watch)
+    this.#destroyed = true
+    if (this.isFocused()) BrowserWindow.#focused = undefined
+    windows.delete(this)
+    this.emit('closed')
+    if (windows.size === 0) windowEvents.emit('allClosed')
   }
 
   #tell(command: 'Target.activateTarget' | 'Target.closeTarget'): void {
     const { session } = browser()
     this.webContents.page.then(({ targetId }) => session.tell(command, { targetId })).catch(() => undefined)
-  }
-
-  /** Changes are made in the order of the calls, from when the window is there. */
-  #change(bounds: WindowBounds): void {
-    if (bounds.windowState) this.#enter(bounds.windowState)
-    const { session } = browser()
-    this.webContents.page
-      .then(async ({ targetId }) => {
-        const { windowId } = await session.send('Browser.getWindowForTarget', { targetId })
-        await session.send('Browser.setWindowBounds', { windowId, bounds })
-      })
-      .catch(() => undefined)
-  }
-
-  async #refresh(): Promise<void> {
-    const window = await this.webContents.page
-      .then(({ targetId }) => browser().session.send('Browser.getWindowForTarget', { targetId }))
-      .catch(() => undefined)
-    if (!window) return
-    const { windowState = 'normal', left: x = 0, top: y = 0, width = 0, height = 0 } = window.bounds
-    this.#enter(windowState)
-    if (windowState !== 'normal') return
-    // Chromium's windows have no least size, so one that was made too small grows back.
-    if (width < this.#least.width || height < this.#least.height) {
-      this.#change({
-        width: Math.max(width, this.#least.width),
-        height: Math.max(height, this.#least.height),
-      })
-      return
-    }
-    const before = this.#normalBounds
-    this.#normalBounds = { x, y, width, height }
-    if (x !== before.x || y !== before.y) this.emit('move')
-    if (width !== before.width || height !== before.height) this.emit('resize')
-  }
-
-  #enter(state: WindowState): void {
-    if (state === this.#state) return
-    this.#hidden = false
-    const left = stateEvents[this.#state].left
-    this.#state = state
-    for (const event of [left, stateEvents[state].entered]) if (event) this.emit(event)
   }
 }

@@ -1,12 +1,41 @@
 // `screen` and `nativeTheme`: the displays, and whether the desktop is dark. Chromium tells both through a page.
-import type { Display, NativeTheme, Screen } from 'electron'
+import type { Display, NativeTheme, Point, Screen } from 'electron'
 import { EventEmitter } from 'node:events'
 import type { Session } from '#electron-local/chromium/connection.ts'
 import type { ScreenInfo } from '#electron-local/chromium/protocol.ts'
 
+type Members = 'getAllDisplays' | 'getCursorScreenPoint' | 'getDisplayNearestPoint' | 'getPrimaryDisplay'
+
+/** For browsers before 2025, which tell of no display. */
+const usualArea = { x: 0, y: 0, width: 1280, height: 800 }
+const usualDisplay = { id: 0, bounds: usualArea, workArea: usualArea, scaleFactor: 1 } as Display
+
+/** The primary one comes first. */
 let displays: Display[] = []
 
-export const screen: Pick<Screen, 'getAllDisplays'> = { getAllDisplays: () => displays }
+/** Chromium tells neither of the pointer nor of a display that goes. */
+class LocalScreen extends EventEmitter implements Pick<Screen, Members> {
+  getAllDisplays(): Display[] {
+    return displays
+  }
+
+  getPrimaryDisplay(): Display {
+    return displays[0] ?? usualDisplay
+  }
+
+  getDisplayNearestPoint({ x, y }: Point): Display {
+    const gap = (at: number, from: number, length: number) => Math.max(from - at, 0, at - from - length)
+    const distance = ({ bounds }: Display) =>
+      Math.hypot(gap(x, bounds.x, bounds.width), gap(y, bounds.y, bounds.height))
+    return displays.toSorted((a, b) => distance(a) - distance(b))[0] ?? usualDisplay
+  }
+
+  getCursorScreenPoint(): Point {
+    return { x: 0, y: 0 }
+  }
+}
+
+export const screen = new LocalScreen()
 
 class LocalTheme extends EventEmitter<{ updated: [] }> implements Pick<NativeTheme, 'shouldUseDarkColors'> {
   /** False until the first page has loaded. */
@@ -26,7 +55,7 @@ export function updateTheme(dark: boolean): void {
 export async function readDisplays(page: Session): Promise<void> {
   // Browsers before 2025 don't know this; windows then open where the browser puts them.
   const { screenInfos } = await page.send('Emulation.getScreenInfos').catch(() => ({ screenInfos: [] }))
-  displays = screenInfos.map(asDisplay)
+  displays = screenInfos.toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary)).map(asDisplay)
 }
 
 const asDisplay = (info: ScreenInfo) =>

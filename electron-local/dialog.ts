@@ -24,7 +24,9 @@ export const dialog = {
     const [{ defaultId = 0, cancelId = 1 }, agreed] = await ask(given, ({ message, detail = '' }) => {
       return `confirm(${JSON.stringify(`${message}\n\n${detail}`)})`
     })
-    return { response: agreed ? defaultId : cancelId, checkboxChecked: false }
+    // "OK" stands for the button that doesn't cancel, also where cancelling is the default.
+    const okId = defaultId === cancelId ? Number(cancelId === 0) : defaultId
+    return { response: agreed ? okId : cancelId, checkboxChecked: false }
   },
 
   async showOpenDialog(...given: Asked<OpenDialogOptions>): Promise<OpenDialogReturnValue> {

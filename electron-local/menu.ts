@@ -14,10 +14,11 @@ type Template = (MenuItemConstructorOptions | MenuItem)[]
 export const menus: { application?: Menu | undefined; context?: Menu | undefined; tray?: Menu | undefined } =
   {}
 
-export class Menu implements Pick<ElectronMenu, 'popup'> {
+export class Menu extends EventEmitter implements Pick<ElectronMenu, 'popup'> {
   readonly items: MenuItemConstructorOptions[]
 
   constructor(items: Template) {
+    super()
     this.items = items as MenuItemConstructorOptions[]
   }
 
@@ -35,14 +36,35 @@ export class Menu implements Pick<ElectronMenu, 'popup'> {
   }
 }
 
-export class Tray extends EventEmitter implements Pick<ElectronTray, 'setToolTip'> {
-  toolTip = ''
+type TrayMembers = 'closeContextMenu' | 'popUpContextMenu' | 'setImage' | 'setToolTip'
+
+/** What stands beside the clock. */
+export const trayIcon = { picture: '', toolTip: '' }
+
+export class Tray extends EventEmitter implements Pick<ElectronTray, TrayMembers> {
+  constructor(picture: string) {
+    super()
+    this.setImage(picture)
+  }
+
+  /** Takes the path of a file. */
+  setImage(picture: string): void {
+    trayIcon.picture = picture
+  }
 
   setToolTip(toolTip: string): void {
-    this.toolTip = toolTip
+    trayIcon.toolTip = toolTip
   }
 
   setContextMenu(menu: Menu | null): void {
     menus.tray = menu ?? undefined
+  }
+
+  popUpContextMenu(): void {
+    menus.tray?.emit('menu-will-show')
+  }
+
+  closeContextMenu(): void {
+    menus.tray?.emit('menu-will-close')
   }
 }

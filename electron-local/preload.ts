@@ -19,7 +19,7 @@ export interface Surroundings {
 export type FromPage =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
   | { kind: 'send'; channel: string; args: unknown[] }
-  | { kind: 'window'; dark: boolean }
+  | { kind: 'window'; dark: boolean; hasFocus: boolean; barHeight: number }
   | { kind: 'context-menu'; isEditable: boolean }
 
 export type ToPage =

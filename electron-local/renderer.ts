@@ -108,7 +108,13 @@ export const contextBridge: Pick<ContextBridge, 'exposeInMainWorld' | 'executeIn
 
 // What only the page can tell about its window.
 const darkColours = matchMedia('(prefers-color-scheme: dark)')
-const report = () => tell({ kind: 'window', dark: darkColours.matches })
+const report = () =>
+  tell({
+    kind: 'window',
+    dark: darkColours.matches,
+    hasFocus: document.hasFocus(),
+    barHeight: outerHeight - innerHeight,
+  })
 darkColours.addEventListener('change', report)
 for (const event of ['focus', 'blur', 'resize']) addEventListener(event, report)
 report()

@@ -1,5 +1,5 @@
-// `session`: what all pages share: the cache, their permissions and their downloads.
-import type { Session, WebRequest } from 'electron'
+// `session`: what all pages share: the cache, their permissions and their downloads; and the partitions beside that.
+import type { Cookies, Session, WebRequest } from 'electron'
 import { EventEmitter } from 'node:events'
 import { browser } from '#electron-local/chromium/process.ts'
 import { fromLocal } from '#electron-local/schemes.ts'
@@ -25,7 +25,40 @@ class LocalSession extends EventEmitter implements Pick<Session, 'clearCache'> {
   setDevicePermissionHandler(): void {}
 }
 
-export const session = { defaultSession: new LocalSession() }
+/** Has cookies and storage of its own. Chromium keeps them in memory, so they end with the program. */
+class Partition implements Pick<Session, 'setPermissionCheckHandler' | 'setPermissionRequestHandler'> {
+  readonly id = browser()
+    .session.send('Target.createBrowserContext')
+    .then(({ browserContextId }) => browserContextId)
+
+  readonly cookies: Pick<Cookies, 'set' | 'flushStore'> = {
+    set: async ({ url, name = '', value = '', path, secure, sameSite }) => {
+      const cookie = { url, name, value, path, secure }
+      const cookies = [sameSite === 'no_restriction' ? { ...cookie, sameSite: 'None' as const } : cookie]
+      await browser().session.send('Storage.setCookies', { browserContextId: await this.id, cookies })
+    },
+    flushStore: () => Promise.resolve(),
+  }
+
+  /** Its pages are granted nothing, and Chromium asks the user. */
+  setPermissionRequestHandler(): void {}
+  setPermissionCheckHandler(): void {}
+}
+
+const partitions = new Map<string, Partition>()
+
+export const session = {
+  defaultSession: new LocalSession(),
+  fromPartition(name: string): Partition {
+    const partition = partitions.get(name) ?? new Partition()
+    partitions.set(name, partition)
+    return partition
+  },
+}
+
+/** Chromium's name for a partition. */
+export const partitionOf = (name: string | undefined): Promise<string> | undefined =>
+  name === undefined ? undefined : session.fromPartition(name).id
 
 const permissions = { media: ['microphone', 'camera'], notifications: ['notifications'] } as const
 

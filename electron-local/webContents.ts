@@ -10,9 +10,18 @@ import { pack, unpack } from '#electron-local/messages.ts'
 import { watchLoads } from '#electron-local/loads.ts'
 import { installPreload, type FromPage, type ToPage } from '#electron-local/preload.ts'
 import { fromLocal, isServedHere, toLocal } from '#electron-local/schemes.ts'
-import { grantPermissions } from '#electron-local/session.ts'
+import { grantPermissions, partitionOf } from '#electron-local/session.ts'
 
-type Members = 'downloadURL' | 'getURL' | 'id' | 'insertCSS' | 'isDestroyed' | 'loadURL' | 'reload' | 'send'
+type Members =
+  | 'downloadURL'
+  | 'executeJavaScript'
+  | 'getURL'
+  | 'id'
+  | 'insertCSS'
+  | 'isDestroyed'
+  | 'loadURL'
+  | 'reload'
+  | 'send'
 
 let lastId = 0
 
@@ -29,11 +38,13 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
   #destroyed = false
   #decideOnWindow: (details: HandlerDetails) => unknown = () => undefined
 
-  constructor(preferences: WebPreferences) {
+  /** The window opens once it is `wanted`. */
+  constructor(preferences: WebPreferences, wanted: Promise<void> = Promise.resolve()) {
     super()
     this.#preferences = preferences
-    this.page = browser()
-      .openPage()
+    this.page = wanted
+      .then(() => partitionOf(preferences.partition))
+      .then((partition) => browser().openPage(partition))
       .then((page) => this.#open(page))
   }
 
@@ -93,6 +104,13 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     return Promise.resolve('')
   }
 
+  async executeJavaScript(code: string): Promise<unknown> {
+    const { session } = await this.page
+    const { result, exceptionDetails } = await session.send('Runtime.evaluate', { expression: code })
+    if (exceptionDetails) throw new Error('Script failed to execute')
+    return result.value
+  }
+
   async readTitle(): Promise<string> {
     return String(await this.evaluate('document.title'))
   }
@@ -145,7 +163,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     const message = unpack(payload.startsWith('@') ? takeLetter(payload.slice(1)) : payload) as FromPage
     if (message.kind === 'window') {
       updateTheme(message.dark)
-      this.emit('window')
+      this.emit('window', message)
       return
     }
     if (message.kind === 'context-menu') {

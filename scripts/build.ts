@@ -32,6 +32,13 @@ function hostFile(entry: string, out: string, format: 'es' | 'cjs', electron: st
 
 const preloads = ['desktop', 'customWindow']
 
+/** What the host reads while it runs, and where it looks for it. */
+const hostFolders = {
+  translations: 'translations',
+  resources: 'resources',
+  'ui/public/presence_tray_icons': 'resources/presence_tray_icons',
+}
+
 export async function buildHost(): Promise<void> {
   rmSync(join(root, 'dist/electron'), { recursive: true, force: true })
   rmSync(join(root, 'dist/local'), { recursive: true, force: true })
@@ -46,8 +53,8 @@ export async function buildHost(): Promise<void> {
     ]),
   ])
   for (const edition of ['electron', 'local'])
-    for (const folder of ['translations', 'resources'])
-      cpSync(join(root, folder), join(root, 'dist', edition, folder), { recursive: true })
+    for (const [from, to] of Object.entries(hostFolders))
+      cpSync(join(root, from), join(root, 'dist', edition, to), { recursive: true })
 }
 
 export async function buildPages(mode: 'production' | 'development' = 'production'): Promise<void> {
@@ -57,7 +64,7 @@ export async function buildPages(mode: 'production' | 'development' = 'productio
 /** The two halves of the program, each with the folders that it is made from. */
 const halves = [
   { name: 'pages', make: buildPages, folders: '{ui,locales,host/types,host/utils}' },
-  { name: 'host', make: buildHost, folders: '{host,electron-local,translations,resources}' },
+  { name: 'host', make: buildHost, folders: '{host,electron-local,translations,resources,ui/public}' },
 ]
 
 async function buildHalves(isWanted: (built: string, sources: string) => boolean): Promise<void> {

@@ -20,6 +20,8 @@ export interface BrowserOptions {
   switches: string[]
 }
 
+export const isHeadless = process.env.VARNOK_HEADLESS === '1'
+
 const alwaysOn = [
   // Hides the bar that warns of some of the switches below.
   '--test-type',
@@ -40,9 +42,11 @@ export class Browser {
   readonly session: Session
   /** Resolves when the process is gone, with what it said about a failure. */
   readonly ended: Promise<string>
+  readonly #emptyPage: string
   readonly #openWindow: () => void
   readonly #kill: () => void
-  readonly #awaited: ((page: Page) => void)[] = []
+  /** Who waits for a window, by its partition. */
+  readonly #awaited = new Map<string | undefined, ((page: Page) => void)[]>()
   /** The browser starts with a window, and the first `openPage` takes it. */
   readonly firstPage: Promise<Page>
   #firstTaken = false
@@ -50,7 +54,7 @@ export class Browser {
   constructor({ userData, emptyPage, switches }: BrowserOptions) {
     const program = findBrowser()
     if (!program) throw new Error('Please install Chromium, Chrome or Edge, or name one in VARNOK_BROWSER.')
-    const headless = process.env.VARNOK_HEADLESS === '1'
+    this.#emptyPage = emptyPage
     silencePrompts(userData)
     // Whoever waits for a debugging port must not find the one of an earlier run.
     rmSync(join(userData, 'DevToolsActivePort'), { force: true })
@@ -61,7 +65,7 @@ export class Browser {
       program,
       [
         ...window,
-        ...(headless ? ['--headless', '--screen-info={1920x1080}'] : []),
+        ...(isHeadless ? ['--headless', '--screen-info={1920x1080}'] : []),
         ...['--remote-debugging-pipe', '--keep-alive-for-test', ...switches],
       ],
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
@@ -77,11 +81,12 @@ export class Browser {
     this.session = connection.browser
     // Normally the browser has ended then; it may also have given up the pipe and live on.
     this.session.once('closed', () => this.#killSoon())
-    this.#openWindow = headless
+    this.#openWindow = isHeadless
       ? () => this.session.tell('Target.createTarget', { url: emptyPage, newWindow: true })
       : () => spawn(program, window, { stdio: 'ignore' }).unref()
 
-    this.session.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId } }) => {
+    this.session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const { type, url, targetId, browserContextId } = targetInfo
       const session = connection.session(sessionId)
       const ownWindow = type === 'page' && url === emptyPage
       // A page or a keyboard shortcut opened it by itself: the page's window decides what becomes of the wish.
@@ -89,7 +94,8 @@ export class Browser {
         this.session.tell('Target.closeTarget', { targetId })
       // Also what closes: the page that opened it stands still until it runs.
       session.tell('Runtime.runIfWaitingForDebugger')
-      if (ownWindow) this.#awaited.shift()?.({ session, targetId })
+      const waiting = this.#awaited.get(browserContextId) ?? this.#awaited.get(undefined)
+      if (ownWindow) waiting?.shift()?.({ session, targetId })
     })
     this.session.tell('Target.setAutoAttach', {
       autoAttach: true,
@@ -99,8 +105,12 @@ export class Browser {
     this.firstPage = this.#nextPage()
   }
 
-  /** Opens a window with an empty page. */
-  openPage(): Promise<Page> {
+  /** Opens a window with an empty page. One of a partition has tabs: only the usual profile can be started as an app. */
+  openPage(browserContextId?: string): Promise<Page> {
+    if (browserContextId !== undefined) {
+      this.session.tell('Target.createTarget', { url: this.#emptyPage, newWindow: true, browserContextId })
+      return this.#nextPage(browserContextId)
+    }
     if (!this.#firstTaken) {
       this.#firstTaken = true
       return this.firstPage
@@ -120,8 +130,10 @@ export class Browser {
     setTimeout(this.#kill, 3000).unref()
   }
 
-  #nextPage(): Promise<Page> {
-    return new Promise((resolve) => this.#awaited.push(resolve))
+  #nextPage(partition?: string): Promise<Page> {
+    const waiting = this.#awaited.get(partition) ?? []
+    this.#awaited.set(partition, waiting)
+    return new Promise((resolve) => waiting.push(resolve))
   }
 }
 

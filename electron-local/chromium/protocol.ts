@@ -29,6 +29,15 @@ export interface ScreenInfo {
   isPrimary: boolean
 }
 
+export interface Cookie {
+  url: string
+  name: string
+  value: string
+  path?: string
+  secure?: boolean
+  sameSite?: 'None'
+}
+
 export interface RequestPattern {
   urlPattern?: string
   resourceType?: 'Document'
@@ -57,6 +66,12 @@ export interface Commands {
   'Browser.setPermission'(params: { permission: { name: string }; setting: 'granted'; origin: string }): void
   'Browser.setWindowBounds'(params: { windowId: number; bounds: WindowBounds }): void
   'Emulation.getScreenInfos'(): { screenInfos: ScreenInfo[] }
+  'Emulation.setDeviceMetricsOverride'(params: {
+    width: number
+    height: number
+    deviceScaleFactor: number
+    mobile: boolean
+  }): void
   'Fetch.continueRequest'(params: { requestId: string }): void
   'Fetch.continueResponse'(params: { requestId: string }): void
   'Fetch.enable'(params: { patterns: RequestPattern[] }): void
@@ -79,11 +94,16 @@ export interface Commands {
   'Runtime.enable'(): void
   'Runtime.evaluate'(params: { expression: string; contextId?: number; returnByValue?: boolean }): {
     result: { value?: unknown }
+    exceptionDetails?: { text: string }
   }
   'Runtime.runIfWaitingForDebugger'(): void
+  'Storage.setCookies'(params: { browserContextId?: string; cookies: Cookie[] }): void
   'Target.activateTarget'(params: { targetId: string }): void
   'Target.closeTarget'(params: { targetId: string }): void
-  'Target.createTarget'(params: { url: string; newWindow?: boolean }): { targetId: string }
+  'Target.createBrowserContext'(): { browserContextId: string }
+  'Target.createTarget'(params: { url: string; newWindow?: boolean; browserContextId?: string }): {
+    targetId: string
+  }
   'Target.setAutoAttach'(params: { autoAttach: true; waitForDebuggerOnStart: true; flatten: true }): void
 }
 
@@ -114,7 +134,10 @@ export interface Events {
   'Page.windowOpen': [{ url: string; windowName: string }]
   'Runtime.bindingCalled': [{ payload: string; executionContextId: number }]
   'Target.attachedToTarget': [
-    { sessionId: string; targetInfo: { targetId: string; type: string; url: string; openerId?: string } },
+    {
+      sessionId: string
+      targetInfo: { targetId: string; type: string; url: string; browserContextId?: string }
+    },
   ]
   'Target.detachedFromTarget': [{ sessionId: string }]
   /** What this session spoke to is gone. */

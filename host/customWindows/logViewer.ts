@@ -1,9 +1,7 @@
 // The window that shows the log entries of all pages as they come.
 import { focusWindow } from '#host/main/focusWindow.ts'
-import { pageAddress } from '#host/main/pages.ts'
-import { createPageWindow } from '#host/main/pageWindow.ts'
+import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
 import { push, windowOf } from '#host/main/windows.ts'
-import { log } from '#host/services/log/log.ts'
 import { subscribeToLogEntries } from '#host/services/log/logService.ts'
 
 export function openLogViewerWindow(): void {
@@ -26,7 +24,5 @@ export function openLogViewerWindow(): void {
     'closed',
     subscribeToLogEntries((entry) => push(window, 'onLogEntryStreamed', entry)),
   )
-  window.loadURL(pageAddress('/log-viewer.html')).catch((error: unknown) => {
-    if (!window.isDestroyed()) log.error('The log viewer did not open:', error)
-  })
+  loadPage(window, '/log-viewer.html')
 }

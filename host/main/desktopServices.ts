@@ -1,6 +1,7 @@
 // Answers the pages' small requests about the program, its main window and the desktop.
 import { systemPreferences } from 'electron'
 import * as z from 'zod'
+import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { getAppInfo } from '#host/main/appInfo.ts'
 import { closeAllChildWindows } from '#host/main/childWindows.ts'
 import { focusWindow } from '#host/main/focusWindow.ts'
@@ -9,7 +10,6 @@ import { rebuildContextMenu, rebuildMenu } from '#host/main/menus.ts'
 import { handle } from '#host/main/requests.ts'
 import { getScreenSources } from '#host/main/screenSources.ts'
 import { state } from '#host/main/state.ts'
-import { updateTrayMenu } from '#host/main/tray.ts'
 import { fullBridge, windowOf } from '#host/main/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { changeLanguage } from '#host/utils/i18n.ts'
@@ -38,7 +38,7 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
     settings.set('preferences.language', language)
     rebuildMenu(settings)
     rebuildContextMenu()
-    updateTrayMenu()
+    trayManager.updateTrayMenu()
   })
   handle('notifyAuthStateChanged', { from: ['main'], args: [z.boolean()], lenient: true }, ([loggedIn]) => {
     if (loggedIn === state.isUserLoggedIn) return

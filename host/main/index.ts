@@ -3,6 +3,9 @@ import { app, protocol, session } from 'electron'
 import { existsSync, mkdirSync } from 'node:fs'
 import { chmod } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { setupCallStack } from '#host/customWindows/callStack/callStack.ts'
+import { setupToasts } from '#host/customWindows/toasts.ts'
+import { setupTray } from '#host/customWindows/tray/tray.ts'
 import { helpText, parseCommandLine } from '#host/main/commandLine.ts'
 import { registerCallbackScheme } from '#host/main/childWindows.ts'
 import { registerDesktopServices } from '#host/main/desktopServices.ts'
@@ -21,7 +24,6 @@ import { setupRemoteDtmf } from '#host/main/remoteDtmf.ts'
 import { handle, listenToPages } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { watchSystem } from '#host/main/systemEvents.ts'
-import { createTray } from '#host/main/tray.ts'
 import { setupUnreadCount } from '#host/main/unreadCount.ts'
 import { windowOf } from '#host/main/windows.ts'
 import { setupAccountSecrets } from '#host/services/accountSecrets.ts'
@@ -115,7 +117,6 @@ async function start(): Promise<void> {
   rebuildMenu(settings)
   rebuildContextMenu()
   await greetNewVersion(settings, hasRunBefore)
-  createTray()
   await createWindow(settings)
 }
 
@@ -151,6 +152,9 @@ function answerPages(settings: Settings): void {
   setupUnreadCount()
   setupRelays()
   setupPopUps()
+  setupToasts()
+  setupCallStack()
+  setupTray()
   registerDesktopServices(settings, commandLine.qelmServer)
   watchSystem()
   listenToPages()

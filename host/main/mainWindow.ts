@@ -1,12 +1,13 @@
 // The main window: its placement across runs, what becomes of links that would leave it, and of the user's wish to close it.
 import { systemPreferences, type BrowserWindow } from 'electron'
+import { attachCompanions } from '#host/customWindows/companions.ts'
+import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { closeAllChildWindows, openFromPage } from '#host/main/childWindows.ts'
 import { MAC_TITLE_BAR, setupMacosTitleBar } from '#host/main/macTitleBar.ts'
 import { contextMenu } from '#host/main/menus.ts'
 import { pageAddress } from '#host/main/pages.ts'
 import { createPageWindow } from '#host/main/pageWindow.ts'
 import { state } from '#host/main/state.ts'
-import { hasTray } from '#host/main/tray.ts'
 import { getInitialWindowBounds, placeOfProfile, WindowPreferences } from '#host/main/windowBounds.ts'
 import { pushToMain, windowOf } from '#host/main/windows.ts'
 import { log } from '#host/services/log/log.ts'
@@ -35,6 +36,7 @@ export async function createWindow(settings: Settings): Promise<void> {
   })
 
   watchPage(window)
+  attachCompanions(window)
   saveBounds(window, settings)
   hideInsteadOfClose(window)
   window.on('focus', () => window.flashFrame(false))
@@ -91,7 +93,7 @@ function saveBounds(window: BrowserWindow, settings: Settings): void {
 /** Calls and messages go on arriving while the program is only in the tray. */
 function hideInsteadOfClose(window: BrowserWindow): void {
   window.on('close', (event) => {
-    if (state.appQuitting || !hasTray()) return
+    if (state.appQuitting || !trayManager.hasTray()) return
     event.preventDefault()
     closeAllChildWindows()
     windowOf('presence')?.close()

@@ -3,9 +3,10 @@
 import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
 import { join } from 'node:path'
 import { openExternalSafe } from '#host/main/externalLinks.ts'
-import { isOwnPage } from '#host/main/pages.ts'
+import { isOwnPage, pageAddress } from '#host/main/pages.ts'
 import { appIcon } from '#host/main/resources.ts'
 import { fullBridge, setRole, type WindowRole } from '#host/main/windows.ts'
+import { log } from '#host/services/log/log.ts'
 
 export function createPageWindow(
   role: WindowRole,
@@ -36,4 +37,13 @@ export function createPageWindow(
     openExternalSafe(event.url)
   })
   return window
+}
+
+/** `loaded` runs when the page listens to pushes. A window whose page doesn't load would stand there empty, so it goes. */
+export function loadPage(window: BrowserWindow, path: string, loaded?: () => void): void {
+  window.loadURL(pageAddress(path)).then(loaded, (error: unknown) => {
+    if (window.isDestroyed()) return
+    log.error(`${path} did not load:`, error)
+    window.destroy()
+  })
 }

@@ -1,9 +1,7 @@
 // Passes on what one window has to say to another.
 import * as z from 'zod'
-import { focusWindow } from '#host/main/focusWindow.ts'
 import { handle } from '#host/main/requests.ts'
-import { state } from '#host/main/state.ts'
-import { answerInMain, push, pushToMain, windowOf } from '#host/main/windows.ts'
+import { push, windowOf } from '#host/main/windows.ts'
 import type { FeedbackBootstrap } from '#host/types/windows.ts'
 
 const anyRecord = z.record(z.string(), z.unknown())
@@ -34,13 +32,4 @@ export function setupRelays(): void {
   handle('updateFeedbackPopupTheme', { from: ['main'], args: [z.string()] }, ([theme]) =>
     push(windowOf('feedback'), 'onFeedbackPopupTheme', theme),
   )
-
-  handle('sendNotificationClicked', { from: ['notification'], args: [z.string()] }, ([id]) => {
-    answerInMain('onNotificationClicked', id, id)
-    focusWindow(state.mainWindow)
-  })
-  handle('sendOpenAlertsPreferences', { from: ['notification'], args: [] }, () => {
-    pushToMain('onOpenAlertsPreferences')
-    focusWindow(state.mainWindow)
-  })
 }

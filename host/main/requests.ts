@@ -42,6 +42,10 @@ export function handle<Member extends keyof Contract>(
   handlers.set(member, { from, args: z.tuple(args as unknown as [z.ZodType]), lenient, run })
 }
 
+/** The form of a record that goes from one of our pages to another, and that the host doesn't look into. */
+export const passedOn = <Whole>(): z.ZodType<Whole> =>
+  z.custom<Whole>((given) => typeof given === 'object' && given !== null)
+
 /** Whether the program can do what a member is for: some come with windows that it doesn't have yet. */
 export const isAnswered = (member: keyof Contract): boolean => handlers.has(member)
 

@@ -1,8 +1,22 @@
-// The pictures of the build's brand, which lie beside the program.
+// The pictures that lie beside the program.
+import { nativeImage } from 'electron'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from '#host/utils/build.ts'
 
-export const brandPicture = (path: string): string =>
-  join(import.meta.dirname, 'resources', build.brand, path)
+/** The build's brand's, or ours where the brand has none. */
+export function brandPicture(path: string): string {
+  const of = (brand: string) => join(import.meta.dirname, 'resources', brand, path)
+  return existsSync(of(build.brand)) ? of(build.brand) : of('varnok')
+}
+
+/** Those of all brands; the build copies them from the pages' public files. */
+export const menuPicture = (name: string): string =>
+  join(import.meta.dirname, 'resources/presence_tray_icons', name)
 
 export const appIcon = brandPicture('app/app.png')
+
+let iconAsData: string | undefined
+
+/** For pages, which can't read files. */
+export const appIconDataUrl = (): string => (iconAsData ??= nativeImage.createFromPath(appIcon).toDataURL())

@@ -1,5 +1,6 @@
 // What the main module knows for as long as the process lives.
 import type { BrowserWindow } from 'electron'
+import type { TaskbarBadge } from '#host/customWindows/taskbarBadge.ts'
 import type { ProtocolAction } from '#host/types/app.ts'
 
 interface State {
@@ -7,6 +8,8 @@ interface State {
   profile: string
   /** None before it is created and after it is closed. */
   mainWindow: BrowserWindow | undefined
+  /** On Windows, while there is a main window. */
+  taskbarBadge: TaskbarBadge | undefined
   /** There was a main window, so one that is missing was closed. */
   hasStarted: boolean
   /** The main window's page has loaded, so it hears what is pushed to it. */
@@ -15,6 +18,8 @@ interface State {
   appQuitting: boolean
   /** As the main window last reported it. */
   isUserLoggedIn: boolean
+  /** The user's setting as the main window last reported it, such as "Navy Blue"; empty before. */
+  theme: string
   /** By the command line, or because a company updates its installations itself. */
   areUpdatesDisabled: boolean
   /** Takes what the program saves for the user, unless the user chose another folder. */
@@ -28,10 +33,12 @@ interface State {
 export const state: State = {
   profile: '',
   mainWindow: undefined,
+  taskbarBadge: undefined,
   hasStarted: false,
   isPageReady: false,
   appQuitting: false,
   isUserLoggedIn: false,
+  theme: '',
   areUpdatesDisabled: false,
   downloadsFolderPath: '',
   chatDownloadFolderPath: '',

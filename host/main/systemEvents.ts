@@ -1,6 +1,6 @@
 // Tells the main window what happens to the machine: sleep, lock, and the change between light and dark.
 import { nativeTheme, powerMonitor } from 'electron'
-import { updateTrayMenu } from '#host/main/tray.ts'
+import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { pushToMain } from '#host/main/windows.ts'
 
 export function watchSystem(): void {
@@ -9,7 +9,7 @@ export function watchSystem(): void {
   powerMonitor.on('lock-screen', () => pushToMain('onLockScreen'))
   powerMonitor.on('unlock-screen', () => pushToMain('onUnlockScreen'))
   nativeTheme.on('updated', () => {
-    updateTrayMenu()
+    trayManager.updateTrayMenu()
     pushToMain('onThemeUpdated', nativeTheme.shouldUseDarkColors ? 'Dark' : 'Light')
   })
 }

@@ -1,9 +1,9 @@
 // Shows on the program's icon how much is unread, and draws attention to it when something new came that isn't muted.
-import { app, nativeImage } from 'electron'
+import { app } from 'electron'
 import * as z from 'zod'
+import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
-import { t } from '#host/utils/i18n.ts'
 
 export function setupUnreadCount(): void {
   let lastNonMuted = 0
@@ -21,12 +21,14 @@ export function updateAppIconNotificationBadgeCount(
   badgeImage?: string,
   nonMutedIncreased?: boolean,
 ): void {
+  if (count === 0) trayManager.stopFlashing()
+  else if (nonMutedIncreased) trayManager.flash()
+
   if (process.platform === 'darwin') {
     app.dock?.setBadge(count > 0 ? String(count) : '')
     if (nonMutedIncreased) app.dock?.bounce('informational')
   } else if (process.platform === 'win32') {
-    const picture = badgeImage ? nativeImage.createFromDataURL(badgeImage) : null
-    state.mainWindow?.setOverlayIcon(picture, t('index.unread-notifications'))
+    state.taskbarBadge?.update(badgeImage)
     state.mainWindow?.flashFrame(nonMutedIncreased ?? count > 0)
   } else app.setBadgeCount(count)
 }

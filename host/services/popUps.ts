@@ -1,6 +1,6 @@
 // The small windows that ask one question each outside the main window, and the way of their answers to the main
 // window. There is at most one for each id.
-import type { BrowserWindow } from 'electron'
+import { screen, type BrowserWindow, type Size } from 'electron'
 import * as z from 'zod'
 import { focusWindow } from '#host/main/focusWindow.ts'
 import { pageAddress } from '#host/main/pages.ts'
@@ -10,10 +10,8 @@ import { state } from '#host/main/state.ts'
 import { WindowPreferences } from '#host/main/windowBounds.ts'
 import { answerInMain, push, type WindowRole } from '#host/main/windows.ts'
 import type { MeetingInviteData } from '#host/types/customWindowApi.ts'
+import { PRESENCE_WINDOW } from '#host/types/presence.ts'
 import { t } from '#host/utils/i18n.ts'
-
-/** The id of the one presence menu. */
-const PRESENCE_WINDOW = 'presence-status-window'
 
 interface PopUp {
   role: WindowRole
@@ -42,11 +40,13 @@ export async function showPopUp(id: string, { role, page, width, height, ask }: 
     resizable: false,
     maximizable: false,
     alwaysOnTop: true,
+    webPreferences: { devTools: false },
   })
   popUps.set(id, window)
   window.once('closed', () => {
     if (popUps.get(id) === window) popUps.delete(id)
   })
+  centerWindow(window, { width, height })
   window.once('ready-to-show', () => {
     window.show()
     // It comes up above all windows and then lies among them.
@@ -60,6 +60,13 @@ export async function showPopUp(id: string, { role, page, width, height, ask }: 
     throw error
   })
   ask(window)
+}
+
+/** On the whole primary display, whatever a taskbar takes of it. */
+function centerWindow(window: BrowserWindow, { width, height }: Size): void {
+  const { bounds } = screen.getPrimaryDisplay()
+  const [left, top] = [(bounds.width - width) / 2, (bounds.height - height) / 2]
+  window.setPosition(bounds.x + Math.round(left), bounds.y + Math.round(top))
 }
 
 function closePopUp(id: string): void {

@@ -13,7 +13,7 @@ export interface NotificationOptions {
 export interface NotificationConfig {
   settingsTitle: string
   appName: string
-  /** Path of the brand's picture; the host adds it. */
+  /** The brand's picture as a data address; the host adds it. */
   brandLogo: string
 }
 

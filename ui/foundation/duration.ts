@@ -1,4 +1,5 @@
 // Lengths of time: as a short text, read from what a user types into a table's filter, and as the end of a presence status.
+import { PresenceStatusDuration } from '#host/types/presence.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -55,19 +56,7 @@ export function parseTimeStringToMinutes(timeString: string): number {
   return hours * 60 + minutes || 0
 }
 
-/** How long a presence status is to last, as the user chooses it. */
-export const PresenceStatusDuration = {
-  TODAY: 0,
-  ONE_HOUR: 1,
-  FOUR_HOURS: 2,
-  EIGHT_HOURS: 3,
-  TWELVE_HOURS: 4,
-  TWO_DAYS: 5,
-  FIVE_DAYS: 6,
-  THIS_WEEK: 7,
-  ALWAYS: 8,
-} as const
-export type PresenceStatusDuration = (typeof PresenceStatusDuration)[keyof typeof PresenceStatusDuration]
+export { PresenceStatusDuration }
 
 const fixedMinutes: Readonly<Record<number, number>> = {
   [PresenceStatusDuration.ONE_HOUR]: 60,

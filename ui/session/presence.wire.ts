@@ -1,16 +1,8 @@
 // Who is there: the presence records of the client proxy, with their short keys.
+import { PresenceStatus } from '#host/types/presence.ts'
 import type { ProxyEvent, ProxyReply } from './cvproxy.wire.ts'
 
-export const PresenceStatus = {
-  IDLE: 0,
-  BUSY: 1,
-  DND: 2,
-  AFK: 3,
-  OFFLINE: 4,
-  ONCALL: 5,
-  CUSTOM: 6,
-} as const
-export type PresenceStatus = (typeof PresenceStatus)[keyof typeof PresenceStatus]
+export { PresenceStatus }
 
 /** A status that a user can choose. */
 export interface StatusRecord {

@@ -71,9 +71,7 @@ export const DirectorySelectionMode = {
 } as const
 export type DirectorySelectionMode = (typeof DirectorySelectionMode)[keyof typeof DirectorySelectionMode]
 
-/** The phone's own do-not-disturb, as the PBX reports it. */
-export const PhoneDNDStatus = { OFF: 0, ON: 1 } as const
-export type PhoneDNDStatus = (typeof PhoneDNDStatus)[keyof typeof PhoneDNDStatus]
+export { PhoneDNDStatus } from '#host/types/presence.ts'
 
 /** What an extension's phone does. */
 export const PhoneInfoStatus = {

@@ -1,5 +1,6 @@
 // What the main window's page does when the host pushes something: commands of tray and menu, links, power, updates.
 import type { DesktopAPI } from '#host/types/desktopApi.ts'
+import { PRESENCE_WINDOW } from '#host/types/presence.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import {
   childWindowClosed,
@@ -16,9 +17,6 @@ import { dispatch } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { engine, loadEngines } from '#ui/state/engines/engines.ts'
 import { agentLogout } from '#ui/session/end/logout.ts'
-
-/** Under this name the host reports what the user chose in the presence pop-up. */
-const presenceWindowId = 'presence-status-window'
 
 /** For the desktop program, once per page. */
 export function initDesktopEventListeners(): void {
@@ -60,7 +58,7 @@ function listenToTray(host: DesktopAPI): void {
   host.onOpenThread(withEngines((thread) => void engine('chat')?.tryToOpenThread(thread)))
   host.onMarkThreadsAsRead(withEngines(() => void markThreadsAsRead()))
   host.onOpenStatusForm(openStatusForm)
-  host.onPresenceStatusResponse(presenceWindowId, takePresenceAnswer)
+  host.onPresenceStatusResponse(PRESENCE_WINDOW, takePresenceAnswer)
   host.onToggleDND(toggleDnd)
 }
 

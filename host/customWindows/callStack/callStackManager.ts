@@ -1,0 +1,190 @@
+// The floating window that shows the calls. It keeps to the main window's display until the user drags it, and stays
+// away once the user has closed it; both last until all calls are over.
+import { screen, type BrowserWindow, type Display, type Point, type Rectangle } from 'electron'
+import {
+  centreOf,
+  homePosition,
+  keptInside,
+  overlaps,
+  WINDOW_INITIAL_HEIGHT,
+  WINDOW_MIN_HEIGHT,
+  WINDOW_WIDTH,
+} from '#host/customWindows/callStack/geometry.ts'
+import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
+import { push } from '#host/main/windows.ts'
+import type { CallStackPayload } from '#host/types/callStack.ts'
+
+const alive = (window: BrowserWindow | undefined) => (window?.isDestroyed() ? undefined : window)
+
+export class CallStackManager {
+  #callStackWindow: BrowserWindow | undefined
+  #anchorWindow: BrowserWindow | undefined
+  #currentMonitorId: number | undefined
+  #isWindowVisible = false
+  #userMoved = false
+  #userHidden = false
+  #isPositioning = false
+  /** Tells our own moves from the user's on X11, where a move is reported when it is long over. */
+  #programmaticPosition: Point | undefined
+  /** For a page that is still loading. */
+  #pendingPayload: Pick<CallStackPayload, 'sessions' | 'theme'> | undefined
+
+  setAnchorWindow(window: BrowserWindow | undefined): void {
+    alive(this.#anchorWindow)?.off('move', this.#followAnchor)
+    this.#anchorWindow = window
+    this.#currentMonitorId = window && this.#anchorMonitor().id
+    window?.on('move', this.#followAnchor)
+  }
+
+  /** So that the first call doesn't wait for a window and its page. */
+  precreateWindow(): void {
+    if (!this.#window) this.#createCallStackWindow()
+  }
+
+  updateCallStackData({ sessions, theme, hasActiveCalls }: CallStackPayload): void {
+    this.#pendingPayload = { sessions, theme }
+    push(this.#window, 'onCallStackData', this.#pendingPayload)
+    if (sessions.length > 0) {
+      if (!this.#userHidden && !this.#isWindowVisible) this.showCallStack()
+      return
+    }
+    this.hideCallStack()
+    if (!hasActiveCalls) this.#userMoved = this.#userHidden = false
+  }
+
+  /** The page that had them is gone. */
+  forgetCalls(): void {
+    if (this.#pendingPayload)
+      this.updateCallStackData({ ...this.#pendingPayload, sessions: [], hasActiveCalls: false })
+  }
+
+  updateTheme(theme: string): void {
+    if (this.#pendingPayload) this.#pendingPayload.theme = theme
+    push(this.#window, 'onCallStackTheme', theme)
+  }
+
+  showCallStack(): void {
+    const window = this.#window ?? this.#createCallStackWindow()
+    this.#isWindowVisible = true
+    if (!this.#userMoved) this.#positionOnAnchorMonitor()
+    window.showInactive()
+    this.#stayOnTop()
+  }
+
+  hideCallStack(): void {
+    this.#isWindowVisible = false
+    this.#window?.hide()
+  }
+
+  hideByUser(): void {
+    this.#userHidden = true
+    this.hideCallStack()
+  }
+
+  resizeWindow(height: number): void {
+    this.#place({ height: Math.max(Math.round(height), WINDOW_MIN_HEIGHT) })
+  }
+
+  closeCallStack(): void {
+    this.setAnchorWindow(undefined)
+    this.#window?.close()
+    this.#forgetWindow()
+    this.#userHidden = false
+  }
+
+  get #window(): BrowserWindow | undefined {
+    return alive(this.#callStackWindow)
+  }
+
+  #anchorMonitor(): Display {
+    const anchor = alive(this.#anchorWindow)
+    return screen.getDisplayNearestPoint(
+      anchor ? centreOf(anchor.getBounds()) : screen.getCursorScreenPoint(),
+    )
+  }
+
+  #createCallStackWindow(): BrowserWindow {
+    this.#forgetWindow()
+    this.#programmaticPosition = homePosition(this.#anchorMonitor().workArea, WINDOW_INITIAL_HEIGHT)
+    const window = createPageWindow('callStack', {
+      ...this.#programmaticPosition,
+      width: WINDOW_WIDTH,
+      height: WINDOW_INITIAL_HEIGHT,
+      minWidth: WINDOW_WIDTH,
+      minHeight: WINDOW_MIN_HEIGHT,
+      show: false,
+      frame: false,
+      transparent: true,
+      backgroundColor: '#00000000',
+      hasShadow: false,
+      alwaysOnTop: true,
+      resizable: false,
+      maximizable: false,
+      fullscreenable: false,
+      skipTaskbar: true,
+      webPreferences: { backgroundThrottling: false },
+    })
+    this.#callStackWindow = window
+    window.on('move', () => this.#noteMove(window.getBounds()))
+    window.once('closed', () => {
+      if (this.#callStackWindow === window) this.#forgetWindow()
+    })
+    screen.on('display-removed', this.#snapIntoView)
+    loadPage(window, '/call-stack.html', () => {
+      if (this.#pendingPayload) push(window, 'onCallStackData', this.#pendingPayload)
+    })
+    return window
+  }
+
+  #forgetWindow(): void {
+    screen.off('display-removed', this.#snapIntoView)
+    this.#callStackWindow = undefined
+    this.#isWindowVisible = this.#userMoved = false
+  }
+
+  #noteMove({ x, y }: Point): void {
+    const own = this.#programmaticPosition
+    const isOwn = own !== undefined && Math.abs(x - own.x) <= 1 && Math.abs(y - own.y) <= 1
+    if (this.#isWindowVisible && !this.#isPositioning && !isOwn) this.#userMoved = true
+  }
+
+  #positionOnAnchorMonitor(): void {
+    this.#place(homePosition(this.#anchorMonitor().workArea))
+  }
+
+  #place(change: Partial<Rectangle>): void {
+    const window = this.#window
+    if (!window) return
+    const wanted = { ...window.getBounds(), width: WINDOW_WIDTH, ...change }
+    const bounds = this.#userMoved ? wanted : keptInside(wanted, this.#anchorMonitor().workArea)
+    this.#programmaticPosition = bounds
+    this.#isPositioning = true
+    window.setBounds(bounds)
+    this.#isPositioning = false
+    this.#stayOnTop()
+  }
+
+  /** On Windows each change of place or size drops the window below the main one for good. */
+  #stayOnTop(): void {
+    if (process.platform === 'win32') this.#window?.setAlwaysOnTop(true, 'pop-up-menu')
+  }
+
+  readonly #followAnchor = (): void => {
+    const { id } = this.#anchorMonitor()
+    if (id === this.#currentMonitorId) return
+    this.#currentMonitorId = id
+    if (this.#isWindowVisible && !this.#userMoved) this.#positionOnAnchorMonitor()
+  }
+
+  readonly #snapIntoView = (): void => {
+    const bounds = this.#window?.getBounds()
+    if (!bounds || !this.#isWindowVisible) return
+    const isLost = !screen.getAllDisplays().some(({ workArea }) => overlaps(bounds, workArea))
+    // The system has moved it to a display that is left, which the user didn't choose.
+    const isAstray =
+      this.#userMoved && screen.getDisplayNearestPoint(centreOf(bounds)).id !== this.#anchorMonitor().id
+    if (!isLost && !isAstray) return
+    this.#userMoved = false
+    this.#positionOnAnchorMonitor()
+  }
+}

@@ -1,0 +1,29 @@
+// Where the call stack stands in the area that a display leaves to windows.
+import type { Point, Rectangle } from 'electron'
+
+export const WINDOW_WIDTH = 300
+export const WINDOW_MIN_HEIGHT = 130
+export const WINDOW_INITIAL_HEIGHT = 200
+/** From the right and bottom edges, at home. */
+const SCREEN_EDGE_MARGIN = 20
+/** From the top and bottom edges, when the stack grows. */
+const SCREEN_EDGE_PADDING = 10
+
+export const homePosition = (area: Rectangle, height = WINDOW_MIN_HEIGHT): Point => ({
+  x: Math.round(area.x + area.width - WINDOW_WIDTH - SCREEN_EDGE_MARGIN),
+  y: Math.round(area.y + area.height - height - SCREEN_EDGE_MARGIN),
+})
+
+/** The head of the stack stays where it is, and goes up only as far as the bottom edge makes it. */
+export function keptInside(bounds: Rectangle, area: Rectangle): Rectangle {
+  const lowest = area.y + area.height - SCREEN_EDGE_PADDING - bounds.height
+  return bounds.y > lowest ? { ...bounds, y: Math.max(area.y + SCREEN_EDGE_PADDING, lowest) } : bounds
+}
+
+export const centreOf = ({ x, y, width, height }: Rectangle): Point => ({
+  x: Math.round(x + width / 2),
+  y: Math.round(y + height / 2),
+})
+
+export const overlaps = (a: Rectangle, b: Rectangle): boolean =>
+  a.x < b.x + b.width && a.x + a.width > b.x && a.y < b.y + b.height && a.y + a.height > b.y

@@ -1,0 +1,29 @@
+// What lives as long as the main window and shows what its page tells: tray, badge, toasts and call stack.
+import type { BrowserWindow } from 'electron'
+import { callStack } from '#host/customWindows/callStack/callStack.ts'
+import { TaskbarBadge } from '#host/customWindows/taskbarBadge.ts'
+import { toasts } from '#host/customWindows/toasts.ts'
+import { trayManager } from '#host/customWindows/tray/tray.ts'
+import { state } from '#host/main/state.ts'
+
+export function attachCompanions(mainWindow: BrowserWindow): void {
+  trayManager.setWindow(mainWindow)
+  if (process.platform === 'win32') state.taskbarBadge = new TaskbarBadge(mainWindow)
+  callStack.setAnchorWindow(mainWindow)
+  // Not before: the two pages would load against each other, and the user waits for one of them.
+  mainWindow.once('ready-to-show', () => callStack.precreateWindow())
+
+  // A page that is loaded anew, or has ended, takes its calls and its user with it.
+  const forgetPage = () => {
+    callStack.forgetCalls()
+    trayManager.updateTrayMenu({ userLoggedOut: true })
+  }
+  mainWindow.webContents.on('did-navigate', forgetPage)
+  mainWindow.webContents.on('render-process-gone', forgetPage)
+  // They would keep the program alive.
+  mainWindow.once('closed', () => {
+    callStack.closeCallStack()
+    toasts.closeAll()
+    state.taskbarBadge = undefined
+  })
+}
