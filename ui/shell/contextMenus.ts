@@ -1,7 +1,12 @@
 // What each context menu offers for the item in its slot. A new menu is a line here.
+import { conversationEntries } from '#ui/chat/menus/conversationEntries.ts'
+import { downloadedAs } from '#ui/chat/menus/downloadedFile.ts'
+import { messageEntries } from '#ui/chat/menus/messageEntries.ts'
+import { threadEntries } from '#ui/chat/menus/threadEntries.ts'
 import { avatarEntries, contactEntries, nameOf } from '#ui/contacts/menus/contactEntries.ts'
 import type { MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 import { contextmenu, shownMenu, type ContextMenuSlots } from '#ui/widgets/contextMenu/slots.ts'
+import { changePictureEntries } from '#ui/widgets/pictures/changePictureEntries.ts'
 
 interface MenuContent {
   title?: string
@@ -10,7 +15,13 @@ interface MenuContent {
 
 const menus: { [Slot in keyof ContextMenuSlots]?: (item: ContextMenuSlots[Slot]) => MenuContent } = {
   avatarContextMenuData: (contact) => ({ entries: avatarEntries(contact) }),
+  changeAvatarContextMenuData: (item) => ({ entries: changePictureEntries(item) }),
   contactContextMenuData: (contact) => ({ title: nameOf(contact), entries: contactEntries(contact) }),
+  conversationContextMenuData: (item) => ({ entries: conversationEntries(item) }),
+  messageContextMenuData: (item) => ({
+    entries: downloadedAs.value === null ? [] : messageEntries(item, downloadedAs.value),
+  }),
+  threadOptionsContextMenuData: (item) => ({ entries: threadEntries(item) }),
 }
 
 function contentOf<Slot extends keyof ContextMenuSlots>(slot: Slot, item?: ContextMenuSlots[Slot]) {

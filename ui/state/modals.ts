@@ -1,11 +1,12 @@
 // What the app-wide dialogs are about. A dialog shows itself while its data here says so, and closes by writing it back.
 import { defineStore } from 'pinia'
+import { markRaw } from 'vue'
 import type { Contact } from '#host/types/people.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { CallerIdType } from '#ui/foundation/callerId.ts'
-import type { Emitter } from '#ui/foundation/emitter.ts'
+import type { MessageMenuBus } from '#ui/widgets/contextMenu/slots.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 /** A record of which the dialog itself knows more. */
@@ -16,11 +17,12 @@ interface Identified {
 /** The message to forward, and the list of messages that hears how it went. */
 export class ForwardMessageModalData {
   readonly message: Message | null
-  readonly bus: Emitter<Record<string, unknown[]>> | null
+  readonly bus: MessageMenuBus | null
 
-  constructor(message: Message | null = null, bus: Emitter<Record<string, unknown[]>> | null = null) {
+  constructor(message: Message | null = null, bus: MessageMenuBus | null = null) {
     this.message = message
-    this.bus = bus
+    // A proxy could not reach the emitter's private fields.
+    this.bus = bus && markRaw(bus)
   }
 }
 

@@ -10,6 +10,7 @@ import { useTabFocus } from '#ui/shell/home/tabFocus.ts'
 import { useSessionToasts } from '#ui/shell/home/toasts.ts'
 import { useTrayFeed } from '#ui/shell/home/trayFeed.ts'
 import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
+import { useUnreadThreads } from '#ui/shell/unread/unreadThreads.ts'
 import { dispatch } from '#ui/state/store.ts'
 
 export const homeJobs: readonly (() => void)[] = [
@@ -25,4 +26,5 @@ export const homeJobs: readonly (() => void)[] = [
   useTabFocus,
   useTrayFeed,
   useUnreadSigns,
+  useUnreadThreads,
 ]

@@ -26,7 +26,12 @@ export type ContextMenuNamePrefix = (typeof ContextMenuNamePrefix)[keyof typeof 
 /** What the message menu tells the list that opened it. */
 export interface MessageMenuEvents {
   'message-deleted-locally': [message: { sessionId: string; msgId: string }]
+  'open-delete-message-dialog': [message: Message]
+  /** From the dialog that the menu has opened. */
+  'message-forwarded': [sessionId: string, message: Message]
 }
+
+export type MessageMenuBus = Pick<Emitter<MessageMenuEvents>, 'emit'>
 
 /** What the conversation menu asks of the list that opened it. */
 export interface ConversationMenuEvents {
@@ -60,7 +65,7 @@ export interface ContextMenuSlots {
     showClosed: boolean
     eventBus: Pick<Emitter<ConversationMenuEvents>, 'emit'>
   }
-  messageContextMenuData: { message: Message; bus: Pick<Emitter<MessageMenuEvents>, 'emit'> }
+  messageContextMenuData: { message: Message; bus: MessageMenuBus }
   /** The conversation's id. */
   smsConversationContextMenuData: string
   smsMessageContextMenuData: { sessionId: string; messageId: string }

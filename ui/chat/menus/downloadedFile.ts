@@ -1,0 +1,26 @@
+// Whether the file of the message whose menu is open is in the download folder.
+import { shallowRef, watch } from 'vue'
+import type { Message } from '#ui/chat/records/message.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { getStoredFileName } from '#ui/widgets/attachments/localCopies.ts'
+import { contextmenu } from '#ui/widgets/contextMenu/slots.ts'
+
+/** Its name there, or empty. Null while the host is asked: the menu waits, or its entries would move under the pointer. */
+export const downloadedAs = shallowRef<string | null>('')
+
+async function findDownload({ id, file }: Message): Promise<string> {
+  const name = await getStoredFileName(id)
+  return name && file && (await desktopAPI?.isFileAlreadyDownloaded(name, file.size)) ? name : ''
+}
+
+watch(
+  () => contextmenu.messageContextMenuData,
+  async (opened) => {
+    downloadedAs.value = ''
+    if (!desktopAPI || !opened?.message.isFileType) return
+    downloadedAs.value = null
+    const name = await findDownload(opened.message).catch(() => '')
+    if (opened === contextmenu.messageContextMenuData) downloadedAs.value = name
+  },
+  { immediate: true, flush: 'sync' },
+)

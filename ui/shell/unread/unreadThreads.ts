@@ -1,0 +1,48 @@
+// The threads with replies that the user hasn't read. They count only for users who want that.
+import { onScopeDispose, shallowRef, watch } from 'vue'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
+import type { Thread } from '#ui/chat/records/thread.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import type { UnreadKind } from '#ui/shell/unread/unreadKinds.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+/** Only the local store has their names. */
+const threads = shallowRef<Thread[]>([])
+
+const areCounted = () =>
+  store.state.chat.features.threadsEnabled && store.state.preferences.chat.includeThreadsInTotalUnreadCount
+const count = () => (areCounted() ? (store.state.threads.totalUnreadCount ?? 0) : 0)
+
+export function useUnreadThreads(): void {
+  let asked = 0
+
+  async function reload(): Promise<void> {
+    const turn = ++asked
+    const found = count() > 0 ? await store.getters['threads/getThreadsUnreadMessages']().catch(() => []) : []
+    if (turn === asked) threads.value = found
+  }
+
+  void dispatch('threads/loadThreadTotalUnreadCount')
+  watch([count, () => [...store.state.threads.sessionsThreadIdUnreadCountMap].join()], reload)
+  onScopeDispose(ChatAPI.emitter.on(ThreadEventsInternal.THREAD_RENAMED, () => void reload()))
+  onScopeDispose(() => {
+    asked++
+    threads.value = []
+  })
+}
+
+export const unreadThreads: UnreadKind = {
+  tab: NavigationTab.CHAT,
+  count,
+  entries: () =>
+    threads.value.map((thread) => ({
+      key: `thread-${thread.id}`,
+      icon: 'messages-square',
+      text: `${t('notifications.thread')}: ${thread.name}`,
+      count: thread.unread,
+      open: () => ChatAPI.tryToOpenThread(thread),
+    })),
+  tray: () => ({ unreadThreads: threads.value }),
+}
