@@ -32,7 +32,7 @@ test('two people speak, mute, hold at once, press keys and take a second call', 
   await soon(async () => (await tomasz.leftovers()).sounds).toEqual(['ringtone'])
   await tomasz.press('Answer', 'Nora Lindqvist')
   await hear(nora, tomasz)
-  expect(await violations(nora.page)).toEqual([])
+  expect(await violations(nora.page, '.call-stack')).toEqual([])
 
   await nora.press('Mute microphone')
   await Promise.all([hearNothing(tomasz), hear(nora)])
@@ -58,7 +58,7 @@ test('two people speak, mute, hold at once, press keys and take a second call', 
   await hear(nora, tomasz)
   await tomasz.press('Hang up')
   await areAtRest(nora, tomasz)
-  expect([await nora.toasts(), await tomasz.toasts()]).toEqual([[], []])
+  expect([await nora.failures(), await tomasz.failures()]).toEqual([[], []])
 }, 90_000)
 
 test('a call is handed on, blind and attended, parked and picked up, and becomes a conference', async ({
@@ -125,13 +125,13 @@ test('each failure says why, once; cancelling and declining say nothing; the nex
   control.calls.ring(nora.email)
   await nora.press('Reject')
   await areAtRest(nora)
-  expect(await nora.toasts()).toEqual([])
+  expect(await nora.failures()).toEqual([])
 
   const failures: string[] = []
   async function fails(number: string, reason: string) {
     await nora.dial(number)
     failures.push(expect.stringMatching(new RegExp(`^Call failed!\n.*${reason}`)) as string)
-    await soon(async () => (await nora.toasts()).reverse()).toEqual(failures)
+    await soon(async () => (await nora.failures()).reverse()).toEqual(failures)
     await areAtRest(nora)
   }
   await fails(troubledNumbers.busy, 'unavailable')

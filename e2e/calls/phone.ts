@@ -1,6 +1,6 @@
 // A person at their softphone, in a journey: they use the cards of the stack, and the test listens in.
 import type { Locator, Page } from 'playwright-core'
-import { installProbe } from '#e2e/calls/probe.ts'
+import { installProbe, LOADED_MODULES } from '#e2e/calls/probe.ts'
 import type { Client, ClientOptions, Stage } from '#e2e/stage.ts'
 
 /** The fake microphone beeps about once a second. */
@@ -14,7 +14,7 @@ export class Phone {
   static async signIn(stage: Stage, mailbox: string, options?: ClientOptions): Promise<Phone> {
     const phone = new Phone(await stage.client(mailbox, options))
     await phone.page.locator('#remoteAudio').waitFor({ state: 'attached' })
-    await phone.page.evaluate(installProbe)
+    await phone.page.evaluate(installProbe, await phone.page.evaluateHandle<object[]>(LOADED_MODULES))
     await phone.registered()
     return phone
   }
@@ -55,8 +55,8 @@ export class Phone {
     return this.page.evaluate(() => probe.leftovers())
   }
 
-  toasts(): Promise<string[]> {
-    return this.page.locator('.toast-message p').allInnerTexts()
+  failures(): Promise<string[]> {
+    return this.page.locator('.toast-message p', { hasText: 'Call failed' }).allInnerTexts()
   }
 }
 

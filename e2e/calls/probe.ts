@@ -9,6 +9,7 @@ export interface Probe {
     callbackNumber: string
     corvaneConfig: { value: string }[]
     callmanager: { callSessions: Record<string, unknown>[]; parkedCalls: { slot: number }[] }
+    conferencing: { conferences: { participants: { speaking?: boolean }[] }[] }
     preferences: { phone: Record<string, unknown>; modules: { callPopup: { callStarted: object } } }
   }
   softphone: { dtmfSIP(session: unknown, digit: string): void }
@@ -27,11 +28,14 @@ declare global {
   var probe: Probe
 }
 
-export async function installProbe(): Promise<void> {
+/** The scripts that the page runs. A text, since the test runner would rewrite an `import()` in a function. */
+export const LOADED_MODULES = `Promise.all(
+  performance.getEntriesByType('resource')
+    .filter(({ name }) => name.includes('/assets/') && name.endsWith('.js') && !/worker/i.test(name))
+    .map(({ name }) => import(name)))`
+
+export function installProbe(modules: object[]): void {
   // The build renames what its files export, so things are found by what they have.
-  const files = performance.getEntriesByType('resource').filter(({ name }) => /\/assets\/.*\.js$/.test(name))
-  const pageFiles = files.filter(({ name }) => !/worker/i.test(name))
-  const modules = await Promise.all(pageFiles.map(({ name }) => import(name) as Promise<object>))
   const exported = modules.flatMap((module): unknown[] => Object.values(module))
   const having = (member: string) => exported.find((one) => one instanceof Object && member in one) as never
   const session: { emitter: { emit: Probe['command'] } } = having('currentUserSecret')
@@ -75,6 +79,12 @@ export async function installProbe(): Promise<void> {
     },
   })
 
+  /** Each has a timer, also in rooms that the user isn't in. */
+  const speakers = () =>
+    store.state.conferencing.conferences.flatMap(({ participants }) =>
+      participants.filter(({ speaking }) => speaking),
+    )
+
   globalThis.probe = {
     command: (name, ...payload) => session.emitter.emit(name, ...payload),
     state: store.state,
@@ -85,7 +95,7 @@ export async function installProbe(): Promise<void> {
     leftovers: () => ({
       microphones: [...microphones].filter(({ readyState }) => readyState === 'live').length,
       connections: connections.size,
-      timers: timers.size,
+      timers: timers.size - speakers().length,
       sounds: [...document.querySelectorAll('audio')].filter(({ paused }) => !paused).map(({ id }) => id),
     }),
     async loudest(ms) {

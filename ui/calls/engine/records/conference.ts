@@ -20,6 +20,9 @@ export class Participant {
   leftReason: ParticipantLeftReason | null = null
   /** The user has asked to remove the member, and the PBX hasn't yet. */
   pendingRemoval = false
+  private spokenMs = 0
+  /** 0 while the member is silent. */
+  private countedUntil = 0
   private ticker: ReturnType<typeof setInterval> | undefined
 
   constructor(name: string, number: string, uid: string | null = null) {
@@ -40,20 +43,24 @@ export class Participant {
     return this.cid_name && this.cid_name !== '<unknown>' ? this.cid_name : this.cid
   }
 
-  /** The ticker starts with the first word and goes on between words, so that short remarks add up. */
+  /** The ticker runs only during speech: the PBX tells of every room, all day. Short remarks add up. */
   setSpeaking(isSpeaking: boolean): void {
-    if (this.leftReason) return
+    if (isSpeaking === this.speaking || this.leftReason) return
     this.speaking = isSpeaking
-    this.ticker ??= setInterval(() => {
-      if (this.speaking) reactive(this).speakTime++
-    }, 1000)
+    const count = () => {
+      if (this.countedUntil) this.spokenMs += Date.now() - this.countedUntil
+      this.countedUntil = this.speaking ? Date.now() : 0
+      reactive(this).speakTime = Math.floor(this.spokenMs / 1000)
+    }
+    count()
+    clearInterval(this.ticker)
+    if (isSpeaking) this.ticker = setInterval(count, 1000)
   }
 
   markLeft(reason: ParticipantLeftReason): void {
+    this.setSpeaking(false)
     this.leftReason = reason
     this.pendingRemoval = false
-    this.speaking = false
-    clearInterval(this.ticker)
   }
 }
 
