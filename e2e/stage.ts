@@ -1,6 +1,6 @@
 // Where a journey plays: a fresh sandbox, and the people who are signed in to it, in a browser or in the desktop program.
 import { join } from 'node:path'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
 import { ONLY_THIS_MACHINE } from '#e2e/browser.ts'
 import { openProgram, type Program, type ProgramOptions } from '#e2e/program.ts'
 import { signIn } from '#e2e/signIn.ts'
@@ -18,6 +18,8 @@ export interface ClientOptions {
   storage?: Record<string, string>
   /** In the browser; camera, microphone, notifications and clipboard unless a test wants fewer. */
   permissions?: string[]
+  /** In the browser, before the page opens. */
+  prepare?: (context: BrowserContext) => Promise<unknown>
 }
 
 export interface Client extends DemoAccount {
@@ -58,7 +60,7 @@ export class Stage {
   }
 
   /** The browser edition at its sign-in form, with a storage of its own. */
-  async visitor({ storage = {}, permissions }: ClientOptions = {}): Promise<Page> {
+  async visitor({ storage = {}, permissions, prepare }: ClientOptions = {}): Promise<Page> {
     const { browserAddress, certificateHash } = this.sandbox
     browser ??= launchBrowser(certificateHash)
     const localStorage = Object.entries(storage).map(([name, value]) => ({ name, value }))
@@ -76,6 +78,7 @@ export class Stage {
       storageState: { cookies: [], origins: [{ origin: new URL(browserAddress).origin, localStorage }] },
     })
     this.#closers.push(() => context.close())
+    await prepare?.(context)
     const page = await context.newPage()
     await page.goto('/')
     return page
