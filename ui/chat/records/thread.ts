@@ -1,5 +1,8 @@
 // A thread of replies under one message, whose id it carries.
 
+/** The name that the server gives a thread whose root was deleted. */
+export const DeletedParentMsgThreadTitle = '__deleted_parent_message__'
+
 export interface ThreadRecord {
   id?: string
   thread_id?: string

@@ -5,6 +5,11 @@ import { computed, ref, type Ref } from 'vue'
 
 export type Alignment = 'start' | 'center' | 'end'
 
+export interface ScrollingListHandle {
+  scrollToIndex(index: number, align: Alignment, behavior?: ScrollBehavior): void
+  scrollToEnd(behavior?: ScrollBehavior): void
+}
+
 const ESTIMATED_ROW_PX = 56
 const RENDER_BUFFER_PX = 400
 /** Offsets have fractions when the page is zoomed. */
@@ -82,8 +87,8 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
   })
 
   function scrollToIndex(index: number, align: Alignment, behavior: ScrollBehavior = 'auto'): void {
-    virtualizer.value.scrollToIndex(index, { align, behavior })
-    isAtBottom.value = distanceToBottom() <= BOTTOM_EPSILON_PX && index === keys.value.length - 1
+    isAtBottom.value = false
+    virtualizer.value.scrollToIndex(index, { align, behavior, onSettled: noteScroll })
   }
 
   function scrollToEnd(behavior: ScrollBehavior = 'auto'): void {

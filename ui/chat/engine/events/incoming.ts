@@ -95,6 +95,12 @@ export async function handleThreadMessageCarbonCopy(
   if (!(await isFirstArrival(db, event.msg_id))) return
   const message = constructMessage(event, session.currentUserId)
   await db.add(message)
+  // It stands between the newest reply and the thread's gap, as a received one does.
+  const thread = await db.getThreadById(message.thread_id)
+  if (thread?.hasNewMessagesSinceLastSync) {
+    thread.numOfNewMessagesSinceLogin++
+    await saveThread(db, thread)
+  }
   emitter.emit(ThreadEventsInternal.CARBON_COPY, message)
 }
 

@@ -1,0 +1,20 @@
+// Which of the files that are pasted, dropped or picked join those that wait in a composer. Each refusal says why.
+import { isUnderUploadLimit, MAX_FILES_AT_ONCE } from '#ui/chat/files/uploadLimits.ts'
+import type { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { TransferredFiles } from '#ui/widgets/attachments/transferredFiles.ts'
+
+export function filesToAttach(
+  { clipboardFiles, editingMessage }: MessageDraft,
+  { files, folderCount }: TransferredFiles,
+): File[] {
+  if (editingMessage.id) {
+    toast.error(t('chat.you-cant-add-files-in-edit-mode'))
+    return []
+  }
+  const room = MAX_FILES_AT_ONCE - clipboardFiles.length
+  if (files.length > room) toast.error(t('chat.you-cant-upload-more-than-5-files'))
+  else if (folderCount > 0) toast.error(t('chat.you-cant-send-directory-types'))
+  return files.slice(0, room).filter(isUnderUploadLimit)
+}

@@ -1,0 +1,34 @@
+// The draft of a chat or of one of its threads, wherever the store keeps it.
+import type { Message } from '#ui/chat/records/message.ts'
+import { MessageDraft, type MentionPosition } from '#ui/chat/records/messageDraft.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+import { dispatch } from '#ui/state/store.ts'
+
+/** Where a message is written; the thread's id is empty in the chat itself. */
+export interface Place {
+  readonly session_id: string
+  readonly thread_id: string
+}
+
+export const draftOf = ({ session_id, thread_id }: Place): MessageDraft =>
+  (thread_id ? drafts.thread.get(thread_id) : drafts.chat.get(session_id)) ?? new MessageDraft()
+
+export const mentionsOf = ({ session_id, thread_id }: Place): MentionPosition[] =>
+  (thread_id ? drafts.threadMentions.get(thread_id) : drafts.chatMentions.get(session_id)) ?? []
+
+export function saveDraft({ session_id, thread_id }: Place, draft: MessageDraft): void {
+  if (thread_id) void dispatch('threads/saveThreadDraft', { parentMessageId: thread_id, message: draft })
+  else void dispatch('chat/updateDraftMessage', { session_id, draft_message: draft })
+}
+
+export function saveMentions({ session_id, thread_id }: Place, mentions: MentionPosition[]): void {
+  if (thread_id) void dispatch('threads/saveThreadMentions', { parentMessageId: thread_id, mentions })
+  else void dispatch('chat/updateMessageMentions', { session_id, mentions })
+}
+
+/** Keeps what is typed and attached, and ends an edit. */
+export function startReply(message: Message): void {
+  const { content, clipboardFiles } = draftOf(message)
+  void dispatch('chat/cacheRepliedMessage', message)
+  saveDraft(message, new MessageDraft(content, message.id, clipboardFiles))
+}

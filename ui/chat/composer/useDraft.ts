@@ -1,0 +1,96 @@
+// The text in a composer, and its draft in the store. The text is saved after a pause in the typing, and always under
+// the chat or thread that it was typed in.
+import { useTimeoutFn } from '@vueuse/core'
+import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
+import { draftOf, mentionsOf, saveDraft, saveMentions, type Place } from '#ui/chat/composer/drafts.ts'
+import { describeMention, splitMentions } from '#ui/chat/engine/text/mentions.ts'
+import { MessageType } from '#ui/chat/records/message.ts'
+import { MessageDraft, type EditingMessage, type MentionPosition } from '#ui/chat/records/messageDraft.ts'
+
+const SAVE_AFTER_MS = 50
+
+/** A message that is being edited as the composer shows it. Somebody who has left the directory is plain text. */
+export function parseMentions({ original_content, msg_type }: EditingMessage): {
+  text: string
+  mentions: MentionPosition[]
+} {
+  if (msg_type !== MessageType.MENTION) return { text: original_content, mentions: [] }
+  const mentions: MentionPosition[] = []
+  let text = ''
+  for (const piece of splitMentions(original_content)) {
+    const label = piece.kind === 'mention' ? describeMention(piece).label : piece.text
+    if (piece.kind === 'mention' && label === `@${piece.name}`)
+      mentions.push({
+        user_id: piece.userId,
+        name: piece.name,
+        start: text.length,
+        end: text.length + piece.name.length,
+      })
+    text += label
+  }
+  return { text, mentions }
+}
+
+export function useDraft(wanted: () => Place) {
+  /** Follows the wanted one only after what was typed here is saved. */
+  const place = shallowRef(wanted())
+  const draft = computed(() => draftOf(place.value))
+  const text = ref('')
+  const mentions = shallowRef<readonly MentionPosition[]>([])
+  /** What the store has of the text, as far as this composer knows. */
+  let stored = { content: '', editedId: '' }
+
+  /** Stores the text at once, with whatever else of the draft changes. */
+  function save(changes: Partial<MessageDraft> = {}): void {
+    pause.stop()
+    const next = Object.assign(new MessageDraft(), draft.value, { content: text.value }, changes)
+    stored = { content: next.content, editedId: next.editingMessage.id }
+    saveDraft(place.value, next)
+    if (mentions.value.length > 0 || mentionsOf(place.value).length > 0)
+      saveMentions(place.value, [...mentions.value])
+  }
+
+  const pause = useTimeoutFn(() => save(), SAVE_AFTER_MS, { immediate: false })
+
+  function flush(): void {
+    if (pause.isPending.value) save()
+  }
+
+  function load(): void {
+    pause.stop()
+    const { content, editingMessage } = draft.value
+    const original = editingMessage.id ? parseMentions(editingMessage) : undefined
+    stored = { content, editedId: editingMessage.id }
+    text.value = content
+    const positions = original?.text === content ? original.mentions : mentionsOf(place.value)
+    mentions.value = positions.filter(({ start, name }) => content.startsWith(`@${name}`, start))
+  }
+
+  function write(written: { text: string; mentions: readonly MentionPosition[] }): void {
+    text.value = written.text
+    mentions.value = written.mentions
+    pause.start()
+  }
+
+  function clear(): void {
+    write({ text: '', mentions: [] })
+    save(new MessageDraft())
+  }
+
+  load()
+  watch([() => wanted().session_id, () => wanted().thread_id], () => {
+    flush()
+    place.value = wanted()
+    load()
+  })
+  // Others write the draft too: a menu starts an edit, a deletion ends it.
+  watch(draft, ({ content, editingMessage: { id } }) => {
+    if (content !== stored.content || (id && id !== stored.editedId)) load()
+    stored.editedId = id
+  })
+  onBeforeUnmount(flush)
+
+  return { place, draft, text, mentions, write, save, clear }
+}
+
+export type Draft = ReturnType<typeof useDraft>

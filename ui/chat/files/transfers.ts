@@ -1,0 +1,69 @@
+// The uploads and downloads of chat messages. They belong to no row and to no view: those only show them.
+import { reactive } from 'vue'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { FileSharingModule, type FileTransfer } from '#ui/chat/engine/files/fileSharing.ts'
+import { ErrorCode, getErrorCause, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
+import { decodeFile, type FileRecord } from '#ui/chat/records/fileRecord.ts'
+import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
+import { hasTexts } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+
+export const transferOf = (messageId: string): FileTransfer | undefined =>
+  FileSharingModule.getPendingTransfers().find(({ msg_id }) => msg_id === messageId)
+
+/** Somebody who cancels needs no telling. */
+export function showTransferError(what: 'chat.upload-failed' | 'chat.download-failed', error: unknown): void {
+  const { code, cause } = error instanceof TransferFailure ? error : new TransferFailure(0)
+  if (code !== ErrorCode.ABORTED)
+    toast.error([t(what), getErrorCause(code) || cause].filter(Boolean).join(': '))
+}
+
+/**
+ * The records of the files that this page sends, by message id. The local store can't hold a file's bytes, and only what
+ * stands here is ever uploaded: a received record can't make its reader send anything.
+ */
+const outgoing = new Map<string, FileRecord>()
+
+/** For a message that the user has just made. */
+export function holdFile({ id, file }: Message): void {
+  if (file) outgoing.set(id, reactive(Object.assign(file, { uploading: true })))
+}
+
+export function dropFile(messageId: string): void {
+  FileSharingModule.cancel(messageId)
+  outgoing.delete(messageId)
+}
+
+/** A message that was read from the store follows its running upload; one whose upload never ended has failed. */
+export function rejoinUpload(message: Message): void {
+  if (!message.file || message.file.id) return
+  const held = outgoing.get(message.id)
+  if (held) message.content = held
+  if (!held?.id && !held?.uploading && !message.status) message.status = MessageStatus.FAILED
+}
+
+/** Uploads the file of a held message and then sends it; a failure marks it failed. */
+export async function uploadAndSend(message: Message): Promise<void> {
+  if (transferOf(message.id)) return
+  const file = outgoing.get(message.id)
+  try {
+    if (!file) throw new TransferFailure(ErrorCode.READ_ERROR)
+    file.uploading = true
+    const stored = decodeFile(await FileSharingModule.upload(file, message.id))
+    if (!hasTexts(stored, 'id', 'name')) throw new TransferFailure(ErrorCode.CONNECTION_ERROR)
+    // In place: every view's copy of the message shares the record.
+    delete file.content
+    delete file.uploading
+    message.content = Object.assign(file, stored)
+  } catch (error) {
+    if (file) file.uploading = false
+    message.status = MessageStatus.FAILED
+    // One that was deleted meanwhile is gone from the store too.
+    if (outgoing.get(message.id) === file)
+      void ChatAPI.handleMessageFailed({ msg_id: message.id, session_id: message.session_id })
+    showTransferError('chat.upload-failed', error)
+    return
+  }
+  void ChatAPI.messageResend(message)
+}

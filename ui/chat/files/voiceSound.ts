@@ -1,0 +1,34 @@
+// The sound of a voice message in a form that the page can play: from the cache, or downloaded and put there.
+import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
+import { transferOf } from '#ui/chat/files/transfers.ts'
+import type { FileRecord } from '#ui/chat/records/fileRecord.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { isAudioTypePlayable } from '#ui/widgets/audio/useAudio.ts'
+
+/** What can't be converted is tried as it is. */
+async function convertToWav(sound: Blob): Promise<Blob> {
+  try {
+    return (await AudioConverter.getInstance().convert(sound, 'audio/wav')).blob
+  } catch (error) {
+    logger.chat.error('Error during audio conversion', { error: String(error) })
+    return sound
+  }
+}
+
+function download(messageId: string, file: FileRecord): Promise<Blob> {
+  const running = transferOf(messageId)
+  return running?.kind === 'download' ? running.result : FileSharingModule.download(file, messageId)
+}
+
+/** The bytes and not the cache's address, which is released when twenty others have come. */
+export async function voiceSound(messageId: string, file: FileRecord): Promise<Blob> {
+  const cached = () => store.getters['chat/getVoiceMessageById'](messageId)
+  const address = cached()
+  if (address) return (await fetch(address)).blob()
+  const original = file.content instanceof Blob ? file.content : await download(messageId, file)
+  const sound = !original.type || isAudioTypePlayable(original.type) ? original : await convertToWav(original)
+  if (!cached()) void dispatch('chat/cacheVoiceMessage', { id: messageId, url: URL.createObjectURL(sound) })
+  return sound
+}

@@ -1,0 +1,47 @@
+// The text of a message as nodes: its links, mentions and blocks of code, or all as it was typed.
+import { h, type FunctionalComponent } from 'vue'
+import { describeMention, formatMentionMessage, type MentionPiece } from '#ui/chat/engine/text/mentions.ts'
+import CodeBlock from '#ui/chat/messages/content/CodeBlock.vue'
+import { marked, searchPatternFor } from '#ui/chat/messages/content/marks.ts'
+import { piecesOf } from '#ui/chat/messages/content/pieces.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import { store } from '#ui/state/store.ts'
+import { loadDataAndOpenAvatarContextMenu } from '#ui/widgets/contextMenu/loaders.ts'
+import { CODE_FENCE, parseMessageSegments } from '#ui/widgets/text/codeFences.ts'
+
+function mention(piece: MentionPiece, pattern?: RegExp) {
+  const { who, label } = describeMention(piece)
+  const text = marked(label, pattern)
+  if (who !== 'contact') return who === 'unknown' ? text : h('span', { class: ['mention', who] }, text)
+  const onClick = (event: MouseEvent) => {
+    event.stopPropagation()
+    const contact = store.state.contacts?.getByUserId(piece.userId)
+    if (contact) loadDataAndOpenAvatarContextMenu(event, contact)
+  }
+  return h('button', { type: 'button', class: 'mention', 'aria-haspopup': 'menu', onClick }, text)
+}
+
+function plainText(message: Message): string {
+  return parseMessageSegments(message.text)
+    .map((segment) => {
+      if (segment.type === 'code') return `${CODE_FENCE}${segment.lang}\n${segment.code}\n${CODE_FENCE}`
+      return message.isMentionType ? formatMentionMessage(segment.content) : segment.content
+    })
+    .join('')
+}
+
+const stop = (event: Event) => event.stopPropagation()
+
+export const MessageText: FunctionalComponent<{ message: Message }> = ({ message }) => {
+  const pattern = searchPatternFor(message.id)
+  if (store.getters['chat/isPlainTextMessage'](message.id)) return marked(plainText(message), pattern)
+  return piecesOf(message).flatMap((piece) => {
+    if (piece.kind === 'code') return h(CodeBlock, { code: piece.code, lang: piece.lang, pattern })
+    if (piece.kind === 'mention') return mention(piece, pattern)
+    const text = marked(piece.text, pattern)
+    return piece.href
+      ? h('a', { href: piece.href, target: '_blank', rel: 'noopener noreferrer', onClick: stop }, text)
+      : text
+  })
+}
+MessageText.props = ['message']

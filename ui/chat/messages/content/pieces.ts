@@ -1,0 +1,38 @@
+// Cuts the raw text of a message into code, mentions, links and text. Nothing of it ever passes through HTML.
+import { splitMentions, type MentionPiece } from '#ui/chat/engine/text/mentions.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import { parseMessageSegments } from '#ui/widgets/text/codeFences.ts'
+import { formatEmojis } from '#ui/widgets/text/emoticons.ts'
+import { cutLinks, type TextPiece } from '#ui/widgets/text/formatting.ts'
+
+export type Piece =
+  | MentionPiece
+  | ({ kind: 'text' } & TextPiece)
+  | { kind: 'code'; lang: string; code: string }
+
+const textPieces = (text: string) =>
+  cutLinks(formatEmojis(text)).map((piece): Piece => ({ kind: 'text', ...piece }))
+
+function cut(text: string, hasMentions: boolean): Piece[] {
+  return parseMessageSegments(text).flatMap((segment, at, all): Piece[] => {
+    if (segment.type === 'code') return [{ kind: 'code', lang: segment.lang, code: segment.code }]
+    // A block of code begins and ends a line by itself.
+    const content = all[at - 1] ? segment.content.replace(/^\n/, '') : segment.content
+    if (!hasMentions) return textPieces(content)
+    return splitMentions(content).flatMap((piece) =>
+      piece.kind === 'mention' ? [piece] : textPieces(piece.text),
+    )
+  })
+}
+
+/** Rows are made again at every scroll. */
+const known = new WeakMap<Message, { text: string; type: string; pieces: Piece[] }>()
+
+export function piecesOf(message: Message): Piece[] {
+  const { text, type } = message
+  const former = known.get(message)
+  if (former?.text === text && former.type === type) return former.pieces
+  const pieces = cut(text, message.isMentionType)
+  known.set(message, { text, type, pieces })
+  return pieces
+}

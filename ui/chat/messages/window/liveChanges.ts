@@ -1,0 +1,76 @@
+// Keeps the messages of a window as the engine reports them: statuses, edits, deletions, reactions, and threads.
+import { onScopeDispose, type ShallowRef } from 'vue'
+import { draftOf, saveDraft, type Place } from '#ui/chat/composer/drafts.ts'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { ThreadEventsInternal as Threads, type ChatApiEvents } from '#ui/chat/engine/emitter.ts'
+import { markSeenUpTo, withPreview } from '#ui/chat/messages/window/ordering.ts'
+import { watched } from '#ui/chat/messages/window/outgoing.ts'
+import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
+import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import { applyReaction } from '#ui/chat/records/reactions.ts'
+import { store } from '#ui/state/store.ts'
+
+/** Listens to the engine for as long as the calling component lives. */
+export function onChatEvent<Name extends keyof ChatApiEvents>(
+  name: Name,
+  listener: (...payload: ChatApiEvents[Name]) => void,
+): void {
+  onScopeDispose(ChatAPI.emitter.on(name, listener))
+}
+
+export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: () => Place): void {
+  const isOwn = ({ from }: Message) => from === store.state.currentUser.user_id
+
+  function change(id: string, apply: (message: Message) => unknown): void {
+    const message = messages.value.findLast((shown) => shown.id === id)
+    if (message) apply(message)
+  }
+
+  const deliver = (id: string) => change(id, (message) => message.advanceStatus(MessageStatus.DELIVERED))
+
+  onChatEvent('chat_message_update_status', ({ id, status, timestamp, isLocalSeen = false }) => {
+    if (status === MessageStatus.SEEN)
+      markSeenUpTo(messages.value, id, (message) => isOwn(message) !== isLocalSeen)
+    else
+      change(id, (message) => {
+        message.advanceStatus(status)
+        message.timestamp = timestamp ?? message.timestamp
+      })
+  })
+  onChatEvent(Threads.MESSAGE_DELIVERED, ({ msg_id }) => deliver(msg_id))
+  onChatEvent(Threads.MESSAGE_LIST_DELIVERED, ({ msg_ids }) => msg_ids.forEach(deliver))
+  onChatEvent(Threads.MESSAGE_SEEN, ({ msg_id }) => markSeenUpTo(messages.value, msg_id, isOwn))
+  onChatEvent('chat_message_update_info', ({ id, messageInfo }) =>
+    change(id, (message) => (message.messageInfo = messageInfo)),
+  )
+  onChatEvent('chat_message_edited', ({ id, body, editedTimestamp, type }) =>
+    change(id, (message) => Object.assign(message, { content: body, editedTimestamp, edited: true, type })),
+  )
+  onChatEvent('chat_message_reaction_update', (update) =>
+    change(update.id, (message) => {
+      message.reaction_info =
+        'reaction_delta' in update
+          ? applyReaction(message.reaction_info, update.reaction_delta)
+          : update.reaction_info
+    }),
+  )
+  onChatEvent('chat_messages_deleted', ({ sessionId, msgIds }) => {
+    if (sessionId !== place().session_id) return
+    for (const id of msgIds) change(id, (message) => message.markDeleted())
+    if (msgIds.includes(draftOf(place()).editingMessage.id)) saveDraft(place(), new MessageDraft())
+  })
+
+  // A thread's own window holds no roots, so these find nothing to change in it.
+  const showPreview = (reply?: Message) =>
+    reply && (messages.value = withPreview(messages.value, watched(reply)))
+  onChatEvent(Threads.MESSAGE_RECEIVED, ({ message }) => showPreview(message))
+  onChatEvent(Threads.CARBON_COPY, showPreview)
+  onChatEvent(Threads.MESSAGE_SENT, ({ messages: sent }) => showPreview(sent.at(-1)))
+  onChatEvent(Threads.CREATED, ({ id }) => change(id, (root) => (root.thread_root = true)))
+  onChatEvent(Threads.DELETED, ({ thread_id }) =>
+    change(thread_id, (root) => {
+      root.thread_root = false
+      messages.value = messages.value.filter((message) => message.thread_id !== thread_id)
+    }),
+  )
+}

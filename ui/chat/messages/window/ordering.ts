@@ -1,0 +1,41 @@
+// The order of a window of messages: oldest first, and in a chat each thread's newest reply right after its root.
+import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
+
+const byTime = (a: Message, b: Message) =>
+  Number(a.timestamp > b.timestamp) - Number(a.timestamp < b.timestamp)
+
+/** A page in either order joins what is shown. Of a message that both have, the shown one stays. */
+export function merged(shown: readonly Message[], page: readonly Message[], inThread: boolean): Message[] {
+  const ids = new Set(shown.map(({ id }) => id))
+  const all = [...page.filter(({ id }) => !ids.has(id) && ids.add(id)), ...shown].sort(byTime)
+  if (inThread) return all
+  const previews = new Map(all.filter(({ thread_id }) => thread_id).map((reply) => [reply.thread_id, reply]))
+  return all.flatMap((message) => {
+    const preview = previews.get(message.id)
+    if (message.thread_id) return []
+    return preview ? [message, preview] : message
+  })
+}
+
+/** The same list when the root isn't in it. */
+export function withPreview(shown: readonly Message[], reply: Message): readonly Message[] {
+  const at = shown.findIndex(({ id }) => id === reply.thread_id) + 1
+  if (at === 0 || shown[at] === reply) return shown
+  return shown.toSpliced(at, shown[at]?.thread_id === reply.thread_id ? 1 : 0, reply)
+}
+
+/** Whoever has seen a message has seen the earlier ones of its side, back to one that was seen before. */
+export function markSeenUpTo(
+  shown: readonly Message[],
+  id: string,
+  isOfSide: (message: Message) => boolean,
+): void {
+  const start = shown.findLastIndex((message) => message.id === id)
+  const threadId = shown[start]?.thread_id
+  for (let at = start; at >= 0; at--) {
+    const message = shown[at]
+    if (!message || message.thread_id !== threadId || message.isEventType || !isOfSide(message)) continue
+    if (message.status === MessageStatus.SEEN) return
+    if (message.status && message.status !== MessageStatus.FAILED) message.status = MessageStatus.SEEN
+  }
+}

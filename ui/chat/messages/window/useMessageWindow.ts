@@ -1,0 +1,299 @@
+// The stretch of a chat or a thread that a view holds in memory: the newest messages, or those around one that the user
+// jumped to. Paging, jumps, sending and resending are the same for both views; what counts as seen is each view's own.
+import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import type { Place } from '#ui/chat/composer/drafts.ts'
+import { MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { database } from '#ui/chat/engine/chatDatabase.ts'
+import { dropFile, rejoinUpload } from '#ui/chat/files/transfers.ts'
+import type { BusEvents } from '#ui/chat/messages/listContext.ts'
+import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
+import { useLiveChanges } from '#ui/chat/messages/window/liveChanges.ts'
+import { merged } from '#ui/chat/messages/window/ordering.ts'
+import { dispatchMessage, fileMessages, renew, watched } from '#ui/chat/messages/window/outgoing.ts'
+import { readAfter, readBefore, withStoredPreviews } from '#ui/chat/messages/window/storedPages.ts'
+import { MessageType, type Message } from '#ui/chat/records/message.ts'
+import { Emitter } from '#ui/foundation/emitter.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+export interface WindowHost {
+  place: () => Place
+  list: () => MessagesListHandle | null | undefined
+  /** Asks for the newest page; the view hands the answer to `takeLatest`. */
+  fetchLatest: () => unknown
+  /** Asks for the page before a message; the view hands the answer to `takeOlder`. */
+  fetchOlder: (oldest: Message) => unknown
+  /** Where messages go in place of the engine, as those of a thread that doesn't exist yet. */
+  deliver?: (message: Message) => void
+}
+
+function hydrateMessage(message: Message): Message {
+  rejoinUpload(message)
+  return watched(message)
+}
+
+export function useMessageWindow({
+  place,
+  list,
+  fetchLatest,
+  fetchOlder,
+  deliver = dispatchMessage,
+}: WindowHost) {
+  const bus = new Emitter<BusEvents>()
+  const messages = shallowRef<readonly Message[]>([])
+  /** The first page or the messages around a jump's target are on their way. */
+  const isLoading = ref(false)
+  const allMessagesLoaded = ref(false)
+  const allMessagesAfterLoaded = ref(true)
+  const scrolledToBottom = ref(true)
+  const numOfNew = ref(0)
+  const initialFocusMsgId = ref('')
+  /** Counts the windows, and is the list's key: an answer for an earlier one changes nothing. */
+  const opening = ref(0)
+  let awaited: 'latest' | 'older' | undefined
+
+  const inThread = () => place().thread_id !== ''
+  const belongs = ({ session_id, thread_id }: Message) =>
+    session_id === place().session_id && thread_id === place().thread_id
+  const indexOf = (id: string) => messages.value.findLastIndex((message) => message.id === id)
+  const clearPendingJump = () => void dispatch('chat/setPendingJumpMessage', null)
+
+  function clearList(): number {
+    messages.value = []
+    isLoading.value = allMessagesLoaded.value = false
+    allMessagesAfterLoaded.value = scrolledToBottom.value = true
+    initialFocusMsgId.value = ''
+    awaited = undefined
+    return ++opening.value
+  }
+
+  /** Any page that adjoins the window, in any order. */
+  function merge(page: readonly Message[]): void {
+    messages.value = merged(messages.value, page.map(hydrateMessage), inThread())
+  }
+
+  function loadLatest(): void {
+    clearList()
+    isLoading.value = true
+    awaited = 'latest'
+    fetchLatest()
+  }
+
+  /** Says whether the window was waiting for it. */
+  function takeLatest(page: readonly Message[]): boolean {
+    if (awaited !== 'latest') return false
+    awaited = undefined
+    isLoading.value = false
+    allMessagesLoaded.value = page.length === 0
+    merge(page)
+    return true
+  }
+
+  function pageOlder(): void {
+    const own = messages.value.filter(belongs)
+    const oldest = own.find(({ deleted }) => !deleted) ?? own[0]
+    if (!oldest || awaited === 'latest') return
+    awaited = 'older'
+    fetchOlder(oldest)
+  }
+
+  function takeOlder(page: readonly Message[]): boolean {
+    if (awaited !== 'older') return false
+    awaited = undefined
+    allMessagesLoaded.value = page.length === 0
+    merge(page)
+    list()?.resetFetchingState()
+    return true
+  }
+
+  async function pageNewer(): Promise<void> {
+    const [window, newest] = [opening.value, messages.value.findLast(belongs)]
+    try {
+      const page = newest ? await readAfter(place(), newest.id) : []
+      const rows = await withStoredPreviews(page)
+      if (window !== opening.value) return
+      merge(rows)
+      allMessagesAfterLoaded.value = page.length < MSG_COUNT
+    } catch (error) {
+      logger.chat.error('Newer messages could not be read', { error: String(error) })
+    }
+    list()?.resetFetchingState()
+  }
+
+  function resetToLatest(): void {
+    numOfNew.value = 0
+    loadLatest()
+  }
+
+  /** Shows a message of this chat or thread and flashes it; the newest page when the local store doesn't have it. */
+  async function jumpTo(id: string): Promise<void> {
+    const index = indexOf(id)
+    if (index >= 0 && list()) {
+      list()?.animateFocusMsg(index)
+      return
+    }
+    const window = clearList()
+    isLoading.value = true
+    allMessagesAfterLoaded.value = scrolledToBottom.value = false
+    try {
+      const [before, target, after] = await Promise.all([
+        readBefore(place(), id),
+        database().getById(id),
+        readAfter(place(), id),
+      ])
+      const rows = target ? await withStoredPreviews([...before, target, ...after]) : []
+      if (window !== opening.value) return
+      if (!target) loadLatest()
+      else {
+        merge(rows)
+        allMessagesAfterLoaded.value = after.length < MSG_COUNT
+        initialFocusMsgId.value = id
+        isLoading.value = false
+      }
+    } catch (error) {
+      logger.chat.error('The jump to a message failed', { error: String(error) })
+      if (window === opening.value) loadLatest()
+    }
+  }
+
+  /** Says whether a jump was waiting for this chat or thread. */
+  function takePendingJump(): boolean {
+    const jump = store.state.chat.pendingJumpMessage
+    if (jump?.sessionId !== place().session_id || (jump.threadId ?? '') !== place().thread_id) return false
+    clearPendingJump()
+    void jumpTo(jump.messageId)
+    return true
+  }
+
+  /** For each chat or thread that the view turns to. */
+  function open(unread: number): void {
+    clearList()
+    numOfNew.value = unread
+    if (!takePendingJump()) loadLatest()
+  }
+
+  /** To a quoted or pinned message, wherever it is. */
+  function goTo(message: Message): void {
+    const { id: messageId, session_id: sessionId, thread_id: threadId } = message
+    if (belongs(message)) void jumpTo(messageId)
+    else {
+      void dispatch('chat/setPendingJumpMessage', { sessionId, messageId, threadId: threadId || null })
+      void (threadId
+        ? ChatAPI.openThreadForMessage(threadId, sessionId, messageId)
+        : dispatch('threads/hideThreadPanel'))
+    }
+  }
+
+  function scrollToBottom(): void {
+    if (allMessagesAfterLoaded.value) void nextTick(() => list()?.scrollToBottom())
+  }
+
+  /** Says whether it is shown now: not when it is another chat's, is there already, or lies beyond the window. */
+  function append(message: Message): boolean {
+    if (!belongs(message) || !allMessagesAfterLoaded.value || indexOf(message.id) >= 0) return false
+    message.animate = true
+    messages.value = [...messages.value, watched(message)]
+    return true
+  }
+
+  /** A message of the user, for the first time or again. */
+  function send(message: Message): void {
+    deliver(watched(message))
+    if (!belongs(message)) return
+    if (!allMessagesAfterLoaded.value) resetToLatest()
+    append(message)
+    numOfNew.value = 0
+    scrollToBottom()
+  }
+
+  function sendFiles(
+    files: readonly File[],
+    replyMsgId: string | null,
+    type: string = MessageType.FILE,
+  ): void {
+    fileMessages(files, type, replyMsgId, place()).forEach(send)
+  }
+
+  function resend(id: string): void {
+    const message = messages.value[indexOf(id)]
+    if (!message) return
+    renew(message)
+    if (belongs(message)) messages.value = messages.value.filter((other) => other !== message)
+    send(message)
+  }
+
+  async function removeLocally({ sessionId, msgId }: { sessionId: string; msgId: string }): Promise<void> {
+    dropFile(msgId)
+    messages.value = messages.value.filter(({ id }) => id !== msgId)
+    const newest = await database().get(sessionId, MSG_COUNT)
+    await dispatch('chat/updateLastMessageIfDeleted', { sessionId, msgIds: [msgId], messages: newest })
+  }
+
+  useLiveChanges(messages, place)
+  bus.on('cmd_message_resend', resend)
+  bus.on('cmd_open_replied_msg_dialog', goTo)
+  bus.on('message-deleted-locally', (deleted) => void removeLocally(deleted))
+  bus.on('message-forwarded', (_sessionId, message) => append(message))
+  // After the view has turned to the chat that the jump names.
+  watch(() => store.state.chat.pendingJumpMessage, takePendingJump, { flush: 'post' })
+  onScopeDispose(clearList)
+
+  return {
+    bus,
+    messages,
+    isLoading,
+    allMessagesLoaded,
+    allMessagesAfterLoaded,
+    scrolledToBottom,
+    numOfNew,
+    opening,
+    /** What ArrowUp edits. */
+    lastMessage: computed(() => {
+      const last = messages.value.at(-1)
+      return last && belongs(last) && last.from === store.state.currentUser.user_id && !last.deleted
+        ? last
+        : null
+    }),
+    /** For `v-bind` on the `MessagesList`, which also gets `opening` as its key. */
+    listBindings: computed(() => ({
+      bus,
+      messages: messages.value,
+      numOfNew: numOfNew.value,
+      scrolledToBottom: scrolledToBottom.value,
+      chatMessagesLoaded: allMessagesLoaded.value,
+      chatDownwardsMessagesLoaded: allMessagesAfterLoaded.value,
+      initialFocusMsgId: initialFocusMsgId.value,
+    })),
+    /** For `v-on` on the same. */
+    listEvents: {
+      'fetch-more-messages': pageOlder,
+      'fetch-more-messages-downwards': pageNewer,
+      'jump-to-latest': resetToLatest,
+      'scroll-to-bottom': () => (scrolledToBottom.value = true),
+      'scrolled-above-bottom': () => (scrolledToBottom.value = false),
+    },
+    /** For `v-on` on the `ChatMessageBox`. */
+    composerEvents: {
+      'send-message': send,
+      'edit-message': ChatAPI.messageEdit,
+      'cmd-start-files-upload': sendFiles,
+      'cmd-start-voice-upload': (file: File, replyMsgId: string | null) =>
+        sendFiles([file], replyMsgId, MessageType.VOICE),
+      'cmd-jump-to-msg': goTo,
+      'cmd-scroll-to-bottom': scrollToBottom,
+    },
+    open,
+    clearList,
+    takeLatest,
+    takeOlder,
+    merge,
+    append,
+    send,
+    sendFiles,
+    goTo,
+    scrollToBottom,
+  }
+}
+
+export type MessageWindow = ReturnType<typeof useMessageWindow>

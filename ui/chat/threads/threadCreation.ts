@@ -1,0 +1,56 @@
+// The first messages of a thread wait here until the server has made it. They wait by their root and not in the panel,
+// which may show another thread by then.
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
+import { dispatchMessage, renew } from '#ui/chat/messages/window/outgoing.ts'
+import { MessageStatus, MSG_TIMEOUT, type Message } from '#ui/chat/records/message.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { store } from '#ui/state/store.ts'
+
+interface Creation {
+  queuedMessages: Set<Message>
+  /** Runs while the server is asked. */
+  timer?: ReturnType<typeof setTimeout>
+}
+
+const creations = new Map<string, Creation>()
+
+/** A root has the same id for every member who signs in here. */
+const keyOf = (rootId: string) => `${store.state.currentUser.user_id}/${rootId}`
+
+/** Also those that have failed: the user can still send them again. */
+export const queuedMessages = (rootId: string): Message[] => [
+  ...(creations.get(keyOf(rootId))?.queuedMessages ?? []),
+]
+
+export function unqueue(rootId: string, messageId: string): void {
+  const queue = creations.get(keyOf(rootId))?.queuedMessages
+  for (const message of queue ?? []) if (message.id === messageId) queue?.delete(message)
+}
+
+export function sendInNewThread(message: Message, name: string): void {
+  const key = keyOf(message.thread_id)
+  const creation = creations.get(key) ?? { queuedMessages: new Set() }
+  creations.set(key, creation)
+  creation.queuedMessages.add(message)
+  if (creation.timer) return
+  ChatAPI.sessionThreadCreate(message.session_id, message.thread_id, name)
+  creation.timer = setTimeout(() => {
+    delete creation.timer
+    for (const queued of creation.queuedMessages) queued.status = MessageStatus.FAILED
+    toast.error(t('chat.thread-not-created'))
+  }, MSG_TIMEOUT)
+}
+
+ChatAPI.emitter.on(ThreadEventsInternal.CREATED, ({ id }) => {
+  const creation = creations.get(keyOf(id))
+  // What has failed isn't sent unasked when somebody else starts the thread later.
+  if (!creation?.timer) return
+  clearTimeout(creation.timer)
+  creations.delete(keyOf(id))
+  for (const message of creation.queuedMessages) {
+    renew(message)
+    dispatchMessage(message)
+  }
+})

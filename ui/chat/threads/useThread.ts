@@ -1,0 +1,100 @@
+// The thread that the panel shows: its record, its window of messages, and what the user has seen of it.
+import { computed, onScopeDispose, ref, watch } from 'vue'
+import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { database } from '#ui/chat/engine/chatDatabase.ts'
+import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
+import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
+import { isSettled } from '#ui/chat/messages/messageRules.ts'
+import { onChatEvent } from '#ui/chat/messages/window/liveChanges.ts'
+import { dispatchMessage } from '#ui/chat/messages/window/outgoing.ts'
+import { useMessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import type { Thread } from '#ui/chat/records/thread.ts'
+import { MessageSyncManager } from '#ui/chat/threads/messageSyncManager.ts'
+import { queuedMessages, sendInNewThread, unqueue } from '#ui/chat/threads/threadCreation.ts'
+import { shownName } from '#ui/chat/threads/threadNames.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+export function useThread(root: () => Message, list: () => MessagesListHandle | null) {
+  const place = computed(() => ({ session_id: root().session_id, thread_id: root().id }))
+  const thread = computed(() =>
+    store.state.threads.selectedThread?.id === root().id ? store.state.threads.selectedThread : null,
+  )
+  /** What the user calls a thread that doesn't exist yet. */
+  const newName = ref('')
+  const chatBoxFocused = ref(false)
+  const isReadingRecord = ref(true)
+  const manager = new MessageSyncManager()
+
+  const shown = useMessageWindow({
+    place: () => place.value,
+    list,
+    fetchLatest: () => manager.fetchMessages(),
+    fetchOlder: ({ id }) => manager.fetchMoreMessages(id),
+    deliver(message) {
+      if (thread.value || (isReadingRecord.value && root().thread_root)) {
+        unqueue(message.thread_id, message.id)
+        dispatchMessage(message)
+      } else sendInNewThread(message, newName.value.trim() || shownName(root().text))
+    },
+  })
+
+  function sendSeen(): void {
+    if (!thread.value?.unread || !shown.scrolledToBottom.value) return
+    const last = shown.messages.value.findLast(isSettled)
+    if (last) void ChatAPI.messageSendSeen(last, false, thread.value.id)
+  }
+
+  function select(record: Thread | null): void {
+    manager.updateThreadData(record)
+    void dispatch('threads/updateSelectedThread', record)
+  }
+
+  watch(
+    () => root().id,
+    async (id, _former, onCleanup) => {
+      const superseded = new AbortController()
+      onCleanup(() => superseded.abort())
+      shown.clearList()
+      select(null)
+      newName.value = ''
+      isReadingRecord.value = true
+      const jump = store.state.chat.pendingJumpMessage
+      if (jump?.threadId && jump.threadId !== id) void dispatch('chat/setPendingJumpMessage', null)
+
+      const record = await database().getThreadById(id)
+      if (superseded.signal.aborted) return
+      isReadingRecord.value = false
+      select(record)
+      if (record) shown.open(record.unread)
+      else shown.allMessagesLoaded.value = true
+      queuedMessages(id).forEach(shown.append)
+    },
+    { immediate: true },
+  )
+
+  manager.emitter.on(ThreadEventsInternal.MESSAGES_FETCHED, ({ messages, actionId }) => {
+    const take = actionId === MessageFetchActionIds.THREAD_MORE ? shown.takeOlder : shown.takeLatest
+    if (take(messages)) sendSeen()
+  })
+  onScopeDispose(manager.removeEventListeners)
+
+  onChatEvent(ThreadEventsInternal.CREATED, (record) => record.id === root().id && select(record))
+  onChatEvent(ThreadEventsInternal.CARBON_COPY, shown.append)
+  onChatEvent(ThreadEventsInternal.MESSAGE_RECEIVED, ({ message, threadId }) => {
+    if (threadId !== root().id) return
+    const isRead = shown.append(message) && chatBoxFocused.value && shown.scrolledToBottom.value
+    shown.numOfNew.value = isRead ? 0 : (thread.value?.unread ?? 0)
+    if (isRead) sendSeen()
+  })
+  onChatEvent('chat_messages_deleted', ({ msgIds }) => msgIds.includes(root().id) && root().markDeleted())
+  shown.bus.on('cmd_message_send_seen', sendSeen)
+  shown.bus.on('message-deleted-locally', ({ msgId }) => unqueue(root().id, msgId))
+  shown.bus.on('message-forwarded', (sessionId, message) =>
+    ChatAPI.emitter.emit(ThreadEventsInternal.NOTIFY_CHAT_COMPONENT_TO_FORWARD, sessionId, message),
+  )
+  watch([chatBoxFocused, shown.scrolledToBottom], ([hasFocus]) => hasFocus && sendSeen())
+
+  return { place, thread, shown, newName, chatBoxFocused, isReadingRecord }
+}
