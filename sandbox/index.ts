@@ -18,7 +18,7 @@ import type { Sandbox, SandboxOptions } from './types.ts'
 export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbox> {
   const { port = 0, pages, log = () => undefined } = options
   const names = await NameServer.start(domain, options.nameServerPort)
-  const pbx = new Pbx([...services, ...(options.services ?? [])], log, options.records)
+  const pbx = new Pbx([...services, ...(options.services ?? [])], log, options.records, options.crowd)
   const faults = new FaultList()
   const { key, cert, hash } = options.certificate ?? (await makeCertificate(domain))
   const server = createServer({ key, cert })

@@ -25,10 +25,15 @@ export class Pbx {
   readonly #services: Service[]
   readonly #clients = new Set<SignedInClient>()
 
-  constructor(makers: ServiceMaker[], log: (line: string) => void, records = new Map<string, object>()) {
+  constructor(
+    makers: ServiceMaker[],
+    log: (line: string) => void,
+    records = new Map<string, object>(),
+    crowdSize = 0,
+  ) {
     this.log = log
     this.#records = records
-    this.company = new Company(this)
+    this.company = new Company(this, crowdSize)
     this.restTokens = new Tokens(this, 'access')
     this.#services = makers.map((make) => make(this))
     this.openRequests = this.#join('openRequests')

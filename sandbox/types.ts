@@ -39,6 +39,8 @@ export interface SandboxOptions {
   records?: Map<string, object>
   /** What the browser edition is served from: the folder of the built pages, or the address of the development server. */
   pages?: string
+  /** So many more colleagues in the directory. */
+  crowd?: number
   /** A new one is made where none is given. */
   certificate?: Certificate
   /** For tests: services beside those of the PBX. */

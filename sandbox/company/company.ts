@@ -3,7 +3,9 @@ import { randomBytes } from 'node:crypto'
 import type { CallerIdStatus } from '#ui/session/account.wire.ts'
 import type { DescribedNumber } from '#ui/session/directory.wire.ts'
 import type { Pbx } from '../pbx.ts'
+import { crowd, otherExtensions } from './otherExtensions.ts'
 import { departments, echo, people, type AccountRecord, type PersonRecord } from './people.ts'
+import { portraitFile } from './portraits.ts'
 
 export const domain = 'larkfield.test'
 
@@ -39,11 +41,12 @@ export class Company {
   /** Who is in the directory. */
   readonly everybody: Person[]
 
-  constructor(pbx: Pick<Pbx, 'keep'>) {
+  constructor(pbx: Pick<Pbx, 'keep'>, crowdSize = 0) {
     const kept = pbx.keep('company', () => ({ people: people.map(hire), echo: hire(echo) }))
     this.people = kept.people
     this.echo = kept.echo
-    this.everybody = [...this.people, this.echo]
+    const others = pbx.keep('other extensions', () => otherExtensions.map(hire))
+    this.everybody = [...this.people, this.echo, ...others, ...crowd(crowdSize).map(hire)]
   }
 
   /** By e-mail address, in whatever case; Echo has no account. */
@@ -52,20 +55,26 @@ export class Company {
   }
 }
 
+export const departmentsOf = ({ department, furtherDepartments = [] }: Person): string[] => [
+  department,
+  ...furtherDepartments,
+]
+
 function hire(record: PersonRecord): Person {
+  const hasUser = record.listing !== 'without user'
   return {
     ...record,
-    userId: userIdOf(record.extension),
-    email: `${record.mailbox}@${domain}`,
+    userId: hasUser ? userIdOf(record.extension) : '',
+    email: hasUser ? `${record.mailbox}@${domain}` : '',
     password: demoPassword,
     secret: randomBytes(16).toString('hex'),
     editions: record.account?.editions ?? [1],
     // A copy, since a changed password changes it.
     account: { ...record.account },
-    dnd: 0,
+    dnd: record.hasPhoneDnd ? 1 : 0,
     callerIdBlock: { block: 0, next: 0 },
-    mobilePhones: record.mobile ? [{ [record.mobile]: 'Mobile' }] : [],
-    avatar: '',
+    mobilePhones: [...(record.mobile ? [{ [record.mobile]: 'Mobile' }] : []), ...(record.numbers ?? [])],
+    avatar: record.hasPortrait ? portraitFile(record.extension) : '',
   }
 }
 
@@ -76,6 +85,7 @@ export function describeAccount(account: AccountRecord): string {
     account.agent && `agent ${account.agent.number}, PIN ${account.agent.pin}`,
     account.forcedPhone && `has to call with the ${account.forcedPhone}`,
     account.hasFirstPassword && 'has to choose a password',
+    account.writesOwnDepartmentOnly && "writes only the department's contacts",
     account.signsOnElsewhere && 'single sign-on only',
     account.lacksSecondFactor && 'refused: no second factor set up',
     account.editions?.length === 0 && 'refused: no edition allowed',

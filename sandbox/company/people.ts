@@ -10,8 +10,17 @@ export interface PersonRecord {
   mailbox: string
   title: string
   department: string
+  furtherDepartments?: string[]
   location: string
   mobile?: string
+  /** Beside `mobile`, each with its description. */
+  numbers?: Record<string, string>[]
+  /** The first is the main one. */
+  smsNumbers?: { number: string; label: string }[]
+  hasPhoneDnd?: true
+  hasPortrait?: true
+  /** What is odd about the entry in the directory. */
+  listing?: 'suspended' | 'hidden' | 'without user'
   lacksDeskPhone?: true
   /** How others see this person until somebody signs in as them; absent for those who never have. */
   presence?: {
@@ -42,6 +51,8 @@ export interface AccountRecord {
   sharesMailbox?: true
   /** The administrator has chosen the phone with which the person calls. */
   forcedPhone?: 'deskphone' | 'softphone'
+  /** In the contact book. */
+  writesOwnDepartmentOnly?: true
 }
 
 export const departments = ['Sales', 'Engineering', 'Customer Care']
@@ -101,6 +112,7 @@ export const people: PersonRecord[] = [
     title: 'Hardware Engineer',
     department: 'Engineering',
     location: 'Chennai',
+    hasPortrait: true,
     presence: { devices: ['desktop', 'web'] },
   },
   {
@@ -128,6 +140,7 @@ export const people: PersonRecord[] = [
     title: 'Head of Customer Care',
     department: 'Customer Care',
     location: 'Wellington',
+    hasPortrait: true,
     presence: { devices: ['web'] },
   },
   {
@@ -146,6 +159,7 @@ export const people: PersonRecord[] = [
     title: 'Support Specialist',
     department: 'Customer Care',
     location: 'Kumasi',
+    account: { writesOwnDepartmentOnly: true },
     presence: { devices: [], minutesAgo: 3 * 24 * 60 },
   },
   {

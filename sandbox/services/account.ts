@@ -11,15 +11,17 @@ import type {
 import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from '../company/company.ts'
 import type { Device } from '../company/people.ts'
+import { drawPortrait, portraitFile } from '../company/portraits.ts'
 import type { Pbx } from '../pbx.ts'
 import { Refusal, type Answer, type Service } from './service.ts'
 
 const NO_SUCH_EXTENSION = 301
+const ECHO_DELAY_MS = 1500
 
 const dndRequest = z.object({ dnd: z.literal([0, 1]) })
 const callerIdRequest = z.object({ state: z.literal([0, 1, 2]) })
 const numbersRequest = z.object({ mobile_phones: z.array(z.record(z.string(), z.string())).max(20) })
-const avatarRequest = z.object({ content: z.base64().max(4_000_000), format: z.string().regex(/^\w{1,5}$/) })
+const avatarRequest = z.object({ content: z.base64().max(14_000_000), format: z.string().regex(/^\w{1,5}$/) })
 const nudgeRequest = z.object({ extension: z.string() })
 
 function describeClient({ company }: Pbx, person: Person, device: Device): Omit<ClientRecord, 'username'> {
@@ -47,6 +49,10 @@ export function account(pbx: Pbx): Service {
   }
   const tell = <Event extends ProxyEvent>(event: Omit<Event, 'type'>) =>
     pbx.tell({ type: 'event', ...event } as unknown as Event)
+  const nudge = (from: Person, to: Person) => {
+    const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: from.extension }
+    pbx.tell(event, to)
+  }
 
   return {
     requests: {
@@ -84,14 +90,18 @@ export function account(pbx: Pbx): Service {
         const { extension } = nudgeRequest.parse(request)
         const asked = pbx.company.everybody.find((person) => person.extension === extension)
         if (!asked) throw new Refusal(NO_SUCH_EXTENSION, 'No such extension')
-        const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: signIn.person.extension }
-        pbx.tell(event, asked)
+        if (asked === pbx.company.echo) setTimeout(nudge, ECHO_DELAY_MS, asked, signIn.person).unref()
+        else nudge(signIn.person, asked)
         return {}
       },
     },
     web: {
       '/avatars/': ({ url }) => {
-        const picture = pictures.get(new URL(url).pathname.slice('/avatars/'.length))
+        const file = new URL(url).pathname.slice('/avatars/'.length)
+        const drawn = pbx.company.everybody.find(({ extension }) => file === portraitFile(extension))
+        if (drawn)
+          return new Response(drawPortrait(drawn.extension), { headers: { 'Content-Type': 'image/svg+xml' } })
+        const picture = pictures.get(file)
         return picture ? new Response(picture) : new Response(null, { status: 404 })
       },
     },

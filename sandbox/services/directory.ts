@@ -5,7 +5,7 @@ import type {
   ExtensionRecord,
   ExtensionsReply,
 } from '#ui/session/directory.wire.ts'
-import type { Person } from '../company/company.ts'
+import { departmentsOf, type Person } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Answer, Service } from './service.ts'
 
@@ -32,14 +32,16 @@ function toRecord(person: Person): ExtensionRecord {
     email: person.email,
     avatar: person.avatar,
     title: person.title,
-    departments: [person.department],
+    departments: departmentsOf(person),
     location: person.location,
     dnd: person.dnd,
     mobile_phones: person.mobilePhones,
+    sms_did: person.smsNumbers?.[0]?.number ?? '',
+    sms_numbers: person.smsNumbers ?? [],
     protocol: 'SIP',
     videosupport: false,
     voicemail: true,
-    suspend: false,
-    show_in_app: true,
+    suspend: person.listing === 'suspended',
+    show_in_app: person.listing !== 'hidden',
   }
 }

@@ -7,6 +7,7 @@ import { clientProxy } from './clientProxy.ts'
 import { conferences } from './conferences.ts'
 import { configuration } from './configuration.ts'
 import { contactCentre } from './contactCentre.ts'
+import { contacts } from './contacts.ts'
 import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
@@ -27,6 +28,7 @@ export const services: ServiceMaker[] = [
   conferences,
   configuration,
   contactCentre,
+  contacts,
   passwordRecovery,
   presence,
   selfCare,

@@ -1,6 +1,7 @@
 // Who is picked for a new group or for the open one, and who is in the open one.
 import { defineStore } from 'pinia'
 import type { Raw } from 'vue'
+import { withoutPicks, withPicks } from '#ui/foundation/picks.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
@@ -35,14 +36,13 @@ export const useGroupChatStore = defineStore('groupChat', {
       add(this.selectedGroupParticipants, participant)
     },
     addMultipleParticipants(participants: readonly Contact[]) {
-      for (const participant of participants) this.addParticipant(participant)
+      this.selectedGroupParticipants = withPicks(this.selectedGroupParticipants, participants)
     },
     removeParticipant(participant: Contact) {
       remove(this.selectedGroupParticipants, participant)
     },
     removeMultipleParticipants(participants: readonly Contact[]) {
-      // A copy: the list may be the selection itself.
-      for (const participant of participants.slice()) this.removeParticipant(participant)
+      this.selectedGroupParticipants = withoutPicks(this.selectedGroupParticipants, participants)
     },
     setParticipants(participants: Contact[]) {
       this.selectedGroupParticipants = participants
@@ -63,13 +63,16 @@ export const useGroupChatStore = defineStore('groupChat', {
       add(this.selectedExistingGroupParticipants, participant)
     },
     addMultipleExistingGroupParticipants(participants: readonly Contact[]) {
-      for (const participant of participants) this.addExistingSessionParticipant(participant)
+      this.selectedExistingGroupParticipants = withPicks(this.selectedExistingGroupParticipants, participants)
     },
     removeExistingSessionParticipant(participant: Contact) {
       remove(this.selectedExistingGroupParticipants, participant)
     },
     removeMultipleExistingGroupParticipants(participants: readonly Contact[]) {
-      for (const participant of participants.slice()) this.removeExistingSessionParticipant(participant)
+      this.selectedExistingGroupParticipants = withoutPicks(
+        this.selectedExistingGroupParticipants,
+        participants,
+      )
     },
     clearExistingSessionParticipants() {
       this.selectedExistingGroupParticipants = []

@@ -71,6 +71,14 @@ export const DirectorySelectionMode = {
 } as const
 export type DirectorySelectionMode = (typeof DirectorySelectionMode)[keyof typeof DirectorySelectionMode]
 
+/** The modes in which one target is picked. */
+export const CALL_TRANSFER_MODES: ReadonlySet<DirectorySelectionMode> = new Set([
+  DirectorySelectionMode.TRANSFER_TO_CONTACT,
+  DirectorySelectionMode.TRANSFER_TO_QUEUE,
+  DirectorySelectionMode.TRANSFER_TO_AGENT,
+  DirectorySelectionMode.TRANSFER_TO_RING_GROUP,
+])
+
 export { PhoneDNDStatus } from '#host/types/presence.ts'
 
 /** What an extension's phone does. */

@@ -19,14 +19,25 @@ function originOf(layer: Element): HTMLElement | null {
   return origin instanceof HTMLElement ? origin : null
 }
 
+let isReturning = false
+
+/** For a field that does something when it gets the focus: this time the user hasn't come to it. */
+export const isFocusReturning = (): boolean => isReturning
+
+function giveBack(origin: HTMLElement | null, options?: FocusOptions): void {
+  isReturning = true
+  origin?.focus(options)
+  isReturning = false
+}
+
 export function returnFocus(layer: Element): void {
-  originOf(layer)?.focus()
+  giveBack(originOf(layer))
 }
 
 /** Nothing gets the focus, but the next Tab goes on from where the layer was opened. */
 export function continueFromOrigin(layer: Element): void {
   if (document.activeElement !== document.body) return
   const origin = originOf(layer)
-  origin?.focus({ preventScroll: true })
+  giveBack(origin, { preventScroll: true })
   origin?.blur()
 }

@@ -43,6 +43,7 @@ export function handleLogout(): void {
     () => useModalsStore(pinia).clearState(),
     clearGroupChatStore,
     () => engine('contactCentre')?.clearState(),
+    () => engine('contacts')?.clearState(),
     () => engine('callHistoryDetails')?.clearState(),
     () => localStorage.setItem('agent-number', ''),
     forgetUser,

@@ -1,8 +1,11 @@
 // The services that screens get from the page they are on: `const auth = useService(authServiceKey)`.
 import { inject, type InjectionKey, type Plugin } from 'vue'
+import type { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { AuthService } from '#ui/session/rest/authService.ts'
 
 export const authServiceKey: InjectionKey<AuthService> = Symbol('AuthService')
+/** Home provides it: the sign-in page need not load it. */
+export const contactServiceKey: InjectionKey<ContactService> = Symbol('ContactService')
 
 /** Provides every service; a new one is a key above and a line here. */
 export function createServiceProvider(): Plugin {

@@ -69,6 +69,7 @@ export const accountReplies: Record<string, Route> = {
   clients: route({ lists: { clients: ['username'] } }, ({ clients }: ClientsReply) =>
     commit('SET_CVPROXY_CLIENTS', clients),
   ),
+  set_phone_numbers: ({ error_code }) => engine('contacts')?.takeNumbersAnswer(error_code === undefined),
   voicemails: route({ lists: { new: ['file_name'], old: ['file_name'] } }, (lists: VoicemailsReply) =>
     engine('voicemail')?.loadVoicemails(lists),
   ),

@@ -1,15 +1,17 @@
 // Brings up the services of the PBX's REST API after the sign-in, and says when views may use them.
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, provide } from 'vue'
+import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { initContactService, loadContactConfig } from '#ui/contacts/engine/startUp.ts'
 import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
 import { startRestSession } from '#ui/session/rest/restSession.ts'
-import { authServiceKey, useService } from '#ui/session/rest/services.ts'
+import { authServiceKey, contactServiceKey, useService } from '#ui/session/rest/services.ts'
 import { commit } from '#ui/state/store.ts'
 
 /** The signal tells of the session's end, for a step that has something to undo. */
 type RestStep = (ended: AbortSignal) => unknown
 
 /** One after the other, once the REST login is over. A new service is a line here. */
-const restSteps: readonly RestStep[] = []
+const restSteps: readonly RestStep[] = [initContactService, loadContactConfig]
 
 /** A step that fails keeps neither the later ones nor the views waiting. */
 export async function runRestSteps(steps: readonly RestStep[], ended: AbortSignal): Promise<void> {
@@ -25,6 +27,7 @@ export async function runRestSteps(steps: readonly RestStep[], ended: AbortSigna
 }
 
 export function useRestStartUp(): void {
+  provide(contactServiceKey, ContactService.getInstance())
   const end = new AbortController()
   const { loginEnded, stop } = startRestSession(useService(authServiceKey))
   void runRestSteps([() => loginEnded, ...restSteps], end.signal)

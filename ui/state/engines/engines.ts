@@ -1,6 +1,7 @@
 // The engines that sign-in, routing and sign-out drive. Each area's `register.ts` adds its own; what isn't there
 // is skipped.
 import type { Router } from 'vue-router'
+import type { contacts } from '#ui/contacts/engine/register.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import type { CallHistory } from '#ui/state/engines/callHistory.ts'
 import type {
@@ -35,6 +36,7 @@ export interface Engines {
   chatDatabase: ChatDatabase
   conferencing: Conferencing
   contactCentre: ContactCentre
+  contacts: typeof contacts
   fileSharing: FileSharing
   headset: Headset
   integrations: Integrations

@@ -1,5 +1,6 @@
 // Whom the user has picked: to add to a call, to hand a call to, or to call once they are free.
 import type { CallManagerState as State, PickedContact } from '#ui/calls/engine/callmanager/state.ts'
+import { withoutPicks, withPicks } from '#ui/foundation/picks.ts'
 import { commits, type ActionContext } from '#ui/state/operations.ts'
 
 type Target = Extract<keyof State, `transferTo${string}`>
@@ -41,6 +42,9 @@ export const pickMutations = {
   REMOVE_ALL_PARTICIPANTS_FROM_ONGOING_CALL(state: State): void {
     state.selectedOngoingCallParticipants = []
   },
+  SET_ONGOING_CALL_PARTICIPANTS(state: State, contacts: PickedContact[]): void {
+    state.selectedOngoingCallParticipants = contacts
+  },
   SET_TRANSFER_CONTACT: sets('transferToContact'),
   SET_TRANSFER_QUEUE: sets('transferToQueue'),
   SET_TRANSFER_AGENT: sets('transferToAgent'),
@@ -61,11 +65,14 @@ export const pickActions = {
   addParticipantToOngoingCall: only('ADD_PARTICIPANT_TO_ONGOING_CALL'),
   removeParticipantFromOngoingCall: only('REMOVE_PARTICIPANT_FROM_ONGOING_CALL'),
   removeAllParticipantsFromOngoingCall: only('REMOVE_ALL_PARTICIPANTS_FROM_ONGOING_CALL'),
-  addMultipleParticipantsToOngoingCall({ commit }: Context, contacts: readonly PickedContact[]): void {
-    for (const contact of contacts) commit('ADD_PARTICIPANT_TO_ONGOING_CALL', contact)
+  addMultipleParticipantsToOngoingCall({ state, commit }: Context, contacts: readonly PickedContact[]): void {
+    commit('SET_ONGOING_CALL_PARTICIPANTS', withPicks(state.selectedOngoingCallParticipants, contacts))
   },
-  removeMultipleParticipantsFromOngoingCall({ commit }: Context, contacts: readonly PickedContact[]): void {
-    for (const contact of [...contacts]) commit('REMOVE_PARTICIPANT_FROM_ONGOING_CALL', contact)
+  removeMultipleParticipantsFromOngoingCall(
+    { state, commit }: Context,
+    contacts: readonly PickedContact[],
+  ): void {
+    commit('SET_ONGOING_CALL_PARTICIPANTS', withoutPicks(state.selectedOngoingCallParticipants, contacts))
   },
 
   setTransferContact: only('SET_TRANSFER_CONTACT'),

@@ -3,7 +3,7 @@ import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { AgentRecord } from '#ui/session/contactCentre.wire.ts'
-import type { EnhancedRingGroup, Queue } from '#ui/state/root/rootState.ts'
+import type { Queue } from '#ui/state/root/rootState.ts'
 
 /** The call whose contact the screens show. All empty once that call has ended. */
 export interface ActiveCallContactData {
@@ -22,6 +22,12 @@ export interface PickedContact {
   readonly extension: string
 }
 
+/** Of either kind that the PBX has. */
+export interface RingGroup {
+  readonly number: string
+  readonly name: string
+}
+
 export interface CallManagerState {
   /** The newest first; those that ran before the sign-in come last. */
   callSessions: CallSession[]
@@ -36,7 +42,7 @@ export interface CallManagerState {
   transferToContact: PickedContact | null
   transferToQueue: Queue | null
   transferToAgent: AgentRecord | null
-  transferToRingGroup: EnhancedRingGroup | null
+  transferToRingGroup: RingGroup | null
   /** The other party's digits that the keypad hasn't taken yet. */
   remoteDtmfKeypadBuffer: string
 }

@@ -1,18 +1,20 @@
 // What the user has chosen on the conference screens: a conference, and people to bring into it.
 import type { ConferencingState as State, PickedEntry } from '#ui/calls/engine/conferencing/state.ts'
 import type { Conference, ConferenceMember } from '#ui/calls/engine/records/conference.ts'
+import { withoutPicks, withPicks } from '#ui/foundation/picks.ts'
 import { commits, type ActionContext } from '#ui/state/operations.ts'
 
 /** An outside contact has no extension and stands for all its numbers. */
 type Unpicked = { readonly extension: string } | { readonly numbers: readonly { number: string }[] }
 
-function without(picked: PickedEntry[], entry: Unpicked): PickedEntry[] {
-  const numbers = 'extension' in entry ? [entry.extension] : entry.numbers.map(({ number }) => number)
-  return picked.filter(({ extension }) => !numbers.includes(extension))
+function without(picked: readonly PickedEntry[], entries: Unpicked | readonly Unpicked[]): PickedEntry[] {
+  const gone = [entries]
+    .flat()
+    .flatMap((entry) =>
+      'extension' in entry ? entry : entry.numbers.map(({ number }) => ({ extension: number })),
+    )
+  return withoutPicks(picked, gone)
 }
-
-const isPicked = (picked: readonly PickedEntry[], entry: PickedEntry) =>
-  picked.some(({ extension }) => extension === entry.extension)
 
 export const pickMutations = {
   SET_SELECTED_CONFERENCE(state: State, conference: Conference | null): void {
@@ -45,6 +47,9 @@ export const pickMutations = {
       entry,
     )
   },
+  SET_EXISTING_CONFERENCE_PARTICIPANTS(state: State, entries: PickedEntry[]): void {
+    state.selectedExistingConferenceParticipants = entries
+  },
   CLEAR_EXISTING_CONFERENCE_PARTICIPANTS(state: State): void {
     state.selectedExistingConferenceParticipants = []
   },
@@ -65,12 +70,19 @@ export const pickActions = {
     { state, commit }: Context,
     entries: readonly PickedEntry[],
   ): void {
-    for (const entry of entries)
-      if (!isPicked(state.selectedCreatingConferenceParticipants, entry))
-        commit('ADD_CREATING_CONFERENCE_PARTICIPANT', entry)
+    commit(
+      'SET_CREATING_CONFERENCE_PARTICIPANTS',
+      withPicks(state.selectedCreatingConferenceParticipants, entries),
+    )
   },
-  removeCreatingConferenceMultipleParticipants({ commit }: Context, entries: readonly Unpicked[]): void {
-    for (const entry of entries) commit('REMOVE_CREATING_CONFERENCE_PARTICIPANT', entry)
+  removeCreatingConferenceMultipleParticipants(
+    { state, commit }: Context,
+    entries: readonly Unpicked[],
+  ): void {
+    commit(
+      'SET_CREATING_CONFERENCE_PARTICIPANTS',
+      without(state.selectedCreatingConferenceParticipants, entries),
+    )
   },
 
   addExistingConferenceParticipant: only('ADD_EXISTING_CONFERENCE_PARTICIPANT'),
@@ -80,11 +92,18 @@ export const pickActions = {
     { state, commit }: Context,
     entries: readonly PickedEntry[],
   ): void {
-    for (const entry of entries)
-      if (!isPicked(state.selectedExistingConferenceParticipants, entry))
-        commit('ADD_EXISTING_CONFERENCE_PARTICIPANT', entry)
+    commit(
+      'SET_EXISTING_CONFERENCE_PARTICIPANTS',
+      withPicks(state.selectedExistingConferenceParticipants, entries),
+    )
   },
-  removeExistingConferenceMultipleParticipants({ commit }: Context, entries: readonly Unpicked[]): void {
-    for (const entry of entries) commit('REMOVE_EXISTING_CONFERENCE_PARTICIPANT', entry)
+  removeExistingConferenceMultipleParticipants(
+    { state, commit }: Context,
+    entries: readonly Unpicked[],
+  ): void {
+    commit(
+      'SET_EXISTING_CONFERENCE_PARTICIPANTS',
+      without(state.selectedExistingConferenceParticipants, entries),
+    )
   },
 }

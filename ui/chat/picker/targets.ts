@@ -1,0 +1,22 @@
+// Where something can be sent: a chat that exists, or a colleague.
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { store } from '#ui/state/store.ts'
+import type { AvatarProps } from '#ui/widgets/avatar/avatarProps.ts'
+
+export type Target = ChatSession | Contact
+
+export const SELECTION_LIMIT = 10
+
+/** A colleague and the chat with them are two targets. */
+export const keyOfTarget = (target: Target): string =>
+  target instanceof Contact ? `contact ${target.user_id || target.extension}` : `chat ${target.id}`
+
+export const nameOfTarget = (target: Target): string =>
+  target instanceof Contact ? target.name : target.remote_name || (target.group?.name ?? '')
+
+export function avatarOfTarget(target: Target): AvatarProps {
+  if (target instanceof Contact) return { contact: target }
+  const contact = store.state.contacts?.getByUserId(target.remote ?? '') ?? { name: nameOfTarget(target) }
+  return { contact, showGroupAvatar: !!target.group }
+}

@@ -1,0 +1,44 @@
+// The department to which the user has narrowed the directory sidebar. It is kept from one visit to the next.
+import { ref, watch, type Ref } from 'vue'
+import { rules } from '#ui/contacts/directory/selection.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { session } from '#ui/state/session/session.ts'
+import { store } from '#ui/state/store.ts'
+
+/** Stored as these texts, beside the departments' own names. */
+export const DepartmentsFilterValues = {
+  ALL: 'All Departments',
+  MY: 'My Departments',
+  EXTERNAL_CONTACTS: 'External Contacts',
+} as const
+const { ALL, MY, EXTERNAL_CONTACTS } = DepartmentsFilterValues
+
+const labels = new Map<string, MessageKey>([
+  [ALL, 'contacts.all-departments'],
+  [MY, 'contacts.my-departments'],
+  [EXTERNAL_CONTACTS, 'external-contacts.external-contacts'],
+])
+
+export function departmentLabel(choice: string): string {
+  const key = labels.get(choice)
+  return key ? t(key) : choice
+}
+
+export function useDepartmentsFilter(): Ref<string> {
+  const userId = session.currentUserId
+  const stored = SettingsStorageService.getDepartmentsFilter(userId) || ALL
+  const choice = ref(stored === EXTERNAL_CONTACTS && !rules.value?.takesExternalNumbers ? ALL : stored)
+
+  // A department can be missed only once the PBX has named them.
+  watch(
+    () => store.state.departments,
+    (departments, before) => {
+      const haveArrived = before !== undefined || departments.length > 0
+      if (haveArrived && !labels.has(choice.value) && !departments.includes(choice.value)) choice.value = ALL
+    },
+    { immediate: true },
+  )
+  watch(choice, (value) => SettingsStorageService.setDepartmentsFilter(userId, value), { immediate: true })
+  return choice
+}

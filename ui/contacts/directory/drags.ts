@@ -1,0 +1,28 @@
+// What is dragged out of the directory, and the call that is dragged into it.
+import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
+import { parseJson } from '#ui/foundation/checks.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { store } from '#ui/state/store.ts'
+
+const CALL_TYPE = 'callid'
+
+/** JSON leaves out what a contact keeps behind getters. */
+function plainRecordOf(contact: Contact): object {
+  const { id, avatar, dnd, hint, mobile_phones } = contact
+  return { ...Object.fromEntries(Object.entries(contact)), id, avatar, dnd, hint, mobile_phones }
+}
+
+export function startEntryDrag({ dataTransfer }: DragEvent, entry: object): void {
+  dataTransfer?.setData('text', JSON.stringify(entry instanceof Contact ? plainRecordOf(entry) : entry))
+}
+
+export function isCallDragged(): boolean {
+  const first = store.state.draggedItems?.[0]
+  return store.state.dragActive && first?.kind === 'string' && first.type === CALL_TYPE
+}
+
+/** Any program can make such a drag, so only a call that is there counts. */
+export function droppedCallUid({ dataTransfer }: DragEvent): string | undefined {
+  const uid = parseJson(dataTransfer?.getData(CALL_TYPE) ?? null)
+  return typeof uid === 'string' ? findCallSessionByUid(store.state.callmanager, uid)?.call.uid : undefined
+}

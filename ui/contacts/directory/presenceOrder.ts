@@ -1,0 +1,33 @@
+// The colleagues in the order of their presence: who is online, who was here last, who never was.
+import { effect, onScopeDispose, shallowRef, type ShallowRef } from 'vue'
+import { colleagues } from '#ui/contacts/directory/colleagues.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { store } from '#ui/state/store.ts'
+
+/** Those whose presence is equal keep their order. Somebody without one counts as never seen. */
+export function sortByStatus(contacts: readonly Contact[]): Contact[] {
+  const { byExtension } = store.state.presence.presence
+  const online: Contact[] = []
+  const offline: { contact: Contact; lastSeen: number }[] = []
+  for (const contact of contacts) {
+    const status = byExtension.get(contact.extension)?.online_status ?? 0
+    if (status === 1) online.push(contact)
+    else offline.push({ contact, lastSeen: status })
+  }
+  return online.concat(offline.sort((a, b) => b.lastSeen - a.lastSeen).map(({ contact }) => contact))
+}
+
+/** However many come and go, it sorts once a frame at most. */
+export function useContactsSortedByStatus(): Readonly<ShallowRef<readonly Contact[]>> {
+  const sorted = shallowRef<readonly Contact[]>([])
+  let frame = 0
+  const sort = effect(
+    () => {
+      frame = 0
+      sorted.value = sortByStatus(colleagues.value)
+    },
+    { scheduler: () => (frame ||= requestAnimationFrame(sort)) },
+  )
+  onScopeDispose(() => cancelAnimationFrame(frame))
+  return sorted
+}

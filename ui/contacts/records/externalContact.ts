@@ -1,0 +1,43 @@
+// An external contact as screens may rely on it: every text a text, every list a list.
+import { PhoneType, type ExternalContact, type ExternalContactsResponse } from '#ui/contacts/contacts.wire.ts'
+import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+
+const TEXTS = [
+  'first_name',
+  'last_name',
+  'company',
+  'notes',
+  'fb_user_id',
+  'contact_owner_name',
+  'updated_by',
+]
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
+export function readContact(record: unknown): ExternalContact {
+  if (!hasTexts(record, 'id')) throw new TypeError('The answer is no contact')
+  const texts = Object.fromEntries(TEXTS.map((name) => [name, hasTexts(record, name) ? record[name] : '']))
+  return {
+    ...record,
+    ...texts,
+    phones: listOf(record.phones)
+      .filter((phone) => hasTexts(phone, 'number'))
+      .map((phone) => ({ ...phone, label: phone.label || PhoneType.WORK })),
+    emails: listOf(record.emails).filter((email) => hasTexts(email, 'email')),
+    department_ids: listOf(record.department_ids).map(String),
+  } as unknown as ExternalContact
+}
+
+/** Takes a page, or the bare list that some servers answer a search with. */
+export function readContacts(answer: unknown): ExternalContactsResponse {
+  const page = Array.isArray(answer) ? { contacts: answer, has_more: false } : answer
+  if (!isRecord(page)) throw new TypeError('The answer holds no contacts')
+  const records = listOf(page.contacts).filter((record) => hasTexts(record, 'id'))
+  return { contacts: records.map(readContact), has_more: page.has_more === true }
+}
+
+export const fullNameOf = ({
+  first_name,
+  last_name,
+}: Pick<ExternalContact, 'first_name' | 'last_name'>): string =>
+  `${first_name} ${last_name}`.replaceAll(/\s+/g, ' ').trim()
