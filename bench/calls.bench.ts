@@ -8,34 +8,39 @@ import { AudioLink } from '#sandbox/telephony/media/audioLink.ts'
 import { FRAME_MS, FRAME_SAMPLES } from '#sandbox/telephony/media/sound.ts'
 
 declare global {
+  /** Gives the milliseconds that it took. */
+  var until: (isDone: () => unknown) => Promise<number>
   /** Milliseconds from now until the page's one connection has played a packet. */
   var untilFirstPacket: () => Promise<number>
   var sendAnswer: (sdp: string) => Promise<void>
 }
 
+/** The waiting is done in the page: the browser driver's own helpers would grow the heap that is measured. */
 function installStopwatch(): void {
-  globalThis.untilFirstPacket = async () => {
+  globalThis.until = async (isDone) => {
     const start = performance.now()
-    const isHeard = () => [...probe.connections][0]?.getReceivers()[0]?.getSynchronizationSources().length
-    while (!isHeard()) {
-      if (performance.now() - start > 10_000) throw new Error('No audio came')
+    while (!isDone()) {
+      if (performance.now() - start > 10_000) throw new Error(`Never true: ${String(isDone)}`)
       await new Promise((resolve) => setTimeout(resolve, 2))
     }
     return performance.now() - start
   }
+  globalThis.untilFirstPacket = () =>
+    until(() => [...probe.connections][0]?.getReceivers()[0]?.getSynchronizationSources().length)
 }
 
 /** From the click on the card. */
 async function answerCall(stage: Stage, { page, email }: Phone): Promise<number> {
   const caller = stage.sandbox.control.calls.ring(email)
-  await page.waitForFunction(() => probe.leftovers().sounds.includes('ringtone'))
-  const ms = await page.locator('.call-card .answer').evaluate((button: HTMLElement) => {
+  const ms = await page.evaluate(async () => {
+    const button = () => document.querySelector<HTMLElement>('.call-card .answer')
+    await until(() => button() && probe.leftovers().sounds.includes('ringtone'))
     const measured = untilFirstPacket()
-    button.click()
+    button()?.click()
     return measured
   })
   caller.hangUp()
-  await page.waitForFunction(() => !probe.connections.size && !document.querySelector('.call-card'))
+  await page.evaluate(() => until(() => !probe.connections.size && !document.querySelector('.call-card')))
   return ms
 }
 
