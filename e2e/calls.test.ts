@@ -1,7 +1,7 @@
 // Calls between real clients with real audio, what goes wrong on the way, and what a call leaves behind.
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
-import { NOTHING_LEFT, Phone } from '#e2e/calls/phone.ts'
+import { leaveVoiceScreen, NOTHING_LEFT, Phone } from '#e2e/calls/phone.ts'
 import { test } from '#e2e/journey.ts'
 import { troubledNumbers } from '#sandbox/company/outsiders.ts'
 
@@ -221,6 +221,7 @@ test('the cards of the floating window act on the calls of the desktop program',
   const { calls } = stage.sandbox.control
   const nora = await stage.desktop('nora')
   await soon(() => calls.softphones(nora.email)).toHaveLength(1)
+  await leaveVoiceScreen(nora.page)
   const stack = await nora.window('callStack')
   const press = (name: string) => stack.getByRole('button', { name, exact: true }).click()
   calls.ring(nora.email)

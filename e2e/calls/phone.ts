@@ -1,10 +1,27 @@
 // A person at their softphone, in a journey: they use the cards of the stack, and the test listens in.
 import type { Locator, Page } from 'playwright-core'
+import type { App } from 'vue'
+import type { Router } from 'vue-router'
 import { installProbe, LOADED_MODULES } from '#e2e/calls/probe.ts'
 import type { Client, ClientOptions, Stage } from '#e2e/stage.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
 /** The fake microphone beeps about once a second. */
 const LISTEN_MS = 1200
+
+/** The voice screen shows the calls itself, so there is no stack over it. */
+export async function leaveVoiceScreen(page: Page): Promise<void> {
+  await page.locator('#remoteAudio').waitFor({ state: 'attached' })
+  await page.evaluate(
+    async (chats) => {
+      const root = document.querySelector('#app') as unknown as { __vue_app__: App }
+      const router: Router = root.__vue_app__.config.globalProperties.$router
+      if (!router.currentRoute.value.path.startsWith('/voice')) return
+      await router.push(router.hasRoute(chats.name) ? chats : '/help/logs')
+    },
+    { name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } },
+  )
+}
 
 export class Phone {
   readonly page: Page
@@ -13,7 +30,7 @@ export class Phone {
 
   static async signIn(stage: Stage, mailbox: string, options?: ClientOptions): Promise<Phone> {
     const phone = new Phone(await stage.client(mailbox, options))
-    await phone.page.locator('#remoteAudio').waitFor({ state: 'attached' })
+    await leaveVoiceScreen(phone.page)
     await phone.page.evaluate(installProbe, await phone.page.evaluateHandle<object[]>(LOADED_MODULES))
     await phone.registered()
     return phone

@@ -1,5 +1,5 @@
-// The stack of calls in the browser edition.
-import { Phone } from '#e2e/calls/phone.ts'
+// The stack of calls: in the browser edition, and in its own window.
+import { leaveVoiceScreen, Phone } from '#e2e/calls/phone.ts'
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
@@ -18,5 +18,15 @@ export default {
     calls.ring(nora.email, { from: 'stranger' })
     await nora.page.locator('.call-card.ringing').waitFor()
     return nora.page
+  },
+  async 'call-stack-window'(stage, look) {
+    const { calls } = stage.sandbox.control
+    const nora = await stage.desktop('nora', look)
+    await leaveVoiceScreen(nora.page)
+    calls.confer(nora.email)
+    calls.ring(nora.email, { from: 'anonymous' })
+    const page = await nora.window('callStack')
+    await page.locator('.call-card').nth(1).waitFor()
+    return page
   },
 } satisfies Screens

@@ -8,7 +8,6 @@ export interface LaterState {
 
 /** Actions by name, with what they take. */
 export interface LaterActions {
-  'chat/refreshSessionLastMessageTimestamp': [extension: string]
   'sms/setSMSFooter': [text: string]
   'sms/switchNewSmsViewState': []
   'meeting/initialize': []

@@ -16,7 +16,7 @@ import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
 import { engine } from '#ui/state/engines/engines.ts'
-import { commit, dispatch, dispatchLater, store } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
 /** Raised on the window when a ringing call wants the user's attention. */
@@ -71,7 +71,7 @@ export const proxyCallActions = {
     const shownWith = extensionShowing(findCallSessionByUid(context.state, uid))
     removeCallSessionByUid(context, uid)
     if (returnToChat(shownWith)) void dispatch('setActiveNavigationTab', NavigationTab.CHAT)
-    void dispatchLater('chat/refreshSessionLastMessageTimestamp', connectedNum)
+    void dispatch('chat/refreshSessionLastMessageTimestamp', connectedNum)
     const shown = context.state.activeCallContactData
     if (shown && (confid || (shown.callId ? shown.callId === uid : shown.extension === connectedNum)))
       context.commit('SET_ACTIVE_CALL_CONTACT_DATA', { extension: '', userId: '', callId: '', crmCallId: '' })

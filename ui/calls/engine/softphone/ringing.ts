@@ -27,4 +27,6 @@ export function ringAfter(sip: SipSession): void {
   const { ringing, isInCall } = othersThan(sip)
   if (!ringing) soundManager.stopIncomingCallSounds()
   else if (sip.startTime) soundManager.restartIncomingCallSounds(isInCall)
+  // An answer that failed has stopped it.
+  else soundManager.playIncomingCallSounds(1, isInCall)
 }

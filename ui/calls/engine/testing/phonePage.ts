@@ -9,11 +9,12 @@ import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import type { SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { fakeDialog, type FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
+import { chat } from '#ui/chat/engine/store/chat.store.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallCtype, CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { commit, store } from '#ui/state/store.ts'
+import { addModule, commit, store } from '#ui/state/store.ts'
 
 class FakeAgent {
   readonly options: SipAgentOptions
@@ -54,6 +55,7 @@ class FakeAgent {
   }
 }
 
+addModule('chat', chat)
 vi.doMock('#ui/calls/engine/softphone/sipAgent.ts', () => ({ SipAgent: FakeAgent }))
 
 export const record = (uid: string, fields: Partial<CallRecord> = {}): CallRecord => ({
