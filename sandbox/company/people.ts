@@ -25,8 +25,8 @@ export interface PersonRecord {
   /** How others see this person until somebody signs in as them; absent for those who never have. */
   presence?: {
     devices: Device[]
-    /** 1 busy, 2 do not disturb, 3 away; absent when available. */
-    status?: 1 | 2 | 3
+    /** 1 busy, 2 do not disturb, 3 away, 6 one of their own; absent when available. */
+    status?: 1 | 2 | 3 | 6
     message?: string
     /** For those who are out: how long ago they were last seen. */
     minutesAgo?: number
@@ -217,7 +217,7 @@ export const people: PersonRecord[] = [
     title: 'Account Manager',
     department: 'Sales',
     location: 'Thessaloniki',
-    presence: { devices: ['web'] },
+    presence: { devices: ['web'], status: 6, message: 'At the trade fair' },
     account: { signsOnElsewhere: true },
   },
   {

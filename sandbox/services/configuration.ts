@@ -23,6 +23,8 @@ export interface Settings {
   /** Whether softphones may register. */
   webrtcEnabled: boolean
   smsFooter: string
+  /** What every sign-in is told. */
+  loginNotice?: { display_message_code: number; display_message_text?: string }
 }
 
 export function settingsOf(pbx: Pbx): Settings {

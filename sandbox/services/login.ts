@@ -19,6 +19,7 @@ import type {
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import type { Client, SignIn } from '../client.ts'
 import type { Pbx } from '../pbx.ts'
+import { settingsOf } from './configuration.ts'
 import { restLogin } from './restLogin.ts'
 import type { Service } from './service.ts'
 import { SignInRules, loginRecord, type LoginRecord } from './signInRules.ts'
@@ -70,7 +71,7 @@ export function login(pbx: Pbx): Service {
     rules.sessions.renew(signIn.token)
     const tfa_required = rules.needsSecondFactor(person, record)
     const described: LoginReplyRecord = {
-      ...describeSession(signIn),
+      ...describeSession(pbx, signIn),
       ...(tfa_required && { tfa_required }),
       // The device is still trusted, though not by its old token.
       ...(record.tfa_token && record.otp_code && { auth_token: rules.devices.issue(person) }),
@@ -132,7 +133,7 @@ function readRecord(text: string | null): LoginRecord | undefined {
   }
 }
 
-function describeSession({ person, token }: SignIn): LoginReplyRecord {
+function describeSession(pbx: Pbx, { person, token }: SignIn): LoginReplyRecord {
   const { agent } = person.account
   return {
     varnok_sessionID: randomUUID(),
@@ -148,5 +149,6 @@ function describeSession({ person, token }: SignIn): LoginReplyRecord {
     version: '7.4.2',
     api_version: '7.4',
     cvproxy_commit: 'sandbox',
+    ...settingsOf(pbx).loginNotice,
   }
 }

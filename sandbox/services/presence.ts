@@ -16,6 +16,12 @@ import type { Answer, Service } from './service.ts'
 
 const icons = [PresenceStatus.IDLE, PresenceStatus.BUSY, PresenceStatus.DND, PresenceStatus.AFK]
 
+/** What the administrator offers beside the four that every client knows. */
+const savedStatuses = [
+  { sc: PresenceStatus.BUSY, sm: 'In a meeting' },
+  { sc: PresenceStatus.AFK, sm: 'Out for lunch' },
+]
+
 /** What a day brings to those whom nobody signs in as: available, busy, away, out. */
 const day: PersonRecord['presence'][] = [
   { devices: ['desktop'] },
@@ -93,7 +99,7 @@ export function presence(pbx: Pbx): Service {
     requests: {
       presence: (_, { signIn }): Answer<PresenceReply> => ({
         extensions: [...records].map(([person, record]) => withPhone(person, record)),
-        statuses: [0, 1, 2, 3].map((sc) => ({ sc, sm: '' })),
+        statuses: savedStatuses,
         my_expiry: chosen.get(signIn.person)?.ends ?? 0,
       }),
       change_status: (request, { signIn }) => {

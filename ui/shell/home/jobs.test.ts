@@ -1,0 +1,74 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { offerToOpenTabs, startListening } from '#ui/clickToDial/engine/handOver.ts'
+import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
+import { runRestSteps } from '#ui/shell/home/restStartUp.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+
+function start(job: () => void): () => void {
+  const scope = effectScope()
+  scope.run(job)
+  onTestFinished(() => scope.stop())
+  return () => scope.stop()
+}
+
+beforeEach(() => commit('CLEAR_STATE'))
+
+test('the REST services get ready after a step that fails, but not for a session that has ended', async () => {
+  const last = vi.fn()
+  const ended = new AbortController()
+  await runRestSteps([() => ended.abort(), last], ended.signal)
+  expect([store.state.apiServicesReady, last.mock.calls.length]).toEqual([false, 0])
+  await runRestSteps([() => Promise.reject(new Error('500')), last], new AbortController().signal)
+  expect([store.state.apiServicesReady, last.mock.calls.length]).toEqual([true, 1])
+})
+
+test("the question for the emergency location waits its turn, and the session's end is no answer", async () => {
+  const dialog = useConfirmDialog()
+  await dispatch('socket/storeUserEmail', 'nora@larkfield.test')
+  await dispatch('preferences/init')
+  commit('SET_CORVANE_CONFIG', [{ name: 'country_code', value: 'US' }])
+  void dialog.confirm({ title: 'Another question', description: '' })
+  const end = start(useEmergencyPrompts)
+  await nextTick()
+  dialog.handleCancel()
+  await expect.poll(() => dialog.title.value).toBe('Emergency location')
+  end()
+  await nextTick()
+  expect([dialog.isOpen.value, store.state.preferences.phone.updateLocationModalShown]).toEqual([
+    false,
+    false,
+  ])
+})
+
+test('a clicked number waits for the softphone, and is dialled once', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const dialled = vi.fn()
+  onTestFinished(emitter.on('make-call', dialled))
+  await dispatch('setClickToDialNumber', '+46 (31) 555-01')
+  start(useClickToDial)
+  await vi.runAllTimersAsync()
+  expect(dialled).not.toHaveBeenCalled()
+  for (const isRegistered of [true, false, true]) {
+    commit('registerSIP', isRegistered)
+    await vi.runAllTimersAsync()
+  }
+  expect(dialled.mock.calls).toEqual([['+463155501']])
+})
+
+test('of two listening tabs only the one in view takes the number', async () => {
+  const taken = vi.fn()
+  vi.spyOn(document, 'hasFocus').mockReturnValueOnce(false).mockReturnValueOnce(true)
+  onTestFinished(startListening(taken))
+  onTestFinished(startListening(taken))
+  expect(await offerToOpenTabs('102')).toBeDefined()
+  // Longer than a tab in the background waits.
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  expect(taken.mock.calls).toEqual([['102']])
+})

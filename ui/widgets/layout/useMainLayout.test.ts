@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import '#ui/state/pinia.ts'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
+import { useMainLayout } from '#ui/widgets/layout/useMainLayout.ts'
+
+const config = useContactCenterConfigStore()
+
+async function resize(innerWidth: number) {
+  Object.assign(window, { innerWidth })
+  window.dispatchEvent(new Event('resize'))
+  await nextTick()
+}
+
+async function openPage() {
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const layout = scope.run(() => useMainLayout({ layoutType: 'voice' }))!
+  await nextTick()
+  return { ...layout, collapsed: () => [layout.collapsedLeft.value, layout.collapsedRight.value] }
+}
+
+beforeEach(async () => {
+  config.clearState()
+  await resize(1280)
+})
+
+test('the sidebars fold away at their thresholds, and return', async () => {
+  const page = await openPage()
+  for (const [width, left, right] of [
+    [900, false, false],
+    [899, false, true],
+    [640, false, true],
+    [639, true, true],
+    [900, false, false],
+  ] as const) {
+    await resize(width)
+    expect([width, ...page.collapsed()]).toEqual([width, left, right])
+  }
+})
+
+test('a choice for one side neither keeps nor undoes what the width did to the other', async () => {
+  const page = await openPage()
+  await resize(600)
+  page.toggleRight()
+  await nextTick()
+  expect(page.collapsed()).toEqual([true, false])
+  await resize(590)
+  expect(page.collapsed()).toEqual([true, false])
+  page.toggleRight()
+  await resize(1280)
+  expect(page.collapsed()).toEqual([false, true])
+  expect((await openPage()).collapsed()).toEqual([false, true])
+})
+
+test('a page that writes the kept state opens a side that the width had folded', async () => {
+  const page = await openPage()
+  await resize(800)
+  config.setSidebarState('voice', { ...config.getSidebarState('voice'), rightCollapsed: false })
+  await nextTick()
+  expect(page.collapsed()).toEqual([false, false])
+})
+
+test('a page that needs the room gives the right side back as the user had it', async () => {
+  const page = await openPage()
+  page.setRightCollapsed(true, { auto: true })
+  config.setSidebarState('voice', { ...config.getSidebarState('voice') })
+  await nextTick()
+  expect(page.collapsedRight.value).toBe(true)
+  page.setRightCollapsed(false, { auto: true })
+  expect(page.collapsedRight.value).toBe(false)
+
+  page.toggleRight()
+  page.setRightCollapsed(true, { auto: true })
+  page.setRightCollapsed(false, { auto: true })
+  expect(page.collapsedRight.value).toBe(true)
+})
