@@ -55,7 +55,7 @@ test.for([true, false])(
       .first()
       .waitFor()
     call.hangUp()
-    await expect.poll(() => page.title(), soon).toBe(`(${before + 1}) Varnok Zave`)
+    await expect.poll(() => page.title(), soon).toBe(`(${before + 1}) Varnok Web`)
     await expect.poll(() => favicon(page)).toMatch(/^data:image\/png/)
     await item(page, /^Missed calls? \(\d+\)$/).click()
     await userButton(page).click()

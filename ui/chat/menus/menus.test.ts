@@ -10,7 +10,7 @@ import type { ChatSessionRecord } from '#ui/chat/records/chatSession.ts'
 import { Message, nowTimestamp, type MessageBody, type MessageRecord } from '#ui/chat/records/message.ts'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
-import type { Conversation } from '#ui/state/conversations/conversation.ts'
+import { Conversation } from '#ui/state/conversations/conversation.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { entryAt, textsOf } from '#ui/widgets/contextMenu/testing/menus.ts'
@@ -114,7 +114,7 @@ test.each<[ChatSessionRecord, object, string]>([
   [{ group: { active: false } }, { call_session: {} }, '(Close chat)'],
 ])('the menu of a conversation, case %#', (session, call, offered) => {
   hold(session)
-  const conversation = { chat_session: held(), ...call } as Conversation
+  const conversation = Object.assign(new Conversation(), { chat_session: held() }, call)
   const entries = conversationEntries({ conversation, showClosed: false, eventBus: bus })
   expect(entries.map(({ text, choose }) => (choose ? text : `(${text})`)).join(', ')).toBe(offered)
 })

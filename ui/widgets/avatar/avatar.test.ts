@@ -47,7 +47,7 @@ test("only the user's own tooltip tells when the status ends", async () => {
 })
 
 test('a recycled avatar fetches when it is seen, and shows only the photo of who it stands for now', async () => {
-  let see = (_: Element) => {}
+  let see: (target: Element) => void
   vi.stubGlobal(
     'IntersectionObserver',
     class {
@@ -79,7 +79,10 @@ test('a recycled avatar fetches when it is seen, and shows only the photo of who
   ;(await show('broken')).reject(new Error('404'))
   late.resolve(new Blob(['1']))
   await new Promise((resolve) => setTimeout(resolve))
-  expect([root.textContent, root.querySelector('img')]).toEqual(['A', null])
+  expect([
+    root.querySelector('[data-initials]')?.getAttribute('data-initials'),
+    root.querySelector('img'),
+  ]).toEqual(['A', null])
   ;(await show('new')).resolve(new Blob(['22']))
   await expect.poll(() => root.querySelector('img')?.src).toBe('blob:2')
   await show('late')
