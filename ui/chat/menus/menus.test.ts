@@ -114,7 +114,7 @@ test.each<[ChatSessionRecord, object, string]>([
   [{ group: { active: false } }, { call_session: {} }, '(Close chat)'],
 ])('the menu of a conversation, case %#', (session, call, offered) => {
   hold(session)
-  const conversation = Object.assign(new Conversation(), { chat_session: held() }, call)
+  const conversation = Object.assign(new Conversation(held()), call)
   const entries = conversationEntries({ conversation, showClosed: false, eventBus: bus })
   expect(entries.map(({ text, choose }) => (choose ? text : `(${text})`)).join(', ')).toBe(offered)
 })

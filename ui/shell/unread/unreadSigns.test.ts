@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import '#ui/chat/engine/register.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { callhistory } from '#ui/calls/engine/history/callHistory.store.ts'
+import { Branding } from '#ui/foundation/branding.ts'
+import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
+import { addModule, commit, dispatch } from '#ui/state/store.ts'
+
+addModule('callhistory', callhistory)
+
+test('the title blinks from a change that nobody saw until the window is looked at', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  await dispatch('socket/login')
+  const scope = effectScope()
+  scope.run(useUnreadSigns)
+  const titles = async () => {
+    const seen: string[] = []
+    for (let second = 0; second < 3; second++) {
+      await vi.advanceTimersByTimeAsync(1000)
+      seen.push(document.title.replace(Branding.APP_NAME, 'App'))
+    }
+    return seen
+  }
+
+  commit('chat/UPDATE_SESSIONS', [{ id: 's', unread: 149 }])
+  expect(await titles()).toEqual(['(149) App', '(149) App', '(149) App'])
+  commit('SET_FIELDS', { tabFocused: false })
+  await nextTick()
+  commit('callhistory/SET_LOCAL_MISSED_CALLS_COUNT', 1)
+  expect(await titles()).toEqual(['(150) App', 'You have new notifications', '(150) App'])
+  commit('SET_FIELDS', { tabFocused: true })
+  expect(await titles()).toEqual(['(150) App', '(150) App', '(150) App'])
+
+  commit('SET_FIELDS', { tabFocused: false })
+  commit('callhistory/SET_LOCAL_MISSED_CALLS_COUNT', 2)
+  await nextTick()
+  scope.stop()
+  expect(await titles()).toEqual(['App', 'App', 'App'])
+})
