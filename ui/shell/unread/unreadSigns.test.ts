@@ -6,14 +6,15 @@ import { effectScope, nextTick } from 'vue'
 import { callhistory } from '#ui/calls/engine/history/callHistory.store.ts'
 import { Branding } from '#ui/foundation/branding.ts'
 import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
-import { addModule, commit, dispatch } from '#ui/state/store.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
+import { addModule, commit } from '#ui/state/store.ts'
 
 addModule('callhistory', callhistory)
 
 test('the title blinks from a change that nobody saw until the window is looked at', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  await dispatch('socket/login')
+  commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
   const scope = effectScope()
   scope.run(useUnreadSigns)
   const titles = async () => {
