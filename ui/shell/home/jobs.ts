@@ -2,6 +2,7 @@
 // since every lost link ends with a new `Home`. A new one is a line here.
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useCallStackFeed } from '#ui/shell/calls/callStackFeed.ts'
+import { useChatNotifications } from '#ui/shell/home/chatNotifications.ts'
 import { useDragTracking } from '#ui/shell/home/dragTracking.ts'
 import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
 import { useHostFeed } from '#ui/shell/home/hostFeed.ts'
@@ -17,6 +18,7 @@ export const homeJobs: readonly (() => void)[] = [
   () => void dispatch('preferences/init'),
   () => void dispatch('callhistory/loadLocalMissedCallsCount'),
   useCallStackFeed,
+  useChatNotifications,
   useClickToDial,
   useDragTracking,
   useEmergencyPrompts,

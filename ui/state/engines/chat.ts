@@ -1,4 +1,7 @@
 // What the session needs of the chat engine and of the notifications.
+import type { ReactionEvent } from '#ui/chat/chatEvents.wire.ts'
+import type { ThreadNotice } from '#ui/chat/engine/emitter.ts'
+import type { Message } from '#ui/chat/records/message.ts'
 import type { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import type { eventHandlers } from '#ui/chat/engine/events/handlers.ts'
 import type { CallRecord, ParkedCallRecord } from '#ui/session/calls.wire.ts'
@@ -20,6 +23,9 @@ export interface ChatDatabase {
 
 export interface Notifications {
   requestPermission(): unknown
+  notifyChatMessage(message: Message): unknown
+  notifyMessageReaction(message: Message, event: ReactionEvent): unknown
+  notifyThreadMessage(notice: ThreadNotice): unknown
   notifyCallFailed(reason: string): void
   notifyCallRinging(call: Pick<CallRecord, 'uid' | 'connectedNum' | 'connectedName'>): void
   notifyCallParked(call: ParkedCallRecord): void

@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import '#ui/chat/engine/register.ts'
+import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { emitter } from '#ui/chat/engine/emitter.ts'
+import { Message } from '#ui/chat/records/message.ts'
+import { useChatNotifications } from '#ui/shell/home/chatNotifications.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { RootState } from '#ui/state/root/rootState.ts'
+import { commit } from '#ui/state/store.ts'
+
+const withTomasz = { selectedExtension: { extension: '102' } }
+
+// Each case is a session of its own: a listener that one left behind would show in the next.
+test.each<[string, string, Partial<RootState>, number]>([
+  ['while his chat is open', 'single', withTomasz, 0],
+  ['while his chat is open in a window behind others', 'single', { ...withTomasz, tabFocused: false }, 1],
+  ['in a group while his own chat is open', 'group', withTomasz, 1],
+  ['in the open group', 'group', { selectedSession: 'group' }, 0],
+  ['while a group is open', 'single', { selectedSession: 'group' }, 1],
+])('a message of Tomasz %s', (_, session_id, view, notifications) => {
+  const notifyChatMessage = vi.fn()
+  registerEngine('notifications', { notifyChatMessage } as never)
+  commit('CLEAR_STATE')
+  commit('SET_CONTACTS', [new Contact({ user_id: 'tomasz', extension: '102' })])
+  commit('chat/UPDATE_SESSIONS', [
+    { id: 'single', remote: 'tomasz' },
+    { id: 'group', group: {} },
+  ])
+  commit('SET_FIELDS', view)
+  const scope = effectScope()
+  scope.run(useChatNotifications)
+  const body = { from: 'tomasz', status: 'sent', content: 'Hello' }
+  emitter.emit(
+    'chat_message_received_notify',
+    new Message({ id: 'm', session_id, type: 'text', timestamp: 1n, body }),
+  )
+  scope.stop()
+  expect(notifyChatMessage).toHaveBeenCalledTimes(notifications)
+})
