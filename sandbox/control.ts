@@ -2,6 +2,7 @@
 import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from './company/company.ts'
 import { CallControl } from './control/calls.ts'
+import { ChatControl } from './control/chat.ts'
 import { configure } from './control/configuration.ts'
 import { VoicemailControl } from './control/voicemail.ts'
 import type { Pbx } from './pbx.ts'
@@ -10,6 +11,7 @@ import type { NameServer, ServiceTarget } from './server/nameServer.ts'
 import type { Settings } from './services/configuration.ts'
 
 export class Control {
+  readonly chat: ChatControl
   readonly calls: CallControl
   readonly voicemail: VoicemailControl
   readonly #pbx: Pbx
@@ -20,6 +22,7 @@ export class Control {
   constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
     this.calls = new CallControl(pbx)
     this.voicemail = new VoicemailControl(pbx)
+    this.chat = new ChatControl(pbx)
     this.#pbx = pbx
     this.#faults = faults
     this.#names = names

@@ -36,7 +36,7 @@ test('a client signs in, asks for its first data and logs off', async () => {
   expect(await client.next('extensions')).toMatchObject({
     actionid: 'varnok_web_init',
     extensions: expect.arrayContaining([expect.objectContaining(own)]) as unknown,
-    archived: [],
+    archived: [{ name: 'Henrik Dahl' }],
   })
   expect(await client.next('cmd_corvane_config')).toHaveProperty('fields')
   expect(await client.next('cmd_fly')).toHaveProperty('error_code')

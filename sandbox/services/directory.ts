@@ -6,6 +6,7 @@ import type {
   ExtensionsReply,
 } from '#ui/session/directory.wire.ts'
 import { departmentsOf, type Person } from '../company/company.ts'
+import { formerColleagues } from '../company/formerColleagues.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Answer, Service } from './service.ts'
 
@@ -14,7 +15,7 @@ export function directory({ company }: Pbx): Service {
     requests: {
       extensions: (): Answer<ExtensionsReply> => ({
         extensions: company.everybody.map(toRecord),
-        archived: [],
+        archived: formerColleagues,
       }),
       cmd_departments: (): Answer<DepartmentsReply> => ({ departments: company.departments }),
       cmd_departments_v2: (): Answer<DepartmentRecordsReply> => ({

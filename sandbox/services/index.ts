@@ -3,6 +3,7 @@ import { account } from './account.ts'
 import { callHistory } from './callHistory.ts'
 import { callNotes } from './callNotes.ts'
 import { calls } from './calls.ts'
+import { chat } from './chat/index.ts'
 import { clientProxy } from './clientProxy.ts'
 import { conferences } from './conferences.ts'
 import { configuration } from './configuration.ts'
@@ -22,6 +23,7 @@ export const services: ServiceMaker[] = [
   callHistory,
   callNotes,
   calls,
+  chat,
   clientProxy,
   login,
   directory,

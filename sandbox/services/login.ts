@@ -23,6 +23,7 @@ import { settingsOf } from './configuration.ts'
 import { restLogin } from './restLogin.ts'
 import type { Service } from './service.ts'
 import { SignInRules, loginRecord, type LoginRecord } from './signInRules.ts'
+import { Tokens } from './tokens.ts'
 
 interface Nonce {
   randomKey: string
@@ -138,7 +139,7 @@ function describeSession(pbx: Pbx, { person, token }: SignIn): LoginReplyRecord 
   return {
     varnok_sessionID: randomUUID(),
     token,
-    api_token: randomUUID(),
+    api_token: new Tokens(pbx, 'api').issue(person),
     ...(agent && { omni_token: randomUUID(), agent_pin: agent.pin }),
     extension: person.extension,
     secret: person.secret,

@@ -31,6 +31,7 @@ export function handleLogout(): void {
     rememberCalls,
     () => engine('integrations')?.closeLoginPopup(),
     () => desktopAPI?.closeChildWindows(),
+    () => engine('notifications')?.closeAllNotifications(),
     () => engine('softphone')?.forceTeardown(),
     () => engine('headset')?.unsubscribeFromHeadsetEvents(),
     () => engine('chatDatabase')?.disconnectDatabase(),

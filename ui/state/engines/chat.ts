@@ -1,10 +1,8 @@
 // What the session needs of the chat engine and of the notifications.
-import type { ReactionEvent } from '#ui/chat/chatEvents.wire.ts'
-import type { ThreadNotice } from '#ui/chat/engine/emitter.ts'
-import type { Message } from '#ui/chat/records/message.ts'
 import type { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import type { eventHandlers } from '#ui/chat/engine/events/handlers.ts'
-import type { CallRecord, ParkedCallRecord } from '#ui/session/calls.wire.ts'
+import type { updateNotificationCount } from '#ui/notifications/engine/badge.ts'
+import type { NotificationManager } from '#ui/notifications/engine/notificationManager.ts'
 
 /** An event of the chat server: its name and whatever the event brings. Times are 64-bit integers. */
 export type ChatEvent = Record<string, unknown> & { event: string }
@@ -21,19 +19,13 @@ export interface ChatDatabase {
   disconnectDatabase(): void
 }
 
-export interface Notifications {
-  requestPermission(): unknown
-  notifyChatMessage(message: Message): unknown
-  notifyMessageReaction(message: Message, event: ReactionEvent): unknown
-  notifyThreadMessage(notice: ThreadNotice): unknown
-  notifyCallFailed(reason: string): void
-  notifyCallRinging(call: Pick<CallRecord, 'uid' | 'connectedNum' | 'connectedName'>): void
-  notifyCallParked(call: ParkedCallRecord): void
-  closeNotification(id: string): void
-  /** Somebody has just signed in on the desktop. */
-  notifyPresence(extension: string): void
-  notifyUpdateDownloaded(): void
-  notifyUpdateInstalled(): void
-  /** 0 clears the badge and stops the tray icon from flashing. */
-  updateNotificationCount(count: number, nonMutedCount?: number): void
+/** Nobody here waits for a notification. */
+type Raising<Operations> = {
+  [Name in keyof Operations]: Operations[Name] extends (...given: infer Given) => unknown
+    ? (...given: Given) => unknown
+    : never
 }
+
+export type Notifications = Raising<
+  typeof NotificationManager & { updateNotificationCount: typeof updateNotificationCount }
+>

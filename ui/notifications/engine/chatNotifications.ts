@@ -1,0 +1,79 @@
+// What the notifications of chats say and where they lead. Muted groups and threads are silenced here.
+import type { ReactionEvent } from '#ui/chat/chatEvents.wire.ts'
+import type { ThreadNotice } from '#ui/chat/engine/emitter.ts'
+import { openThread, openThreadForMessage } from '#ui/chat/engine/fetching/singleMessages.ts'
+import { heldSession } from '#ui/chat/engine/lookups.ts'
+import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import { getReactionUnicode } from '#ui/chat/records/reactions.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { showBriefly } from '#ui/notifications/engine/customNotification.ts'
+import { avatarPicture, defaultPictures, groupPicture } from '#ui/notifications/engine/pictures.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+const userOf = (userId = '') => store.getters.getContactByUserId(userId)
+const isMuted = (session: ChatSession) => store.getters['chat/isSessionMuted'](session)
+const mentionsMe = ({ isMentionType, payload }: Message) =>
+  isMentionType && isRecord(payload) && payload.mentioned === true
+const says = (name: string) => `${t('notifications.name-says', { name })}:`
+
+function summaryOf(message: Message): string {
+  if (message.isVoiceType) return t('chat.voice-message')
+  if (message.isFileType) return message.file?.name ?? ''
+  if (mentionsMe(message)) return t('notifications.mention-notification')
+  return (message.isMentionType ? formatMentionMessage(message.text) : message.text).trim()
+}
+
+async function openChat({ id, group, remote = '', remote_extension: extension }: ChatSession): Promise<void> {
+  await dispatch('setActiveNavigationTab', NavigationTab.CHAT)
+  if (group) await dispatch('selectSession', id)
+  else await (extension ? dispatch('selectExtension', { extension }) : dispatch('selectArchived', remote))
+}
+
+export async function notifyChatMessage(message: Message): Promise<void> {
+  const session = heldSession(message.session_id)
+  if (!session || (isMuted(session) && !mentionsMe(message))) return
+  const open = () => openChat(session)
+  if (message.isEventType) {
+    const title = session.name ?? userOf(session.remote)?.name
+    if (title) await showBriefly(title, { body: message.eventNotif, icon: groupPicture(session) }, open)
+    return
+  }
+  const sender = userOf(message.from)
+  if (!sender) return
+  if (session.group) {
+    const body = `${message.isMentionType ? sender.name : says(sender.name)}\n${summaryOf(message)}`
+    await showBriefly(session.name ?? '', { body, icon: groupPicture(session) }, open)
+  } else await showBriefly(says(sender.name), { body: summaryOf(message), icon: avatarPicture(sender) }, open)
+}
+
+export async function notifyMessageReaction(
+  message: Message,
+  event: Pick<ReactionEvent, 'from' | 'reaction_type'>,
+): Promise<void> {
+  const session = heldSession(message.session_id)
+  const user = userOf(event.from)
+  if (!session || !user || isMuted(session)) return
+  const { name } = user
+  const body = t('notifications.name-reacted', {
+    name,
+    reaction: getReactionUnicode(event.reaction_type ?? 0),
+  })
+  const icon = session.group ? defaultPictures.group : avatarPicture(user)
+  await showBriefly(session.name ?? t('chat.chat-with', { name }), { body, icon }, () => openChat(session))
+}
+
+/** Any mention gets through a thread's mute, whomever it names. */
+export async function notifyThreadMessage({ message, parentMessage, thread }: ThreadNotice): Promise<void> {
+  const sender = userOf(message.from)
+  if (!sender || (thread.muted && !message.isMentionType)) return
+  const title = `[${t('notifications.thread')}] ${formatMentionMessage(thread.name)}`
+  const body = `${says(sender.name)}\n${summaryOf(message)}`
+  const { session_id: sessionId } = message
+  await showBriefly(title, { body, icon: defaultPictures.thread }, () =>
+    parentMessage ? openThread(sessionId, parentMessage) : openThreadForMessage(thread.id, sessionId),
+  )
+}

@@ -1,0 +1,99 @@
+// Shows one notification: on Windows as a toast of the host, everywhere else as the system's own.
+import { Branding } from '#ui/foundation/branding.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+
+/** After how many milliseconds most notifications close by themselves. */
+export const DEFAULT_TIMEOUT = 5000
+
+export interface NotificationOptions {
+  /** For closing it again; it replaces one of the same id. */
+  id?: string
+  body?: string
+  /** A data address, which may still be on its way. */
+  icon?: string | Promise<string>
+  /** Without it the notification stays until it is closed. */
+  timeout?: number
+}
+
+/** Those that show or wait for their picture, by id. */
+const open = new Map<string, CustomNotification>()
+
+export class CustomNotification {
+  readonly id: string
+  readonly title: string
+  readonly options: NotificationOptions
+  readonly onClick: (() => unknown) | undefined
+  /** Takes it off the screen. */
+  #withdraw: (() => void) | undefined
+
+  constructor(title: string, options: NotificationOptions = {}, onClick?: () => unknown) {
+    this.id = options.id ?? crypto.randomUUID()
+    this.title = title
+    this.options = options
+    this.onClick = onClick
+  }
+
+  async show(): Promise<void> {
+    closeNotification(this.id)
+    open.set(this.id, this)
+    const icon = await this.options.icon
+    // A call can be over before the caller's picture is there.
+    if (open.get(this.id) !== this) return
+    this.#withdraw = desktopAPI?.platform === 'win32' ? this.#showToast(icon) : this.#showOnSystem(icon)
+    if (this.options.timeout !== undefined) setTimeout(() => this.close(), this.options.timeout)
+  }
+
+  close(): void {
+    if (open.get(this.id) !== this) return
+    open.delete(this.id)
+    this.#withdraw?.()
+  }
+
+  #showToast(icon = ''): () => void {
+    const { id, title, options } = this
+    const config = {
+      settingsTitle: t('system-notifications.notification-settings'),
+      appName: Branding.APP_NAME,
+    }
+    desktopAPI?.removeOpenAlertsPreferencesListener()
+    desktopAPI?.onOpenAlertsPreferences(() => void openRoute({ name: RouteNames.PREFERENCES_ALERTS }))
+    void desktopAPI?.showNotification(
+      title,
+      { id, body: options.body, timeout: options.timeout, icon },
+      config,
+    )
+    if (this.onClick) desktopAPI?.onNotificationClicked(id, () => void this.onClick?.())
+    return () => desktopAPI?.closeNotification(id)
+  }
+
+  #showOnSystem(icon?: string): (() => void) | undefined {
+    if (!('Notification' in globalThis)) return undefined
+    const notification = new Notification(this.title, { body: this.options.body, icon })
+    notification.addEventListener('click', () => {
+      this.onClick?.()
+      if (desktopAPI) desktopAPI.focusMainWindow()
+      else window.focus()
+      this.close()
+    })
+    return () => notification.close()
+  }
+}
+
+export function closeNotification(id: string): void {
+  open.get(id)?.close()
+}
+
+/** At the end of a session: what they say is that user's, and where they lead is gone. */
+export function closeAllNotifications(): void {
+  for (const notification of open.values()) notification.close()
+}
+
+/** One that closes by itself. */
+export const showBriefly = (
+  title: string,
+  options: NotificationOptions,
+  onClick?: () => unknown,
+): Promise<void> => new CustomNotification(title, { ...options, timeout: DEFAULT_TIMEOUT }, onClick).show()

@@ -1,0 +1,25 @@
+// Every notification of the main window is raised here. This says what each shows; whether to raise it is the caller's.
+import { getReactionUnicode } from '#ui/chat/records/reactions.ts'
+import {
+  notifyChatMessage,
+  notifyMessageReaction,
+  notifyThreadMessage,
+} from '#ui/notifications/engine/chatNotifications.ts'
+import { closeAllNotifications, closeNotification } from '#ui/notifications/engine/customNotification.ts'
+import { phoneNotifications } from '#ui/notifications/engine/phoneNotifications.ts'
+import { workNotifications } from '#ui/notifications/engine/workNotifications.ts'
+
+export const NotificationManager = {
+  async requestPermission(): Promise<void> {
+    if ('Notification' in globalThis && Notification.permission === 'default')
+      await Notification.requestPermission()
+  },
+  closeNotification,
+  closeAllNotifications,
+  getReactionUnicode,
+  notifyChatMessage,
+  notifyMessageReaction,
+  notifyThreadMessage,
+  ...phoneNotifications,
+  ...workNotifications,
+}

@@ -1,0 +1,112 @@
+// The notifications of calls, voicemail, text messages and colleagues.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import {
+  CustomNotification,
+  DEFAULT_TIMEOUT,
+  showBriefly,
+} from '#ui/notifications/engine/customNotification.ts'
+import { avatarPicture } from '#ui/notifications/engine/pictures.ts'
+import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
+import type { SMSMessage } from '#ui/sms/records/sms.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { session } from '#ui/state/session/session.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+interface RingingCall {
+  uid: string
+  connectedNum: string
+  connectedName: string
+  crmCallId?: string
+  cdr_uid?: string
+}
+
+const getContactByExtension = (extension: string) => store.state.contacts?.getByExtension(extension)
+
+async function openCall({
+  uid,
+  connectedNum: extension,
+  connectedName,
+  crmCallId,
+  cdr_uid,
+}: RingingCall): Promise<void> {
+  const shown = { extension, userId: connectedName, callId: uid, crmCallId, callCdrUid: cdr_uid }
+  await dispatch('callmanager/saveActiveCallContactData', shown)
+  if (currentRoute()?.matched.some(({ name }) => name === RouteNames.HOME_VOICE)) return
+  await dispatch('selectExtension', { extension })
+  await openRoute({ name: RouteNames.VOICE_CALL_HISTORY_ALL })
+}
+
+export const phoneNotifications = {
+  /** Stays until it is closed by the call's uid. */
+  notifyCallRinging(call: RingingCall): Promise<void> {
+    const body = t('notifications.you-have-a-call-from', { name: call.connectedName || call.connectedNum })
+    const options = { id: call.uid, body, icon: avatarPicture(getContactByExtension(call.connectedNum)) }
+    return new CustomNotification(t('notifications.incoming-call'), options, () => openCall(call)).show()
+  },
+
+  async notifyCallFailed(reason = ''): Promise<void> {
+    const title = t('notifications.call-failed')
+    if (store.state.tabFocused)
+      toast.error(reason ? `${title}: ${reason}` : title, { timeout: DEFAULT_TIMEOUT })
+    else await showBriefly(`${title}!`, { body: reason })
+  },
+
+  /** Only for the user who parked it. */
+  async notifyCallParked({
+    parker_num,
+    parkee_num,
+    slot,
+  }: Pick<ParkedCallRecord, 'parker_num' | 'parkee_num' | 'slot'>): Promise<void> {
+    if (parker_num !== session.currentUserExt) return
+    const options = {
+      body: `${t('call.call-parking-parked-at')}: ${slot}`,
+      icon: avatarPicture(getContactByExtension(parkee_num)),
+    }
+    await new CustomNotification(t('call.call-parking-call-parked'), options).show()
+  },
+
+  notifyVoicemailReceived: (): Promise<void> =>
+    showBriefly(t('notifications.voicemail'), { body: t('notifications.you-have-received-voicemail') }, () =>
+      openRoute({ name: RouteNames.VOICE_VOICEMAILS_NEW }),
+    ),
+
+  /** Somebody has just signed in on the desktop. */
+  async notifyPresence(extension: string): Promise<void> {
+    const contact = getContactByExtension(extension)
+    if (contact)
+      await showBriefly(contact.name, {
+        body: t('notifications.has-just-signed-in-via-desktop'),
+        icon: avatarPicture(contact),
+      })
+  },
+
+  /** Stays until it is closed by "attention-" and the extension. */
+  async notifyAttentionRequested(extension: string): Promise<void> {
+    const contact = getContactByExtension(extension)
+    if (!contact) return
+    const body = t('attention.attention-required-by', { name: contact.name })
+    const options = { id: `attention-${extension}`, body, icon: avatarPicture(contact) }
+    await new CustomNotification(t('notifications.attention-required').toLocaleUpperCase(), options).show()
+  },
+
+  notifySMSMessage(
+    sms: Pick<SMSMessage, 'type' | 'from_number' | 'message' | 'files' | 'session_id'>,
+  ): Promise<void> {
+    const { from_number: number = '', message = '', files = [], session_id: sessionId } = sms
+    // A number that several share is nobody's.
+    const [owner, another] = new Set(store.state.contacts?.getByPhoneNumber(number))
+    const sender = another ? undefined : owner
+    const name = sender?.name ?? number
+    const title =
+      sms.type === 'MMS' ? t('notifications.new-mms', { name }) : t('notifications.new-sms', { name })
+    const attachments = files.length > 0 ? `(${t('notifications.num-of-attachments', files.length)}) \n` : ''
+    return showBriefly(title, { body: attachments + message, icon: avatarPicture(sender) }, () =>
+      currentRoute()?.name === RouteNames.SMS_DETAIL
+        ? engine('sms')?.selectConversation(sessionId)
+        : openRoute({ name: RouteNames.SMS_DETAIL, params: { sessionId } }),
+    )
+  },
+}

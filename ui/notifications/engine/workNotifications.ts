@@ -1,0 +1,78 @@
+// The notifications of meetings, of the contact centre's tickets, and of the program's updates.
+import { Branding } from '#ui/foundation/branding.ts'
+import { d, t } from '#ui/foundation/internationalisation.ts'
+import { CustomNotification, showBriefly } from '#ui/notifications/engine/customNotification.ts'
+import { avatarPicture } from '#ui/notifications/engine/pictures.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+
+interface Meeting {
+  number: string
+  name: string
+  /** When it begins. */
+  localeDate: Date
+}
+
+type TicketKind = 'messaging' | 'email'
+
+const aboutTicket = (body: string, ticketId: string | number, kind: TicketKind): Promise<void> =>
+  showBriefly(Branding.APP_NAME, { body }, () =>
+    openRoute({
+      name: kind === 'messaging' ? RouteNames.HOME_MESSAGING : RouteNames.HOME_EMAIL,
+      query: { ticketId },
+    }),
+  )
+
+export const workNotifications = {
+  async notifyMeetingInvite({ number, localeDate }: Meeting, organiser?: Contact): Promise<void> {
+    if (!organiser) return
+    const body = t('meeting.you-have-been-invited-to-join-the-meeting', {
+      name: organiser.name,
+      time: d(localeDate, 'time'),
+    })
+    await showBriefly(t('notifications.meeting-invite'), {
+      id: `meeting-invite-${number}`,
+      body,
+      icon: avatarPicture(organiser),
+    })
+  },
+
+  notifyScheduledMeeting({ number, name, localeDate }: Meeting, organiser?: Contact): Promise<void> {
+    const body = t('meeting.you-have-meeting-scheduled', { name, time: d(localeDate, 'time') })
+    const options = { id: `meeting-scheduled-${number}`, body, icon: avatarPicture(organiser) }
+    return new CustomNotification(t('notifications.start-meeting'), options).show()
+  },
+
+  notifyMeetingCreated(name: string, number: string, inviter?: Contact): Promise<void> {
+    const options = { id: `meeting-created-${number}`, body: name, icon: avatarPicture(inviter) }
+    return new CustomNotification(t('notifications.meeting-invite'), options).show()
+  },
+
+  notifyCcMessageReceived(ticketId: string | number, kind: TicketKind): Promise<void> {
+    const body =
+      kind === 'messaging'
+        ? t('cc.notifications.you-have-a-new-message')
+        : t('cc.notifications.you-have-a-new-email')
+    return aboutTicket(body, ticketId, kind)
+  },
+
+  notifyCcNewTicket(ticketId: string | number, kind: TicketKind, isAssigned: boolean): Promise<void> {
+    const whose = isAssigned ? 'assigned' : 'unassigned'
+    return aboutTicket(
+      t(`cc.notifications.you-have-a-new-${whose}-${kind === 'messaging' ? 'chat' : 'email'}`),
+      ticketId,
+      kind,
+    )
+  },
+
+  notifyUpdateDownloaded: (): Promise<void> =>
+    showBriefly(t('notifications.update-available'), {
+      body: t('notifications.update-available-description'),
+    }),
+
+  notifyUpdateInstalled: (): Promise<void> =>
+    showBriefly(t('notifications.updated-successfully'), {
+      body: t('notifications.updated-successfully-description'),
+    }),
+}
