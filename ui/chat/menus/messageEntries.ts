@@ -8,9 +8,8 @@ import {
   handleInfoClicked,
   handlePin,
   handleReply,
-  isUnsent,
 } from '#ui/chat/menus/messageActions.ts'
-import type { ChatFeatures } from '#ui/chat/records/chatFeatures.ts'
+import { isForwardEnabled, isSettled } from '#ui/chat/messages/messageRules.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
@@ -21,12 +20,6 @@ import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 import type { ContextMenuSlots } from '#ui/widgets/contextMenu/slots.ts'
 
 const isWritten = (message: Message) => message.isTextType || message.isMentionType
-
-function isForwardable(message: Message, features: ChatFeatures): boolean {
-  if (message.isFileType) return features.fileMessageEnabled
-  if (message.isVoiceType) return features.voiceMessageEnabled
-  return isWritten(message) && features.textMessageEnabled
-}
 
 /** The user has left the group, or the other party the company. */
 const isInactive = ({ group, remote = '' }: ChatSession) =>
@@ -62,7 +55,7 @@ export function messageEntries(
   if (!session) return []
   const { features } = store.state.chat
   const isActive = !isInactive(session)
-  const isSent = !isUnsent(message)
+  const isSent = isSettled(message)
   const isGroup = !!session.group
   const isInThread = !!message.thread_id
   const mayReply = features.replyEnabled && isActive && isSent && (!isInThread || features.threadsEnabled)
@@ -79,7 +72,7 @@ export function messageEntries(
 
   return entriesOf(
     [
-      mayReply && { text: t('chat.reply'), icon: 'reply', choose: () => handleReply(message, session) },
+      mayReply && { text: t('chat.reply'), icon: 'reply', choose: () => handleReply(message) },
       mayStartThread && {
         text: t('chat.create-thread'),
         icon: 'messages-square',
@@ -88,7 +81,7 @@ export function messageEntries(
       copyEntry(message),
       !message.isFileType && !message.isVoiceType && plainTextEntry(message),
       isSent &&
-        isForwardable(message, features) && {
+        isForwardEnabled(message, features) && {
           text: t('chat.forward'),
           icon: 'forward',
           choose: () => handleForward(message, bus),

@@ -1,21 +1,10 @@
 // What the menu of a thread offers.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { deleteThread } from '#ui/chat/threads/deleteThread.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { store } from '#ui/state/store.ts'
 import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 import type { ContextMenuSlots } from '#ui/widgets/contextMenu/slots.ts'
-
-/** Asks first. */
-export async function deleteThread(sessionId: string, threadId: string): Promise<void> {
-  const isConfirmed = await useConfirmDialog().confirm({
-    title: t('chat.delete-thread'),
-    description: `${t('chat.delete-thread-modal-header')} ${t('chat.action-cannot-be-undone')}`,
-    confirmLabel: t('common.delete'),
-    confirmVariant: 'danger',
-  })
-  if (isConfirmed) ChatAPI.sessionThreadDelete(sessionId, threadId)
-}
 
 export function threadEntries({
   thread,

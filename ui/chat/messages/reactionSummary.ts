@@ -1,5 +1,5 @@
 // What stands beside a message that has reactions, and whether the user may react to it.
-import type { MessageReaction } from '#ui/chat/records/reactions.ts'
+import type { ReactionInfo } from '#ui/chat/chat.wire.ts'
 
 export interface ReactionSetting {
   isGroup: boolean
@@ -10,7 +10,7 @@ export interface ReactionSetting {
 
 /** Kinds and count are 0 for what isn't shown. */
 export function reactionSummary(
-  info: MessageReaction,
+  info: Required<ReactionInfo>,
   { isGroup, isInactive, isOwnMessage }: ReactionSetting,
 ) {
   const { reaction_count: count, my_reaction_type: own, reaction_type: latest } = info

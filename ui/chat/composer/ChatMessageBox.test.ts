@@ -1,0 +1,191 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import '#ui/chat/engine/register.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { h, nextTick, shallowReactive } from 'vue'
+import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import ChatMessageBox from '#ui/chat/composer/ChatMessageBox.vue'
+import { draftOf, startReply } from '#ui/chat/composer/drafts.ts'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import { forgetDrafts } from '#ui/foundation/drafts.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { dispatch } from '#ui/state/store.ts'
+import { message, session } from '#ui/storage/testing/records.ts'
+import { mount, press } from '#ui/testing/mount.ts'
+
+const storedText = (session_id: string) => draftOf({ session_id, thread_id: '' }).content
+
+function composer(more: Record<string, unknown> = {}) {
+  const heard = {
+    sent: vi.fn<(message: Message) => void>(),
+    edited: vi.fn<(message: Message) => void>(),
+    files: vi.fn(),
+    voice: vi.fn(),
+  }
+  const props = shallowReactive({ name: 'box', chatSession: session('s'), ...more })
+  const listeners = {
+    onSendMessage: heard.sent,
+    onEditMessage: heard.edited,
+    onCmdStartFilesUpload: heard.files,
+    onCmdStartVoiceUpload: heard.voice,
+  }
+  const { root, unmount } = mount(() => h(ChatMessageBox, Object.assign({}, props, listeners)))
+  const field = root.querySelector('textarea') as HTMLTextAreaElement
+  async function type(text: string): Promise<void> {
+    field.value += text
+    field.setSelectionRange(field.value.length, field.value.length)
+    field.dispatchEvent(new InputEvent('input', { inputType: 'insertText', data: text }))
+    await nextTick()
+  }
+  async function paste(count: number): Promise<void> {
+    const item = { kind: 'file', webkitGetAsEntry: () => null, getAsFile: () => new File(['x'], 'a.txt') }
+    field.dispatchEvent(
+      Object.assign(new Event('paste'), { clipboardData: { items: Array<object>(count).fill(item) } }),
+    )
+    await nextTick()
+  }
+  async function click(label: string): Promise<void> {
+    root.querySelector<HTMLElement>(`[aria-label="${label}"]`)?.click()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  return { ...heard, props, root, field, type, paste, click, unmount }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(ChatAPI, 'sessionSendTyping').mockReturnValue()
+  vi.spyOn(toast, 'error').mockReturnValue('')
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  forgetDrafts()
+})
+
+test('text typed just before a switch, or before the composer goes, stays with its chat', async () => {
+  const { props, field, type, unmount } = composer()
+  await type('for Anna')
+  props.chatSession = session('other')
+  await vi.advanceTimersByTimeAsync(100)
+  expect([storedText('s'), storedText('other'), field.value]).toEqual(['for Anna', '', ''])
+  await type('for Bo')
+  unmount()
+  expect(storedText('other')).toBe('for Bo')
+})
+
+test('a reply that starts before the text is saved keeps the text, and ends when its message is deleted', async () => {
+  const { field, type, sent, root } = composer()
+  await type('yes')
+  startReply(message('asked'))
+  await nextTick()
+  press(field, 'Enter', { isComposing: true })
+  expect(sent).not.toHaveBeenCalled()
+  press(field, 'Enter')
+  expect(sent.mock.calls).toMatchObject([[{ text: 'yes', reply_msg_id: 'asked', type: 'text' }]])
+
+  startReply(message('asked'))
+  await nextTick()
+  expect(root.querySelector('.reply-context')).not.toBeNull()
+  await dispatch('chat/updateCachedRepliedMessageIfDeleted', ['asked'])
+  await nextTick()
+  expect(root.querySelector('.reply-context')).toBeNull()
+})
+
+test('an edit is sent only when it changed, takes no files, and Escape empties the box', async () => {
+  const { field, type, paste, edited, sent } = composer({ lastMessage: message('mine', { body: 'helo' }) })
+  press(field, 'ArrowUp')
+  await nextTick()
+  await paste(1)
+  expect(toast.error).toHaveBeenCalledWith(expect.stringContaining('while editing'))
+  press(field, 'Enter')
+  await type('!')
+  press(field, 'Enter')
+  expect(edited.mock.calls).toMatchObject([[{ id: 'mine', text: 'helo!' }]])
+  expect(sent).not.toHaveBeenCalled()
+
+  press(field, 'ArrowUp')
+  await vi.advanceTimersByTimeAsync(0)
+  press(field, 'Escape')
+  await nextTick()
+  expect(field.value).toBe('')
+})
+
+test('five files wait at most, and go without a blank text', async () => {
+  const { field, type, paste, files, sent } = composer()
+  await paste(4)
+  await paste(3)
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('5 files'))
+  await type(' \n')
+  press(field, 'Enter')
+  expect(files.mock.calls).toMatchObject([[{ length: 5 }, null]])
+  expect(sent).not.toHaveBeenCalled()
+})
+
+test('an emoticon becomes an emoji with its space; typing is told at once and once more, unless the text is sent', async () => {
+  const { field, type } = composer()
+  await type('ok :)')
+  await type(' ')
+  expect(field.value).toBe('ok 🙂 ')
+  await vi.advanceTimersByTimeAsync(5000)
+  await type('x')
+  press(field, 'Enter')
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(ChatAPI.sessionSendTyping).toHaveBeenCalledTimes(2)
+})
+
+function microphone(convert: () => Promise<{ blob: Blob }>) {
+  const track = { stop: vi.fn() }
+  const getUserMedia = vi.fn(() => Promise.resolve({ getTracks: () => [track] }))
+  Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia }, configurable: true })
+  class Recorder extends EventTarget {
+    stream = { getTracks: () => [track] }
+    start = vi.fn()
+    stop = () =>
+      setTimeout(() =>
+        this.dispatchEvent(Object.assign(new Event('dataavailable'), { data: new Blob(['sound']) })),
+      )
+  }
+  vi.stubGlobal('MediaRecorder', Recorder)
+  vi.spyOn(AudioConverter, 'getInstance').mockReturnValue(Object.assign(new AudioConverter(), { convert }))
+  return { track, getUserMedia }
+}
+vi.mock('#ui/chat/composer/LiveWaveform.vue', () => ({ __esModule: true, default: () => null }))
+
+test('a call ends a recording and keeps it; a send that waits for a failing conversion ends with an error', async () => {
+  const convert = vi.fn(() => Promise.resolve({ blob: new Blob(['ogg']) }))
+  const { track } = microphone(convert)
+  const { click, voice, root } = composer()
+  await click('Record a voice message')
+  softphone.emitter.emit('call-answer')
+  await vi.advanceTimersByTimeAsync(0)
+  expect([track.stop.mock.calls.length, voice.mock.calls.length]).toEqual([1, 0])
+  await click('Send')
+  expect(voice.mock.calls).toMatchObject([[{ type: 'audio/ogg', size: 3 }, null]])
+
+  convert.mockRejectedValue(new Error('No FFmpeg'))
+  await click('Record a voice message')
+  await click('Send')
+  expect(voice).toHaveBeenCalledOnce()
+  expect(toast.error).toHaveBeenCalledOnce()
+  expect(root.querySelector('.recording-bar')).toBeNull()
+})
+
+test('an unplugged microphone is no refusal, and one that answers after the switch of chats is let go', async () => {
+  const { track, getUserMedia } = microphone(vi.fn())
+  const { click, root, props } = composer()
+  getUserMedia.mockRejectedValueOnce(new DOMException('', 'NotFoundError'))
+  await click('Record a voice message')
+  expect(toast.error).toHaveBeenCalledWith(expect.stringContaining('plugged in'))
+
+  const answer = Promise.withResolvers<Awaited<ReturnType<typeof getUserMedia>>>()
+  getUserMedia.mockReturnValueOnce(answer.promise)
+  await click('Record a voice message')
+  props.chatSession = session('other')
+  await nextTick()
+  answer.resolve({ getTracks: () => [track] })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(track.stop).toHaveBeenCalledOnce()
+  expect(root.querySelector('.recording-bar')).toBeNull()
+})
