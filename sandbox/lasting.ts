@@ -25,7 +25,7 @@ const SAVE_EVERY_MS = 250
 /** @param folder is emptied when the sandbox starts anew, so that what its clients keep in there goes with it */
 export async function startLastingSandbox(
   folder: string,
-  options: Pick<SandboxOptions, 'log' | 'pages' | 'services'> = {},
+  options: Pick<SandboxOptions, 'crowd' | 'log' | 'pages' | 'services'> = {},
 ): Promise<LastingSandbox> {
   const file = join(folder, 'sandbox.state')
   const digest = digestOfCode()

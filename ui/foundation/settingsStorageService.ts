@@ -35,6 +35,7 @@ const UserKey = {
   EXTERNAL_CONTACTS_PAGE_SIZE: 'settings-external-contacts-page-size-',
   EXTERNAL_CONTACTS_NAME_SORT: 'settings-external-contacts-name-sort-',
   DEFAULT_CONTACT_ACTION: 'settings-default-contact-action-',
+  SENT_ATTENTION_REQUESTS: 'sent-attention-requests-',
 } as const
 type UserKey = (typeof UserKey)[keyof typeof UserKey]
 
@@ -50,7 +51,9 @@ export type RememberedDialog =
   | 'download-unsafe-file'
   | 'logout-confirmation-modal'
 
-export type ContactAction = 'call' | 'chat' | 'meeting' | 'sms'
+/** What choosing a colleague in the search does. */
+export const ContactAction = { CALL: 'call', CHAT: 'chat', SMS: 'sms', MEETING: 'meeting' } as const
+export type ContactAction = (typeof ContactAction)[keyof typeof ContactAction]
 
 /** Widths in pixels, each there once it was set. */
 interface Layout {
@@ -331,6 +334,18 @@ export class SettingsStorageService {
 
   static setTableColumnSizing(userId: string, tableId: string, sizing: Record<string, number>): void {
     localStorage.setItem(`${TABLE_COLUMN_SIZING}${tableId}-${userId}`, JSON.stringify(sizing))
+  }
+
+  /** When each extension was last asked for attention, in milliseconds since the epoch. */
+  static getSentAttentionRequests(userId: string): Map<string, number> {
+    const pairs = parseJson(read(UserKey.SENT_ATTENTION_REQUESTS, userId))
+    const isPair = (pair: unknown): pair is [string, number] =>
+      Array.isArray(pair) && typeof pair[0] === 'string' && typeof pair[1] === 'number'
+    return new Map(Array.isArray(pairs) ? pairs.filter(isPair) : [])
+  }
+
+  static setSentAttentionRequests(userId: string, sent: ReadonlyMap<string, number>): void {
+    write(UserKey.SENT_ATTENTION_REQUESTS, userId, JSON.stringify([...sent]))
   }
 
   static getDefaultContactAction(userId: string): string | null {

@@ -1,5 +1,6 @@
 // The dialogs that any screen may open. A new one is a line here.
 import type { Component } from 'vue'
+import { useAttentionStore } from '#ui/state/attention.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 
 export interface AppDialog {
@@ -8,7 +9,26 @@ export interface AppDialog {
   load: () => Promise<Component>
 }
 
+/** For a dialog that listens for its occasion. */
+const always = () => true
+
 export const dialogs: Record<string, AppDialog> = {
+  AskForAttentionModal: {
+    isWanted: () => useAttentionStore().extensionToBeAskedForAttention,
+    load: () => import('#ui/contacts/attention/AskForAttentionModal.vue'),
+  },
+  AttentionNeededModal: {
+    isWanted: always,
+    load: () => import('#ui/contacts/attention/AttentionNeededModal.vue'),
+  },
+  CallOnAvailableModal: {
+    isWanted: always,
+    load: () => import('#ui/contacts/callWhenAvailable/CallOnAvailableModal.vue'),
+  },
+  ContactInfoModal: {
+    isWanted: () => useModalsStore().contactInfoExtension,
+    load: () => import('#ui/contacts/info/ContactInfoModal.vue'),
+  },
   UpdateReleaseNotesModal: {
     isWanted: () => useModalsStore().updateReleaseNotesModalOpen,
     load: () => import('#ui/shell/notices/UpdateReleaseNotesModal.vue'),

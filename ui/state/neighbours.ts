@@ -16,5 +16,6 @@ export interface LaterActions {
 
 export interface LaterGetters {
   'ongoingmeeting/noOngoingMeeting': boolean
+  'sms/getSmsDids': readonly { number: string; label?: string }[]
   'sms/isSMSEnabled': boolean
 }

@@ -15,5 +15,6 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   LOGIN_TFA: () => import('#ui/login/TFA.vue'),
   LOGIN_CHOOSE_EDITION: () => import('#ui/login/ChooseEdition.vue'),
   HOME: () => import('#ui/shell/Home.vue'),
+  HOME_PERSONAL_INFO: () => import('#ui/contacts/info/PersonalInfo.vue'),
   HELP_LOGS: () => import('#ui/logViewer/LogViewer.vue'),
 }

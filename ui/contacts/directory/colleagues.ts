@@ -32,3 +32,7 @@ export const isInDepartments = ({ departments }: Contact, names: readonly string
 /** @param text in lower case */
 export const hasText = (name: string, number: string, text: string): boolean =>
   name.toLowerCase().includes(text) || number.includes(text)
+
+/** Somebody who isn't in the directory goes by their extension. */
+export const nameOfExtension = (extension: string): string =>
+  store.state.contacts?.getByExtension(extension)?.name || extension

@@ -1,7 +1,10 @@
 // What the session needs of text messages (SMS) and voicemail.
 import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
 
 export interface Sms {
+  /** Opens the conversation with the contact; asks first where they have several numbers. */
+  sendSMS(contact: Contact): unknown
   /** Opens the conversation. */
   selectConversation(sessionId: string): unknown
   handleCvpEvent(event: Record<string, unknown> & { event: string }): unknown

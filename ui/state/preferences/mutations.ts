@@ -18,7 +18,7 @@ import {
 } from '#ui/state/preferences/sections.ts'
 import type { PreferencesState } from '#ui/state/preferences/state.ts'
 import { writeRecord } from '#ui/state/preferences/storedRecord.ts'
-import { SettingsStorageService, type ContactAction } from '#ui/foundation/settingsStorageService.ts'
+import { ContactAction, SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import type { PhoneDevice } from '#ui/state/values.ts'
 import type { SelectedTheme } from '#ui/foundation/themeSettings.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -63,8 +63,8 @@ export const mutations = {
   },
   INITIALIZE_SEARCH(state: PreferencesState): void {
     const saved = SettingsStorageService.getDefaultContactAction(session.currentUserId)
-    const actions: readonly ContactAction[] = ['call', 'chat', 'meeting', 'sms']
-    state.search.defaultContactAction = actions.find((action) => action === saved) ?? null
+    state.search.defaultContactAction =
+      Object.values(ContactAction).find((action) => action === saved) ?? null
   },
   INITIALIZE_OTHER(state: PreferencesState): void {
     state.other = loadOther()

@@ -1,0 +1,28 @@
+// What journeys, screens and benchmarks about colleagues do again and again.
+import type { Locator, Page } from 'playwright-core'
+
+export const searchField = (page: Page): Locator => page.locator('.search-field > input')
+export const results = (page: Page): Locator => page.locator('.contact-search-item')
+
+/** By the shortcut, from wherever the focus is. */
+export async function searchFor(page: Page, text: string): Promise<void> {
+  await searchField(page).waitFor()
+  await page.keyboard.press('Control+k')
+  await results(page).first().waitFor()
+  await page.keyboard.type(text)
+}
+
+export async function openPersonalInfo(page: Page): Promise<void> {
+  await page.locator('.user-info-avatar').click()
+  await page.locator('[role="menuitem"]:has(.lucide-user)').click()
+  await page.locator('.contact-info').waitFor()
+}
+
+/** On the page of the personal information. A user who has a picture goes through its menu. */
+export async function pickAvatar(page: Page, buffer: Buffer): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  const hasPicture = await page.locator('.own-avatar img').isVisible()
+  await page.locator('.own-avatar [role="button"]').click()
+  if (hasPicture) await page.getByRole('menuitem').first().click()
+  await (await chooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer })
+}

@@ -1,0 +1,61 @@
+// The search for colleagues, and the dialogs about one.
+import type { Page } from 'playwright-core'
+import { openPersonalInfo, pickAvatar, searchFor } from '#e2e/contacts/steps.ts'
+import type { Screens } from '#e2e/screens.ts'
+
+async function findMateus(page: Page): Promise<Page> {
+  await searchFor(page, 'mateus')
+  await page.locator('.contact-search-item-actions').waitFor()
+  return page
+}
+
+export default {
+  async search(stage, look) {
+    const { page, email } = await stage.client('nora', look)
+    await searchFor(page, 'a')
+    stage.sandbox.control.pushText(email, '{"type":"event","event":"event_dnd","extension":"101","dnd":1}')
+    stage.sandbox.control.pushText(email, '{"type":"event","event":"event_callerid","block":1,"next":0}')
+    await page.locator('.top-bar .indicator').waitFor()
+    return page
+  },
+  async 'search-departments'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await searchFor(page, 'an')
+    await page.locator('.search-field .selector').click()
+    await page.getByRole('option', { name: 'Sales' }).click()
+    await page.locator('.search-field .selector').click()
+    return page
+  },
+  async 'search-action'(stage, look) {
+    const page = await findMateus((await stage.client('nora', look)).page)
+    await page.keyboard.press('Enter')
+    await page.getByRole('dialog').waitFor()
+    return page
+  },
+  async 'colleague-unavailable'(stage, look) {
+    const page = await findMateus((await stage.client('nora', look)).page)
+    await page.locator('.contact-search-item-actions button').first().click()
+    await page.getByRole('dialog').waitFor()
+    return page
+  },
+  async 'colleague-information'(stage, look) {
+    const page = await findMateus((await stage.client('nora', look)).page)
+    await page.locator('.contact-search-item-actions button').last().click()
+    await page.locator('[role="menuitem"]:has(.lucide-info)').click()
+    await page.locator('.contact-info img').waitFor()
+    return page
+  },
+  async 'personal-information'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openPersonalInfo(page)
+    await page.locator('.phone-numbers .add').click()
+    return page
+  },
+  async 'avatar-editor'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openPersonalInfo(page)
+    await pickAvatar(page, await page.screenshot())
+    await page.locator('.vue-rectangle-stencil').waitFor()
+    return page
+  },
+} satisfies Screens

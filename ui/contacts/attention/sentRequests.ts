@@ -1,0 +1,24 @@
+// When the user last asked each colleague for attention. It outlasts a restart, so that nobody is pestered.
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+
+/** In milliseconds. */
+const attentionExpireTime = 30_000
+
+const isRecent = (time: number) => time + attentionExpireTime > Date.now()
+
+export function setSentAttentionRequest(extension: string, userId: string): void {
+  const sent = SettingsStorageService.getSentAttentionRequests(userId)
+  SettingsStorageService.setSentAttentionRequests(userId, sent.set(extension, Date.now()))
+}
+
+export function getSentAttentionRequestTime(extension: string, userId: string): number | null {
+  return SettingsStorageService.getSentAttentionRequests(userId).get(extension) ?? null
+}
+
+export const wasAskedRecently = (extension: string, userId: string): boolean =>
+  isRecent(getSentAttentionRequestTime(extension, userId) ?? 0)
+
+export function removeExpiredAttentionRequests(userId: string): void {
+  const sent = [...SettingsStorageService.getSentAttentionRequests(userId)]
+  SettingsStorageService.setSentAttentionRequests(userId, new Map(sent.filter(([, time]) => isRecent(time))))
+}

@@ -1,0 +1,22 @@
+// The programs that are signed in for an extension.
+import { computed } from 'vue'
+import type { IconName } from '#ui/kit/icons/icons.ts'
+import { store } from '#ui/state/store.ts'
+
+/** The words are the same in every language. */
+const clientTypes = new Map<string, { word: string; icon: IconName }>([
+  ['varnok2', { word: 'Desktop', icon: 'monitor' }],
+  ['varnok_web', { word: 'Web', icon: 'globe' }],
+  ['varnok_android', { word: 'Android', icon: 'smartphone' }],
+  ['varnok_ios', { word: 'iOS', icon: 'smartphone' }],
+])
+
+/** A table asks for each of its rows. */
+const clientsByExtension = computed(() => Map.groupBy(store.state.cvproxyClients, ({ username }) => username))
+
+export function devicesOf(extension: string): { label: string; icon?: IconName }[] {
+  return (clientsByExtension.value.get(extension) ?? []).map(({ client_type, client_name }) => {
+    const type = clientTypes.get(client_type)
+    return { label: `${type?.word ?? 'Generic'} (${client_name})`, icon: type?.icon }
+  })
+}

@@ -1,0 +1,95 @@
+// What can be done with a colleague whom the user has chosen in the search.
+import { contactDataOf } from '#ui/calls/engine/callmanager/activeContact.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { ContactAction } from '#ui/foundation/settingsStorageService.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { dispatch, laterGetter, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+/** What is left to do for the search once a contact is chosen. */
+export interface SelectOptions {
+  /** Open the conversation with the contact. */
+  navigate?: boolean
+  /** Ask the user what to do. */
+  showDialog?: boolean
+}
+
+interface ActionKind {
+  action: ContactAction
+  label: MessageKey
+  isAvailable: () => boolean
+  /** Undefined when nothing has come of it. */
+  run: (contact: Contact) => SelectOptions | undefined
+}
+
+/** In the order in which users are offered them. */
+const kinds: readonly ActionKind[] = [
+  {
+    action: ContactAction.CALL,
+    label: 'call.call',
+    isAvailable: () => true,
+    run({ extension }) {
+      emitter.emit('make-call', extension)
+      return { navigate: false }
+    },
+  },
+  {
+    action: ContactAction.CHAT,
+    label: 'preferences.chat',
+    isAvailable: () => !store.getters.isChatDisabled,
+    run: () => ({ navigate: true }),
+  },
+  {
+    action: ContactAction.SMS,
+    label: 'navigation.sms',
+    isAvailable: () => laterGetter('sms/isSMSEnabled') ?? false,
+    run(contact) {
+      if (contact.phoneNumbers.length === 0) {
+        toast.error(t('sms.contact-has-no-phone-number'))
+        return undefined
+      }
+      engine('sms')?.sendSMS(contact)
+      return { navigate: false }
+    },
+  },
+]
+
+export const availableActions = (): { value: ContactAction; label: string }[] =>
+  kinds
+    .filter(({ isAvailable }) => isAvailable())
+    .map(({ action, label }) => ({ value: action, label: t(label) }))
+
+export const isActionAvailable = (action: ContactAction | null): action is ContactAction =>
+  kinds.some((kind) => kind.action === action && kind.isAvailable())
+
+export function executeContactAction(
+  action: ContactAction,
+  contact: Contact,
+  onComplete: (options: SelectOptions) => void,
+): void {
+  const options = kinds.find((kind) => kind.action === action)?.run(contact)
+  if (options) onComplete(options)
+}
+
+/** Shows the chat with the contact, or the call with them where one is up. */
+export async function openContact({ extension, user_id }: Contact): Promise<void> {
+  await dispatch('selectExtension', { extension })
+  const call = store.state.callmanager.callSessions.find(
+    (session) => session.call.connectedNum === extension,
+  )?.call
+  const shown = call && {
+    ...contactDataOf(call),
+    userId: call.connectedName || user_id,
+    callCdrUid: call.cdr_uid,
+  }
+  await dispatch('callmanager/saveActiveCallContactData', shown ?? null)
+  if (!call) return
+  await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
+  await dispatch('setActiveTab', null)
+  await openRoute({ name: RouteNames.HOME_VOICE })
+}

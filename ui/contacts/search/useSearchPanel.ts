@@ -1,0 +1,109 @@
+// When the panel of the contact search and its department chooser open and close.
+import { useEventListener } from '@vueuse/core'
+import { nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
+import { INCOMING_CALL_FOCUS } from '#ui/calls/engine/callmanager/proxyCalls.ts'
+import { isFocusReturning } from '#ui/kit/keys/focusReturn.ts'
+import { useEscapeKey } from '#ui/kit/keys/useEscapeKey.ts'
+import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
+import { hideAllMenus } from '#ui/kit/menus/menus.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { contextmenu } from '#ui/widgets/contextMenu/slots.ts'
+
+type ElementRef<Kind> = Readonly<Ref<Kind | null>>
+
+/** A row's menu is part of the search, though it stands elsewhere in the page. */
+const isInMenu = (target: EventTarget | null) =>
+  target instanceof Element && !!target.closest('[role="menu"], .context-menu')
+
+export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<HTMLInputElement>) {
+  const isOpen = ref(false)
+  const isChooserOpen = ref(false)
+  const query = ref('')
+  let isSecondaryPress = false
+  /** A menu closes at the press, before the click that was meant for just that. */
+  let didPressCloseMenu = false
+  let isClosedByCall = false
+
+  function open(): void {
+    isOpen.value = true
+    input.value?.focus()
+  }
+
+  function close(): void {
+    const wasOpen = isOpen.value
+    isOpen.value = isChooserOpen.value = false
+    query.value = ''
+    if (wasOpen) hideAllMenus()
+    input.value?.blur()
+  }
+
+  function closeChooser(): void {
+    isChooserOpen.value = false
+    void nextTick(() => input.value?.focus())
+  }
+
+  function closeTopmost(): void {
+    if (isChooserOpen.value) closeChooser()
+    else close()
+  }
+
+  const inputListeners = {
+    pointerdown({ button, ctrlKey }: PointerEvent): void {
+      isSecondaryPress = button === 2 || (button === 0 && ctrlKey)
+      isChooserOpen.value = false
+      if (!isSecondaryPress) open()
+    },
+    contextmenu: () => (isSecondaryPress = false),
+    focus(): void {
+      if (!isFocusReturning() && !isSecondaryPress) open()
+    },
+    paste: open,
+  }
+
+  function answerPanelClick({ target }: MouseEvent): void {
+    const isOnRow = target instanceof Element && target.closest('[role="row"]')
+    if (!isOnRow && !didPressCloseMenu) closeTopmost()
+  }
+
+  function answerClick(event: MouseEvent): void {
+    const { target } = event
+    if (!isOpen.value || (root.value && event.composedPath().includes(root.value))) return
+    if (!isInMenu(target)) closeTopmost()
+    // The item has to act before its menu goes.
+    else if ((target as Element).closest('[role="menuitem"]:not([aria-haspopup])')) setTimeout(close)
+  }
+
+  useEventListener('pointerdown', () => (didPressCloseMenu = !!contextmenu.contactContextMenuData), {
+    capture: true,
+  })
+  useEventListener('click', answerClick, { capture: true })
+  useEventListener('keyup', ({ key, target }) => {
+    if (key === 'Tab' && isOpen.value && !root.value?.contains(target as Node) && !isInMenu(target)) close()
+  })
+
+  // The window that comes to the front gives the focus back to the field, which would open again.
+  useEventListener(window, INCOMING_CALL_FOCUS, () => {
+    isClosedByCall = true
+    close()
+  })
+  useEventListener('focus', () => {
+    if (isClosedByCall) close()
+    isClosedByCall = false
+  })
+
+  onScopeDispose(emitter.on('make-call', close))
+  useEscapeKey(closeTopmost)
+  useKeyboardShortcut(
+    'Mod+K',
+    () => {
+      isChooserOpen.value = false
+      hideAllMenus()
+      open()
+      input.value?.select()
+    },
+    { allowInInputs: true },
+  )
+  watch(query, (text) => text && open())
+
+  return { isOpen, isChooserOpen, query, open, close, closeChooser, inputListeners, answerPanelClick }
+}
