@@ -159,7 +159,7 @@ test('saved accounts are one key away, and each can be another', async () => {
     await submit(mailbox)
     await arriveAs(name)
     await signOut(page)
-    await userButton(page, name).waitFor()
+    await page.getByText(name).waitFor()
     await page.getByRole('button', { name: /another account|Change account/ }).click()
     const another = page.getByRole('button', { name: 'Sign in with another account' })
     if (await another.isVisible()) await another.click()

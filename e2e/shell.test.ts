@@ -44,6 +44,7 @@ test.for([true, false])(
   async (isKept, { stage }) => {
     const { control } = stage.sandbox
     control.configure({ features: { CVP_CALL_HISTORY_SYNC: isKept } })
+    control.chat.startWith('nothing')
     const { page, name, email } = await stage.client('amara')
     await userButton(page, name).click()
     await expect.poll(() => control.calls.softphones(email), soon).toHaveLength(1)
@@ -90,4 +91,72 @@ test('a clicked number is dialled by the tab that has the program open', async (
   await expect
     .poll(() => stage.sandbox.control.calls.of(email), soon)
     .toMatchObject([{ connectedNum: '300' }])
+})
+
+test('after three lost links the user is where they were, and one message raises one notification', async ({
+  stage,
+}) => {
+  const { control } = stage.sandbox
+  control.chat.startWith('nothing')
+  const { page, name, email, errors } = await stage.client('nora')
+  await userButton(page, name).click()
+  await item(page, 'Help').click()
+  await page.waitForURL('**/help/**')
+  const place = page.url()
+  const devtools = await page.context().newCDPSession(page)
+  const countListeners = async () => {
+    const { result } = await devtools.send('Runtime.evaluate', { expression: 'window' })
+    const { listeners } = await devtools.send('DOMDebugger.getEventListeners', { objectId: result.objectId! })
+    return listeners.length
+  }
+
+  const listeners: number[] = []
+  for (let loss = 0; loss < 3; loss++) {
+    const frame = await page.locator('.home').elementHandle()
+    control.disconnect(email)
+    await frame?.waitForElementState('hidden')
+    await userButton(page, name).waitFor()
+    await page.waitForURL(place)
+    listeners.push(await countListeners())
+  }
+  expect(listeners.at(-1)).toBe(listeners[0])
+
+  const shown = await page.evaluateHandle(() => {
+    const bodies: unknown[] = []
+    window.Notification = new Proxy(Notification, {
+      construct(Original, [title, options]: [string, NotificationOptions]) {
+        bodies.push(options.body)
+        return new Original(title, options)
+      },
+    })
+    return bodies
+  })
+  const chat = control.chat.between('tomasz', 'nora')
+  // What comes before the chats are in step again is part of the synchronisation, and raises nothing.
+  control.chat.say('tomasz', chat, 'First')
+  await userButton(page).click()
+  await item(page, 'Chat: Tomasz Wiśniewski (1)').waitFor()
+  for (const text of ['Second', 'Third']) {
+    control.chat.say('tomasz', chat, text)
+    await expect.poll(() => shown.jsonValue(), soon).toContain(text)
+  }
+  expect((await shown.jsonValue()).filter((body) => body === 'Second')).toHaveLength(1)
+  expect(errors).toEqual([])
+})
+
+test('title, tray and user menu agree on what is unread', async ({ stage }) => {
+  const { chat } = stage.sandbox.control
+  chat.startWith('nothing')
+  const withTomasz = chat.between('tomasz', 'amara')
+  for (const text of ['One', 'Two']) chat.say('tomasz', withTomasz, text)
+  const { page, name, desktop } = await stage.desktop('amara')
+  await userButton(page, name).click()
+  await item(page, 'Chat: Tomasz Wiśniewski (2)').waitFor()
+  const counts = (await page.getByRole('menuitem').locator('data').allInnerTexts()).map((text) =>
+    Number(text.slice(1, -1)),
+  )
+  const total = counts.reduce((sum, count) => sum + count)
+  await expect.poll(() => page.title(), soon).toBe(`(${total}) Varnok Zave`)
+  await expect.poll(async () => (await desktop.readTray()).badge, soon).toBe(total)
+  expect(JSON.stringify(await desktop.readMenu('tray'))).toMatch(/Tomasz Wiśniewski \(2\)/)
 })
