@@ -114,7 +114,7 @@ test('after three lost links the user is where they were, and one message raises
   for (let loss = 0; loss < 3; loss++) {
     const frame = await page.locator('.home').elementHandle()
     control.disconnect(email)
-    await frame?.waitForElementState('hidden')
+    await frame.waitForElementState('hidden')
     await userButton(page, name).waitFor()
     await page.waitForURL(place)
     listeners.push(await countListeners())
