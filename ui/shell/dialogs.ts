@@ -29,6 +29,14 @@ export const dialogs: Record<string, AppDialog> = {
     isWanted: () => useModalsStore().contactInfoExtension,
     load: () => import('#ui/contacts/info/ContactInfoModal.vue'),
   },
+  DialpadModal: {
+    isWanted: () => useModalsStore().dialpadModalOpen,
+    load: () => import('#ui/calls/dialpad/DialpadModal.vue'),
+  },
+  OneTimeCallerIdDialog: {
+    isWanted: () => useModalsStore().selectedCallerId,
+    load: () => import('#ui/calls/callerId/OneTimeCallerIdDialog.vue'),
+  },
   UpdateReleaseNotesModal: {
     isWanted: () => useModalsStore().updateReleaseNotesModalOpen,
     load: () => import('#ui/shell/notices/UpdateReleaseNotesModal.vue'),

@@ -1,5 +1,6 @@
 // What runs as long as somebody is signed in. A job is a composable: it starts with `Home` and cleans up with its scope,
 // since every lost link ends with a new `Home`. A new one is a line here.
+import { useCallingDevice } from '#ui/calls/engine/devices/callingDevice.ts'
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useCallStackFeed } from '#ui/shell/calls/callStackFeed.ts'
 import { useChatNotifications } from '#ui/shell/home/chatNotifications.ts'
@@ -17,6 +18,7 @@ import { dispatch } from '#ui/state/store.ts'
 export const homeJobs: readonly (() => void)[] = [
   () => void dispatch('preferences/init'),
   () => void dispatch('callhistory/loadLocalMissedCallsCount'),
+  useCallingDevice,
   useCallStackFeed,
   useChatNotifications,
   useClickToDial,
