@@ -16,5 +16,10 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   LOGIN_CHOOSE_EDITION: () => import('#ui/login/ChooseEdition.vue'),
   HOME: () => import('#ui/shell/Home.vue'),
   HOME_PERSONAL_INFO: () => import('#ui/contacts/info/PersonalInfo.vue'),
+  ARCHIVED_DETAIL: () => import('#ui/calls/contact/ContactTab.vue'),
+  CONTACT_DETAIL: () => import('#ui/calls/contact/ContactWithSidebar.vue'),
+  GROUP_CHAT_DETAIL: () => import('#ui/chat/groups/GroupChat.vue'),
+  HOME_GROUP_CHAT_TAB: () => import('#ui/chat/groups/GroupChatTab.vue'),
+  NO_ACTIVE_SESSION: () => import('#ui/chat/view/NoActiveSessionView.vue'),
   HELP_LOGS: () => import('#ui/logViewer/LogViewer.vue'),
 }

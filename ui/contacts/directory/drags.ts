@@ -14,6 +14,8 @@ function plainRecordOf(contact: Contact): object {
 
 export function startEntryDrag({ dataTransfer }: DragEvent, entry: object): void {
   dataTransfer?.setData('text', JSON.stringify(entry instanceof Contact ? plainRecordOf(entry) : entry))
+  // Tells it from any other text while it is on its way, when only the types can be read.
+  dataTransfer?.setData('directory-entry', '')
 }
 
 export function isCallDragged(): boolean {

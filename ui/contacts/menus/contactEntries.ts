@@ -70,33 +70,35 @@ function offer(entry: MenuEntry, choices: Choice[], act: (value: string) => unkn
 const call = (number: string) => emitter.emit('make-call', number)
 
 /** The user's own phones that can place a call. */
-function ownDevices(): Choice[] {
+function ownDevices(hasOwnNumbers: boolean): Choice[] {
   const { useSoftphone, useDeskphone } = store.state.preferences.phone
-  const mobiles = [
-    choice(PhoneDeviceEnum.MOBILE, t('audio.mobile-app')),
-    ...store.state.currentUser.mobilePhones.map(mobileChoice),
-  ]
   return [
     ...(useSoftphone ? [choice(PhoneDeviceEnum.SOFTPHONE, t('audio.softphone'))] : []),
     ...(useDeskphone ? [choice(PhoneDeviceEnum.DESKPHONE, t('audio.deskphone'))] : []),
-    ...(store.getters.isSwitchDeviceEnabled ? mobiles : []),
+    ...(store.getters.isSwitchDeviceEnabled ? [choice(PhoneDeviceEnum.MOBILE, t('audio.mobile-app'))] : []),
+    ...(hasOwnNumbers ? store.state.currentUser.mobilePhones.map(mobileChoice) : []),
   ]
 }
 
-function callEntries(extension: string, numbers: Choice[]): MaybeEntry[] {
+export function callEntries(
+  contact: MenuContact,
+  { listsMobiles = true, hasOwnNumbers = store.getters.isSwitchDeviceEnabled } = {},
+): MaybeEntry[] {
+  const { extension, numbers } = describe(contact)
   const plain: MenuEntry = { text: t('call.call'), icon: 'phone' }
   const all = extension
     ? [choice(extension, extension, t('login.extension').toLowerCase()), ...numbers]
     : numbers
   const devices = entriesOf(
-    ownDevices().map(({ value: device, text }) =>
+    ownDevices(hasOwnNumbers).map(({ value: device, text }) =>
       offer({ text }, all, (number) => emitter.emit('make-call-from', device, number)),
     ),
   )
   return [
     extension && { ...plain, text: `${plain.text} (ext: ${extension})`, choose: () => call(extension) },
     extension
-      ? numbers.length > 0 && { ...plain, icon: 'smartphone', submenu: submenuOf(numbers, call) }
+      ? listsMobiles &&
+        numbers.length > 0 && { ...plain, icon: 'smartphone', submenu: submenuOf(numbers, call) }
       : offer(plain, numbers, call),
     devices.length > 0 && { text: t('call.call-with'), icon: 'monitor-smartphone', submenu: devices },
   ]
@@ -108,7 +110,12 @@ function accessCodeEntry(entry: MenuEntry, field: string, extension: string): Ma
   return extension && code && { ...entry, choose: () => call(`*${code}${extension}`) }
 }
 
-function callWhenAvailableEntry(extension: string): MaybeEntry {
+export const accessCodeEntries = (extension: string): MaybeEntry[] => [
+  accessCodeEntry({ text: t('navigation.voicemail', 1), icon: 'voicemail' }, 'cmd_vm_transfer', extension),
+  accessCodeEntry({ text: t('call.call-monitor'), icon: 'ear' }, 'cmd_monitoring', extension),
+]
+
+export function callWhenAvailableEntry(extension: string): MaybeEntry {
   if (isExtensionOnCallOnAvailableList(extension))
     return {
       text: t('call.call-on-available-cancel'),
@@ -131,16 +138,16 @@ const chatEntry = (extension: string): MenuEntry => ({
   choose: () => dispatch('selectExtension', { extension }),
 })
 
-const informationEntry = (extension: string): MenuEntry => ({
+export const informationEntry = (extension: string): MenuEntry => ({
   text: t('navigation.contact-information'),
   icon: 'info',
   choose: () => useModalsStore().updateContactInfoExtension(extension),
 })
 
 export function contactEntries(contact: MenuContact): MenuEntry[] {
-  const { extension, numbers, emails } = describe(contact)
+  const { extension, emails } = describe(contact)
   const entries = entriesOf(
-    callEntries(extension, numbers),
+    callEntries(contact),
     [
       extension && chatEntry(extension),
       extension && {
@@ -151,15 +158,7 @@ export function contactEntries(contact: MenuContact): MenuEntry[] {
       extension && informationEntry(extension),
       offer({ text: t('contacts.send-email'), icon: 'mail' }, emails, openEmailClient),
     ],
-    [
-      accessCodeEntry(
-        { text: t('navigation.voicemail', 1), icon: 'voicemail' },
-        'cmd_vm_transfer',
-        extension,
-      ),
-      accessCodeEntry({ text: t('call.call-monitor'), icon: 'ear' }, 'cmd_monitoring', extension),
-      callWhenAvailableEntry(extension),
-    ],
+    [...accessCodeEntries(extension), callWhenAvailableEntry(extension)],
   )
   return entries.length > 0 ? entries : [{ text: t('external-contacts.no-actions-available') }]
 }

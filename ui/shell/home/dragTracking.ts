@@ -1,9 +1,9 @@
-// Tells the drop zones of all screens that a file or a call is dragged over the window.
+// Tells the drop zones of all screens that a file, a call or an entry of the directory is dragged over the window.
 import { useEventListener } from '@vueuse/core'
 import { commit, store } from '#ui/state/store.ts'
 
 const isAcceptable = (data: DataTransfer | null): data is DataTransfer =>
-  !!data?.types.some((type) => type === 'Files' || type === 'callid')
+  !!data?.types.some((type) => ['Files', 'callid', 'directory-entry'].includes(type))
 
 export function useDragTracking(): void {
   /** Every element on the way reports its own entering and leaving. */

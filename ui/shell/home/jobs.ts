@@ -1,6 +1,7 @@
 // What runs as long as somebody is signed in. A job is a composable: it starts with `Home` and cleans up with its scope,
 // since every lost link ends with a new `Home`. A new one is a line here.
 import { useCallingDevice } from '#ui/calls/engine/devices/callingDevice.ts'
+import { useChatReopening } from '#ui/chat/conversations/reopening.ts'
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useCallStackFeed } from '#ui/shell/calls/callStackFeed.ts'
 import { useChatNotifications } from '#ui/shell/home/chatNotifications.ts'
@@ -21,6 +22,7 @@ export const homeJobs: readonly (() => void)[] = [
   useCallingDevice,
   useCallStackFeed,
   useChatNotifications,
+  useChatReopening,
   useClickToDial,
   useDragTracking,
   useEmergencyPrompts,

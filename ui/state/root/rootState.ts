@@ -1,6 +1,7 @@
 // The root state: what belongs to the session as a whole and to no module.
 import type { RouteLocationNormalized } from 'vue-router'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { Message } from '#ui/chat/records/message.ts'
 import { CallerIdType } from '#ui/foundation/callerId.ts'
 import { ConversationsList } from '#ui/state/conversations/conversationsList.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
@@ -66,11 +67,6 @@ export interface DraggedItem {
   type: string
 }
 
-/** One hit of the message search. */
-export interface MessageSearchResult {
-  id: string
-}
-
 /** What a sign-out takes back to its start. */
 export interface SessionState {
   /** The same record as the user's entry in `contacts`; one with an empty `user_id` while nobody is signed in. */
@@ -93,7 +89,7 @@ export interface SessionState {
   conversationsList: ConversationsList
   conversationsSidebarFilter: string
   conversationsSidebarSearchTab: 'contacts_and_chats' | 'messages'
-  messagesSearchResults: MessageSearchResult[]
+  messagesSearchResults: Message[]
   lastOpenedChatSession: ChatSession | null
   /** Ids of the chats that the user took off the list. */
   closedChats: string[]

@@ -109,8 +109,8 @@ export const selectionActions = {
     if (laterState().sms?.newSmsView) await dispatchLater('sms/switchNewSmsViewState')
   },
 
-  addToClosedChats(_: unknown, sessionId: string): void {
-    saveClosedChats([...new Set([...closedChats(), sessionId])])
+  addToClosedChats(_: unknown, sessionIds: string | readonly string[]): void {
+    saveClosedChats([...new Set(closedChats().concat(sessionIds))])
   },
 
   removeFromClosedChats(_: unknown, sessionId: string): void {

@@ -1,22 +1,14 @@
 // Keeps the messages of a window as the engine reports them: statuses, edits, deletions, reactions, and threads.
-import { onScopeDispose, type ShallowRef } from 'vue'
+import type { ShallowRef } from 'vue'
 import { draftOf, saveDraft, type Place } from '#ui/chat/composer/drafts.ts'
-import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
-import { ThreadEventsInternal as Threads, type ChatApiEvents } from '#ui/chat/engine/emitter.ts'
+import { ThreadEventsInternal as Threads } from '#ui/chat/engine/emitter.ts'
+import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
 import { markSeenUpTo, withPreview } from '#ui/chat/messages/window/ordering.ts'
 import { watched } from '#ui/chat/messages/window/outgoing.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { applyReaction } from '#ui/chat/records/reactions.ts'
 import { store } from '#ui/state/store.ts'
-
-/** Listens to the engine for as long as the calling component lives. */
-export function onChatEvent<Name extends keyof ChatApiEvents>(
-  name: Name,
-  listener: (...payload: ChatApiEvents[Name]) => void,
-): void {
-  onScopeDispose(ChatAPI.emitter.on(name, listener))
-}
 
 export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: () => Place): void {
   const isOwn = ({ from }: Message) => from === store.state.currentUser.user_id

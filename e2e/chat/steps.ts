@@ -1,0 +1,25 @@
+// The ways through the chat screens that journeys, pictures and benchmarks share.
+import type { Locator, Page } from 'playwright-core'
+
+export const sidebar = (page: Page): Locator => page.locator('#conversationsSidebar')
+
+export const row = (page: Page, name: string): Locator =>
+  sidebar(page).locator('.conversation-row', { has: page.getByRole('button', { name, exact: true }) })
+
+export const rowNames = (page: Page): Promise<string[]> => sidebar(page).locator('.row-name').allInnerTexts()
+
+export const messages = (page: Page): Locator => page.locator('#chat-messages-list')
+
+export const composer = (page: Page): Locator => page.locator('#chat-message-box-container-id textarea')
+
+export async function openChatTab(page: Page): Promise<void> {
+  await page.locator('nav .lucide-message-square').click()
+  await sidebar(page).locator('.status-bar').waitFor({ state: 'hidden' })
+  await sidebar(page).locator('#conversations-dropdown').waitFor()
+}
+
+export async function openChat(page: Page, name: string): Promise<void> {
+  await row(page, name).locator('.lead').click()
+  await row(page, name).and(page.locator('.selected')).waitFor()
+  await messages(page).waitFor()
+}

@@ -1,0 +1,94 @@
+// Which entries the list of chats has, and in which order.
+import { toMilliseconds } from '#ui/chat/records/message.ts'
+import type { Conversation } from '#ui/state/conversations/conversation.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { store } from '#ui/state/store.ts'
+
+interface Named {
+  readonly name?: string | null | undefined
+  readonly extension?: string | null | undefined
+}
+
+/** By name in any case, or by extension as typed. */
+export const matchesPerson = ({ name, extension }: Named, filter: string): boolean =>
+  !!name?.toLowerCase().includes(filter.toLowerCase()) || !!extension?.includes(filter)
+
+/** Of a call without a chat only one with a colleague has a name to be found by. */
+export function filterSessions(entry: Conversation, filter: string): boolean {
+  const { chat_session: chat, call_session: call } = entry
+  if (chat?.group) return matchesPerson({ name: chat.name }, filter)
+  const party = chat
+    ? store.getters.getContactByUserId(chat.remote ?? '')
+    : !call?.confid && store.state.contacts?.getByExtension(call?.number ?? '')
+  return !!party && matchesPerson(party, filter)
+}
+
+/** The colleagues that are offered to be written to, but for those of `listed`, by name. */
+export function matchingContacts(
+  filter: string,
+  listed: ReadonlySet<unknown>,
+  collator: Intl.Collator,
+): Contact[] {
+  return (store.state.contacts?.array ?? [])
+    .filter(
+      (one) => one.show_in_app && !one.suspend && !listed.has(one.extension) && matchesPerson(one, filter),
+    )
+    .sort((a, b) => collator.compare(a.name, b.name))
+}
+
+/** When the last message was written, in nanoseconds; without one, when the chat was opened, in milliseconds. */
+type Activity = bigint | number | null
+
+function compareActivity(a: Activity, b: Activity): number {
+  if (a === null || b === null) return Number(a !== null) - Number(b !== null)
+  if (typeof a === 'bigint') return typeof b === 'bigint' ? Number(b - a) : b - toMilliseconds(a)
+  return typeof b === 'bigint' ? toMilliseconds(b) - a : 0
+}
+
+/**
+ * Calls without a chat, then the newest first. Good for one sort: it reads each entry once, since thousands are sorted
+ * at every message, and reading through the store's proxies is what takes the time.
+ */
+export function conversationOrder(): (a: Conversation, b: Conversation) => number {
+  const known = new Map<Conversation, Activity>()
+  function activityOf(entry: Conversation): Activity {
+    let activity = known.get(entry)
+    if (activity === undefined) {
+      const chat = entry.chat_session
+      known.set(entry, (activity = chat && (chat.message?.timestamp ?? chat.timestamp)))
+    }
+    return activity
+  }
+  return function compareConversations(a, b) {
+    return compareActivity(activityOf(a), activityOf(b))
+  }
+}
+
+export function isSelected(entry: Conversation): boolean {
+  const { selectedSession, selectedExtension, selectedArchived } = store.state
+  const chat = entry.chat_session
+  if (!chat) return false
+  if (chat.group) return selectedSession === chat.id
+  if (entry.archived) return selectedArchived === chat.remote
+  return !!selectedExtension && selectedExtension.extension === entry.remote_extension
+}
+
+export const pinnedAt = ({ chat_session }: Conversation): bigint =>
+  (store.state.chat.features.pinSessionEnabled && chat_session?.pinned_timestamp) || 0n
+
+/** The pinned ones first here, too. */
+export function closedConversations(): Conversation[] {
+  const closed = new Set(store.state.closedChats)
+  const compare = conversationOrder()
+  return store.getters.chatConversations
+    .filter(({ id }) => closed.has(id ?? ''))
+    .sort((a, b) => Number(pinnedAt(b) - pinnedAt(a)) || compare(a, b))
+}
+
+/** What to ask of the server so that the chat at `from` lands at `to`. `times` are those of the pinned chats, falling. */
+export function pinTimeAfterMove(times: readonly bigint[], from: number, to: number): bigint | undefined {
+  const [there, below] = [times[to], times[to + 1]]
+  if (from === to || there === undefined) return undefined
+  if (from > to) return there + 1n
+  return below === undefined ? there - 1n : below + 1n
+}

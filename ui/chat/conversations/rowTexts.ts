@@ -1,0 +1,58 @@
+// What a row of the list of chats says: its name, its last message, who is typing.
+import { extractMentionContent, formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import type { Conversation } from '#ui/state/conversations/conversation.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { store } from '#ui/state/store.ts'
+import { FileMessageTypeTranslation } from '#ui/widgets/attachments/fileKinds.ts'
+import { stripCodeFences } from '#ui/widgets/text/codeFences.ts'
+
+export const departedName = (name: string): string => `(${t('chat.deleted')}) ${name}`
+
+export function contactOf({ call_session: call, chat_session: chat }: Conversation): Contact | undefined {
+  const { contacts } = store.state
+  return call ? contacts?.getByExtension(call.number ?? '') : contacts?.getByUserId(chat?.remote ?? '')
+}
+
+/** @param threadName of the thread that a hit of the search lies in */
+export function conversationName(conversation: Conversation, threadName = ''): string {
+  const { archived, chat_session: chat, call_session: call } = conversation
+  if (archived) return departedName(archived.name)
+  const conference = call?.confid
+    ? store.state.conferencing.conferences.find(({ uid }) => uid === call.confid)
+    : undefined
+  if (conference?.dynamic_conf === 1) return t('call.conference')
+  const contact = contactOf(conversation)
+  if (contact) return contact.name || contact.extension
+  return extractMentionContent(threadName) || chat?.name || call?.contactName || conference?.name || ''
+}
+
+/** Files go by their kind, not by their name. */
+export function previewOf(message: Message): string {
+  if (message.isFileType) return t(FileMessageTypeTranslation.getTranslationName(message.file?.type ?? ''))
+  if (message.isVoiceType) return t('chat.voice-message')
+  return message.isMentionType ? formatMentionMessage(message.text) : stripCodeFences(message.text)
+}
+
+function lastMsgPronoun({ from, isEventType }: Message): string {
+  // The sentence of an event names who did it.
+  if (isEventType) return ''
+  if (from === store.state.currentUser.user_id) return t('common.you')
+  return store.getters.getContactByUserId(from)?.name.split(' ', 1)[0] ?? ''
+}
+
+export function lastMsgContent(chat: ChatSession, message: Message): string {
+  const pronoun = chat.group ? lastMsgPronoun(message) : ''
+  return pronoun ? `${pronoun}: ${previewOf(message)}` : previewOf(message)
+}
+
+export function typingMsg({ id, group }: ChatSession): string {
+  const typists = store.getters['chat/typingBySessionId'].get(id)?.typingUsers ?? []
+  const [first] = typists
+  if (!first) return ''
+  if (!group) return `${t('chat.typing')}...`
+  if (typists.length > 1) return `${t('chat.n-participants-are-typing', { n: typists.length })}...`
+  return `${t('chat.participant-is-typing', { name: store.getters.getContactByUserId(first)?.name ?? '' })}...`
+}

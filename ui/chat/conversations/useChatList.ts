@@ -1,0 +1,122 @@
+// The active entries of the list of chats, and opening and closing them.
+import { computed, ref, watch } from 'vue'
+import {
+  conversationOrder,
+  filterSessions,
+  isSelected,
+  matchingContacts,
+} from '#ui/chat/conversations/entries.ts'
+import { useAppLocale } from '#ui/foundation/internationalisation.ts'
+import { Conversation } from '#ui/state/conversations/conversation.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { readClosedChats } from '#ui/state/root/closedChats.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+/** A colleague is listed while the user searches. */
+export type ListEntry = Conversation | Contact
+
+export const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
+
+/** Resolves when its page is open. */
+export function select(entry: ListEntry): Promise<void> | undefined {
+  if (!(entry instanceof Conversation)) return dispatch('selectExtension', { extension: entry.extension })
+  const { chat_session: chat, archived, remote_extension: extension } = entry
+  if (chat?.group) return dispatch('selectSession', chat.id)
+  if (archived) return dispatch('selectArchived', archived.user_id)
+  return extension ? dispatch('selectExtension', { extension }) : undefined
+}
+
+export function openConversation(entry: ListEntry): void {
+  void select(entry)
+  clearSearch()
+}
+
+async function handleAllConversationsClosed(): Promise<void> {
+  await dispatch('resetSelectedSessions')
+  await dispatch('setLastOpenedChatSession', null)
+  await openRoute({ name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } })
+}
+
+export function useChatList() {
+  void dispatch('setClosedChats', readClosedChats(store.state.currentUser.user_id))
+
+  const { collator } = useAppLocale()
+  const filter = computed(() => store.state.conversationsSidebarFilter)
+  const matches = (entry: Conversation) => filterSessions(entry, filter.value)
+
+  /** A chat without messages stays listed for a while after it was open. */
+  const lastEmptyConversationOpened = ref('')
+  const openEmptyChat = computed(
+    () => store.getters.chatConversations.find((entry) => isEmpty(entry) && isSelected(entry))?.id,
+  )
+  const isEmpty = ({ chat_session }: Conversation) => !chat_session?.message
+  watch(openEmptyChat, (id) => id && (lastEmptyConversationOpened.value = id), { immediate: true })
+  watch(filter, () => (lastEmptyConversationOpened.value = openEmptyChat.value ?? ''))
+
+  const pinned = computed(() =>
+    store.getters.sortedFilteredPinnedConversations(
+      matches,
+      filter.value,
+      store.state.closedChats,
+      store.state.chat.features.pinSessionEnabled,
+    ),
+  )
+  const others = computed(() =>
+    store.getters.sortedFilteredConversations(
+      matches,
+      filter.value,
+      store.state.closedChats,
+      conversationOrder(),
+      isSelected,
+      lastEmptyConversationOpened.value,
+    ),
+  )
+  const entries = computed((): ListEntry[] => {
+    const chats = [...pinned.value, ...others.value]
+    if (!filter.value) return chats
+    const listed = new Set(chats.map(({ remote_extension }) => remote_extension))
+    return [...chats, ...matchingContacts(filter.value, listed, collator.value)]
+  })
+
+  function openFirstConversation(): void {
+    const [first] = entries.value
+    if (first) openConversation(first)
+    else clearSearch()
+  }
+
+  function navigateConversations(step: 1 | -1): void {
+    const at = entries.value.findIndex((entry) => entry instanceof Conversation && isSelected(entry))
+    const next = entries.value[at < 0 ? 0 : at + step]
+    if (next) openConversation(next)
+  }
+
+  async function closeConversation(conversation: Conversation): Promise<void> {
+    await dispatch('addToClosedChats', conversation.id ?? '')
+    if (!isSelected(conversation)) return
+    // Under a search the colleague takes the closed chat's place, and opening that would bring the chat back.
+    clearSearch()
+    if (entries.value.length > 0) openFirstConversation()
+    else await handleAllConversationsClosed()
+  }
+
+  async function closeAllConversations(): Promise<void> {
+    const idle = [...pinned.value, ...others.value].filter(({ call_session }) => !call_session)
+    await dispatch(
+      'addToClosedChats',
+      idle.flatMap(({ id }) => id ?? []),
+    )
+    await handleAllConversationsClosed()
+  }
+
+  return {
+    filter,
+    pinned,
+    entries,
+    openFirstConversation,
+    navigateConversations,
+    closeConversation,
+    closeAllConversations,
+  }
+}

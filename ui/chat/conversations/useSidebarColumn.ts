@@ -1,0 +1,72 @@
+// How wide the column of conversations is, and whether it is collapsed: by the user's choice, or for lack of room.
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
+import { computed, ref, watch } from 'vue'
+import { SidebarWidth } from '#ui/foundation/layout.ts'
+import { SettingsStorageService as settings } from '#ui/foundation/settingsStorageService.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+const ChatListModeEnum = { EXPANDED: 0, COLLAPSED: 1 } as const
+export const ColumnWidth = { COLLAPSED: 80, MIN: 280, MAX: 500 } as const
+const NARROW_WINDOW = 1250
+const DEBOUNCE_TIME = 200
+
+const modeOf = (isCollapsed: boolean) =>
+  isCollapsed ? ChatListModeEnum.COLLAPSED : ChatListModeEnum.EXPANDED
+const isNarrow = () => window.innerWidth <= NARROW_WINDOW
+
+export function useSidebarColumn() {
+  const userId = store.state.currentUser.user_id
+  const isSmsTab = computed(() => store.state.activeNavigationTab === NavigationTab.SMS)
+  const collapsed = computed(() => store.state.conversationsCollapsed)
+  const sidebarWidth = ref(
+    settings.getConversationsSidebarWidth(userId) || SidebarWidth.conversationsSidebarWidth,
+  )
+
+  /** The user's own choice. */
+  let chatCollapsed = false
+  function choose(isCollapsed: boolean): void {
+    chatCollapsed = isCollapsed
+    settings.setIsChatCollapsed(userId, modeOf(isCollapsed))
+  }
+  choose(
+    Number(settings.getIsChatCollapsed(userId) ?? settings.getChatListMode(userId)) ===
+      ChatListModeEnum.COLLAPSED,
+  )
+
+  function show(isCollapsed: boolean): void {
+    void dispatch('setConversationsCollapsed', isCollapsed)
+    settings.setChatListMode(userId, modeOf(isCollapsed))
+  }
+
+  const handleResize = () => show(chatCollapsed || (isNarrow() && !isSmsTab.value))
+  watch(isSmsTab, handleResize, { immediate: true })
+  const { start: resizeSoon } = useTimeoutFn(handleResize, DEBOUNCE_TIME, { immediate: false })
+  useEventListener('resize', () => resizeSoon())
+
+  watch(
+    () => (collapsed.value ? ColumnWidth.COLLAPSED : sidebarWidth.value),
+    (width) => dispatch('setLeftSidebarWidth', width),
+    { immediate: true },
+  )
+
+  /** In a narrow window it lasts until the next resize. */
+  function userExpand(): void {
+    show(false)
+    if (!isNarrow()) choose(false)
+  }
+
+  function userCollapse(): void {
+    show(true)
+    choose(true)
+  }
+
+  return {
+    collapsed,
+    sidebarWidth,
+    userExpand,
+    userCollapse,
+    toggleCollapse: () => (collapsed.value ? userExpand() : userCollapse()),
+    setSidebarWidth: (width: number) => settings.setConversationsSidebarWidth(userId, width),
+  }
+}

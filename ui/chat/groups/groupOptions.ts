@@ -1,0 +1,53 @@
+// The menu of a group that the user is a member of.
+import { pinEntry } from '#ui/chat/contact/sessionCommands.ts'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { leaveAndDeleteGroup, leaveGroup, transformIntoShared } from '#ui/chat/groups/groupCommands.ts'
+import { ChatGroupType, type ChatSession } from '#ui/chat/records/chatSession.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { store } from '#ui/state/store.ts'
+import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
+
+/** @param buttons those of the header, where that has no room for them */
+export function groupOptions(
+  session: ChatSession,
+  buttons: MenuEntry[],
+  transferAdmin: () => void,
+): MenuEntry[] {
+  const { features } = store.state.chat
+  const { id, group } = session
+  const isAdmin = group?.admin === store.state.currentUser.user_id
+  const isMuted = !!group?.muted
+  return entriesOf(
+    buttons,
+    [
+      isAdmin &&
+        features.assignAdminEnabled && {
+          text: t('chat.transfer-admin'),
+          icon: 'user-check',
+          choose: transferAdmin,
+        },
+      pinEntry(session),
+      features.muteGroupEnabled && {
+        text: t(isMuted ? 'chat.unmute-chat' : 'chat.mute-chat'),
+        icon: isMuted ? 'bell' : 'bell-off',
+        choose: () => ChatAPI.sessionGroupMute(id, !isMuted),
+      },
+      isAdmin &&
+        features.transformGroupEnabled &&
+        group.group_type !== ChatGroupType.SHARED && {
+          text: t('chat.transform-into-shared-group'),
+          icon: 'globe',
+          choose: () => transformIntoShared(id),
+        },
+    ],
+    [
+      features.leaveGroupEnabled && { text: t('chat.leave'), icon: 'log-out', choose: () => leaveGroup(id) },
+      features.deleteSessionEnabled && {
+        text: `${t('chat.leave')} & ${t('common.delete')}`,
+        icon: 'delete',
+        isDanger: true,
+        choose: () => leaveAndDeleteGroup(id),
+      },
+    ],
+  )
+}

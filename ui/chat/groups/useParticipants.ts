@@ -1,0 +1,56 @@
+// The members of the open group. Mentions and the directory get those who are still in the company from the store.
+import { onScopeDispose, shallowRef, watch, type Ref } from 'vue'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
+import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
+import type { ChatUser } from '#ui/chat/records/surroundings.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { useGroupChatStore } from '#ui/state/groupChat.ts'
+import { store } from '#ui/state/store.ts'
+
+export function useParticipants(
+  sessionId: () => string,
+  isActive: () => boolean,
+): Readonly<Ref<readonly ChatUser[]>> {
+  const groupChat = useGroupChatStore()
+  const participants = shallowRef<readonly ChatUser[]>([])
+
+  function set(members: readonly ChatUser[]): void {
+    const contacts = members.filter((member) => member instanceof Contact)
+    participants.value = members
+    groupChat.setCurrentParticipants(contacts)
+    // A member needn't be added any more.
+    groupChat.removeMultipleExistingGroupParticipants(contacts)
+  }
+
+  function addParticipants(id: string, userIds: string[]): void {
+    if (id !== sessionId()) return
+    const present = new Set(participants.value.map(({ user_id }) => user_id))
+    const joined = [...new Set(userIds)].filter((userId) => !present.has(userId))
+    set([
+      ...participants.value,
+      ...joined.flatMap((userId) => store.state.contacts?.getByUserId(userId) ?? []),
+    ])
+  }
+
+  function removeParticipant(id: string, userId: string): void {
+    if (id !== sessionId()) return
+    const isUser = userId === store.state.currentUser.user_id
+    set(isUser ? [] : participants.value.filter(({ user_id }) => user_id !== userId))
+  }
+
+  onChatEvent('chat_group_participants_fetched', (id, members) => id === sessionId() && set(members))
+  onChatEvent('chat_group_participants_added', addParticipants)
+  onChatEvent('chat_group_participant_left', removeParticipant)
+  onChatEvent('chat_group_participant_kicked', removeParticipant)
+
+  watch(sessionId, () => set([]))
+  watch(
+    () => chatSyncState.value === 'synced' && isActive() && sessionId(),
+    (id) => id && ChatAPI.groupParticipantsFetch(id),
+    { immediate: true },
+  )
+  onScopeDispose(() => set([]))
+
+  return participants
+}

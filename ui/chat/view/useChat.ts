@@ -1,0 +1,98 @@
+// The open chat: its window of messages, what arrives in it, and when the user counts as having read it.
+import { useTimeoutFn } from '@vueuse/core'
+import { watch } from 'vue'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
+import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
+import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
+import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
+import { useMessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+import { messageToAcknowledge } from '#ui/chat/view/acknowledgement.ts'
+import { useSharedHistory } from '#ui/chat/view/useSharedHistory.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+interface ChatHost {
+  session: () => ChatSession
+  list: () => MessagesListHandle | null
+  /** The drawer around the chat is collapsed: nothing in it can be read. */
+  isHidden: () => boolean
+}
+
+/** A window that is only passed on the way to another has the focus for less than this. */
+const FOCUS_DELAY = 100
+
+export function useChat({ session, list, isHidden }: ChatHost) {
+  const place = () => ({ session_id: session().id, thread_id: '' })
+  const shown = useMessageWindow({
+    place,
+    list,
+    fetchLatest: () => ChatAPI.messagesFetch(session()),
+    fetchOlder: (oldest) => ChatAPI.messagesFetchMore(session(), oldest),
+  })
+  const { scrolledToBottom, numOfNew } = shown
+  useSharedHistory(shown, () => session().id)
+
+  function sendMessageSeen(): void {
+    if (isHidden() || shown.isLoading.value || !shown.allMessagesAfterLoaded.value) return
+    const message = messageToAcknowledge(session(), shown.messages.value, store.state.currentUser.user_id)
+    void ChatAPI.messageSendSeen(message, session().marked_unread)
+  }
+
+  function acknowledgeIfLookedAt(): void {
+    if (scrolledToBottom.value && store.state.tabFocused) sendMessageSeen()
+  }
+
+  /** A group is read by opening it; a chat with one colleague only when its end is in view. */
+  function answerFirstPage(): void {
+    const { id, group } = session()
+    if (group || numOfNew.value === 0) sendMessageSeen()
+    if (group && !isHidden()) void dispatch('chat/clearSessionUnread', id)
+    void ChatAPI.sessionUpdate(session())
+  }
+
+  function follow(message: Message): void {
+    if (shown.append(message) && scrolledToBottom.value) shown.scrollToBottom()
+  }
+
+  function receive(message: Message): void {
+    if (message.session_id !== session().id || shown.messages.value.some(({ id }) => id === message.id))
+      return
+    // The engine has counted it already.
+    numOfNew.value = session().unread === 1 ? 1 : numOfNew.value + 1
+    follow(message)
+    acknowledgeIfLookedAt()
+  }
+
+  onChatEvent(
+    'chat_messages_fetched',
+    (page, id) => id === session().id && shown.takeLatest(page) && answerFirstPage(),
+  )
+  onChatEvent('chat_messages_more_fetched', (page, id) => {
+    // What wasn't asked for is the history of a group that has become shared. It adjoins only a window that has the start.
+    if (id === session().id && !shown.takeOlder(page) && shown.allMessagesLoaded.value) shown.merge(page)
+  })
+  onChatEvent('chat_message_received', receive)
+  onChatEvent('chat_message_carbon_copy', follow)
+  onChatEvent(ThreadEventsInternal.NOTIFY_CHAT_COMPONENT_TO_FORWARD, (_id, message) => follow(message))
+  shown.bus.on('cmd_message_send_seen', sendMessageSeen)
+
+  const focusDelay = useTimeoutFn(acknowledgeIfLookedAt, FOCUS_DELAY, { immediate: false })
+  watch(
+    () => store.state.tabFocused,
+    (hasFocus) => hasFocus && focusDelay.start(),
+  )
+
+  function open(): void {
+    focusDelay.stop()
+    void dispatch('setLastOpenedChatSession', session())
+    if (store.state.chat.pendingJumpMessage?.sessionId !== session().id)
+      void dispatch('chat/setPendingJumpMessage', null)
+    shown.open(session().unread)
+  }
+  watch(() => session().id, open, { immediate: true })
+  watch(chatSyncState, (state) => state === 'synced' && open())
+
+  return { place, shown, acknowledgeIfLookedAt }
+}
