@@ -3,7 +3,7 @@ import '#ui/testing/store.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
-import type { Message } from '#ui/chat/records/message.ts'
+import { Message } from '#ui/chat/records/message.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
@@ -89,7 +89,9 @@ test('the chat tab opens the last chat while it exists, then another, then says 
 test('nothing of a session is left to the next one', async () => {
   addChat('chat-ada', { remote: 'ada' })
   commit('SET_EMERGENCY_ADDRESSES', [])
-  await dispatch('setMessagesSearchResults', [{ id: 'hit' } as Message])
+  await dispatch('setMessagesSearchResults', [
+    new Message({ id: 'hit', session_id: 'chat-ada', type: 'text', body: { status: 'seen' }, timestamp: 1n }),
+  ])
   await dispatch('saveNotifications', [{ display_message_code: 2 }])
   await dispatch('clearState')
   expect(laterState().chat?.sessions).toEqual([])
