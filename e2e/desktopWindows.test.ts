@@ -1,23 +1,33 @@
-// What stands beside the main window: tray, presence pop-up, call stack and toasts.
+// What stands beside the main window: tray, presence pop-up, call stack, toasts and the portal.
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { violations } from '#e2e/axe.ts'
-import type { Program } from '#e2e/program.ts'
-import { signIn, signOut } from '#e2e/signIn.ts'
+import { leaveVoiceScreen } from '#e2e/calls/phone.ts'
+import { clickToClose, type Program } from '#e2e/program.ts'
+import { signIn, signOut, userButton } from '#e2e/signIn.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import type { SeenItem } from '#electron-local/control.ts'
 
 const slow = { timeout: 10_000 }
+/** Holds what stands in for the desktop's browser, and the list of what that was given. */
+const tools = mkdtempSync(join(tmpdir(), 'varnok-tools-'))
+const opened = join(tools, 'opened')
 let stage: Stage
 let program: Program
 
 beforeAll(async () => {
   stage = await Stage.open()
-  program = await stage.program()
+  writeFileSync(opened, '')
+  writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`, { mode: 0o755 })
+  program = await stage.program({ env: { PATH: `${tools}:${process.env.PATH ?? ''}` } })
 })
 afterAll(async () => {
   await stage.close()
   await closeSharedBrowser()
+  rmSync(tools, { recursive: true })
 })
 
 const labels = (items: SeenItem[]): string[] =>
@@ -26,6 +36,12 @@ const trayLabels = async () => labels(await program.desktop.readMenu('tray'))
 const trayPicture = async () => (await program.desktop.readTray()).picture
 const pagesOf = (path: string): Page[] =>
   program.browser.contexts().flatMap((context) => context.pages().filter((page) => page.url().endsWith(path)))
+
+const toastWith = (text: string) =>
+  vi.waitFor(async () => {
+    for (const page of pagesOf('/notification.html')) if (await page.getByText(text).isVisible()) return page
+    throw new Error(`No toast says "${text}"`)
+  }, slow)
 
 test('signed out, the tray is offline and offers only to quit', async () => {
   expect(await program.desktop.readTray()).toMatchObject({ picture: 'offline', toolTip: 'Varnok Zave' })
@@ -51,22 +67,54 @@ test('toasts stack upward, slide down when one goes, and an id is there once', a
   await show('c', 'Newest')
   await expect.poll(tops, slow).toEqual([983, 873, 778])
 
-  const oldest = await program.window('notification')
-  await oldest.getByText('Oldest').waitFor()
+  const oldest = await toastWith('Oldest')
   expect(await violations(oldest)).toEqual([])
-  await oldest.getByRole('button', { name: 'Close' }).click()
+  await clickToClose(oldest.getByRole('button', { name: 'Close' }))
   await expect.poll(tops, slow).toEqual([970, 875])
 
   await show('c', 'Newer still')
+  await toastWith('Newer still')
+  await expect.poll(tops, slow).toHaveLength(2)
   await page.evaluate(() => window.desktopAPI?.closeNotification('c'))
   await expect.poll(() => pagesOf('/notification.html'), slow).toHaveLength(1)
 
   const clicked = page.evaluate(
     () => new Promise((heard) => window.desktopAPI?.onNotificationClicked('b', heard)),
   )
-  await pagesOf('/notification.html')[0]!.getByRole('button', { name: '<b>as text</b>' }).click()
+  await clickToClose((await toastWith('Middle')).getByRole('button', { name: '<b>as text</b>' }))
   expect(await clicked).toBe('b')
   await expect.poll(tops, slow).toEqual([])
+})
+
+test('a call shows the stack without the focus; closed it stays away, and dragged it is home for the next call', async () => {
+  const { desktop } = program
+  const { calls } = stage.sandbox.control
+  const { email } = stage.account('nora')
+  const seen = async () => (await desktop.readWindows('call-stack'))[0]!
+  const shows = (isVisible: boolean) =>
+    expect.poll(async () => (await seen()).isVisible, slow).toBe(isVisible)
+  const stack = await program.window('callStack')
+  const cards = (count: number) => expect.poll(() => stack.locator('.call-card').count(), slow).toBe(count)
+  await expect.poll(() => calls.softphones(email), slow).toHaveLength(1)
+  await leaveVoiceScreen(program.page)
+
+  const first = calls.ring(email)
+  await shows(true)
+  expect(await seen()).toMatchObject({ bounds: { x: 1600 }, isFocused: false, isAlwaysOnTop: true })
+  await desktop.dragWindow('call-stack', 100, 100)
+  await stack.getByRole('button', { name: 'Close' }).first().click()
+  await shows(false)
+  const second = calls.ring(email, { from: 'stranger' })
+  await cards(2)
+  await shows(false)
+
+  for (const call of [first, second]) call.hangUp()
+  await cards(0)
+  const third = calls.ring(email)
+  await shows(true)
+  expect((await seen()).bounds.x).toBe(1600)
+  third.hangUp()
+  await shows(false)
 })
 
 test('a custom status from the tray reaches a colleague; cancelling changes nothing', async () => {
@@ -84,8 +132,7 @@ test('a custom status from the tray reaches a colleague; cancelling changes noth
   await desktop.click('tray', 'Presence', 'Busy')
   const busy = await program.window('presence')
   await busy.getByText('Show status "Busy" for').waitFor()
-  await busy.getByRole('button', { name: 'Cancel' }).click()
-  await expect.poll(() => pagesOf('/presence.html'), slow).toEqual([])
+  await clickToClose(busy.getByRole('button', { name: 'Cancel' }))
   expect(await ticked()).toBe('Available')
 
   await desktop.click('tray', 'Presence', 'Custom status...')
@@ -94,12 +141,34 @@ test('a custom status from the tray reaches a colleague; cancelling changes noth
   await custom.getByRole('option', { name: '1 hour' }).click()
   await custom.getByLabel('Message').fill('At the harbour')
   expect(await violations(custom)).toEqual([])
-  await custom.keyboard.down('Enter')
+  // The window may be gone before the key is reported as pressed.
+  await custom.keyboard.down('Enter').catch(() => undefined)
   await expect.poll(() => heard.join(), slow).toContain('At the harbour')
 })
 
-test('after signing out the tray knows no name', async () => {
+test('the portal opens signed in, keeps its own links, and hands only web links to the desktop', async () => {
+  await userButton(program.page).click()
+  await program.page.getByRole('menuitem', { name: 'Self-care portal' }).click()
+  await expect.poll(() => pagesOf('/?portal'), slow).toHaveLength(1)
+  const portal = pagesOf('/?portal')[0]!
+  await portal.getByRole('heading', { name: 'Nora Lindqvist' }).waitFor()
+  await portal.waitForFunction('window.__oscOpenPatched')
+
+  await portal.evaluate(() =>
+    ['file:///etc/passwd', 'smb://elsewhere/x'].forEach((url) => window.open(url)!.location.assign('')),
+  )
+  await portal.getByRole('link', { name: 'Manual' }).click()
+  await expect
+    .poll(() => readFileSync(opened, 'utf8'), slow)
+    .toBe('https://docs.pelmosystems.example/self-care\n')
+  await portal.getByRole('link', { name: 'Call forwarding' }).click()
+  await portal.getByRole('heading', { name: 'Call forwarding' }).waitFor()
+  expect(program.output()).not.toContain('sm_int_login')
+})
+
+test('signing out closes the portal, and the tray knows no name', async () => {
   await signOut(program.page)
+  await expect.poll(() => pagesOf('/?forwarding'), slow).toEqual([])
   await expect.poll(trayLabels, slow).toEqual(['No notifications', 'Quit'])
   expect(await trayPicture()).toBe('offline')
 })

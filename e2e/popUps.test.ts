@@ -1,6 +1,6 @@
 // A meeting invitation from the main window to its own small window and back.
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openProgram, type Program } from '#e2e/program.ts'
+import { clickToClose, openProgram, type Program } from '#e2e/program.ts'
 
 let program: Program
 beforeAll(async () => {
@@ -27,7 +27,7 @@ test('the answer to an invitation reaches the main window once, and the invitati
 
   const dialog = popUps()[0]!.getByRole('alertdialog')
   await dialog.getByText("Nora O'Brien").waitFor()
-  await dialog.getByRole('button').last().click()
+  await clickToClose(dialog.getByRole('button').last())
   expect(await answered).toBe(true)
   await expect.poll(popUps).toHaveLength(0)
 }, 60_000)

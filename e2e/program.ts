@@ -4,7 +4,7 @@ import { existsSync, globSync, mkdirSync, mkdtempSync, readFileSync, rmSync } fr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { chromium, type Browser, type Page } from 'playwright-core'
+import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import { ONLY_THIS_MACHINE } from '#e2e/browser.ts'
 import { Desktop } from '#e2e/desktop.ts'
 import type { WindowRole } from '#host/main/windows.ts'
@@ -17,6 +17,8 @@ export interface ProgramOptions {
   home?: string
   args?: string[]
   env?: Record<string, string>
+  /** The window that the program opens with, where that is not the main one. */
+  firstWindow?: WindowRole
   /** Open real windows on this display instead of running without one. */
   display?: string
 }
@@ -25,7 +27,7 @@ export interface Program {
   /** The page of the main window. */
   page: Page
   /** Waits for a window of that role. Its page is named after it: `callStack` shows `call-stack.html`. */
-  window(role: Exclude<WindowRole, 'main'>): Promise<Page>
+  window(role: WindowRole): Promise<Page>
   browser: Browser
   /** Menus, tray and power, which no page shows. */
   desktop: Desktop
@@ -78,8 +80,8 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   try {
     const browser = await attach(config, () => child.exitCode !== null)
     return {
-      page: await findPage(browser, '/'),
-      window: (role) => findPage(browser, `/${role.replace(/[A-Z]/g, '-$&').toLowerCase()}.html`),
+      page: await findPage(browser, options.firstWindow ?? 'main'),
+      window: (role) => findPage(browser, role),
       browser,
       desktop: new Desktop(child),
       home,
@@ -112,8 +114,9 @@ async function attach(config: string, ended: () => boolean): Promise<Browser> {
   throw new Error('No debugging port')
 }
 
-/** The oldest of the program's own pages whose path begins so. */
-async function findPage(browser: Browser, path: string): Promise<Page> {
+/** The oldest of the program's own pages in a window of that role. */
+async function findPage(browser: Browser, role: WindowRole): Promise<Page> {
+  const path = role === 'main' ? '/' : `/${role.replace(/[A-Z]/g, '-$&').toLowerCase()}.html`
   const starts = ['app://webapp', 'http://webapp.localhost'].map((origin) => origin + path)
   // The main page has many paths, but none that names a file.
   const isPage = (page: Page) => path !== '/' || !new URL(page.url()).pathname.endsWith('.html')
@@ -126,4 +129,13 @@ async function findPage(browser: Browser, path: string): Promise<Page> {
     await wait(50)
   }
   throw new Error(`No window shows ${path}`)
+}
+
+/** For a button that closes its own window, which may be gone before the click is reported as done. */
+export async function clickToClose(button: Locator): Promise<void> {
+  const page = button.page()
+  const click = button.click().catch((error: unknown) => {
+    if (!page.isClosed()) throw error
+  })
+  await Promise.all([page.waitForEvent('close'), click])
 }

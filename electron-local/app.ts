@@ -49,7 +49,8 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
   #quitting = false
   #exitCode: number | undefined
 
-  readonly commandLine: Pick<CommandLine, 'appendSwitch'> = {
+  readonly commandLine: Pick<CommandLine, 'appendSwitch' | 'hasSwitch'> = {
+    hasSwitch: (name) => this.#switches.has(name),
     appendSwitch: (name, value) => this.#switches.set(name, value),
   }
 

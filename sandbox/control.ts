@@ -9,6 +9,7 @@ import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
 import type { NameServer, ServiceTarget } from './server/nameServer.ts'
 import type { Settings } from './services/configuration.ts'
+import { releasesOf, type UpdateOffer } from './services/updates.ts'
 
 export class Control {
   readonly chat: ChatControl
@@ -67,6 +68,11 @@ export class Control {
   /** Changes fields, options or features of the PBX, before a sign-in or after it. */
   configure(change: Partial<Settings>): void {
     configure(this.#pbx, change)
+  }
+
+  /** From the next check on, the update server offers a newer version of the desktop program. */
+  offerUpdate(offer: UpdateOffer = {}): void {
+    releasesOf(this.#pbx).offer = offer
   }
 
   /** Sends an event to a user's clients. */

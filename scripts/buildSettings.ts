@@ -1,9 +1,11 @@
-// What the environment of a build changes in `host/utils/build.ts`: `BRAND`, and any other setting as
+// What the environment of a build changes in `host/utils/build.ts`: `BRAND`, `BRAND_EULA`, and any other setting as
 // `VARNOK_BUILD_UPDATE_SERVER`, `VARNOK_BUILD_IS_MSI_BUILD=true` and so on.
 import { build } from '../host/utils/build.ts'
 
+const ownVariables: Record<string, string> = { brand: 'BRAND', eula: 'BRAND_EULA' }
+
 const variableOf = (name: string) =>
-  name === 'brand' ? 'BRAND' : `VARNOK_BUILD_${name.replace(/[A-Z]/g, '_$&').toUpperCase()}`
+  ownVariables[name] ?? `VARNOK_BUILD_${name.replace(/[A-Z]/g, '_$&').toUpperCase()}`
 
 const given = Object.entries(build).flatMap(([name, usual]): [string, string | boolean][] => {
   const value = process.env[variableOf(name)]

@@ -1,7 +1,14 @@
 // The host's small windows: a toast, the presence pop-up and the end-user agreement.
 import type { Screens } from '#e2e/screens.ts'
 
+const AGREEMENT = `**1. What you may do**\n\nYou may use this program on the computers of your company.${"\n\nThe program is licensed, not sold. It comes as it is, and calls to emergency services depend on your company's telephone system.".repeat(8)}`
+
 export default {
+  async agreement(stage) {
+    const { page } = await stage.program({ env: { BRAND_EULA: AGREEMENT }, firstWindow: 'eula' })
+    await page.getByText('What you may do').waitFor()
+    return page
+  },
   async toast(stage) {
     const program = await stage.program()
     await program.page.evaluate(() =>

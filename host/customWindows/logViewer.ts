@@ -1,5 +1,6 @@
 // The window that shows the log entries of all pages as they come.
 import { focusWindow } from '#host/main/focusWindow.ts'
+import { slimTitleBar } from '#host/main/macTitleBar.ts'
 import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
 import { push, windowOf } from '#host/main/windows.ts'
 import { subscribeToLogEntries } from '#host/services/log/logService.ts'
@@ -15,9 +16,7 @@ export function openLogViewerWindow(): void {
     height: 700,
     minWidth: 500,
     minHeight: 300,
-    ...(process.platform === 'darwin'
-      ? { titleBarStyle: 'hidden', trafficLightPosition: { x: 18, y: 10 } }
-      : {}),
+    ...slimTitleBar,
     webPreferences: { backgroundThrottling: false },
   })
   window.once(

@@ -1,6 +1,7 @@
 // The windows in which people sign on at a provider or at a CRM: pages from elsewhere, without any way to the host. The
 // provider ends the sign-on by leading its window to an address of our own scheme.
 import { BrowserWindow, protocol } from 'electron'
+import { closeDashboardWindows } from '#host/customWindows/dashboards.ts'
 import { openExternalSafe } from '#host/main/externalLinks.ts'
 import { state } from '#host/main/state.ts'
 import { WindowPreferences } from '#host/main/windowBounds.ts'
@@ -85,5 +86,6 @@ export function closeChildWindow(name: string): void {
 }
 
 export function closeAllChildWindows(): void {
+  closeDashboardWindows()
   for (const name of [...childWindowMap.keys()]) closeChildWindow(name)
 }

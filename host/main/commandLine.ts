@@ -8,6 +8,8 @@ export interface CommandLine {
   /** Address of another update server, when the given one is an address at all. */
   qelmServer: string | undefined
   noUpdate: boolean
+  /** The installer starts the new version so. */
+  updated: boolean
   help: boolean
   version: boolean
 }
@@ -31,6 +33,7 @@ export function parseCommandLine(args: string[]): CommandLine {
       profile: { type: 'string' },
       'qelm-server': { type: 'string' },
       'no-update': { type: 'boolean' },
+      updated: { type: 'boolean' },
       version: { type: 'boolean', short: 'v' },
       help: { type: 'boolean', short: 'h' },
     },
@@ -43,6 +46,7 @@ export function parseCommandLine(args: string[]): CommandLine {
     profile: sanitizeProfileName(values.profile),
     qelmServer,
     noUpdate: values['no-update'] === true,
+    updated: values.updated === true,
     help: values.help === true,
     version: values.version === true,
   }

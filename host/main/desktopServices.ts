@@ -1,6 +1,8 @@
 // Answers the pages' small requests about the program, its main window and the desktop.
 import { systemPreferences } from 'electron'
 import * as z from 'zod'
+import { closeFeedbackWindow } from '#host/customWindows/feedback.ts'
+import { oscViewManager } from '#host/customWindows/portal.ts'
 import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { getAppInfo } from '#host/main/appInfo.ts'
 import { closeAllChildWindows } from '#host/main/childWindows.ts'
@@ -10,7 +12,7 @@ import { rebuildContextMenu, rebuildMenu } from '#host/main/menus.ts'
 import { handle } from '#host/main/requests.ts'
 import { getScreenSources } from '#host/main/screenSources.ts'
 import { state } from '#host/main/state.ts'
-import { fullBridge, windowOf } from '#host/main/windows.ts'
+import { fullBridge } from '#host/main/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { changeLanguage } from '#host/utils/i18n.ts'
 
@@ -31,7 +33,10 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
     if (state.mainWindow?.isMaximized()) state.mainWindow.unmaximize()
     else state.mainWindow?.maximize()
   })
-  handle('closeChildWindows', { from: ['main'], args: [z.boolean().optional()] }, closeAllChildWindows)
+  handle('closeChildWindows', { from: ['main'], args: [z.boolean().optional()] }, () => {
+    oscViewManager.closeWindow()
+    closeAllChildWindows()
+  })
 
   handle('setLanguage', { from: ['main'], args: [z.string()] }, ([language]) => {
     changeLanguage(language)
@@ -44,6 +49,6 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
     if (loggedIn === state.isUserLoggedIn) return
     state.isUserLoggedIn = loggedIn
     rebuildMenu(settings)
-    if (!loggedIn) windowOf('feedback')?.close()
+    if (!loggedIn) closeFeedbackWindow()
   })
 }

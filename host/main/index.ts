@@ -3,9 +3,19 @@ import { app, protocol, session } from 'electron'
 import { existsSync, mkdirSync } from 'node:fs'
 import { chmod } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { setupAbout } from '#host/customWindows/about.ts'
 import { setupCallStack } from '#host/customWindows/callStack/callStack.ts'
+import { setupDashboards } from '#host/customWindows/dashboards.ts'
+import { eulaManager } from '#host/customWindows/eula.ts'
+import { setupFeedback } from '#host/customWindows/feedback.ts'
+import { setupPortal } from '#host/customWindows/portal.ts'
 import { setupToasts } from '#host/customWindows/toasts.ts'
 import { setupTray } from '#host/customWindows/tray/tray.ts'
+import {
+  isDevelopmentVersion,
+  setupUpdates,
+  UpdateManager,
+} from '#host/customWindows/updates/updateManager.ts'
 import { helpText, parseCommandLine } from '#host/main/commandLine.ts'
 import { registerCallbackScheme } from '#host/main/childWindows.ts'
 import { registerDesktopServices } from '#host/main/desktopServices.ts'
@@ -51,8 +61,9 @@ const commandLine = parseCommandLine(process.argv.slice(app.isPackaged ? 1 : 2))
 
 initializeOemManagerByBrand(build.brand)
 if (oemManagerInstance) Branding.APP_NAME = oemManagerInstance.appName
+// For a brand without a company the packager names the product as its manufacturer.
 const msiConfig = build.isMsiBuild
-  ? readMsiConfig(oemManagerInstance?.companyName ?? '', Branding.APP_NAME)
+  ? readMsiConfig(oemManagerInstance?.companyName || Branding.APP_NAME, Branding.APP_NAME)
   : {}
 if (Branding.APP_NAME) app.setName(Branding.APP_NAME)
 if (oemManagerInstance?.appId) app.setAppUserModelId(oemManagerInstance.appId)
@@ -100,7 +111,8 @@ async function start(): Promise<void> {
   app.commandLine.appendSwitch('disable-background-timer-throttling')
   app.commandLine.appendSwitch('disable-renderer-backgrounding')
   app.commandLine.appendSwitch('disable-backgrounding-occluded-windows')
-  if (settings.get('advanced.ignoreCertificateErrors')) {
+  const ignoresCertificateErrors = settings.get('advanced.ignoreCertificateErrors') ?? false
+  if (ignoresCertificateErrors) {
     log.debug('Applying --ignore-certificate-errors switch')
     app.commandLine.appendSwitch('ignore-certificate-errors')
   }
@@ -108,6 +120,14 @@ async function start(): Promise<void> {
     settings.get('preferences.language') ?? build.defaultLocale,
     join(import.meta.dirname, 'translations'),
   )
+  const updateManager = new UpdateManager({
+    disabled: state.areUpdatesDisabled,
+    useQelmProvider: commandLine.qelmServer !== undefined || !isDevelopmentVersion(app.getVersion()),
+    qelmServerOverride: commandLine.qelmServer,
+    ignoresCertificateErrors:
+      ignoresCertificateErrors || app.commandLine.hasSwitch('ignore-certificate-errors'),
+  })
+  setupUpdates(updateManager)
   watchLifecycle(settings)
   handleProtocolUrl(findProtocolUrlInArgv(process.argv))
 
@@ -117,7 +137,9 @@ async function start(): Promise<void> {
   rebuildMenu(settings)
   rebuildContextMenu()
   await greetNewVersion(settings, hasRunBefore)
+  await eulaManager.showIfNeeded(settings)
   await createWindow(settings)
+  if (commandLine.updated) updateManager.updatedSuccessfully()
 }
 
 /** A program without a window could be neither used nor ended, and later starts would only wake it. */
@@ -155,6 +177,10 @@ function answerPages(settings: Settings): void {
   setupToasts()
   setupCallStack()
   setupTray()
+  setupAbout()
+  setupFeedback()
+  setupPortal()
+  setupDashboards(settings)
   registerDesktopServices(settings, commandLine.qelmServer)
   watchSystem()
   listenToPages()

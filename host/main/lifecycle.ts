@@ -1,12 +1,13 @@
 // What happens to the whole program while it runs: later starts, links from outside, and its end.
 import { app } from 'electron'
 import * as z from 'zod'
+import { eulaManager } from '#host/customWindows/eula.ts'
 import { devSettings } from '#host/main/devSettings.ts'
 import { focusWindow } from '#host/main/focusWindow.ts'
 import { createWindow } from '#host/main/mainWindow.ts'
 import { handleProtocolUrl } from '#host/main/protocolActions.ts'
 import { state } from '#host/main/state.ts'
-import { pushToMain } from '#host/main/windows.ts'
+import { pushToMain, windowOf } from '#host/main/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
 
@@ -22,6 +23,7 @@ export function watchLifecycle(settings: Settings): void {
     if (state.mainWindow) focusWindow(state.mainWindow)
     // Until then it is on its way: macOS activates the program while it starts.
     else if (state.hasStarted) void createWindow(settings)
+    else focusWindow(windowOf('eula'))
   }
   app.on('second-instance', (_event, argv, _folder, told) => {
     if (state.appQuitting) {
@@ -47,7 +49,9 @@ export function watchLifecycle(settings: Settings): void {
     setTimeout(() => app.quit(), FAREWELL_MS)
   })
   app.on('window-all-closed', () => {
-    if (process.platform !== 'darwin') app.quit()
+    if (eulaManager.isTransitioning) return
+    // macOS keeps a program without windows, but not one that never got past its agreement.
+    if (process.platform !== 'darwin' || !state.hasStarted) app.quit()
   })
   app.on('web-contents-created', (_event, contents) => {
     contents.on('before-input-event', (event, { type, key, control, meta }) => {

@@ -1,8 +1,12 @@
 // On macOS our pages reach up to the window's top edge, so parts of them stand in for the title bar: they move the window,
 // and leave room for its buttons.
-import type { BrowserWindow } from 'electron'
+import type { BrowserWindow, BrowserWindowConstructorOptions } from 'electron'
 
 export const MAC_TITLE_BAR = { titleBarStyle: 'hidden', trafficLightPosition: { x: 18, y: 18 } } as const
+
+/** For the windows beside the main one, whose pages leave only a strip. */
+export const slimTitleBar: BrowserWindowConstructorOptions =
+  process.platform === 'darwin' ? { titleBarStyle: 'hidden', trafficLightPosition: { x: 18, y: 10 } } : {}
 
 /** From the window's left edge to behind its three buttons. */
 const BUTTONS_WIDTH = 88

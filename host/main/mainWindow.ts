@@ -1,6 +1,7 @@
 // The main window: its placement across runs, what becomes of links that would leave it, and of the user's wish to close it.
 import { systemPreferences, type BrowserWindow } from 'electron'
 import { attachCompanions } from '#host/customWindows/companions.ts'
+import { eulaManager } from '#host/customWindows/eula.ts'
 import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { closeAllChildWindows, openFromPage } from '#host/main/childWindows.ts'
 import { MAC_TITLE_BAR, setupMacosTitleBar } from '#host/main/macTitleBar.ts'
@@ -8,11 +9,15 @@ import { contextMenu } from '#host/main/menus.ts'
 import { pageAddress } from '#host/main/pages.ts'
 import { createPageWindow } from '#host/main/pageWindow.ts'
 import { state } from '#host/main/state.ts'
-import { getInitialWindowBounds, placeOfProfile, WindowPreferences } from '#host/main/windowBounds.ts'
+import {
+  getInitialWindowBounds,
+  keepBounds,
+  placeOfProfile,
+  WindowPreferences,
+} from '#host/main/windowBounds.ts'
 import { pushToMain, windowOf } from '#host/main/windows.ts'
 import { log } from '#host/services/log/log.ts'
 import type { Settings } from '#host/services/settings.ts'
-import { debounce } from '#host/utils/common.ts'
 
 const isMac = process.platform === 'darwin'
 
@@ -29,6 +34,7 @@ export async function createWindow(settings: Settings): Promise<void> {
   })
   state.mainWindow = window
   state.hasStarted = true
+  eulaManager.isTransitioning = false
   window.once('ready-to-show', () => {
     // Not before: it shows the window as well.
     if (saved?.isMaximized || saved?.isFullScreen) window.maximize()
@@ -37,7 +43,7 @@ export async function createWindow(settings: Settings): Promise<void> {
 
   watchPage(window)
   attachCompanions(window)
-  saveBounds(window, settings)
+  keepBounds(window, (bounds) => settings.set('window-bounds', bounds))
   hideInsteadOfClose(window)
   window.on('focus', () => window.flashFrame(false))
   // Windows shuts down without letting the program quit.
@@ -75,19 +81,6 @@ function watchPage({ webContents }: BrowserWindow): void {
     if (state.isPageReady) webContents.reload()
     state.isPageReady = false
   })
-}
-
-function saveBounds(window: BrowserWindow, settings: Settings): void {
-  const save = debounce(() => {
-    if (window.isDestroyed()) return
-    const [isMaximized, isFullScreen] = [window.isMaximized(), window.isFullScreen()]
-    settings.set('window-bounds', { ...window.getNormalBounds(), isMaximized, isFullScreen })
-  }, 300)
-  window.on('resize', save)
-  window.on('move', save)
-  window.on('maximize', save)
-  window.on('enter-full-screen', save)
-  window.on('leave-full-screen', save)
 }
 
 /** Calls and messages go on arriving while the program is only in the tray. */

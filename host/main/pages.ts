@@ -1,5 +1,6 @@
 // Serves the built pages as `app://webapp/…`, and knows which origins are the program's own.
 import { protocol, type CustomScheme } from 'electron'
+import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname, join, sep } from 'node:path'
 import { buildCsp } from '#host/main/contentSecurityPolicy.ts'
@@ -35,8 +36,15 @@ export const pageScheme: CustomScheme = {
   },
 }
 
+let pagesFolder = ''
+
+/** Whether the build has a page such as `/about.html`; a development server is taken to have all. */
+export const hasPage = (path: string): boolean =>
+  devSettings.server !== undefined || existsSync(join(pagesFolder, path))
+
 /** Serves the built pages in `folder`. */
 export function servePages(folder: string): void {
+  pagesFolder = folder
   const policy = buildCsp()
   protocol.handle(scheme, async ({ url }) => {
     const address = new URL(url)

@@ -1,6 +1,6 @@
 // What pages may do with the machine. Pages from elsewhere share our storage, so only our own get camera and microphone,
 // and of all devices only headsets are offered.
-import { session } from 'electron'
+import { session, type Session } from 'electron'
 import { isOwnPage } from '#host/main/pages.ts'
 
 const supportedHeadsetDevices = ['plantronics', 'poly', 'sennheiser', 'epos', 'jabra', 'yealink']
@@ -8,13 +8,18 @@ const supportedHeadsetDevices = ['plantronics', 'poly', 'sennheiser', 'epos', 'j
 const isHeadset = ({ name }: { name: string }) =>
   supportedHeadsetDevices.some((vendor) => name.toLowerCase().includes(vendor))
 
-export function setupPermissions(): void {
-  const { defaultSession } = session
+/** Without this, a session grants its pages whatever they ask for. */
+export function limitPermissions(limited: Session): void {
   // Addresses for other programs are opened only by openExternalSafe, which knows the harmless ones.
-  defaultSession.setPermissionRequestHandler((_contents, permission, decide, { requestingUrl }) =>
+  limited.setPermissionRequestHandler((_contents, permission, decide, { requestingUrl }) =>
     decide(permission !== 'openExternal' && isOwnPage(requestingUrl)),
   )
-  defaultSession.setPermissionCheckHandler((_contents, _permission, origin) => isOwnPage(origin))
+  limited.setPermissionCheckHandler((_contents, _permission, origin) => isOwnPage(origin))
+}
+
+export function setupPermissions(): void {
+  const { defaultSession } = session
+  limitPermissions(defaultSession)
   defaultSession.setDevicePermissionHandler(
     ({ deviceType, device, origin }) =>
       deviceType === 'hid' && 'name' in device && isOwnPage(origin) && isHeadset(device),

@@ -1,18 +1,19 @@
-// The pictures that lie beside the program.
+// The pictures and files that lie beside the program.
 import { nativeImage } from 'electron'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { build } from '#host/utils/build.ts'
 
+export const resource = (...path: string[]): string => join(import.meta.dirname, 'resources', ...path)
+
 /** The build's brand's, or ours where the brand has none. */
 export function brandPicture(path: string): string {
-  const of = (brand: string) => join(import.meta.dirname, 'resources', brand, path)
-  return existsSync(of(build.brand)) ? of(build.brand) : of('varnok')
+  const own = resource(build.brand, path)
+  return existsSync(own) ? own : resource('varnok', path)
 }
 
 /** Those of all brands; the build copies them from the pages' public files. */
-export const menuPicture = (name: string): string =>
-  join(import.meta.dirname, 'resources/presence_tray_icons', name)
+export const menuPicture = (name: string): string => resource('presence_tray_icons', name)
 
 export const appIcon = brandPicture('app/app.png')
 

@@ -1,6 +1,7 @@
 // Sizes of the host's windows, and the placement that a window keeps from one run to the next.
-import { screen, type Rectangle } from 'electron'
+import { screen, type BrowserWindow, type Rectangle } from 'electron'
 import { crc32 } from 'node:zlib'
+import { debounce } from '#host/utils/common.ts'
 
 export const WindowPreferences = {
   MAIN_WINDOW_WIDTH: 1280,
@@ -40,6 +41,24 @@ export function getInitialWindowBounds(
     return { width, height, x, y }
   }
   return { width: WindowPreferences.MAIN_WINDOW_WIDTH, height: WindowPreferences.MAIN_WINDOW_HEIGHT }
+}
+
+/** Calls `keep` whenever the window has come to rest in another place, size or state. */
+export function keepBounds(window: BrowserWindow, keep: (bounds: WindowBounds) => void): void {
+  const save = debounce(() => {
+    if (window.isDestroyed()) return
+    keep({
+      ...window.getNormalBounds(),
+      isMaximized: window.isMaximized(),
+      isFullScreen: window.isFullScreen(),
+    })
+  }, 300)
+  window.on('resize', save)
+  window.on('move', save)
+  window.on('maximize', save)
+  window.on('unmaximize', save)
+  window.on('enter-full-screen', save)
+  window.on('leave-full-screen', save)
 }
 
 /** Where another profile's window opens at first: off the middle by steps that its name gives, so that it hides no other. */

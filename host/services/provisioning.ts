@@ -83,7 +83,7 @@ const readFlag = (text = '') => (text === '' ? undefined : /^(1|true)$/i.test(te
 const readNumber = (text = '') => (text === '' || !Number.isFinite(Number(text)) ? undefined : Number(text))
 
 /** The installer writes rot13 of the password's Base64; an administrator may have written the password itself. */
-function decodeLegacyPassword(stored: string): string {
+export function decodeLegacyPassword(stored: string): string {
   const password = Buffer.from(rot13(stored), 'base64').toString()
   const isText = password !== '' && !password.includes('\uFFFD')
   return isText && rot13(Buffer.from(password).toString('base64')) === stored ? password : stored

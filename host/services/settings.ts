@@ -5,16 +5,25 @@ import { dirname } from 'node:path'
 import * as z from 'zod'
 import { log } from '#host/services/log/log.ts'
 
+const windowBounds = z.object({
+  width: z.number(),
+  height: z.number(),
+  x: z.number().optional(),
+  y: z.number().optional(),
+  isMaximized: z.boolean().optional(),
+  isFullScreen: z.boolean().optional(),
+})
+
 /** Every setting and its form; a value of another form counts as absent. */
 const forms = {
-  'window-bounds': z.object({
-    width: z.number(),
-    height: z.number(),
-    x: z.number().optional(),
-    y: z.number().optional(),
-    isMaximized: z.boolean().optional(),
-    isFullScreen: z.boolean().optional(),
-  }),
+  'window-bounds': windowBounds,
+  'dashboard-wallboard-erg-window-bounds': windowBounds,
+  'dashboard-wallboard-queue-window-bounds': windowBounds,
+  'dashboard-live-calls-window-bounds': windowBounds,
+  'dashboard-members-window-bounds': windowBounds,
+  'dashboard-completed-calls-window-bounds': windowBounds,
+  /** SHA-256 of the agreement that the user has accepted. */
+  'eula.acceptedHash': z.string(),
   'preferences.language': z.string(),
   'advanced.ignoreCertificateErrors': z.boolean(),
   /** Version of the program that ran last. */

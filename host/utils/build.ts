@@ -5,6 +5,8 @@ interface BuildSettings {
   brand: string
   /** Language before the user chose one; empty for English. */
   defaultLocale: string
+  /** The end-user agreement as plain text; empty where the brand has none. */
+  eula: string
   /** For installations that a company manages centrally. */
   isMsiBuild: boolean
   /** The maker's web site, which pages may load scripts from. */
@@ -29,6 +31,7 @@ export const MAKER_DOMAIN = 'pelmosystems.example'
 export const build: BuildSettings = {
   brand: 'varnok',
   defaultLocale: '',
+  eula: '',
   isMsiBuild: false,
   makerSite: `https://www.${MAKER_DOMAIN}/`,
   updateServer: `https://updates.${MAKER_DOMAIN}/qelm`,

@@ -87,5 +87,5 @@ function find(texts: Texts, key: string, count: number | undefined, language: st
   return typeof text === 'string' ? text : undefined
 }
 
-const escapeMarkup = (value: string) =>
+export const escapeMarkup = (value: string): string =>
   value.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`)

@@ -110,7 +110,6 @@ const fileItems = ({ updateManager, getMainWindow }: MenuOptions, isMac: boolean
     : [
         {
           label: label('menu.file.check-for-updates'),
-          enabled: isAnswered('checkForUpdates'),
           click: () => push(getMainWindow(), 'onMenuCheckForUpdates'),
         },
         ...separator,

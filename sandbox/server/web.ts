@@ -56,7 +56,7 @@ async function respond(
   const { pathname, search } = new URL(address)
   const fault = faults.takeForPath(pathname)
   if (fault) return new Response(fault.body ?? null, { status: fault.status })
-  const handler = handlers.get(pathname + search) ?? findHandler(handlers, pathname)
+  const handler = handlers.get(pathname + search.replace(/&.*/, '')) ?? findHandler(handlers, pathname)
   if (!handler) return new Response('Not found', { status: 404 })
   const hasBody = incoming.method !== 'GET' && incoming.method !== 'HEAD'
   return handler(

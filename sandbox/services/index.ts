@@ -12,10 +12,12 @@ import { contacts } from './contacts.ts'
 import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
+import { portal } from './portal.ts'
 import { presence } from './presence.ts'
 import { queues } from './queues.ts'
 import { selfCare } from './selfCare.ts'
 import type { ServiceMaker } from './service.ts'
+import { updates } from './updates.ts'
 import { voicemail } from './voicemail.ts'
 
 export const services: ServiceMaker[] = [
@@ -32,8 +34,10 @@ export const services: ServiceMaker[] = [
   contactCentre,
   contacts,
   passwordRecovery,
+  portal,
   presence,
   selfCare,
   queues,
+  updates,
   voicemail,
 ]

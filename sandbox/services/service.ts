@@ -25,7 +25,7 @@ export interface Service {
   openRequests?: Record<string, RequestHandler<Client>>
   /** Client-proxy requests of signed-in clients, by action. */
   requests?: Record<string, RequestHandler<SignedInClient>>
-  /** Web requests by path; a path that ends in "/" answers for all below it, one with a query for just that. */
+  /** Web requests by path; a path that ends in "/" answers for all below it, one with a query for those that begin so. */
   web?: Record<string, WebHandler>
   /** Requests to the REST API by signed-in users, by path below its root; one that ends in "/" as above. */
   rest?: Record<string, RestHandler>

@@ -16,6 +16,14 @@ export const BrandEdition = {
   VARNOK_MEETING: 14,
 } as const
 
+/** The identity of a brand's package for Windows' store. */
+export interface MsixConfig {
+  identityName: string
+  /** The distinguished name in the certificate that signs it. */
+  publisher: string
+  applicationId: string
+}
+
 export interface BrandData {
   appName: string
   /** Names the brand's folder of icons and pictures, and the brand in a build's settings. */
@@ -27,6 +35,7 @@ export interface BrandData {
   supportPage: string
   /** Identity of the program for the operating system. */
   appId: string
+  msix?: MsixConfig
   supportMail?: string
   saleMail?: string
   privacyPolicy?: string
@@ -53,7 +62,7 @@ const partner = (companyName: string, domain: string) => ({
   appId: `example.${domain}.desktop`,
 })
 
-export const oemList: BrandData[] = [
+const brands: BrandData[] = [
   {
     edition: BrandEdition.VARNOK,
     assetName: 'varnok',
@@ -153,3 +162,11 @@ export const oemList: BrandData[] = [
     ...signedByMaker,
   },
 ]
+
+/** The store takes only signed packages. */
+export const oemList: BrandData[] = brands.map((brand) => {
+  const { appId: identityName, windowsSignBrand: signer } = brand
+  return signer
+    ? { ...brand, msix: { identityName, publisher: `CN=${signer}`, applicationId: 'App' } }
+    : brand
+})

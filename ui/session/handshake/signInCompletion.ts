@@ -64,7 +64,6 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
     sendInitRequest,
     () => engine('notifications')?.requestPermission(),
     () => engine('usageReport')?.sendReport(session.currentUserId),
-    () => engine('updates')?.startQelmUpdatePolling(),
     connectAndLoginToOmni,
   ])
   await dispatch('setAuthResponse', null)

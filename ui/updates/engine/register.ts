@@ -1,5 +1,7 @@
 // Adds the updates of the desktop program to the page.
+import { watch } from 'vue'
 import { registerEngine } from '#ui/state/engines/engines.ts'
+import { store } from '#ui/state/store.ts'
 import {
   startQelmUpdatePolling,
   stopQelmUpdatePolling,
@@ -8,10 +10,17 @@ import {
 import { takeUpdateEvent } from '#ui/updates/engine/updateEvents.ts'
 
 export const updates = {
-  startQelmUpdatePolling,
   stopQelmUpdatePolling,
   takeUpdateEvent,
   triggerQelmUpdateCheck,
 }
 
 registerEngine('updates', updates)
+
+// A check names the user, who is known a moment after the sign-in.
+watch(
+  () => !store.state.socket.userLoggedOut && store.state.currentUser.extension,
+  (isKnown) => {
+    if (isKnown) startQelmUpdatePolling()
+  },
+)

@@ -1,0 +1,103 @@
+// How `electron-builder` makes the installers of a brand from dist/.
+import type { Configuration } from 'electron-builder'
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { BrandData } from '#host/utils/brand/oemList.ts'
+import { build } from '#host/utils/build.ts'
+import { SUPPORTED_PROTOCOLS } from '#host/utils/deepLinks.ts'
+import manifest from '../package.json' with { type: 'json' }
+import { outputFolderOf } from './brand.ts'
+import { ffmpegName, shippedFfmpeg } from './ffmpeg.ts'
+import { msiProjectCreated } from './msi/msiProjectCreated.ts'
+import { buildMsixManifest, buildMsixUpdateYml } from './msix/storePackage.ts'
+import { winsign } from './winsign.ts'
+
+const root = join(import.meta.dirname, '..')
+
+/** For Windows: the installer that updates itself, the one that a company provisions, and the store's package. */
+export const windowsKinds = { nsis: 'nsis', msi: 'msi', msix: 'appx' } as const
+export type WindowsKind = keyof typeof windowsKinds
+
+export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): Configuration {
+  const { appId, appName, assetName, companyName, copyright, windowsSignBrand } = brand
+  const pictures = join(
+    root,
+    'resources',
+    existsSync(join(root, 'resources', assetName)) ? assetName : 'varnok',
+  )
+  const artifactName = (extension: string) => `${assetName}-\${version}-\${arch}.${extension}`
+  return {
+    appId,
+    productName: appName,
+    copyright,
+    extraMetadata: { name: assetName, author: { name: companyName } },
+    artifactName: artifactName('${ext}'),
+    icon: join(pictures, 'app/app.png'),
+    directories: { output: outputFolderOf(assetName), buildResources: pictures },
+    // The build has bundled every package that the program needs.
+    files: ['dist/electron/**', 'dist/pages/**', '!node_modules/**'],
+    npmRebuild: false,
+    extraResources: [{ from: shippedFfmpeg(root), to: ffmpegName }],
+    protocols: { name: appName, schemes: SUPPORTED_PROTOCOLS },
+    // Without a feed the packager writes no app-update.yml, and the updater downloads nothing.
+    publish: { provider: 'generic', url: process.env.VARNOK_BUILD_UPDATE_SERVER || build.updateServer },
+    linux: { target: 'AppImage', category: 'Network' },
+    mac: {
+      target: ['dmg', 'zip'],
+      category: 'public.app-category.business',
+      extendInfo: {
+        NSMicrophoneUsageDescription: 'For calls and voice messages.',
+        NSCameraUsageDescription: 'For meetings.',
+      },
+    },
+    win: {
+      target: windowsKinds[kind],
+      // The updater installs only what this publisher has signed.
+      verifyUpdateCodeSignature: windowsSignBrand !== undefined,
+      signtoolOptions: {
+        publisherName: windowsSignBrand,
+        signingHashAlgorithms: ['sha256'],
+        sign: async (configuration) => {
+          await winsign(configuration)
+        },
+      },
+    },
+    nsis: { oneClick: false, ...(eula && { license: writeAgreement(assetName, eula) }) },
+    msi: { perMachine: true, runAfterFinish: false },
+    msiProjectCreated,
+    ...(kind === 'msix' && storePackage(brand, artifactName('msix'))),
+  }
+}
+
+/** On Windows the installer asks for it. */
+function writeAgreement(assetName: string, text: string): string {
+  const path = join(outputFolderOf(assetName), 'eula.txt')
+  mkdirSync(outputFolderOf(assetName), { recursive: true })
+  // The mark at its start makes the installer read it as UTF-8.
+  writeFileSync(path, `\uFEFF${text.replaceAll('**', '')}`)
+  return path
+}
+
+function storePackage(
+  { assetName, appName, companyName, msix }: BrandData,
+  artifactName: string,
+): Configuration {
+  if (!msix) throw new Error(`Brand "${assetName}" has no store package`)
+  const { version, description } = manifest
+  const msixVersion = `${version.replace(/[-+].*/, '')}.0`
+  const customManifestPath = buildMsixManifest({
+    brand: assetName,
+    appName,
+    companyName,
+    description,
+    msixVersion,
+    msix,
+  })
+  return {
+    appx: { ...msix, artifactName, customManifestPath },
+    afterAllArtifactBuild: ({ artifactPaths }) =>
+      artifactPaths
+        .filter((path) => path.endsWith('.msix'))
+        .flatMap((path) => buildMsixUpdateYml(path, version)),
+  }
+}

@@ -1,0 +1,63 @@
+// The feedback form in a window of its own, and what the main window has told about the user for it.
+import * as z from 'zod'
+import { focusWindow } from '#host/main/focusWindow.ts'
+import { slimTitleBar } from '#host/main/macTitleBar.ts'
+import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
+import { handle } from '#host/main/requests.ts'
+import { state } from '#host/main/state.ts'
+import { push, windowOf } from '#host/main/windows.ts'
+import type { FeedbackBootstrap } from '#host/types/windows.ts'
+
+export const FEEDBACK_PAGE = '/feedback.html'
+const [WIDTH, HEIGHT] = [800, 500]
+
+const anyRecord = z.record(z.string(), z.unknown())
+const feedbackBootstrap = z.object({
+  currentUser: anyRecord,
+  corvaneInfo: anyRecord.nullable(),
+  edition: z.number(),
+  serverIp: z.string(),
+  language: z.string(),
+})
+
+export function openFeedbackWindow(): void {
+  const open = windowOf('feedback')
+  if (open) {
+    focusWindow(open)
+    return
+  }
+  const main = state.mainWindow?.getBounds()
+  const window = createPageWindow('feedback', {
+    width: WIDTH,
+    height: HEIGHT,
+    minWidth: 700,
+    minHeight: 400,
+    ...(main
+      ? {
+          x: Math.round(main.x + (main.width - WIDTH) / 2),
+          y: Math.round(main.y + (main.height - HEIGHT) / 2),
+        }
+      : { center: true }),
+    minimizable: false,
+    maximizable: false,
+    fullscreenable: false,
+    ...slimTitleBar,
+  })
+  loadPage(window, FEEDBACK_PAGE)
+}
+
+export const closeFeedbackWindow = (): void => windowOf('feedback')?.close()
+
+export function setupFeedback(): void {
+  /** For a window that opens later. */
+  let latest: FeedbackBootstrap | null = null
+  handle('updateFeedbackBootstrap', { from: ['main'], args: [feedbackBootstrap] }, ([data]) => {
+    latest = data
+    push(windowOf('feedback'), 'onFeedbackBootstrap', data)
+  })
+  handle('updateFeedbackPopupTheme', { from: ['main'], args: [z.string()] }, ([theme]) =>
+    push(windowOf('feedback'), 'onFeedbackPopupTheme', theme),
+  )
+  handle('getFeedbackBootstrap', { from: ['feedback'], args: [] }, () => latest)
+  handle('closeFeedbackWindow', { from: ['feedback'], args: [] }, closeFeedbackWindow)
+}

@@ -1,0 +1,92 @@
+// A desktop in memory, for what Chromium can't play: several displays, Windows and macOS. A test takes it in Electron's
+// place: `vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))`.
+import type { BrowserWindowConstructorOptions, MenuItemConstructorOptions, Point, Rectangle } from 'electron'
+import { EventEmitter } from 'node:events'
+import { vi } from 'vitest'
+
+export const app = {
+  name: 'Varnok',
+  isPackaged: true,
+  getVersion: () => '1.0.0',
+  focus: vi.fn(),
+  show: vi.fn(),
+  quit: vi.fn(),
+}
+export const nativeTheme = { shouldUseDarkColors: false }
+export const nativeImage = { createFromPath: () => ({ toDataURL: () => 'data:,logo' }) }
+export const shell = { openPath: vi.fn((_path: string) => Promise.resolve('')) }
+
+export const displays: { id: number; workArea: Rectangle }[] = []
+
+export const screen = Object.assign(new EventEmitter(), {
+  getAllDisplays: () => displays,
+  /** They stand side by side. */
+  getDisplayNearestPoint: ({ x }: Point) =>
+    displays.findLast(({ workArea }) => workArea.x <= x) ?? displays[0],
+})
+
+export const windows: BrowserWindow[] = []
+
+export class BrowserWindow extends EventEmitter {
+  readonly webContents = Object.assign(new EventEmitter(), { send: vi.fn(), setWindowOpenHandler: vi.fn() })
+  readonly loadURL = vi.fn((_url: string) => Promise.resolve())
+  readonly focus = vi.fn()
+  readonly moveTop = vi.fn()
+  readonly maximize = vi.fn()
+  readonly setAlwaysOnTop = vi.fn()
+  #bounds: Rectangle
+  #isVisible: boolean
+  #isDestroyed = false
+
+  constructor({
+    x = 0,
+    y = 0,
+    width = 800,
+    height = 600,
+    show = true,
+  }: BrowserWindowConstructorOptions = {}) {
+    super()
+    this.#bounds = { x, y, width, height }
+    this.#isVisible = show
+    windows.push(this)
+  }
+
+  getBounds = () => ({ ...this.#bounds })
+  getNormalBounds = this.getBounds
+  isVisible = () => this.#isVisible
+  isDestroyed = () => this.#isDestroyed
+  isFocused = () => false
+  isMinimized = () => false
+  isFullScreen = () => false
+  isMaximized = () => this.maximize.mock.calls.length > 0
+  show = () => void (this.#isVisible = true)
+  showInactive = this.show
+  hide = () => void (this.#isVisible = false)
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    Object.assign(this.#bounds, bounds)
+    this.emit('move')
+  }
+
+  close(): void {
+    this.#isDestroyed = true
+    this.emit('closed')
+  }
+}
+
+export const Menu = {
+  buildFromTemplate: (items: MenuItemConstructorOptions[]) => Object.assign(new EventEmitter(), { items }),
+}
+
+export const tray = { picture: '', items: [] as MenuItemConstructorOptions[] }
+
+export class Tray extends EventEmitter {
+  setToolTip = vi.fn()
+  setImage = (picture: string) => void (tray.picture = picture)
+  setContextMenu = ({ items }: typeof tray) => void (tray.items = items)
+
+  constructor(picture: string) {
+    super()
+    tray.picture = picture
+  }
+}
