@@ -23,3 +23,17 @@ export async function openChat(page: Page, name: string): Promise<void> {
   await row(page, name).and(page.locator('.selected')).waitFor()
   await messages(page).waitFor()
 }
+
+export const press = (within: Page | Locator, name: string): Promise<void> =>
+  within.getByRole('button', { name, exact: true }).first().click()
+
+export const choose = (page: Page, name: string): Promise<void> =>
+  page.getByRole('menuitem', { name, exact: true }).click()
+
+export const search = (page: Page, text: string): Promise<void> =>
+  sidebar(page).getByRole('searchbox').fill(text)
+
+export async function chooseForMessage(page: Page, text: string, entry: string): Promise<void> {
+  await messages(page).getByText(text).click({ button: 'right' })
+  await choose(page, entry)
+}

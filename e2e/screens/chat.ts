@@ -1,23 +1,51 @@
 // The chat: the list of conversations, an open chat, groups and their dialogs.
 import type { Page } from 'playwright-core'
-import { openChat, openChatTab } from '#e2e/chat/steps.ts'
-import type { Screens } from '#e2e/screens.ts'
+import { chooseForMessage, openChat, openChatTab, press, search } from '#e2e/chat/steps.ts'
+import type { Screen, Screens } from '#e2e/screens.ts'
 
 const HARBOUR = 'Gdańsk harbour rollout'
+const LAST_TEXT = 'can you sign this before noon?'
 
 const inChat =
-  (name: string, then?: (page: Page) => Promise<unknown>): Screens[string] =>
+  (name: string, then?: (page: Page) => Promise<unknown>): Screen =>
   async (stage, look) => {
     const { page } = await stage.client('nora', look)
     await openChatTab(page)
     await openChat(page, name)
+    if (name === HARBOUR) await page.locator('.group-chat .status', { hasText: /^\d/ }).waitFor()
     await then?.(page)
     return page
   }
 
 export default {
   chat: inChat(HARBOUR),
-  'chat-contact': inChat('Tomasz Wiśniewski', (page) =>
-    page.locator('.contact-idle .lucide-ellipsis').first().click(),
-  ),
+  'chat-contact': inChat('Tomasz Wiśniewski', (page) => press(page, 'More options')),
+  'chat-search': inChat(HARBOUR, async (page) => {
+    await search(page, 'sensor')
+    await press(page, 'Messages')
+    await page.locator('.conversation-row mark').first().waitFor()
+  }),
+  'chat-add-participants': inChat(HARBOUR, async (page) => {
+    await press(page, 'Add participants')
+    await page.getByText('Ingrid Halvorsen', { exact: true }).click()
+  }),
+  'chat-new-group': inChat('Tomasz Wiśniewski', async (page) => {
+    await page.locator('.contact-idle').getByRole('button', { name: 'Create group chat' }).click()
+    await page.locator('.group-creation').waitFor()
+  }),
+  'chat-forward': inChat(HARBOUR, async (page) => {
+    await chooseForMessage(page, LAST_TEXT, 'Forward')
+    await page.getByRole('dialog').getByText('Sales').click()
+  }),
+  'chat-message-info': inChat(HARBOUR, async (page) => {
+    await chooseForMessage(page, 'Yes, I raised it', 'Info')
+    await page.locator('.message-info .tabs').waitFor()
+  }),
+  'chat-threads': inChat(HARBOUR, async (page) => {
+    await page
+      .getByRole('button', { name: /^Threads/ })
+      .first()
+      .click()
+    await page.getByRole('dialog').locator('.list-row').first().waitFor()
+  }),
 } satisfies Screens

@@ -2,6 +2,7 @@
 import type { Component } from 'vue'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
+import { store } from '#ui/state/store.ts'
 
 export interface AppDialog {
   /** Whether it has something to show. From the first time on it stays mounted, and opens and closes by itself. */
@@ -33,9 +34,22 @@ export const dialogs: Record<string, AppDialog> = {
     isWanted: () => useModalsStore().dialpadModalOpen,
     load: () => import('#ui/calls/dialpad/DialpadModal.vue'),
   },
+  ForwardMessageModal: {
+    isWanted: () => useModalsStore().forwardMessageModalData.message,
+    load: () => import('#ui/chat/dialogs/ForwardMessageModal.vue'),
+  },
+  MessageInfoModal: {
+    // It must listen before it is asked for: the server's answer can be quicker than its loading.
+    isWanted: () => store.state.selectedSession,
+    load: () => import('#ui/chat/dialogs/MessageInfoModal.vue'),
+  },
   OneTimeCallerIdDialog: {
     isWanted: () => useModalsStore().selectedCallerId,
     load: () => import('#ui/calls/callerId/OneTimeCallerIdDialog.vue'),
+  },
+  ThreadsListModal: {
+    isWanted: () => useModalsStore().threadListModalData.modalOpen,
+    load: () => import('#ui/chat/dialogs/ThreadsListModal.vue'),
   },
   UpdateReleaseNotesModal: {
     isWanted: () => useModalsStore().updateReleaseNotesModalOpen,
