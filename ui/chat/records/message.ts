@@ -100,7 +100,7 @@ export class Message {
   }
 
   /** An upload takes as long as it takes, and says by itself when it fails. */
-  private get isTimed(): boolean {
+  get isTimed(): boolean {
     const isUploading = this.isVoiceType && isRecord(this.content) && this.content.content instanceof Blob
     return !this.body.status && !this.deleted && !this.isFileType && !isUploading
   }
