@@ -67,12 +67,17 @@ export function handleMessageRefused(id: string): void {
   if (message) void handleMessageFailed({ msg_id: id, session_id: message.session_id })
 }
 
-export async function handleMessageSent({ msg_id, session_id, timestamp }: ReceiptEvent): Promise<void> {
+export async function handleMessageSent(
+  { msg_id, session_id, timestamp }: ReceiptEvent,
+  db: IDatabaseService,
+): Promise<void> {
   const message = outbox().get(msg_id)
   outbox().delete(msg_id)
+  // Its session's first page may have come while it was on its way, and without it.
+  if (message && !(await db.getById(msg_id))) await db.addIfSessionMessagesAreStored(message)
   await handleMessageStatusChanged({ msg_id, session_id, status: MessageStatus.SENT, timestamp })
   const last = heldSession(session_id)?.message
-  if (!message || message.deleted || (last && (last.id === msg_id || last.timestamp > timestamp))) return
+  if (!message || message.deleted || last?.id === msg_id || (last && last.timestamp > timestamp)) return
   // Somebody else's message came in between, and the server has put it first.
   message.advanceStatus(MessageStatus.SENT)
   showAsLast(Object.assign(message, { timestamp }))

@@ -37,17 +37,20 @@ export const sessionActions = {
 
   async createSession({ commit }: Context, record: ChatSessionRecord): Promise<void> {
     const session = new ChatSession(record)
+    // First, since it fails once the user is gone, whose session must not stay for the next.
+    const db = database()
     commit('UPSERT_SESSION', session)
     commitRoot('conversationsPushChatSession', session)
-    await database().upsert(session)
+    await db.upsert(session)
   },
 
   /** The state changes first: what happens to the session during the write would be lost otherwise. */
   async updateSession({ commit }: Context, record: ChatSessionRecord): Promise<void> {
     const session = new ChatSession(record)
+    const db = database()
     commit('UPSERT_SESSION', session)
     commitRoot('conversationsUpdateChatSession', session)
-    await database().upsert(session)
+    await db.upsert(session)
   },
 
   async deleteSessions({ state, commit }: Context, which: string[] | Deletion = []): Promise<void> {

@@ -30,6 +30,8 @@ async function dropWhatIsGone(
   { db, isFromStart }: Pass,
   { sessions, deletedSessions }: SyncRecords,
 ): Promise<void> {
+  // Should this pass break off, the next must not build on what is thrown away here.
+  if (isFromStart) commit('chat/UPDATE_SESSION_TIMESTAMP', null)
   const coming = new Set(sessions.map(({ session }) => session.id))
   const gone = isFromStart ? store.state.chat.sessions.map(({ id }) => id) : deletedSessions
   await dispatch(

@@ -104,7 +104,7 @@ function fail(pass: Pass, error: unknown, isServerDown = false): void {
 /** Once for each sign-in, as soon as the directory is there: a chat with somebody unknown is dropped for good. */
 export function syncSessions(): void {
   if (sync().passes > 0) return
-  if (store.getters.isChatDisabled) makeChatStateMachineTransition('DISCONNECT')
+  if (store.getters.isChatDisabled || !store.state.contacts) makeChatStateMachineTransition('DISCONNECT')
   else startPass(false)
 }
 

@@ -1,0 +1,17 @@
+// One page's chat engine with all that it stands on. Each import after `vi.resetModules()` is another page.
+import '#ui/testing/store.ts'
+import '#ui/chat/engine/register.ts'
+
+export { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+export { database } from '#ui/chat/engine/chatDatabase.ts'
+export { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+export { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
+export { inTurn } from '#ui/chat/engine/turns.ts'
+export { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+export { logger } from '#ui/foundation/logger.ts'
+export { toast } from '#ui/kit/feedback/toast.ts'
+export { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+export { logout } from '#ui/session/end/logout.ts'
+export { endSession } from '#ui/session/end/sessionEnd.ts'
+export { registerEngine } from '#ui/state/engines/engines.ts'
+export { commit, dispatch, store } from '#ui/state/store.ts'
