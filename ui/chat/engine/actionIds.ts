@@ -29,6 +29,7 @@ export const ChatActionIds = {
   FETCH_REPLIED_MESSAGE: 'fetch_replied_message',
   FETCH_ADDED_SESSION: 'fetch_added_session',
   FETCH_TRANSFORMED_SESSION: 'fetch_transformed_session',
+  FETCH_READ_STATE: 'fetch_read_state',
   FULL_SYNC: 'full_sync',
 } as const
 

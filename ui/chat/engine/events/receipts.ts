@@ -3,6 +3,7 @@ import type { CarbonSeenEvent, ListEvent, ReceiptEvent } from '#ui/chat/chatEven
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { sendMessageSeen } from '#ui/chat/engine/senders.ts'
+import { confirmRead, noteRead } from '#ui/chat/engine/sync/unconfirmedReads.ts'
 import { clearThreadUnreadAndEmitClearEvent } from '#ui/chat/engine/threadCounts.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
@@ -87,6 +88,7 @@ export async function handleMessageCarbonSeen(event: CarbonSeenEvent, db: IDatab
   if (!thread_id && heldSession(session_id)?.message?.id !== msg_id && !(await db.getById(msg_id)))
     lastCarbonSeenMsgIdBySession().set(session_id, msg_id)
   await applyRead(db, event)
+  if (!event.unread) await confirmRead(db, session_id, thread_id)
 }
 
 /** Views give the newest message that the user can see: it stands for all before it. */
@@ -96,9 +98,10 @@ export async function messageSendSeen(
   threadId = '',
 ): Promise<void> {
   if (!message) return
-  await inTurn('a message that was read', (db) => {
+  await inTurn('a message that was read', async (db) => {
     sendMessageSeen(message, sessionRead, threadId)
-    return applyRead(db, { msg_id: message.id, session_id: message.session_id, thread_id: threadId })
+    await noteRead(db, message.session_id, threadId)
+    await applyRead(db, { msg_id: message.id, session_id: message.session_id, thread_id: threadId })
   })
 }
 

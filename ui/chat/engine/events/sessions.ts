@@ -8,6 +8,7 @@ import { handleNewOrModifiedThreads } from '#ui/chat/engine/events/threads.ts'
 import { messagesFetch } from '#ui/chat/engine/fetching/sessionPages.ts'
 import { filterValidSessions, heldSession } from '#ui/chat/engine/lookups.ts'
 import { sortPinnedSessions } from '#ui/chat/engine/store/chatState.ts'
+import { takeBackReads } from '#ui/chat/engine/sync/unconfirmedReads.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { isSessionRecord, isThreadRecord, listOf } from '#ui/chat/records/serverRecords.ts'
@@ -81,6 +82,7 @@ export async function handleSessionFetched(
   const session = heldSession(id)
   if (!session) return
 
+  if (actionId === ChatActionIds.FETCH_READ_STATE) await takeBackReads(db, id, session.unread)
   if (actionId === ChatActionIds.FETCH_TRANSFORMED_SESSION)
     emitter.emit(ChatEventsInternal.TRANSFORMED_SESSION_FETCHED, { session })
   if (!isAdded) return

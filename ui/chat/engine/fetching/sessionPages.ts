@@ -28,7 +28,10 @@ const showNewest = (db: IDatabaseService, sessionId: string, page: Message[]): P
     db,
     page,
     (rows) => emitter.emit('chat_messages_fetched', rows, sessionId),
-    () => db.get(sessionId, page.length),
+    async () => {
+      const oldest = page.at(-1)?.timestamp ?? 0n
+      return (await db.get(sessionId, page.length + MSG_COUNT)).filter(({ timestamp }) => timestamp >= oldest)
+    },
   )
 
 const showOlder = (db: IDatabaseService, sessionId: string, page: Message[]): Promise<void> =>

@@ -9,6 +9,7 @@ import { askForOwedChanges, rememberOwedChanges } from '#ui/chat/engine/sync/cat
 import type { SyncRecords } from '#ui/chat/engine/sync/syncFile.ts'
 import { chatSyncState, makeChatStateMachineTransition } from '#ui/chat/engine/sync/syncMachine.ts'
 import { syncSlices } from '#ui/chat/engine/sync/syncSlices.ts'
+import { askAboutReads } from '#ui/chat/engine/sync/unconfirmedReads.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
 import { isTimestamp } from '#ui/chat/records/serverRecords.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
@@ -179,5 +180,6 @@ export async function handleFileSync(reply: Record<string, unknown>): Promise<vo
       durationMs: Number((performance.now() - started).toFixed(2)),
     })
     await askForOwedChanges(db)
+    await askAboutReads(db)
   })
 }

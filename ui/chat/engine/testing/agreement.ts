@@ -13,6 +13,10 @@ interface SessionFacts {
   message?: MessageRecord | null
 }
 
+/** A file's record is text on the server, and decoded on a device. */
+const wordsOf = ({ event, content }: MessageRecord['body']) =>
+  event ?? (typeof content === 'string' ? content : JSON.stringify(content))
+
 const aboutMessage = ({
   id,
   body,
@@ -23,7 +27,7 @@ const aboutMessage = ({
 }: MessageRecord) => ({
   id,
   time: BigInt(timestamp),
-  says: body.event ?? body.content,
+  says: wordsOf(body),
   status: body.status,
   reactions: [
     reactions?.reaction_count ?? 0,
@@ -50,7 +54,7 @@ const aboutSession = (
     !!group.muted,
     group.group_type,
   ],
-  last: message && [message.id, message.body.event ?? message.body.content, message.body.status],
+  last: message && [message.id, wordsOf(message.body), message.body.status],
   pin: pin ? [pin.id, pin.body.content] : null,
 })
 

@@ -1,6 +1,7 @@
 // What the chat engine takes from its browser, on Node: real TLS to the sandbox, and the reader of the
 // synchronisation's file on this thread.
-import { request as httpsRequest, type ClientRequest } from 'node:https'
+import type { ClientRequest } from 'node:http'
+import { request as httpsRequest } from 'node:https'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { Sandbox } from '#sandbox/types.ts'

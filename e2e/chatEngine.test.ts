@@ -1,0 +1,105 @@
+// The chat engine in the running program: three clients, lost links, a refused synchronisation, files, notifications.
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { composer, messages, openChat, openChatTab, row } from '#e2e/chat/steps.ts'
+import { test } from '#e2e/journey.ts'
+import { signIn, signOut } from '#e2e/signIn.ts'
+import { ChatActions } from '#ui/chat/chat.wire.ts'
+
+async function enterChat(page: Page, name: string): Promise<void> {
+  await openChatTab(page)
+  await openChat(page, name)
+}
+
+test('what one writes and changes reaches her other window and her colleague, also after he was away', async ({
+  stage,
+}) => {
+  const { chat } = stage.sandbox.control
+  chat.startWith({ chats: 1, messages: 3 })
+  const clients = await stage.clients('nora', 'nora', 'tomasz')
+  const [nora, second, tomasz] = clients
+  await Promise.all(clients.map(({ page }) => enterChat(page, 'Group 1')))
+  await composer(nora.page).fill('Handover on Friday')
+  await composer(nora.page).press('Enter')
+  for (const { page } of [second, tomasz]) await messages(page).getByText('Handover on Friday').waitFor()
+
+  await signOut(tomasz.page)
+  const session_id = 'group-1'
+  const msg_id = chat.sessionsOf('nora')[0]?.message?.id
+  chat.act('nora', ChatActions.EDIT_MESSAGE, {
+    session_id,
+    msg_id,
+    msg_type: 'text',
+    body: 'Handover on Monday',
+  })
+  chat.act('nora', ChatActions.REACT, { session_id, msg_id, reaction_type: 3, reaction_status: 'new' })
+  chat.act('nora', ChatActions.DELETE_MESSAGES, { session_id, msg_ids: ['group-1-3'], for_everyone: true })
+  chat.say('nora', session_id, 'Bring your gate pass')
+  await signIn(tomasz.page, { accounts: [tomasz] })
+  await enterChat(tomasz.page, 'Group 1')
+  for (const { page, errors } of clients) {
+    for (const text of ['Handover on Monday', '🎉', /deleted/i, 'Bring your gate pass'])
+      await messages(page).getByText(text).first().waitFor()
+    expect(errors).toEqual([])
+  }
+})
+
+test('a draft with its file outlives a lost link and two failed tries, but not a sign-out', async ({
+  stage,
+}) => {
+  const { control } = stage.sandbox
+  control.chat.startWith({ chats: 1, messages: 3 })
+  const nora = await stage.client('nora')
+  const { page } = nora
+  await enterChat(page, 'Group 1')
+  await page
+    .locator('#chat-message-box-container-id input[type=file]')
+    .setInputFiles({ name: 'numbers.csv', mimeType: 'text/csv', buffer: Buffer.from('1,2') })
+  await composer(page).fill('Half a thought')
+
+  control.addFault({ kind: 'refuse', times: 2 })
+  control.disconnect(nora.email)
+  await composer(page).waitFor({ state: 'detached' })
+  await composer(page).waitFor({ timeout: 25_000 })
+  expect(await composer(page).inputValue()).toBe('Half a thought')
+  await page.getByText('numbers.csv').first().waitFor()
+
+  await signOut(page)
+  await signIn(page, { accounts: [nora] })
+  await enterChat(page, 'Group 1')
+  expect([await composer(page).inputValue(), await page.getByText('numbers.csv').count()]).toEqual(['', 0])
+})
+
+test('after a refused synchronisation chat works by itself; a mention breaks the mute and leads to its group', async ({
+  stage,
+}) => {
+  const { control } = stage.sandbox
+  control.addFault({ kind: 'answer', path: '/fss/file', status: 500, times: 1 })
+  const { page } = await stage.client('nora')
+  await page.getByText('Your chats could not be brought up to date').waitFor()
+  await openChatTab(page)
+  await openChat(page, 'Kwabena Asante-Boateng')
+  await messages(page)
+    .getByRole('button', { name: /download/i })
+    .first()
+    .click()
+  await page.getByText('The file was deleted from the server').waitFor()
+
+  const shown = await page.evaluateHandle(() => {
+    const all: Notification[] = []
+    globalThis.Notification = class extends Notification {
+      constructor(title: string, options?: NotificationOptions) {
+        super(title, options)
+        all.push(this)
+      }
+    }
+    return all
+  })
+  control.chat.say('soren', 'firmware', 'Nothing for you')
+  control.chat.say('soren', 'firmware', 'But this is', { mentions: ['nora'] })
+  await expect
+    .poll(() => shown.evaluate((all) => all.map(({ body }) => body)))
+    .toEqual(['Søren Kjærgaard\nMentioned you'])
+  await shown.evaluate(([first]) => first?.dispatchEvent(new Event('click')))
+  await row(page, 'Firmware releases').and(page.locator('.selected')).waitFor()
+})

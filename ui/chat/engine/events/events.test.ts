@@ -1,0 +1,196 @@
+// @vitest-environment happy-dom
+// What one person does reaches their other device and their colleague, once, and the views hear of it.
+import { expect, test, vi } from 'vitest'
+import { ChatActions } from '#ui/chat/chat.wire.ts'
+import { expectAgreement } from '#ui/chat/engine/testing/agreement.ts'
+import { eventually, openOffice } from '#ui/chat/engine/testing/devices.ts'
+
+/** Nora at two desks and Tomasz, in a group of hers. */
+async function threeDevices() {
+  const office = await openOffice()
+  const nora = await (await office.device('nora')).signIn()
+  const laptop = await (await office.device('nora')).signIn()
+  const tomasz = await (await office.device('tomasz')).signIn()
+  nora.api.sessionGroupCreate('Harbour', [tomasz.userId])
+  /** Waits until all three have it and agree with the server. */
+  const agreed = async () => {
+    await office.quiet()
+    for (const device of [nora, laptop, tomasz]) await expectAgreement(device, office.server)
+  }
+  await agreed()
+  const id = nora.sessions[0]?.id ?? ''
+  for (const device of [nora, laptop, tomasz]) void device.api.messagesFetch(device.session(id))
+  await agreed()
+  return { ...office, nora, laptop, tomasz, id, agreed }
+}
+
+test('a message is delivered, seen, reacted to, edited, pinned and deleted', async () => {
+  const { nora, laptop, tomasz, id, agreed } = await threeDevices()
+  expect([laptop, tomasz].map(({ page }) => page.store.state.selectedSession)).toEqual([id, ''])
+  const [copies, notices, statuses] = [
+    laptop.hear('chat_message_carbon_copy'),
+    tomasz.hear('chat_message_received_notify'),
+    nora.hear('chat_message_update_status'),
+  ]
+  const [reactions, edits] = [nora.hear('message_reaction_notify'), tomasz.hear('chat_message_edited')]
+
+  nora.api.sessionSendTyping(id)
+  const typing = () => tomasz.page.store.getters['chat/typingBySessionId'].get(id)?.typingUsers
+  await eventually(() => expect(typing()).toEqual([nora.userId]))
+  const { id: sent } = nora.write(id, 'Handover on Friday')
+  await agreed()
+  expect([copies.length, notices.length, typing(), tomasz.session(id).unread]).toEqual([1, 1, [], 2])
+
+  await tomasz.api.sessionMarkRead(tomasz.session(id))
+  tomasz.api.reactToMessage(await tomasz.stored(sent), 2)
+  laptop.api.reactToMessage(await laptop.stored(sent), 3)
+  nora.api.messageEdit(Object.assign(await nora.stored(sent), { content: 'Handover on Monday' }))
+  tomasz.api.messagePin(id, sent)
+  await agreed()
+  expect(statuses.map(([{ status }]) => status)).toEqual(['sent', 'delivered', 'seen'])
+  expect((await nora.stored(sent)).reaction_info).toMatchObject({ reaction_count: 2, my_reaction_type: 3 })
+  expect([reactions.length, edits[0]?.[0].body, nora.session(id).pinned_message?.id]).toEqual([
+    1,
+    'Handover on Monday',
+    sent,
+  ])
+  const [{ messageInfo }] = await nora.answer('chat_message_update_info', () =>
+    nora.api.getMessageInfo(id, sent),
+  )
+  expect(messageInfo?.seenList.map(({ contact }) => contact?.name)).toEqual(['Tomasz Wiśniewski'])
+
+  tomasz.api.reactToMessage(await tomasz.stored(sent), 2)
+  await agreed()
+  expect((await laptop.stored(sent)).reaction_info.reaction_count).toBe(1)
+  await nora.api.messageDelete(id, sent, true)
+  await agreed()
+  expect([(await tomasz.stored(sent)).deleted, tomasz.session(id).pinned_message]).toEqual([true, null])
+})
+
+test('a thread counts the replies of others only, and goes with all that it counted', async () => {
+  const { nora, laptop, tomasz, id, agreed } = await threeDevices()
+  const [pinned, root] = [nora.write(id, 'Pinned').id, nora.write(id, 'Cabling?').id]
+  await agreed()
+  nora.api.messagePin(id, pinned)
+  nora.api.sessionThreadCreate(id, root, 'Cabling')
+  await agreed()
+  expect(tomasz.session(id).pinned_message?.thread_root).toBeFalsy()
+  const notices = nora.hear('thread_notify')
+  const first = tomasz.write(id, 'Fifty metres', { thread_id: root }).id
+  tomasz.write(id, 'Or sixty', { thread_id: root })
+  const own = nora.write(id, 'Never mind', { thread_id: root }).id
+  await agreed()
+  expect(notices.map(([{ parentMessage, thread }]) => [parentMessage?.id, thread.muted])).toEqual([
+    [root, false],
+    [root, false],
+  ])
+
+  const unread = () => laptop.page.store.getters['threads/getThreadUnreadCount'](root)
+  await nora.api.messageDelete(id, own, true, root)
+  await agreed()
+  expect(unread()).toBe(2)
+  await tomasz.api.messageDelete(id, first, true, root)
+  await agreed()
+  expect(unread()).toBe(1)
+
+  await laptop.api.openThreadForMessage(root, id)
+  await eventually(() => expect(laptop.page.store.state.threads.threadPanelActive).toBe(true))
+  nora.api.sessionThreadDelete(id, root)
+  await agreed()
+  expect([unread(), laptop.page.store.state.threads.threadPanelActive]).toEqual([0, false])
+})
+
+test('somebody who is removed and added again starts afresh, until the group is shared', async () => {
+  const { nora, tomasz, id, agreed } = await threeDevices()
+  const members = async () =>
+    (await nora.answer('chat_group_participants_fetched', () => nora.api.groupParticipantsFetch(id)))[1]
+      .length
+  const refused = vi.spyOn(tomasz.page.toast, 'error')
+  tomasz.api.groupNameChange(id, 'Mine')
+  nora.api.sessionGroupKickParticipant(id, tomasz.userId)
+  const secret = nora.write(id, 'Behind his back').id
+  await agreed()
+  expect([tomasz.session(id).group?.active, refused.mock.calls.length]).toEqual([false, 1])
+
+  const notices = tomasz.hear('chat_message_received_notify')
+  nora.api.sessionGroupAddParticipants(id, [tomasz.userId])
+  await agreed()
+  expect(notices.map(([notice]) => notice.eventNotif)).toEqual([
+    'Nora Lindqvist added you to the group Harbour',
+  ])
+  expect([await members(), (await tomasz.page.database().get(id)).length]).toEqual([2, 1])
+
+  nora.api.sessionGroupTransformIntoShared(id)
+  await agreed()
+  const [first] = await tomasz.page.database().getFirst(id)
+  const [older] = await tomasz.answer('chat_messages_more_fetched', () =>
+    tomasz.api.messagesFetchMoreForShared(id, first),
+  )
+  expect(older.map((message) => message.id)).toContain(secret)
+})
+
+test('events that come twice, late, broken or from a newer server', async () => {
+  const { sandbox, server, device } = await openOffice()
+  const id = server.between('tomasz', 'nora')
+  const nora = await (await device('nora')).signIn()
+  const received = nora.hear('chat_message_received')
+  const push = (event: string, fields: object) =>
+    sandbox.control.push('nora@larkfield.test', { type: 'event', event, ...{ session_id: id, ...fields } })
+
+  const msg_id = server.say('tomasz', id, 'Once')
+  push('chat_event_msg', { msg_id, msg_type: 'text', body: 'Once', timestamp: 5 })
+  push('chat_event_msg', { msg_id: 'broken', msg_type: 'text', body: { html: '<b>' } })
+  push('chat_event_poll_created', { id: 'poll', timestamp: 6 })
+  await nora.settled()
+  expect([received.map(([{ text }]) => text), nora.session(id).unread]).toEqual([['Once', '-'], 2])
+
+  await nora.answer('chat_messages_fetched', () => nora.api.messagesFetch(nora.session(id)))
+  const own = nora.write(id, 'Seen at once').id
+  await nora.settled()
+  server.act('tomasz', ChatActions.SEEN, { session_id: id, msg_id: own })
+  push('chat_event_delivered', { msg_id: own })
+  await nora.settled()
+  expect([(await nora.stored(own)).status, nora.session(id).message?.status]).toEqual(['seen', 'seen'])
+  // That he has seen hers says nothing about his.
+  expect((await nora.stored(msg_id)).status).toBe('sent')
+})
+
+test('a message that is refused fails, and one that is sent again arrives once', async () => {
+  const { sandbox, server, device } = await openOffice()
+  const id = server.between('nora', 'tomasz')
+  const nora = await (await device('nora')).signIn()
+  sandbox.control.addFault({ kind: 'drop', frame: 'chat_event_msg_sent', times: 1 })
+  const message = nora.write(id, 'Did it arrive?')
+  await nora.settled()
+  expect((await nora.stored(message.id)).status).toBe('')
+  await nora.api.messageResend(message)
+  await nora.settled()
+  expect([(await nora.stored(message.id)).status, server.sessionsOf('tomasz')[0]?.messages.length]).toEqual([
+    'sent',
+    1,
+  ])
+
+  server.setConnected(false)
+  const refused = nora.write(id, 'And this?')
+  await eventually(async () => expect((await nora.stored(refused.id)).status).toBe('failed'))
+})
+
+test('a pinned chat that is moved keeps its place everywhere', async () => {
+  const { server, device, quiet } = await openOffice()
+  const [a = '', b = '', c = ''] = ['tomasz', 'amara', 'soren'].map((other) => server.between('nora', other))
+  const nora = await (await device('nora')).signIn()
+  for (const id of [c, b, a]) nora.api.sessionPin(id)
+  await quiet()
+  nora.api.sessionPinReorder(a, nora.session(b).pinned_timestamp)
+  await quiet()
+  await expectAgreement(nora, server)
+  const order = () =>
+    nora.sessions.toSorted((x, y) => Number(y.pinned_timestamp - x.pinned_timestamp)).map(({ id }) => id)
+  expect(order()).toEqual([b, a, c])
+
+  server.setConnected(false)
+  const top = { session_id: c, timestamp: nora.session(b).pinned_timestamp + 1n }
+  await nora.page.dispatch('chat/reorderPinnedSessions', top)
+  nora.api.sessionPinReorder(c, top.timestamp)
+  await eventually(() => expect(order()).toEqual([b, a, c]))
+})

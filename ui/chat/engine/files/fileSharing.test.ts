@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+// Files to and from the sandbox's file service.
+import { readFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import type { StoredFile } from '#ui/chat/chat.wire.ts'
+import { ErrorCode } from '#ui/chat/engine/files/transferFailure.ts'
+import { openOffice } from '#ui/chat/engine/testing/devices.ts'
+
+async function signedIn() {
+  const office = await openOffice()
+  const { page } = await (await office.device('nora')).signIn()
+  const files = page.FileSharingModule
+  const upload = async (name: string, content: Blob, onProgress?: (percent: number) => void) =>
+    JSON.parse(await files.upload({ name, content }, name, onProgress)) as StoredFile
+  return { ...office, page, files, upload }
+}
+
+test('a file goes up under its name and comes down as it was; 100 % means stored', async () => {
+  const { files, upload } = await signedIn()
+  const progress: number[] = []
+  const picture = readFileSync('sandbox/services/chat/demo/files/mast.jpg')
+  const stored = await upload('R&D #2.jpg', new Blob([picture]), (percent) => progress.push(percent))
+  expect(stored).toMatchObject({ name: 'R&D #2.jpg', type: 'image', thumb_dim: '300x480' })
+  expect(progress).toEqual([99, 100])
+
+  const fetched = await files.download(stored, 'm', (percent) => progress.push(percent))
+  expect([fetched.type, Buffer.from(await fetched.arrayBuffer()).equals(picture), progress.at(-1)]).toEqual([
+    'image/jpeg',
+    true,
+    100,
+  ])
+  expect(atob((await files.downloadThumbnail(stored, false, 5)).src)).toHaveLength(stored.thumb_size ?? 0)
+  expect(files.getPendingTransfers()).toEqual([])
+})
+
+test('each failure has its code, and a sender’s id adds nothing to the address', async () => {
+  const { sandbox, server, files, upload } = await signedIn()
+  const stored = await upload('a.txt', new Blob(['a']))
+  await expect(files.download({ ...stored, id: `${stored.id}&more=1` }, 'm')).rejects.toMatchObject({
+    code: 410,
+  })
+  server.deleteFile('a.txt')
+  await expect(files.download(stored, 'm')).rejects.toMatchObject({ code: 410 })
+  await expect(files.upload({ name: 'gone.txt', content: {} }, 'm')).rejects.toMatchObject({
+    code: ErrorCode.READ_ERROR,
+  })
+  sandbox.control.addFault({ kind: 'answer', path: '/fss/file', status: 413, body: 'Too large' })
+  await expect(upload('b.txt', new Blob(['b']))).rejects.toMatchObject({ code: 413, cause: 'Too large' })
+  expect(files.getPendingTransfers()).toEqual([])
+})
+
+test('one transfer is cancelled alone, and the session’s end cancels the rest', async () => {
+  const { server, page, files, upload } = await signedIn()
+  server.slowFiles(1000)
+  const ends = ['a', 'b', 'c'].map((name) =>
+    upload(name, new Blob([new Uint8Array(50_000)])).catch((failure: unknown) => failure),
+  )
+  files.cancel('b')
+  await ends[1]
+  expect(files.getPendingTransfers().map(({ msg_id }) => msg_id)).toEqual(['a', 'c'])
+  page.endSession()
+  expect(await Promise.all(ends)).toMatchObject(Array(3).fill({ code: ErrorCode.ABORTED }))
+})
+
+test('without a session’s token the API token counts, and without that the password', async () => {
+  const { page, upload } = await signedIn()
+  for (const forget of ['socket/storeUserToken', 'socket/storeApiToken'] as const) {
+    await page.dispatch(forget, '')
+    expect(await upload('a.txt', new Blob(['a']))).toMatchObject({ size: 1 })
+  }
+  await page.dispatch('socket/storeUserPassword', 'wröng')
+  await expect(upload('a.txt', new Blob(['a']))).rejects.toMatchObject({ code: 403 })
+})

@@ -1,0 +1,161 @@
+// @vitest-environment happy-dom
+// What a device makes of the time in which it was away, also when the way back is bumpy.
+import { expect, test, vi } from 'vitest'
+import { ChatActions } from '#ui/chat/chat.wire.ts'
+import { expectAgreement } from '#ui/chat/engine/testing/agreement.ts'
+import { eventually, openOffice } from '#ui/chat/engine/testing/devices.ts'
+import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+
+test('the demo arrives whole, and a re-sync touches nothing but the chats', async () => {
+  const { server, device, quiet } = await openOffice('demo')
+  const nora = await (await device('nora')).signIn()
+  await expectAgreement(nora, server)
+  expect(nora.sessions).toHaveLength(23)
+  const { getters } = nora.page.store
+  expect([getters['chat/numOfUnreadMessages'], getters['chat/numOfUnreadMessagesNonMuted']]).toEqual([131, 8])
+
+  await nora.page.database().setSettingValue('ringtone', 'bells')
+  await nora.page.database().remove(nora.session('sales').message?.id ?? '')
+  await nora.api.triggerFullSync()
+  expect(nora.page.chatSyncState.value).toBe('resyncing')
+  await quiet()
+  await expectAgreement(nora, server)
+  expect(await nora.page.database().getSettingValue('ringtone')).toBe('bells')
+})
+
+test.each([
+  ['at once', undefined],
+  ['after the link was cut before the last answer', ChatActions.MODIFIED_MESSAGES],
+])('edits, deletions, reactions and messages of the time away are there %s', async (_, cutAt) => {
+  const { sandbox, server, device, quiet } = await openOffice()
+  const session_id = server.between('tomasz', 'nora')
+  const [edited = '', deleted = '', liked = ''] = ['One', 'Two', 'Three'].map((text) =>
+    server.say('tomasz', session_id, text),
+  )
+  const nora = await (await device('nora')).signIn()
+  nora.page.endSession()
+
+  server.act('tomasz', ChatActions.EDIT_MESSAGE, {
+    session_id,
+    msg_id: edited,
+    msg_type: 'text',
+    body: 'Uno',
+  })
+  server.act('tomasz', ChatActions.DELETE_MESSAGES, { session_id, msg_ids: [deleted], for_everyone: true })
+  server.act('tomasz', ChatActions.REACT, {
+    session_id,
+    msg_id: liked,
+    reaction_type: 1,
+    reaction_status: 'new',
+  })
+  server.say('tomasz', session_id, 'Four')
+  if (cutAt) {
+    sandbox.control.addFault({ kind: 'cut', frame: cutAt, times: 1 })
+    const timestamp = () => nora.page.store.state.chat.sessionsTimestamp
+    const synced = nora.answer('sessions_with_new_messages', () => nora.connect())
+    await synced
+    await eventually(() => expect(timestamp()).toBeNull())
+  }
+  await nora.signIn()
+  await quiet()
+  await expectAgreement(nora, server)
+  const stored = await nora.page.database().get(session_id)
+  expect([stored.map(({ text }) => text), nora.session(session_id).unread]).toEqual([
+    ['Four', 'Three', '', 'Uno'],
+    3,
+  ])
+  expect(server.sessionsOf('tomasz')[0]?.message?.body.status).toBe('delivered')
+})
+
+test.each([
+  ['refused', 500, 'Busy'],
+  ['no archive', 200, 'Not a zip file'],
+])('a file that is %s: one toast, and then all is there and counted once', async (_, status, body) => {
+  const { sandbox, server, device } = await openOffice()
+  const session_id = server.between('tomasz', 'nora')
+  const msg_id = server.say('tomasz', session_id, 'Before')
+  sandbox.control.addFault({ kind: 'answer', path: '/fss/file', status, body, times: 1 })
+  const nora = await device('nora')
+  const toast = vi.spyOn(nora.page.toast, 'error')
+  await nora.connect()
+  await eventually(() => expect(toast).toHaveBeenCalled())
+  // These wait, and are in the next file too.
+  server.say('tomasz', session_id, 'Meanwhile')
+  server.act('tomasz', ChatActions.REACT, { session_id, msg_id, reaction_type: 1, reaction_status: 'new' })
+  await nora.settled()
+  await expectAgreement(nora, server)
+  expect([toast.mock.calls.length, nora.session(session_id).unread]).toEqual([1, 2])
+})
+
+test('messages that cannot be stored are asked for again', async () => {
+  const { server, device } = await openOffice()
+  const id = server.between('tomasz', 'nora')
+  const nora = await (await device('nora')).signIn()
+  server.setConnected(false)
+  await eventually(() => expect(nora.page.chatSyncState.value).toBe('disconnected'))
+  vi.spyOn(nora.page.database(), 'addMultiple').mockRejectedValueOnce(new Error('Disk full'))
+  server.setConnected(true)
+  const written = server.say('tomasz', id, 'Not lost')
+  await nora.settled()
+  expect((await nora.stored(written)).text).toBe('Not lost')
+})
+
+test('what was read while the server could not hear of it is unread again, as the server has it', async () => {
+  const { server, device, quiet } = await openOffice()
+  const id = server.between('tomasz', 'nora')
+  server.say('tomasz', id, 'Hello')
+  const nora = await (await device('nora')).signIn()
+  server.setConnected(false)
+  await nora.api.sessionMarkRead(nora.session(id))
+  await nora.answer('chat_messages_more_fetched', () => nora.api.messagesFetchMoreForShared(id))
+  server.setConnected(true)
+  await eventually(() => expect(nora.session(id).unread).toBe(1))
+  await quiet()
+  await expectAgreement(nora, server)
+})
+
+test('a pinned message that is older than all stored ones is there after a restart', async () => {
+  const { server, device, quiet } = await openOffice({ chats: 1, messages: 150 })
+  server.act('tomasz', ChatActions.PIN_MESSAGE, { session_id: 'group-1', msg_id: 'group-1-1' })
+  const nora = await (await device('nora')).signIn()
+  nora.page.endSession()
+  await nora.signIn()
+  await quiet()
+  expect(nora.session('group-1').pinned_message?.id).toBe('group-1-1')
+})
+
+test('drafts outlive lost links, but neither a sign-out nor another user', async () => {
+  const { device } = await openOffice({ chats: 1, messages: 1 })
+  const desk = await (await device('nora')).signIn()
+  const { dispatch, endSession, logout, store } = desk.page
+  const file = new File(['1,2'], 'numbers.csv')
+  const save = () =>
+    Promise.all([
+      dispatch('chat/updateDraftMessage', {
+        session_id: 'group-1',
+        draft_message: new MessageDraft('Half a', null, [file]),
+      }),
+      dispatch('threads/saveThreadDraft', { parentMessageId: 'root', message: new MessageDraft('thought') }),
+    ])
+  const kept = () => {
+    const { content, clipboardFiles } = desk.session('group-1').draft_message
+    return [content, store.getters['threads/getThreadDraft']('root').content, clipboardFiles.length]
+  }
+
+  // As a composer does, which unmounts after the session has ended.
+  endSession()
+  await save()
+  endSession()
+  await desk.signIn()
+  expect(kept()).toEqual(['Half a', 'thought', 1])
+
+  endSession()
+  await desk.signIn('tomasz')
+  expect(kept()).toEqual(['', '', 0])
+
+  logout()
+  await save()
+  await eventually(() => expect(desk.userId).toBe(''))
+  await desk.signIn('tomasz')
+  expect(kept()).toEqual(['', '', 0])
+})

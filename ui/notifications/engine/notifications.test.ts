@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
+import '#ui/chat/engine/register.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { MessageRecord } from '#ui/chat/records/message.ts'
+import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import { Thread } from '#ui/chat/records/thread.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { autoFontColor, updateNotificationCount } from '#ui/notifications/engine/badge.ts'
+import { NotificationManager } from '#ui/notifications/engine/notificationManager.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+const ANN = 'aaaaaaaa-0000-4000-8000-000000000000'
+
+/** Those that are on the screen. */
+let shown: SystemNotification[] = []
+
+class SystemNotification extends EventTarget {
+  readonly says: string
+
+  constructor(title: string, { body }: { body: string }) {
+    super()
+    this.says = `${title} | ${body}`
+    shown.push(this)
+  }
+
+  close(): void {
+    shown = shown.filter((other) => other !== this)
+  }
+}
+vi.stubGlobal('Notification', SystemNotification)
+
+const says = () => shown.map((notification) => notification.says)
+const host = (members: object) => Object.assign(desktopAPI ?? {}, members)
+const fromAnn = (session_id: string, content: string, more: Partial<MessageRecord> = {}) =>
+  MessageFactory.createMessage({
+    session_id,
+    type: 'text',
+    timestamp: 1n,
+    body: { from: ANN, status: 'sent', content },
+    ...more,
+  })
+const mention = (mentioned: boolean) => ({ type: 'mention', payload: { mentioned } })
+
+beforeEach(() => {
+  NotificationManager.closeAllNotifications()
+  host({ platform: 'linux' })
+  commit('CLEAR_STATE')
+  const shared = { sms_numbers: [{ number: '+46100', label: '' }] }
+  commit('SET_CONTACTS', [
+    new Contact({ user_id: ANN, name: 'Ann', extension: '102', sms_did: '+46102', ...shared }),
+    new Contact({ name: 'Bo', ...shared }),
+  ])
+  commit('chat/UPDATE_SESSIONS', [
+    { id: 'ann', remote: ANN },
+    { id: 'loud', group: { name: 'Sales' } },
+    { id: 'muted', group: { name: 'Lunch', muted: true } },
+  ])
+})
+
+test.each([
+  [fromAnn('ann', ' Hello '), ['Ann says: | Hello']],
+  [fromAnn('loud', '{"name":"a.pdf"}', { type: 'file' }), ['Sales | Ann says:\na.pdf']],
+  [fromAnn('loud', `Ask [${ANN}:Ann]`, mention(false)), ['Sales | Ann\nAsk @Ann']],
+  [fromAnn('muted', 'Hello'), []],
+  [fromAnn('muted', 'Hello', mention(false)), []],
+  [fromAnn('muted', 'Hello', mention(true)), ['Lunch | Ann\nMentioned you']],
+  [fromAnn('unknown', 'Hello'), []],
+])('chat message %#', async (message, expected) => {
+  await NotificationManager.notifyChatMessage(message)
+  expect(says()).toEqual(expected)
+})
+
+test('an event in a chat of two leads to the colleague, a reply to its thread', async () => {
+  const body = { event: 'message_pinned', user_id: ANN, status: 'sent' }
+  await NotificationManager.notifyChatMessage(fromAnn('ann', '', { type: 'event', body }))
+  expect(says()).toEqual(['Ann | Ann pinned a message'])
+  shown[0]?.dispatchEvent(new Event('click'))
+  await vi.waitFor(() =>
+    expect([store.state.selectedExtension, shown]).toMatchObject([{ extension: '102' }, []]),
+  )
+
+  const parentMessage = fromAnn('loud', 'Root')
+  const thread = new Thread({ id: parentMessage.id, session_id: 'loud', name: 'Cables', muted: true })
+  for (const more of [{}, mention(true)])
+    await NotificationManager.notifyThreadMessage({
+      message: fromAnn('loud', 'Hi', more),
+      parentMessage,
+      thread,
+    })
+  expect(says()).toEqual(['[Thread] Cables | Ann says:\nMentioned you'])
+  shown[0]?.dispatchEvent(new Event('click'))
+  await vi.waitFor(() => expect(store.state.threads.threadPanelActive).toBe(true))
+  expect([store.state.selectedSession, store.state.threads.parentMessage?.id]).toEqual(['loud', thread.id])
+})
+
+test('ringing ends with its call, also when that is before the picture is there', async () => {
+  const call = { uid: 'c1', connectedNum: '102', connectedName: 'Ann' }
+  await NotificationManager.notifyCallRinging(call)
+  expect(says()).toEqual(['Incoming call | You have a call from Ann'])
+  NotificationManager.closeNotification('c1')
+  const late = NotificationManager.notifyCallRinging(call)
+  NotificationManager.closeNotification('c1')
+  await late
+  expect(says()).toEqual([])
+})
+
+test.each([
+  [{ type: 'SMS', from_number: '+46102' }, 'New SMS from Ann | Hi'],
+  [{ type: 'MMS', from_number: '+46100' }, 'New MMS from +46100 | Hi'],
+  [{ type: 'MMS', from_number: '+46999', files: [1, 2, 3] }, 'New MMS from +46999 | (3 attachments) \nHi'],
+])('text message %j', async (sms, expected) => {
+  await NotificationManager.notifySMSMessage({ ...sms, message: 'Hi', session_id: 's' })
+  expect(says()).toEqual([expected])
+})
+
+test('on Windows the host shows a toast, and reports its click by id', async () => {
+  const [showNotification, onNotificationClicked] = [
+    vi.fn(),
+    vi.fn<(id: string, click: () => void) => void>(),
+  ]
+  host({ platform: 'win32', showNotification, onNotificationClicked })
+  await NotificationManager.notifyChatMessage(fromAnn('loud', 'Hello'))
+  const [id, click] = onNotificationClicked.mock.calls[0] ?? []
+  const icon = expect.stringMatching(/^data:image\/png/) as string
+  expect([showNotification.mock.calls[0]?.[1], shown]).toEqual([
+    { id, body: 'Ann says:\nHello', timeout: 5000, icon },
+    [],
+  ])
+  click?.()
+  await vi.waitFor(() => expect(store.state.selectedSession).toBe('loud'))
+})
+
+test('a new accent colour redraws the badge, and what was muted stays so', () => {
+  const [update, onAccentColorChanged] = [vi.fn(), vi.fn<(changed: (color: string) => void) => void>()]
+  host({
+    platform: 'win32',
+    updateNotificationCount: update,
+    onAccentColorChanged,
+    getAccentColor: () => Promise.resolve('#000000'),
+  })
+  updateNotificationCount(5, 2)
+  onAccentColorChanged.mock.calls[0]?.[0]('#ffffff')
+  expect(update.mock.calls.map(([count, , nonMuted]: unknown[]) => [count, nonMuted])).toEqual([
+    [5, 2],
+    [5, 2],
+  ])
+  expect(['#2f79b2', '#808080', '#818181'].map(autoFontColor)).toEqual(['#FFFFFF', '#FFFFFF', '#000000'])
+})
