@@ -13,10 +13,13 @@ export const CallHistoryCallType = {
 } as const
 export type CallHistoryCallType = (typeof CallHistoryCallType)[keyof typeof CallHistoryCallType]
 
+/** The PBX's contact book, or a CRM. */
+export const ContactSource = { PLM: 'plm', CRM: 'crm' } as const
+
 /** The contact that the PBX found for the other party. */
 export interface CallContactRecord {
   id?: string
-  /** "plm" for the PBX's contact book, "crm" for a CRM. */
+  /** A `ContactSource`. */
   source?: string
   name?: string
   /** The kind of record in the CRM. */

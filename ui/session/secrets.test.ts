@@ -38,7 +38,7 @@ const commands: Omit<CvproxyCommands, 'logoff'> = {
   'bg-job-cancel': ['j'],
   'move-voicemail': ['f', 'new', 'old'],
   'delete-voicemail': ['f', 'new'],
-  'get-voicemail': ['f', 'new'],
+  'get-voicemail': ['f', 'new', 'a'],
   dnd: [1],
   'block-callerid': [1],
   'set-phone-numbers': [[{ '0046': 'Mobile' }]],

@@ -15,7 +15,7 @@ test('the end of a session leaves no dialog and nothing of the user', () => {
   modals.updateSelectedCallerId('4711', CallerIdType.PROJECT_CODE)
   modals.updateSmsDestinationNumberModalData('+3851555')
   modals.updateThreadListModalData(new ThreadListModalData(null, true))
-  modals.toggleShowTakeCallDialog()
+  modals.setShowTakeCallDialog(true)
   modals.clearState()
   expect(JSON.stringify(modals.$state)).toBe(untouched)
 })

@@ -145,8 +145,8 @@ export const useModalsStore = defineStore('modals', {
       this.selectedCallerId = callerId
       this.selectedCallerIdType = type
     },
-    toggleShowTakeCallDialog() {
-      this.showTakeCallDialog = !this.showTakeCallDialog
+    setShowTakeCallDialog(isShown: boolean) {
+      this.showTakeCallDialog = isShown
     },
     toggleShowChangeAgentDeviceDialog() {
       this.showChangeAgentDeviceDialog = !this.showChangeAgentDeviceDialog

@@ -7,6 +7,10 @@ import LoginPage from '#ui/login/LoginPage.vue'
 /** A component, or a function that loads it when somebody goes there. */
 export type Screen = RouteComponent | (() => Promise<RouteComponent>)
 
+const callHistory = () => import('#ui/calls/voice/history/CallHistoryWrapper.vue')
+const parkedCalls = () => import('#ui/calls/voice/parked/ParkedCallsTab.vue')
+const voicemails = () => import('#ui/calls/voice/voicemail/VoicemailTab.vue')
+
 export const screens: Partial<Record<RouteConstant, Screen>> = {
   LOGIN: LoginPage,
   LOGIN_NORMAL: AuthForm,
@@ -21,5 +25,16 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   GROUP_CHAT_DETAIL: () => import('#ui/chat/groups/GroupChat.vue'),
   HOME_GROUP_CHAT_TAB: () => import('#ui/chat/groups/GroupChatTab.vue'),
   NO_ACTIVE_SESSION: () => import('#ui/chat/view/NoActiveSessionView.vue'),
+  HOME_PARKED_CALLS: parkedCalls,
+  HOME_VOICE: () => import('#ui/calls/voice/VoiceTab.vue'),
+  HOME_VOICEMAIL: voicemails,
+  VOICE_CALL_HISTORY_ALL: callHistory,
+  VOICE_CALL_HISTORY_DIALED: callHistory,
+  VOICE_CALL_HISTORY_MISSED: callHistory,
+  VOICE_CONFERENCES: () => import('#ui/calls/voice/conferences/ConferencesTab.vue'),
+  VOICE_PARKED_CALLS_ALL: parkedCalls,
+  VOICE_PARKED_CALLS_MY: parkedCalls,
+  VOICE_VOICEMAILS_NEW: voicemails,
+  VOICE_VOICEMAILS_OLD: voicemails,
   HELP_LOGS: () => import('#ui/logViewer/LogViewer.vue'),
 }

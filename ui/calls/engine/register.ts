@@ -7,10 +7,13 @@ import { conferencing } from '#ui/calls/engine/conferencing/conferencing.store.t
 import { mediaManager } from '#ui/calls/engine/devices/mediaManager.ts'
 import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
 import { callhistory } from '#ui/calls/engine/history/callHistory.store.ts'
+import { useCallHistoryDetailsStore } from '#ui/calls/engine/history/callHistoryDetails.ts'
 import { CallHistoryModule } from '#ui/calls/engine/history/callHistoryModule.ts'
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
+import { pinia } from '#ui/state/pinia.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { addModule, dispatch } from '#ui/state/store.ts'
 
@@ -19,12 +22,14 @@ addModule('callmanager', callmanager)
 addModule('conferencing', conferencing)
 
 registerEngine('callHistory', { create: (link) => new CallHistoryModule(link) })
+registerEngine('callHistoryDetails', useCallHistoryDetailsStore(pinia))
 registerEngine('callManager', callManager)
 registerEngine('callPopup', new CallPopup())
 registerEngine('conferencing', conferences)
 registerEngine('headset', headsetIntegration)
 registerEngine('mediaManager', mediaManager)
 registerEngine('softphone', softphone)
+registerEngine('voicemail', useVoicemailStore(pinia))
 
 mediaManager.watchDevices()
 watchTransferTargets()

@@ -48,6 +48,6 @@ export function deleteVoicemail(file_name: string, folder: VoicemailFolder): voi
   request({ action: 'delete_voicemail', file_name, folder })
 }
 
-export function getVoicemail(file_name: string, folder: VoicemailFolder): void {
-  request({ action: 'get_voicemail', file_name, folder })
+export function getVoicemail(file_name: string, folder: VoicemailFolder, actionid: string): void {
+  request({ action: 'get_voicemail', file_name, folder, actionid })
 }

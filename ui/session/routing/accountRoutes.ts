@@ -1,4 +1,5 @@
 // People: the directory, who is there, and what single users have changed about themselves.
+import { hasTexts } from '#ui/foundation/checks.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
@@ -21,7 +22,7 @@ import {
 } from '#ui/session/presenceNotices.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { INIT_ACTION_ID } from '#ui/session/requests/pbxData.ts'
-import { route, type Route } from '#ui/session/routing/route.ts'
+import { route, type Frame, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 import { startMcpServerIfEnabled } from '#ui/session/handshake/assistant.ts'
 import { updateSavedAccountData } from '#ui/session/handshake/savedAccount.ts'
@@ -49,6 +50,12 @@ async function takePresence(event: PresenceEvent): Promise<void> {
   engine('callManager')?.onExtensionStatusChangeHandler(event.info.ex)
 }
 
+const VOICEMAIL_TEXTS = ['file_name', 'callerid']
+const takeVoicemails = route(
+  { lists: { new: VOICEMAIL_TEXTS, old: VOICEMAIL_TEXTS, urgent: VOICEMAIL_TEXTS } },
+  (lists: VoicemailsReply) => engine('voicemail')?.loadVoicemails(lists),
+)
+
 export const accountReplies: Record<string, Route> = {
   // A picture that is taken comes back as an event.
   set_avatar: ({ error_code }) => error_code && failAvatarChange(),
@@ -70,12 +77,14 @@ export const accountReplies: Record<string, Route> = {
     commit('SET_CVPROXY_CLIENTS', clients),
   ),
   set_phone_numbers: ({ error_code }) => engine('contacts')?.takeNumbersAnswer(error_code === undefined),
-  voicemails: route({ lists: { new: ['file_name'], old: ['file_name'] } }, (lists: VoicemailsReply) =>
-    engine('voicemail')?.loadVoicemails(lists),
-  ),
-  get_voicemail: route({ texts: ['content', 'format', 'file_name'] }, (file: VoicemailReply) =>
-    emitter.emit('got-voicemail', file.content, file.format, file.file_name),
-  ),
+  // A PBX without an urgent folder doesn't name it.
+  voicemails: (frame, text) => takeVoicemails({ ...frame, urgent: frame.urgent ?? [] }, text),
+  get_voicemail: (frame) => {
+    const file = hasTexts(frame, 'content', 'format', 'file_name')
+      ? (frame as Frame & VoicemailReply)
+      : undefined
+    emitter.emit('got-voicemail', String(frame.actionid), file)
+  },
 }
 
 export const accountEvents: Record<string, Route> = {

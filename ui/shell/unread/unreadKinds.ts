@@ -2,6 +2,7 @@
 import type { TrayMenuInfo } from '#host/types/tray.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
 import { missedCalls } from '#ui/shell/unread/missedCalls.ts'
+import { newVoicemails } from '#ui/shell/unread/newVoicemails.ts'
 import { unreadChats } from '#ui/shell/unread/unreadChats.ts'
 import { unreadThreads } from '#ui/shell/unread/unreadThreads.ts'
 import { store } from '#ui/state/store.ts'
@@ -28,7 +29,7 @@ export interface UnreadKind {
 }
 
 /** In the order of the user menu. A new kind is a file beside this one and a line here. */
-export const unreadKinds: readonly UnreadKind[] = [unreadChats, unreadThreads, missedCalls]
+export const unreadKinds: readonly UnreadKind[] = [unreadChats, unreadThreads, missedCalls, newVoicemails]
 
 const sum = (of: (kind: UnreadKind) => number): number =>
   store.getters.isUserAuthenticated ? unreadKinds.reduce((total, kind) => total + of(kind), 0) : 0

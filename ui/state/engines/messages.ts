@@ -1,5 +1,5 @@
 // What the session needs of text messages (SMS) and voicemail.
-import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
+import type { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 
 export interface Sms {
@@ -15,7 +15,4 @@ export interface Sms {
   clearState(): void
 }
 
-export interface Voicemail {
-  loadVoicemails(lists: Pick<VoicemailsReply, 'new' | 'old' | 'urgent'>): void
-  clearAllVoicemailData(): void
-}
+export type Voicemail = ReturnType<typeof useVoicemailStore>

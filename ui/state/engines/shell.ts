@@ -1,4 +1,5 @@
 // What the session needs of the main window's smaller neighbours.
+import type { useCallHistoryDetailsStore } from '#ui/calls/engine/history/callHistoryDetails.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
@@ -17,9 +18,7 @@ export interface Branding {
 }
 
 /** The call of the history that the user looks at. */
-export interface CallHistoryDetails {
-  clearState(): void
-}
+export type CallHistoryDetails = ReturnType<typeof useCallHistoryDetailsStore>
 
 /** Links to customer-relations software. */
 export interface Integrations {

@@ -4,7 +4,7 @@ import type { ConferenceRecord } from '#ui/session/calls.wire.ts'
 import type { DescribedNumber } from '#ui/session/directory.wire.ts'
 import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
 import type { StatusRecord } from '#ui/session/presence.wire.ts'
-import type { VoicemailFolder } from '#ui/session/voicemail.wire.ts'
+import type { VoicemailFolder, VoicemailReply } from '#ui/session/voicemail.wire.ts'
 
 export interface CallOptions {
   muted?: boolean
@@ -52,7 +52,7 @@ export interface CvproxyCommands {
   'bg-job-cancel': [id: string]
   'move-voicemail': [fileName: string, from: VoicemailFolder, to: VoicemailFolder]
   'delete-voicemail': [fileName: string, from: VoicemailFolder]
-  'get-voicemail': [fileName: string, from: VoicemailFolder]
+  'get-voicemail': [fileName: string, from: VoicemailFolder, actionid: string]
   /** The phone's do-not-disturb. */
   dnd: [isOn: 0 | 1]
   /** 0 shows the caller ID, 1 hides it for the next call, 2 for all. */
@@ -97,8 +97,8 @@ export interface CvproxyEvents {
   'got-call-subject-update-response': [result: number]
   'got-call-notes-update-response': [result: number]
   'got-disposition-response': [result: number]
-  /** The file in Base64, its ending with the dot, its name. */
-  'got-voicemail': [content: string, format: string, fileName: string]
+  /** Without a file when the PBX has refused. */
+  'got-voicemail': [actionid: string, file?: VoicemailReply]
 }
 
 export const emitter = new Emitter<CvproxyEvents & CvproxyCommands>()

@@ -1,6 +1,7 @@
 // The address of what rings: the built-in sound, or the user's own file.
 import ringSound from '#ui/assets/sounds/ring.mp3'
 import { logger } from '#ui/foundation/logger.ts'
+import { base64ToBytes } from '#ui/foundation/base64.ts'
 import { RingtoneType } from '#ui/foundation/ringtone.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -8,7 +9,7 @@ import { store } from '#ui/state/store.ts'
 export function dataUrlToBlobUrl(dataUrl: string): string {
   const comma = dataUrl.indexOf(',')
   const type = /:([^;]+);/.exec(dataUrl.slice(0, comma))?.[1] ?? 'audio/mpeg'
-  const bytes = Uint8Array.from(atob(dataUrl.slice(comma + 1)), (character) => character.charCodeAt(0))
+  const bytes = base64ToBytes(dataUrl.slice(comma + 1))
   return URL.createObjectURL(new Blob([bytes], { type }))
 }
 

@@ -1,0 +1,69 @@
+// The audio of voicemails: fetching it from the PBX, and saving it as a file.
+import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
+import { base64ToBytes } from '#ui/foundation/base64.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { saveToFileSystem } from '#ui/foundation/saveFile.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { VoicemailReply } from '#ui/session/voicemail.wire.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+
+const FETCH_TIMEOUT_MS = 30_000
+
+export interface Recording {
+  blob: Blob
+  /** With its ending. */
+  fileName: string
+}
+
+let lastRequest = 0
+let sessionEnd = new AbortController()
+
+/** Nothing when the fetch has failed, which the user is told, and when it is no longer wanted. */
+export async function fetchRecording(
+  voicemail: Voicemail,
+  unwanted?: AbortSignal,
+): Promise<Recording | undefined> {
+  const signal = AbortSignal.any(unwanted ? [unwanted, sessionEnd.signal] : [sessionEnd.signal])
+  try {
+    const { content, format, file_name } = await ask(voicemail, signal)
+    const ending = format === '.mp3' ? 'mp3' : 'wav'
+    const blob = new Blob([base64ToBytes(content)], { type: `audio/${ending}` })
+    return { blob, fileName: `${file_name}.${ending}` }
+  } catch (error) {
+    if (signal.aborted) return undefined
+    logger.cvproxy.warn('A voicemail could not be fetched', { error: String(error) })
+    toast.error(t('chat.download-failed'))
+    return undefined
+  }
+}
+
+/** Only the reply to this very request counts: file names repeat, and several fetches may be under way. */
+function ask({ file_name, folder }: Voicemail, signal: AbortSignal): Promise<VoicemailReply> {
+  const actionid = `voicemail-${++lastRequest}`
+  const { promise, resolve, reject } = Promise.withResolvers<VoicemailReply>()
+  const giveUp = () => reject(new Error('No reply'))
+  const timer = setTimeout(giveUp, FETCH_TIMEOUT_MS)
+  signal.addEventListener('abort', giveUp)
+  const stopListening = emitter.on('got-voicemail', (answered, reply) => {
+    if (answered !== actionid) return
+    if (reply) resolve(reply)
+    else reject(new Error('Refused'))
+  })
+  emitter.emit('get-voicemail', file_name, folder, actionid)
+  return promise.finally(() => {
+    clearTimeout(timer)
+    signal.removeEventListener('abort', giveUp)
+    stopListening()
+  })
+}
+
+export function abandonFetches(): void {
+  sessionEnd.abort()
+  sessionEnd = new AbortController()
+}
+
+/** The download gets an address of its own, for it releases it. */
+export function saveRecording({ blob, fileName }: Recording): void {
+  saveToFileSystem(URL.createObjectURL(blob), fileName)
+}

@@ -1,0 +1,70 @@
+// One message of the voice mailbox, as a listing names it.
+import { getVoicemailContactMatch } from '#ui/calls/engine/voicemail/callerMatches.ts'
+import { formatClockTime } from '#ui/foundation/duration.ts'
+import type { VoicemailFolder, VoicemailRecord } from '#ui/session/voicemail.wire.ts'
+import { store } from '#ui/state/store.ts'
+
+export class Voicemail {
+  /** The same in every listing, as long as the message stays in its folder. */
+  readonly id: string
+  readonly folder: VoicemailFolder
+  /** As a rule a name and a number: "Anna <201>". */
+  readonly callerid: string
+  /** In seconds. */
+  readonly duration: number
+  /** Holds for one listing only: the PBX numbers the files of a folder anew whenever one goes. */
+  readonly file_name: string
+  /** In seconds since the epoch. */
+  readonly timestamp: number
+
+  static listOf(records: readonly VoicemailRecord[], folder: VoicemailFolder): Voicemail[] {
+    const seen = new Map<string, number>()
+    return records.map((record) => {
+      const key = [folder, record.callerid, record.timestamp, record.duration].join(' ')
+      const twins = seen.get(key) ?? 0
+      seen.set(key, twins + 1)
+      return new Voicemail(record, folder, `${key} ${twins}`)
+    })
+  }
+
+  private constructor(record: VoicemailRecord, folder: VoicemailFolder, id: string) {
+    this.id = id
+    this.folder = folder
+    this.callerid = record.callerid
+    this.duration = record.duration
+    this.file_name = record.file_name
+    this.timestamp = record.timestamp
+  }
+
+  get urgent(): boolean {
+    return this.folder === 'urgent'
+  }
+
+  /** Where a move takes it. */
+  get otherFolder(): 'new' | 'old' {
+    return this.folder === 'old' ? 'new' : 'old'
+  }
+
+  /** What it is known by in any folder. */
+  get mark(): string {
+    return `${this.callerid} ${this.timestamp}`
+  }
+
+  get callerExtension(): string {
+    return /<([^>]*)>/.exec(this.callerid)?.[1] ?? this.callerid
+  }
+
+  get callerName(): string {
+    const number = this.callerExtension
+    return (
+      store.state.contacts?.getByExtension(number)?.name ||
+      getVoicemailContactMatch(number)?.name ||
+      this.callerid.replace(/<.*/s, '') ||
+      number
+    )
+  }
+
+  get getDuration(): string {
+    return formatClockTime(this.duration)
+  }
+}

@@ -1,0 +1,68 @@
+// When the voice screen shows a call in place of its section, and which. The root's `activeTab` is null meanwhile.
+import { computed, onMounted, onUnmounted, watch } from 'vue'
+import type { ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
+import type { Call } from '#ui/calls/engine/records/call.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
+
+export const selectedCall = computed(
+  (): ActiveCallContactData =>
+    store.state.callmanager.activeCallContactData ?? { extension: '', userId: '', callId: '' },
+)
+
+export const isCallViewShown = computed(
+  () => selectedCall.value.extension !== '' && store.getters.activeTab === null,
+)
+
+/** No other call takes the screen from the form that the user is filling in. */
+export const isCurrentCallInWrapUp = (): boolean =>
+  !!store.getters['callmanager/getCallSessionByUid'](selectedCall.value.callId)?.wrapup
+
+export function selectCall({ uid, crmCallId, cdr_uid }: Call, extension: string): void {
+  const selection = { extension, userId: '', callId: uid, crmCallId, callCdrUid: cdr_uid }
+  void dispatch('callmanager/saveActiveCallContactData', selection)
+  void dispatch('setActiveTab', null)
+}
+
+export function exitCallView(section: VoiceTabSection): void {
+  if (isCallViewShown.value) void dispatch('setActiveTab', section)
+}
+
+function selectFirstActiveCall(): void {
+  const { callSessions } = store.state.callmanager
+  const session = callSessions.find(({ softphone_options }) => !softphone_options.onHold) ?? callSessions[0]
+  const extension = session?.call.connectedNum || selectedCall.value.extension
+  if (session && extension) selectCall(session.call, extension)
+}
+
+function whenGrown(list: () => readonly unknown[], answer: () => void): void {
+  watch(
+    () => list().length,
+    (length, former) => length > former && answer(),
+  )
+}
+
+/** Comes after the screen has followed its route, which leaves the call view: with a call it opens on that call. */
+export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
+  onMounted(() => isCallViewShown.value || selectFirstActiveCall())
+  onUnmounted(() => selectedCall.value.extension && dispatch('setActiveTab', null))
+
+  whenGrown(
+    () => store.state.callmanager.callSessions,
+    () => {
+      onNewCall()
+      if (store.state.activeNavigationTab === NavigationTab.VOICE && !isCurrentCallInWrapUp())
+        selectFirstActiveCall()
+    },
+  )
+  whenGrown(
+    () => store.state.callmanager.parkedCalls,
+    () => {
+      if (!isCallViewShown.value) return
+      exitCallView(VoiceTabSection.PARKED_CALLS)
+      void openRoute({ name: RouteNames.VOICE_PARKED_CALLS_ALL })
+    },
+  )
+}

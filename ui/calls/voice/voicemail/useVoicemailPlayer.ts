@@ -1,0 +1,120 @@
+// The open voicemail with its audio, and what rows and buttons do with voicemails. The page has the one player, so
+// a new listing, which makes all rows anew, doesn't disturb it.
+import { useObjectUrl } from '@vueuse/core'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { fetchRecording, saveRecording, type Recording } from '#ui/calls/engine/voicemail/recordings.ts'
+import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
+import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
+import { usePlayedMarks } from '#ui/calls/voice/voicemail/playedMarks.ts'
+import { confirmDelete, confirmDownload, confirmMove } from '#ui/calls/voice/voicemail/questions.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { session } from '#ui/state/session/session.ts'
+import { store } from '#ui/state/store.ts'
+import { useAudio } from '#ui/widgets/audio/useAudio.ts'
+
+export type VoicemailPlayer = ReturnType<typeof useVoicemailPlayer>
+
+export function useVoicemailPlayer() {
+  const mailbox = useVoicemailStore()
+  const { isOpened, setOpened } = usePlayedMarks(session.currentUserId)
+
+  const selectedId = ref<string>()
+  const selectedVoicemail = computed(() => mailbox.findVoicemail(selectedId.value))
+  const isSelected = ({ id }: Voicemail) => id === selectedId.value
+
+  /** Absent while it is on its way. */
+  const recording = shallowRef<Recording>()
+  const address = useObjectUrl(() => recording.value?.blob)
+  const audio = useAudio(address, { outputDevice: () => store.state.preferences.audio.outputDevice })
+  let opening: AbortController | undefined
+  let playsWhenReady = false
+  let hasFailed = false
+
+  function close(): void {
+    opening?.abort()
+    audio.pause()
+    selectedId.value = recording.value = undefined
+    playsWhenReady = hasFailed = false
+  }
+
+  async function open(voicemail: Voicemail): Promise<void> {
+    close()
+    selectedId.value = voicemail.id
+    const { signal } = (opening = new AbortController())
+    const fetched = await fetchRecording(voicemail, signal)
+    if (signal.aborted) return
+    if (fetched) recording.value = fetched
+    else close()
+  }
+
+  function play(voicemail: Voicemail): void {
+    if (!isSelected(voicemail)) void open(voicemail)
+    setOpened(voicemail, true)
+    if (!recording.value || !address.value) playsWhenReady = true
+    else if (audio.failed.value) void offerDownload()
+    else void audio.play()
+  }
+
+  const isPlaying = (voicemail: Voicemail) => isSelected(voicemail) && audio.playing.value
+
+  async function offerDownload(): Promise<void> {
+    const broken = recording.value
+    if (broken && (await confirmDownload())) saveRecording(broken)
+  }
+
+  /** The element and the waveform may both tell of the same failure. */
+  function reportFailure(error: unknown): void {
+    if (hasFailed) return
+    hasFailed = true
+    logger.media.error('A voicemail cannot be played', { error: String(error) })
+    void offerDownload()
+  }
+
+  async function download(voicemail: Voicemail): Promise<void> {
+    const file = (isSelected(voicemail) && recording.value) || (await fetchRecording(voicemail))
+    if (file) saveRecording(file)
+  }
+
+  /** The message as it is listed now: the PBX may have renamed it, or lost it, while the user was asked. */
+  function takeOut({ id }: Voicemail): Voicemail | undefined {
+    const voicemail = mailbox.findVoicemail(id)
+    if (voicemail) setOpened(voicemail, false)
+    if (id === selectedId.value) close()
+    return voicemail
+  }
+
+  async function move(asked: Voicemail): Promise<void> {
+    const voicemail = (await confirmMove(asked)) && takeOut(asked)
+    if (voicemail)
+      emitter.emit('move-voicemail', voicemail.file_name, voicemail.folder, voicemail.otherFolder)
+  }
+
+  async function remove(asked: Voicemail): Promise<void> {
+    const voicemail = (await confirmDelete()) && takeOut(asked)
+    if (voicemail) emitter.emit('delete-voicemail', voicemail.file_name, voicemail.folder)
+  }
+
+  watch(address, (loaded) => loaded && playsWhenReady && audio.play())
+  watch(audio.failed, (failed) => failed && reportFailure(audio.element.error?.message))
+  watch(selectedVoicemail, (voicemail) => voicemail ?? close())
+  onScopeDispose(close)
+
+  return {
+    audio,
+    address,
+    selectedVoicemail,
+    isSelected,
+    isPlaying,
+    isOpened,
+    open,
+    close,
+    play,
+    togglePlay: (voicemail: Voicemail) => (isPlaying(voicemail) ? audio.pause() : play(voicemail)),
+    callBack: ({ callerExtension }: Voicemail) => emitter.emit('make-call', callerExtension),
+    download,
+    move,
+    remove,
+    reportFailure,
+  }
+}

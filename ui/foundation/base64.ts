@@ -1,0 +1,9 @@
+// Files that travel as text.
+
+/** Throws for what is no Base64. A plain loop: `Uint8Array.from` with a function takes many times as long. */
+export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const characters = atob(text)
+  const bytes = new Uint8Array(characters.length)
+  for (let at = 0; at < bytes.length; at++) bytes[at] = characters.charCodeAt(at)
+  return bytes
+}

@@ -1,0 +1,25 @@
+// The voicemails among the new and urgent ones, played or not.
+import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import type { UnreadKind } from '#ui/shell/unread/unreadKinds.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+const count = () => useVoicemailStore(pinia).numOfNewVoicemails
+
+export const newVoicemails: UnreadKind = {
+  tab: NavigationTab.VOICE,
+  count,
+  entries: () => [
+    {
+      key: 'voicemails',
+      icon: 'voicemail',
+      text: t('navigation.voicemail', count()),
+      count: count(),
+      open: () => openRoute({ name: RouteNames.VOICE_VOICEMAILS_NEW }),
+    },
+  ],
+  tray: () => ({ numberOfVoicemails: count() }),
+}
