@@ -10,7 +10,7 @@ export function usePlayedMarks(userId: string) {
 
   return {
     isOpened: ({ mark }: Voicemail): boolean => openedVoicemails.has(mark),
-    setOpened({ mark }: Voicemail, isOpened: boolean): void {
+    setOpened: ({ mark }: Voicemail, isOpened: boolean): void => {
       if (isOpened) openedVoicemails.add(mark)
       else openedVoicemails.delete(mark)
       localStorage.setItem(key, JSON.stringify([...openedVoicemails]))
