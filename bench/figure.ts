@@ -5,7 +5,7 @@ export interface Figure {
   name: string
   /** The measured thing divided by what it is compared with, or a size or time of its own where `unit` says so. */
   value: number
-  unit?: 'ms' | 'KB'
+  unit?: 'ms' | 'KB' | 'px' | 'times'
   /** The most that `value` may be; absent where the figure only informs. */
   atMost?: number
 }

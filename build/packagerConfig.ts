@@ -35,7 +35,13 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     icon: join(pictures, 'app/app.png'),
     directories: { output: outputFolderOf(assetName), buildResources: pictures },
     // The build has bundled every package that the program needs.
-    files: ['dist/electron/**', 'dist/pages/**', '!node_modules/**'],
+    // The FFmpeg among the pages is the browser edition's.
+    files: [
+      'dist/electron/**',
+      'dist/pages/**',
+      '!dist/pages/assets/{ffmpeg-core,conversionWorker}-*',
+      '!node_modules/**',
+    ],
     npmRebuild: false,
     extraResources: [{ from: shippedFfmpeg(root), to: ffmpegName }],
     protocols: { name: appName, schemes: SUPPORTED_PROTOCOLS },

@@ -1,0 +1,180 @@
+// Writing and reading in a chat and its threads, in the running program.
+import { createRequire } from 'node:module'
+import { describe, expect } from 'vitest'
+import { violations } from '#e2e/axe.ts'
+import { test } from '#e2e/journey.ts'
+import { Conversation, HARBOUR } from '#e2e/messages/conversation.ts'
+import type { Stage } from '#e2e/stage.ts'
+
+const soon = { timeout: 15_000 }
+
+const harbourOf = (stage: Stage) =>
+  stage.sandbox.control.chat.sessionsOf('nora').find(({ id }) => id === 'harbour')
+
+describe('messages', { timeout: 90_000 }, () => {
+  test('write, mention, reply, edit, react and delete show once to the other side; each chat keeps its draft', async ({
+    stage,
+  }) => {
+    const clients = await stage.clients('nora', 'tomasz')
+    const nora = await Conversation.open(clients[0].page, HARBOUR)
+    const tomasz = await Conversation.open(clients[1].page, HARBOUR)
+
+    await nora.input.pressSequentially('Ready, @tom')
+    await nora.page.getByRole('option', { name: 'Tomasz' }).waitFor()
+    expect(await violations(nora.page, '.chat')).toEqual([])
+    await nora.input.press('Enter')
+    await nora.input.press('Enter')
+    await tomasz.row('Ready, @Tomasz Wiśniewski').locator('.mention.me').waitFor()
+    await tomasz.use(tomasz.row('Ready,'), 'Reply')
+    await tomasz.say('At nine')
+    await nora.row('At nine').locator('.quote', { hasText: 'Ready, @Tomasz' }).waitFor()
+    await tomasz.input.press('ArrowUp')
+    await tomasz.input.pressSequentially(' sharp')
+    await tomasz.input.press('Enter')
+    await nora.use(nora.row(/At nine sharp.*Edited/), 'React')
+    await nora.page.getByRole('button', { name: 'Like', exact: true }).click()
+    await tomasz.row('At nine').getByRole('img', { name: 'Like' }).waitFor()
+    expect([await nora.row('At nine').count(), await tomasz.row('At nine').count()]).toEqual([1, 1])
+    await tomasz.choose(tomasz.row('At nine'), 'Delete')
+    await tomasz.page.getByRole('radio', { name: 'Delete for everyone' }).check()
+    await tomasz.page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+    await nora.row('Message deleted').waitFor()
+    expect(await nora.row('At nine').count()).toBe(0)
+
+    await nora.use(nora.row('Ready,'), 'Reply')
+    await nora.paste('plan.txt')
+    await nora.input.pressSequentially('for the harbour')
+    await nora.switchTo('Sales')
+    await nora.input.pressSequentially('for sales')
+    expect(await nora.box.locator('.reply-context, .clipboard-item').count()).toBe(0)
+    await nora.switchTo(HARBOUR)
+    await expect.poll(() => nora.input.inputValue()).toBe('for the harbour')
+    expect(await nora.box.innerText()).toMatch(/Ready,.*plan\.txt/s)
+    await nora.switchTo('Sales')
+    await expect.poll(() => nora.input.inputValue()).toBe('for sales')
+    expect(clients.flatMap(({ errors }) => errors)).toEqual([])
+  })
+
+  test('two quick messages start a thread, and arrive though another is opened at once', async ({
+    stage,
+  }) => {
+    const chat = await Conversation.open((await stage.client('nora')).page, HARBOUR)
+    const thread = new Conversation(chat.page, 'thread')
+    await chat.choose(chat.row('sign this'), 'Create thread')
+    await chat.page.locator('#thread-name-value').fill('Signing')
+    stage.sandbox.control.addFault({ kind: 'delay', frame: 'thread_event_created', ms: 1500 })
+    await thread.say('one')
+    await thread.say('two')
+    await chat.row('reference sensor').locator('.bubble').click()
+    await thread.row('reference sensor').waitFor()
+    const started = () => harbourOf(stage)?.threads.find(({ name }) => name === 'Signing')
+    await expect.poll(() => started()?.messages.map(({ body }) => body.content), soon).toEqual(['one', 'two'])
+    await chat.list.locator('.thread-link', { hasText: 'two' }).waitFor()
+    expect(await thread.row(/^(one|two)/).count()).toBe(0)
+    expect(await violations(chat.page, '.thread-panel')).toEqual([])
+  })
+
+  test('a thread is whole after a gap of 0, 7 or 45 replies', async ({ stage }) => {
+    const { control } = stage.sandbox
+    control.chat.startWith({ chats: 1, messages: 3 })
+    const gaps = [0, 7, 45].map((length, at) => ({ length, threadId: `group-1-${at + 1}` }))
+    const reply = (threadId: string, number: number) =>
+      control.chat.say('tomasz', 'group-1', `${threadId} #${number}.`, { threadId })
+    for (const { threadId } of gaps) {
+      control.chat.act('tomasz', 'chat_action_thread_create', {
+        session_id: 'group-1',
+        thread_id: threadId,
+        name: 'Gap',
+      })
+      reply(threadId, 0)
+    }
+    const { page, email } = await stage.client('nora')
+    const chat = await Conversation.open(page, 'Group 1')
+    const thread = new Conversation(page, 'thread')
+    for (const { threadId } of gaps) {
+      await chat.row(`${threadId} #0.`).locator('.bubble').click()
+      await thread.row(`${threadId} #0.`).waitFor()
+    }
+
+    control.disconnect(email)
+    for (const { threadId, length } of gaps)
+      for (let number = 1; number <= length + 1; number++) reply(threadId, number)
+    await chat.row('#46.').waitFor()
+    for (const { threadId, length } of gaps) {
+      reply(threadId, length + 2)
+      await chat
+        .row(`${threadId} #${length + 2}.`)
+        .locator('.bubble')
+        .click()
+      await thread.row(`${threadId} #${length + 2}.`).waitFor()
+      await thread.input.press('x')
+      const seen = new Set<string>()
+      await thread.scrollUp(
+        () => thread.list.locator('.parent-message').isVisible(),
+        async () =>
+          (await thread.list.locator('article .text').allInnerTexts()).forEach((text) => seen.add(text)),
+      )
+      expect(seen).toEqual(
+        new Set(Array.from({ length: length + 3 }, (_, number) => `${threadId} #${number}.`)),
+      )
+    }
+  })
+
+  test('hostile texts as messages and as names of files, groups and threads run nothing, fetch nothing and break no layout', async ({
+    stage,
+  }) => {
+    const texts = (createRequire(import.meta.url)('big-list-of-naughty-strings') as string[]).filter((text) =>
+      text.trim(),
+    )
+    const { chat: server } = stage.sandbox.control
+    server.startWith({ chats: 1, messages: 1 })
+    const inGroup = { session_id: 'group-1', thread_id: 'group-1-1' }
+    server.act('nora', 'chat_action_thread_create', { ...inGroup, name: 'Names' })
+    server.say('tomasz', 'group-1', 'The only reply', { threadId: inGroup.thread_id })
+    for (const [at, text] of texts.entries()) {
+      server.say('tomasz', 'group-1', text)
+      const body = JSON.stringify({ id: `file-${at}`, name: text, size: 1, type: 'other' })
+      server.act('tomasz', 'chat_action_send_msg', {
+        session_id: 'group-1',
+        msg_id: `file-${at}`,
+        msg_type: 'file',
+        body,
+      })
+    }
+    // Read already, so that the chat opens at its end.
+    server.act('nora', 'chat_action_seen', { session_id: 'group-1', msg_id: `file-${texts.length - 1}` })
+    const { page, errors } = await stage.client('nora')
+    const chat = await Conversation.open(page, 'Group 1')
+    const happened: string[] = []
+    page.on('dialog', (dialog) => void happened.push(dialog.message()))
+    page.on('request', (request) => {
+      if (!/\/assets\/|^(data|blob):/.test(request.url())) happened.push(request.url())
+    })
+
+    const broken = () =>
+      page.evaluate(() => {
+        const parts = [...document.querySelectorAll('.message-slot, .pane-header, #app')]
+        const strangers = document.querySelectorAll(
+          ':is(.bubble, .pane-header) :is(script, iframe, img, [onerror], a:not([href^="http" i], [href^="ftp" i], [href^="mailto:"]))',
+        )
+        return [...parts.filter((part) => part.scrollWidth > part.clientWidth + 8), ...strangers].map(
+          (part) => part.outerHTML.slice(0, 300),
+        )
+      })
+    await chat.scrollUp(
+      () => chat.row('The only reply').isVisible(),
+      async () => expect(await broken()).toEqual([]),
+    )
+
+    await chat.row('The only reply').locator('.bubble').click()
+    await new Conversation(page, 'thread').row('The only reply').waitFor()
+    const names = texts.filter((text, at) => at % 16 === 0 && /^[ -~]{2,100}$/.test(text))
+    for (const name of [...names, 'Z̮̞̠͙͔ͅḀ̗̞͈̻̗Ḷ͙͎̯̹̞͓G̻O̭̗̮ \u202Eright to left', '﷽'.repeat(100)]) {
+      server.act('nora', 'chat_action_rename_group', { ...inGroup, name })
+      server.act('nora', 'chat_action_thread_rename', { ...inGroup, name })
+      await expect.poll(() => page.locator('#threadName').inputValue(), { ...soon, interval: 10 }).toBe(name)
+      expect(await broken()).toEqual([])
+    }
+    expect([...happened, ...errors]).toEqual([])
+  })
+})
