@@ -1,0 +1,22 @@
+// The one word for what a call is doing, and whom it is with.
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { store } from '#ui/state/store.ts'
+
+/** The caller waits during an attended transfer, too. */
+export const isHeld = ({ incall, softphone_options, supervisedTransfer }: CallSession): boolean =>
+  incall && (softphone_options.onHold || supervisedTransfer)
+
+export function callStateOf(session: CallSession) {
+  if (session.ringing) return { text: 'call.ringing', icon: 'phone-incoming' } as const
+  if (session.ringout) return { text: 'call.ringout', icon: 'phone-outgoing' } as const
+  if (session.connectingState) return { text: 'call.connecting', icon: 'phone' } as const
+  if (isHeld(session)) return { text: 'call.onhold', icon: 'pause' } as const
+  if (session.incall && session.softphone_options.micMuted)
+    return { text: 'call.muted', icon: 'mic-off' } as const
+  if (session.wrapup) return { text: 'call.call-ended', icon: 'phone-off' } as const
+  return { text: 'call.oncall', icon: 'phone' } as const
+}
+
+/** With anybody but a colleague; that may be a service of the PBX, behind an access code. */
+export const isExternalCall = ({ call: { connectedNum } }: CallSession): boolean =>
+  !!connectedNum && !store.state.contacts?.getByExtension(connectedNum)
