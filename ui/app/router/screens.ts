@@ -21,6 +21,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   HOME: () => import('#ui/shell/Home.vue'),
   HOME_PERSONAL_INFO: () => import('#ui/contacts/info/PersonalInfo.vue'),
   ARCHIVED_DETAIL: () => import('#ui/calls/contact/ContactTab.vue'),
+  CONFERENCE_DETAIL: () => import('#ui/calls/conference/ConferencePage.vue'),
   CONTACT_DETAIL: () => import('#ui/calls/contact/ContactWithSidebar.vue'),
   GROUP_CHAT_DETAIL: () => import('#ui/chat/groups/GroupChat.vue'),
   HOME_GROUP_CHAT_TAB: () => import('#ui/chat/groups/GroupChatTab.vue'),

@@ -23,7 +23,9 @@ export function useCallDrawer(session: () => CallSession) {
   /** A queue call has its feedback form in the chat's place. */
   const shouldShowDrawer = computed(() => {
     if (session().wrapup) return false
-    return hasForm.value || !(store.getters.isChatDisabled || session().isQueueCall || isExternalCall(session()))
+    return (
+      hasForm.value || !(store.getters.isChatDisabled || session().isQueueCall || isExternalCall(session()))
+    )
   })
 
   const windowHeight = useWindowHeight()

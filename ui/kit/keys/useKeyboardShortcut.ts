@@ -45,7 +45,8 @@ const inputsWithoutText = new Set(
   'button checkbox color file hidden image radio range reset submit'.split(' '),
 )
 
-function textFieldOf(event: Event): Element | null {
+/** The field, if any, into which the key is typed. */
+export function textFieldOf(event: Event): Element | null {
   const [target] = event.composedPath()
   if (target instanceof HTMLInputElement) return inputsWithoutText.has(target.type) ? null : target
   if (target instanceof HTMLTextAreaElement) return target

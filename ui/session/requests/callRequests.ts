@@ -128,7 +128,7 @@ export function bgJobCancel(id: string): void {
 
 /** The answers to this and the next two come as events of the emitter. */
 export function getCallMetaData(cdrUid: string): void {
-  note({ action: 'cmd_get_call_metadata', cdr_uid: cdrUid })
+  note({ action: 'cmd_get_call_metadata', actionid: cdrUid, cdr_uid: cdrUid })
 }
 
 export function updateCallSubject(cdrUid: string, subject: string): void {

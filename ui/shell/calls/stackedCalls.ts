@@ -10,10 +10,12 @@ const isOnVoiceScreen = () => !!currentRoute()?.matched.some(({ name }) => name 
 export const liveCalls = (): CallSession[] =>
   store.state.callmanager.callSessions.filter(({ wrapup }) => !wrapup)
 
-/** All but those that the screen shows itself: the voice screen shows every call, a contact's page that contact's. */
+/** All but those that the screen shows itself: the voice screen shows every call, other pages their own. */
 export function filterCallSessions({ excludeVoiceTab }: { excludeVoiceTab: boolean }): CallSession[] {
   if (excludeVoiceTab && isOnVoiceScreen()) return []
   const route = currentRoute()
+  if (route?.name === RouteNames.CONFERENCE_DETAIL)
+    return liveCalls().filter(({ confid }) => confid !== route.params.confid)
   const isOnContactPage =
     route?.name === RouteNames.CONTACT_DETAIL && store.state.activeNavigationTab !== NavigationTab.CHAT
   const { extension }: Record<string, unknown> = isOnContactPage ? route.params : {}

@@ -22,6 +22,8 @@ export type CallHistoryDetails = ReturnType<typeof useCallHistoryDetailsStore>
 
 /** Links to customer-relations software. */
 export interface Integrations {
+  /** Those that the user has switched on. Screens follow it as it changes. */
+  readonly activeIntegrations: readonly unknown[]
   closeLoginPopup(): void
   /** The sign-in window of one integration has closed. */
   handleWindowClosed(integrationName: string): unknown

@@ -92,7 +92,8 @@ export interface CvproxyEvents {
   /** The local call record has changed. */
   'call-history-updated': []
   'missed-calls-notification': []
-  'got-call-metadata': [reply: { metadata: { notes?: string; subject?: string } }]
+  /** `actionid` is the `cdr_uid` that was asked about. */
+  'got-call-metadata': [reply: { actionid?: string; metadata: { notes?: string; subject?: string } }]
   /** 1 for success, here and below. */
   'got-call-subject-update-response': [result: number]
   'got-call-notes-update-response': [result: number]

@@ -43,10 +43,20 @@ export function holdCallSession(session: CallSession): void {
   headsetIntegration.setHold(session.call.connectedNum, true)
 }
 
+/** The others talk on, and must hear nothing of the user until the call is resumed. */
+export function holdConferenceSession(session: CallSession): void {
+  session.micMutedBeforeHold = session.softphone_options.micMuted
+  holdCallSession(session)
+  muteCallSession(session)
+}
+
 /** The softphone resumes nothing while another call dials; the headset shows what came of it. */
 export function unholdCallSession(session: CallSession): void {
   softphone.unholdSIP(session)
   headsetIntegration.setHold(session.call.connectedNum, session.softphone_options.onHold)
+  if (session.softphone_options.onHold) return
+  if (session.micMutedBeforeHold === false) unmuteCallSession(session)
+  session.micMutedBeforeHold = null
 }
 
 export function muteCallSession(session: CallSession): void {

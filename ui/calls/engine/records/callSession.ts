@@ -29,6 +29,8 @@ export class CallSession {
   originalConnectedName: string | null = null
   /** Handed on, or sent to voicemail, from this client. */
   blindTransfer = false
+  /** Null unless a conference is on hold and muted for that time. */
+  micMutedBeforeHold: boolean | null = null
   submitFeedbackForm = false
   selectedDisposition: string | null = null
   /** The keys that the other party presses are typed for the user. */

@@ -22,7 +22,7 @@ import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
 import { emitter as proxy } from '#ui/state/session/proxyEvents.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
-const DEFAULT_VOLUME = 0.8
+export const DEFAULT_VOLUME = 0.8
 
 const sessionOf = ({ request }: SipSession) =>
   store.getters['callmanager/getCallSessionBySipId'](request.callId)
