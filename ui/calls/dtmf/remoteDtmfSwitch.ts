@@ -10,9 +10,9 @@ export function turnOffRemoteDtmf({ call: { uid } }: CallSession): void {
   desktopAPI?.stopRemoteDtmfWatch()
 }
 
-export function turnOnRemoteDtmf({ call: { uid } }: CallSession): void {
+export async function turnOnRemoteDtmf({ call: { uid } }: CallSession): Promise<void> {
   if (!uid || !desktopAPI) return
-  if (desktopAPI.platform === 'darwin' && !desktopAPI.checkRemoteDtmfAccess()) {
+  if (desktopAPI.platform === 'darwin' && !(await desktopAPI.checkRemoteDtmfAccess())) {
     toast.warning(t('remote-dtmf.accessibility-required'))
     return
   }

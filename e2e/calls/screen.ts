@@ -1,0 +1,61 @@
+// What a person does on the call screens, in a journey.
+import type { Locator, Page } from 'playwright-core'
+import { submit } from '#e2e/signIn.ts'
+import type { ClientOptions, Stage } from '#e2e/stage.ts'
+
+export const button = (within: Page | Locator, name: string): Locator =>
+  within.getByRole('button', { name, exact: true })
+
+/** A button of the call's own row. */
+export const command = (page: Page, name: string): Locator => button(page.locator('#in-call-commands'), name)
+
+export const numberField = (page: Page): Locator => page.getByRole('textbox', { name: 'Enter a number' })
+
+export const drawer = (page: Page): Locator => page.locator('.bottom-drawer')
+
+export const stateIs = (page: Page, text: string): Promise<void> =>
+  page.locator('.call-header').getByText(text, { exact: true }).waitFor()
+
+export const choose = (page: Page, name: string): Promise<void> =>
+  page.getByRole('menuitem', { name }).click()
+
+export const confirm = (page: Page, name: string): Promise<void> =>
+  button(page.getByRole('dialog'), name).click()
+
+/** The softphone has registered. */
+export const ready = (page: Page): Promise<void> =>
+  page.getByRole('img', { name: 'Softphone: Online' }).waitFor()
+
+/** On the voice screen, until the call is connected. */
+export async function call(page: Page, number: string): Promise<void> {
+  await ready(page)
+  await numberField(page).fill(number)
+  await numberField(page).press('Enter')
+  await command(page, 'Hold').waitFor()
+}
+
+/** Drops a text, as another program may. */
+export async function drop(target: Locator, text: string): Promise<void> {
+  const dataTransfer = await target.evaluateHandle((_, dropped) => {
+    const data = new DataTransfer()
+    data.setData('text', dropped)
+    return data
+  }, text)
+  await target.dispatchEvent('drop', { dataTransfer })
+}
+
+/** An agent of the contact centre, who has answered a call of the queue that has a wrap-up. */
+export async function agentInQueueCall(stage: Stage, look?: ClientOptions) {
+  const { email, password } = stage.account('agnieszka')
+  const page = await stage.visitor(look)
+  await submit(page, email, password)
+  await page.getByRole('button', { name: 'Agent' }).click()
+  await page.locator('#agent-id-input').fill('2001')
+  await page.locator('#agent-pin-input').fill('4711')
+  await page.keyboard.press('Enter')
+  await ready(page)
+  const caller = stage.sandbox.control.calls.ring(email, { from: 'stranger', through: 'Support' })
+  await command(page, 'Answer').click()
+  await command(page, 'Hold').waitFor()
+  return { page, email, caller }
+}
