@@ -34,6 +34,11 @@ export class Control {
     return this.#faults.add(fault)
   }
 
+  /** The next request of this action is refused and changes nothing. */
+  refuseOnce(action: string): void {
+    this.#pbx.toRefuse.add(action)
+  }
+
   clearFaults(): void {
     this.#faults.clear()
   }

@@ -15,6 +15,8 @@ export class Pbx {
   readonly exchange = new Exchange(this)
   /** The access tokens of the REST API. */
   readonly restTokens: Tokens
+  /** The actions whose next request is refused, whatever it says. */
+  readonly toRefuse = new Set<string>()
   readonly log: (line: string) => void
   readonly openRequests: ReadonlyMap<string, Entry<'openRequests'>>
   readonly requests: ReadonlyMap<string, Entry<'requests'>>

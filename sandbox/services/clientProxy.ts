@@ -82,6 +82,7 @@ function callService(pbx: Pbx, request: ProxyRequest, client: Client) {
   const handler = pbx.requests.get(request.action)
   if (!handler) throw new Refusal(ProxyErrorType.UNKNOWN_ACTION, 'Unknown action')
   if (!client.isSignedIn()) throw new Refusal(ProxyErrorType.NOT_SIGNED_IN, 'Not signed in')
+  if (pbx.toRefuse.delete(request.action)) throw new Refusal(ProxyErrorType.MALFORMED_REQUEST, 'Refused')
   return handler(request, client)
 }
 

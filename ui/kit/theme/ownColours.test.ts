@@ -15,7 +15,7 @@ function ownColours(source: string, isComponent: boolean): string[] {
     ? (source.match(/<style[^>]*[^/]>.*?<\/style>|<style>.*?<\/style>/gs) ?? []).join('')
     : source
   const declarations = css.replace(/\/\*.*?\*\//gs, '').match(/[\w-]+: [^;{}]+;/g) ?? []
-  const attributes = source.match(/\b(?:style|fill|stroke|stop-color)="[^"]*"/g) ?? []
+  const attributes = source.match(/(?<![\w-])(?:style|fill|stroke|stop-color)="[^"]*"/g) ?? []
   // A mask's colour is never seen.
   return [...declarations, ...attributes].filter(
     (text) => !text.startsWith('mask') && (NUMBERS.test(text) || NAMES.test(text)),

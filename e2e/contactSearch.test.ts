@@ -1,0 +1,217 @@
+// Finding a colleague, reaching them, and keeping one's own entry in the directory.
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { violations } from '#e2e/axe.ts'
+import { Phone } from '#e2e/calls/phone.ts'
+import { openPersonalInfo, pickAvatar, results, searchField, searchFor } from '#e2e/contacts/steps.ts'
+import { test } from '#e2e/journey.ts'
+import { signIn, signOut } from '#e2e/signIn.ts'
+
+const dialog = (page: Page, text = '') =>
+  page.locator('.base-dialog-backdrop:not([inert])', { hasText: text })
+const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
+const names = (page: Page) => () => results(page).locator('.row-name').allInnerTexts()
+const toast = (page: Page, text: string) => page.locator('.toast-message', { hasText: text })
+
+async function fromMenu(page: Page, who: string, item: string): Promise<void> {
+  await searchFor(page, who)
+  await results(page).getByRole('button', { name: 'Options' }).click()
+  await page.getByRole('menuitem', { name: item }).click()
+}
+
+test('three letters find a colleague; the remembered action runs at once, also after a restart', async ({
+  stage,
+}) => {
+  const { page, email, errors } = await Phone.signIn(stage, 'nora')
+  const { calls } = stage.sandbox.control
+  const numbers = () => calls.of(email).map(({ connectedNum }) => connectedNum)
+
+  await searchFor(page, 'ech')
+  expect(await violations(page)).toEqual([])
+  await page.keyboard.press('Enter')
+  await dialog(page, 'Choose an action').waitFor()
+  await page.keyboard.press('Escape')
+  await dialog(page).waitFor({ state: 'detached' })
+  expect(await searchField(page).getAttribute('aria-expanded')).toBe('false')
+
+  await searchFor(page, 'ECH')
+  await page.keyboard.press('Enter')
+  await page.getByRole('checkbox', { name: 'Remember my choice' }).click()
+  await page.getByRole('radio', { name: 'Call' }).press('Enter')
+  await expect.poll(numbers).toEqual(['300'])
+  calls.hangUp(email)
+  await page.locator('.call-card').waitFor({ state: 'detached' })
+
+  await page.reload()
+  await searchFor(page, 'ama')
+  await expect.poll(() => calls.softphones(email)).toHaveLength(1)
+  await page.keyboard.press('Enter')
+  await expect.poll(numbers).toEqual(['103'])
+  expect(errors).toEqual([])
+})
+
+test('a department comes first, the keys go round, and the hidden are in none', async ({ stage }) => {
+  const { page } = await stage.client('nora')
+  const choose = async (department: string) => {
+    await page.locator('.search-field .selector').press('Enter')
+    await page.keyboard.type(department)
+    await page.getByRole('option').first().click()
+  }
+  await searchFor(page, '20')
+  await choose('my dep')
+  await page.getByText('No results found').waitFor()
+  await choose('engin')
+  await expect.poll(names(page)).toHaveLength(6)
+  await page.keyboard.type('8')
+  await expect.poll(names(page)).toEqual([])
+
+  await searchField(page).fill('te')
+  await expect
+    .poll(names(page))
+    .toEqual(['Mateus Carvalho (107)', 'Kwabena Asante-Boateng (303)', 'Ngaio Te Rangi (301)'])
+  await page.keyboard.press('ArrowUp')
+  expect(await page.getByRole('row', { selected: true }).innerText()).toContain('Ngaio')
+
+  await page.locator('.search-field .selector').click()
+  expect(await violations(page)).toEqual([])
+  await page.keyboard.press('Escape')
+  await expect.poll(names(page)).toHaveLength(3)
+  await page.keyboard.press('Escape')
+  await expect.poll(names(page)).toEqual([])
+
+  await fromMenu(page, 'mateus', 'Contact information')
+  await dialog(page, '+33 1 99 00 12 50').waitFor()
+  expect(await violations(page)).toEqual([])
+  await press(page, 'Close')
+  await dialog(page).waitFor({ state: 'detached' })
+  expect(await names(page)()).toEqual([])
+})
+
+test('a nudge shows and notifies, and a second has to wait, also after a reload', async ({ stage }) => {
+  const [nora, tomasz] = await stage.clients('nora', 'tomasz')
+  await searchField(tomasz.page).waitFor()
+  const notified = await tomasz.page.evaluateHandle(() => {
+    const bodies: unknown[] = []
+    window.Notification = class extends Notification {
+      constructor(title: string, options?: NotificationOptions) {
+        super(title, options)
+        bodies.push(options?.body)
+      }
+    }
+    document.hasFocus = () => false
+    window.dispatchEvent(new Event('blur'))
+    return bodies
+  })
+
+  await fromMenu(nora.page, 'tom', 'Ask for attention')
+  await press(nora.page, 'Send')
+  await dialog(tomasz.page, 'Nora Lindqvist wants your attention').waitFor()
+  await expect.poll(() => notified.jsonValue()).toEqual([expect.stringContaining('Nora Lindqvist')])
+  await press(tomasz.page, 'OK')
+  await tomasz.page.waitForURL(/\/101$/)
+
+  await nora.page.reload()
+  await fromMenu(nora.page, 'tom', 'Ask for attention')
+  await dialog(nora.page, 'You have to wait').waitFor()
+})
+
+test('a colleague in DND is called when available, but not for the next session', async ({ stage }) => {
+  const [nora, tomasz] = await Promise.all([Phone.signIn(stage, 'nora'), Phone.signIn(stage, 'tomasz')])
+  const { page } = nora
+  const switchToAvailable = tomasz.page.getByRole('button', { name: 'Switch to available' })
+  const waitForTomasz = async () => {
+    await tomasz.command('dnd', 1)
+    await switchToAvailable.waitFor()
+    await searchFor(page, 'tom')
+    await results(page).getByRole('button', { name: 'Call', exact: true }).click()
+    await press(page, 'Call when available')
+  }
+
+  await waitForTomasz()
+  await switchToAvailable.click()
+  await dialog(page, 'Tomasz Wiśniewski is now available').waitFor()
+  await press(page, 'Call')
+  await tomasz.card('Nora Lindqvist').waitFor()
+  expect(await dialog(page).count()).toBe(0)
+  stage.sandbox.control.calls.hangUp(nora.email)
+  await tomasz.card().waitFor({ state: 'detached' })
+
+  await waitForTomasz()
+  await signOut(page)
+  await signIn(page, { accounts: [stage.account('nora')] })
+  await searchFor(page, 'tom')
+  await switchToAvailable.click()
+  // The PBX tells of this after it has told of that.
+  await tomasz.command('change-status', { sc: 1, sm: 'Back at last' })
+  await results(page).getByText('Back at last').waitFor()
+  expect(await dialog(page).count()).toBe(0)
+})
+
+test('a cropped picture reaches the colleagues; a failure keeps it', async ({ stage }) => {
+  const [{ page, errors }, tomasz] = await stage.clients('nora', 'tomasz')
+  const widthOf = (picture: HTMLImageElement) => picture.naturalWidth
+  const own = page.locator('.own-avatar img')
+  await openPersonalInfo(page)
+  await searchFor(tomasz.page, 'nora')
+  const photo = await page.screenshot({ clip: { x: 0, y: 0, width: 1080, height: 720 } })
+
+  await pickAvatar(page, photo)
+  await page.locator('.vue-rectangle-stencil').waitFor()
+  await page.getByRole('slider', { name: 'Zoom' }).fill('0.5')
+  expect(await violations(page)).toEqual([])
+  await press(page, 'Save')
+  await expect.poll(() => results(tomasz.page).locator('img').evaluate(widthOf)).toBe(410)
+  await own.waitFor()
+
+  await pickAvatar(page, Buffer.alloc(11 * 1024 * 1024))
+  await toast(page, '10 MB').waitFor()
+  await pickAvatar(page, photo.subarray(0, 20))
+  await expect.poll(() => toast(page, 'avatar').count()).toBe(2)
+  stage.sandbox.control.refuseOnce('set_avatar')
+  await pickAvatar(page, photo)
+  await page.locator('.vue-rectangle-stencil').waitFor()
+  await press(page, 'Save')
+  await expect.poll(() => toast(page, 'avatar').count()).toBe(3)
+  await expect.poll(() => own.evaluate(widthOf)).toBe(410)
+  expect(errors).toEqual([])
+})
+
+test('own numbers that change faster than the PBX answers end as they are shown', async ({ stage }) => {
+  const { page } = await stage.client('nora')
+  const { control } = stage.sandbox
+  const rows = page.locator('.phone-numbers .number-row')
+  const listed = () =>
+    rows.evaluateAll((all) =>
+      all.map((row) => `${row.children[0]?.textContent} ${row.children[1]?.textContent}`),
+    )
+  const add = async (description: string, enter: () => Promise<void>) => {
+    await page.getByRole('button', { name: 'Add number' }).click()
+    await page.keyboard.type(`${description}\t`)
+    await enter()
+    await page.keyboard.press('Enter')
+  }
+  const paste = async () => {
+    await page.evaluate(() => navigator.clipboard.writeText('+12025550199'))
+    await page.keyboard.press('Control+v')
+  }
+  await openPersonalInfo(page)
+  expect(await violations(page)).toEqual([])
+
+  control.addFault({ kind: 'delay', frame: 'event_reload', ms: 2500, times: 1 })
+  await add('Boat', paste)
+  await add('Hut', () => page.keyboard.type('+0012025550a199'))
+  await rows.last().getByRole('button', { name: 'Edit number' }).press('Enter')
+  await page.getByRole('textbox', { name: 'Description' }).fill('Cabin')
+  await page.keyboard.press('Enter')
+  await rows.first().getByRole('button', { name: 'Delete number' }).click()
+  await press(page, 'Delete')
+  const expected = ['Boat +1 202 555 0199', 'Cabin +1 202 555 0199']
+  await expect.poll(listed).toEqual(expected)
+
+  control.refuseOnce('set_phone_numbers')
+  await add('Lost', () => page.keyboard.type('555'))
+  await toast(page, 'could not be saved').waitFor()
+  expect(await listed()).toEqual(expected)
+  await page.reload()
+  await expect.poll(listed).toEqual(expected)
+})
