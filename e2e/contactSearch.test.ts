@@ -186,7 +186,8 @@ test('own numbers that change faster than the PBX answers end as they are shown'
     )
   const add = async (description: string, enter: () => Promise<void>) => {
     await page.getByRole('button', { name: 'Add number' }).click()
-    await page.keyboard.type(`${description}\t`)
+    await page.getByRole('textbox', { name: 'Description' }).fill(description)
+    await page.keyboard.press('Tab')
     await enter()
     await page.keyboard.press('Enter')
   }

@@ -1,5 +1,6 @@
 // What journeys, screens and benchmarks about colleagues do again and again.
 import type { Locator, Page } from 'playwright-core'
+import { openChatTab } from '#e2e/chat/steps.ts'
 
 export const searchField = (page: Page): Locator => page.locator('.search-field > input')
 export const results = (page: Page): Locator => page.locator('.contact-search-item')
@@ -25,4 +26,14 @@ export async function pickAvatar(page: Page, buffer: Buffer): Promise<void> {
   await page.locator('.own-avatar [role="button"]').click()
   if (hasPicture) await page.getByRole('menuitem').first().click()
   await (await chooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer })
+}
+
+export const sidebar = (page: Page): Locator => page.locator('.directory-sidebar')
+export const directoryRows = (page: Page): Locator => page.locator('.directory-list-item')
+
+/** The page on which a group is made has the directory beside it. */
+export async function openDirectory(page: Page): Promise<void> {
+  await openChatTab(page)
+  await page.locator('button:has(.lucide-square-pen)').click()
+  await directoryRows(page).first().waitFor()
 }

@@ -1,6 +1,13 @@
 // The search for colleagues, and the dialogs about one.
 import type { Page } from 'playwright-core'
-import { openPersonalInfo, pickAvatar, searchFor } from '#e2e/contacts/steps.ts'
+import {
+  directoryRows,
+  openDirectory,
+  openPersonalInfo,
+  pickAvatar,
+  searchFor,
+  sidebar,
+} from '#e2e/contacts/steps.ts'
 import type { Screens } from '#e2e/screens.ts'
 
 async function findMateus(page: Page): Promise<Page> {
@@ -43,6 +50,14 @@ export default {
     await page.locator('.contact-search-item-actions button').last().click()
     await page.locator('[role="menuitem"]:has(.lucide-info)').click()
     await page.locator('.contact-info img').waitFor()
+    return page
+  },
+  async directory(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openDirectory(page)
+    await directoryRows(page).nth(1).click()
+    await sidebar(page).locator('.department-button').click()
+    await page.getByRole('menu').waitFor()
     return page
   },
   async 'personal-information'(stage, look) {

@@ -1,4 +1,5 @@
 // Adds the engines and store modules of calls to the page.
+import { endWaitsWithTheirUser } from '#ui/calls/engine/callmanager/availability.ts'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { callmanager } from '#ui/calls/engine/callmanager/callmanager.store.ts'
 import { watchTransferTargets } from '#ui/calls/engine/callmanager/transferWatch.ts'
@@ -33,4 +34,5 @@ registerEngine('voicemail', useVoicemailStore(pinia))
 
 mediaManager.watchDevices()
 watchTransferTargets()
+endWaitsWithTheirUser()
 emitter.on('missed-calls-notification', () => void dispatch('callhistory/loadLocalMissedCallsCount'))

@@ -16,8 +16,8 @@ import { ApiClient } from '#ui/session/rest/apiClient.ts'
 let service: ContactService
 let user: string
 let asked: string[]
-/** Runs when the PBX has answered; it may hold the answer back, or give another. */
-let onTheWay: (path: string) => Promise<Response | undefined> | Response | undefined
+/** Runs when the PBX has answered; it may give another answer. */
+let onTheWay: (path: string) => unknown
 
 beforeEach(() => {
   const pbx = new Pbx([contacts], () => undefined)
@@ -28,7 +28,7 @@ beforeEach(() => {
     const person = pbx.company.findAccount(`${user}@larkfield.test`)
     const answer =
       person && (await findHandler(pbx.rest, pathname)?.(new Request(address, { method, body }), person))
-    return (await onTheWay(pathname)) ?? answer
+    return onTheWay(pathname) ?? answer
   })
   const client = new ApiClient()
   // Without progress an upload goes through `fetch` too.
@@ -111,7 +111,7 @@ test('no id leads to another address, and an incomplete link is not sent', async
 
 test('a superseded list says so, and a failed one says why', async () => {
   const controller = new AbortController()
-  onTheWay = () => void controller.abort()
+  onTheWay = () => controller.abort()
   await expect(service.getExternalContacts({ signal: controller.signal })).rejects.toThrow(
     /^request_aborted$/,
   )
@@ -160,7 +160,7 @@ test('jobs come page by page, refreshed ones go to the front, and a late report 
 })
 
 test("an answer that comes after the sign-out is not the next user's", async () => {
-  onTheWay = () => void service.clearState()
+  onTheWay = () => service.clearState()
   await Promise.allSettled([service.fetchContactConfig(), service.uploadCsvWithLocalJob(file(), 'global')])
   expect([jobs.contactConfig, jobs.csvJobsList]).toEqual([null, []])
 })
