@@ -1,0 +1,88 @@
+// Context menus and pictures, in the running program.
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { violations } from '#e2e/axe.ts'
+import { openPersonalInfo, pickAvatar, results, searchFor } from '#e2e/contacts/steps.ts'
+import { test } from '#e2e/journey.ts'
+import { userButton } from '#e2e/signIn.ts'
+
+const item = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
+
+/** A PNG file that is wider than a picture may be, noisy enough to shrink, and transparent in its middle. */
+async function drawPicture(page: Page): Promise<Buffer> {
+  const address = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 2160, height: 400 })
+    const pen = canvas.getContext('2d')!
+    const noise = pen.createImageData(2160, 100)
+    noise.data.set(noise.data.map(() => Math.random() * 256))
+    pen.putImageData(noise, 0, 0)
+    return canvas.toDataURL()
+  })
+  return Buffer.from(address.replace(/.*,/, ''), 'base64')
+}
+
+test('a menu stays inside the window, and calls from the device that is chosen', async ({ stage }) => {
+  const { page, email, errors } = await stage.client('nora')
+  await searchFor(page, 'Kjærgaard')
+  const options = results(page).filter({ hasText: 'Søren' }).getByRole('button', { name: 'Options' })
+  const menu = page.locator('.context-menu')
+  const { width, height } = page.viewportSize()!
+  for (const [clientX, clientY] of [[1, 1], [width, 1], [1, height], [width, height]]) {
+    await options.dispatchEvent('click', { clientX, clientY })
+    // Fails where an earlier menu is still there.
+    const box = (await menu.boundingBox())!
+    expect(Math.min(box.x, width - box.x - box.width)).toBeCloseTo(4, 0)
+    expect(Math.min(box.y, height - box.y - box.height)).toBeCloseTo(4, 0)
+  }
+  expect(await violations(page)).toEqual([])
+  await page.keyboard.press('Escape')
+  await menu.waitFor({ state: 'detached' })
+
+  await options.click()
+  await item(page, 'Call with').hover()
+  await item(page, 'Desk phone').hover()
+  await page.getByRole('menuitem', { name: /^\+45/ }).click()
+  await menu.waitFor({ state: 'detached' })
+  const { calls } = stage.sandbox.control
+  await expect.poll(() => calls.of(email)).toHaveLength(1)
+  calls.answerDeskPhone(email)
+  await expect.poll(() => calls.of(email)[0]?.connectedNum, { timeout: 5000 }).toMatch(/4520305167$/)
+  expect(errors).toEqual([])
+})
+
+test('a colleague sees the new picture and status; what cannot be a picture says why', async ({ stage }) => {
+  const [{ page, name, email }, tomasz] = await stage.clients('nora', 'tomasz')
+  await userButton(page, name).click()
+  await item(page, 'In a meeting').click()
+  await page.getByRole('button', { name: 'Set status' }).click()
+  await openPersonalInfo(page)
+  await pickAvatar(page, Buffer.alloc(10 * 1024 * 1024 + 1))
+  await page.getByText('must not be larger than 10 MB').waitFor()
+  await pickAvatar(page, Buffer.from('Only a text'))
+  await page.getByText('not a JPEG or PNG picture').waitFor()
+
+  const picture = await drawPicture(page)
+  const save = async () => {
+    await pickAvatar(page, picture)
+    await page.locator('.vue-rectangle-stencil').waitFor()
+    await page.getByRole('button', { name: 'Save' }).click()
+  }
+  const refusal = '{"action":"set_avatar","error_code":1}'
+  const { control } = stage.sandbox
+  control.addFault({ kind: 'drop', frame: 'event_avatar', times: 2 })
+  control.addFault({ kind: 'garble', user: email, frame: 'set_avatar', text: refusal, times: 1 })
+  await save()
+  await page.getByText('Could not change your picture', { exact: true }).waitFor()
+  await save()
+
+  await searchFor(tomasz.page, 'Lindqvist')
+  const avatar = results(tomasz.page).filter({ hasText: name }).locator('.avatar')
+  const middle = await avatar.locator('img').evaluate(async (image: HTMLImageElement) => {
+    await image.decode()
+    const pen = new OffscreenCanvas(3, 3).getContext('2d')!
+    pen.drawImage(image, image.naturalWidth / 2, image.naturalHeight / 2, 3, 3, 0, 0, 3, 3)
+    return [image.naturalHeight, ...pen.getImageData(1, 1, 1, 1).data]
+  })
+  expect(middle).toEqual([200, 255, 255, 255, 255])
+  await avatar.locator('.presence.busy').waitFor()
+})
