@@ -37,7 +37,7 @@ function scrollThrough(page: Page): Promise<{ seen: number; rows: number; longes
         const deadline = performance.now() + 5000
         do {
           await new Promise(requestAnimationFrame)
-          if (performance.now() > deadline) throw new Error('A row in view stays without its photo')
+          if (performance.now() > deadline) throw new Error(`At stop ${stop}, of the rows in view only these have no photo: ${rowsInView().filter((row) => !row.querySelector('img')).map((row) => row.textContent).join()} ${rowsInView().length}`)
         } while (rowsInView().length === 0 || rowsInView().some((row) => !row.querySelector('img')))
         for (const row of rowsInView()) seen.add(row.ariaRowIndex)
       }

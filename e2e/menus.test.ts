@@ -2,9 +2,13 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { openChat, openChatTab, row } from '#e2e/chat/steps.ts'
 import { openPersonalInfo, pickAvatar, results, searchFor } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { userButton } from '#e2e/signIn.ts'
+import { userIdOf } from '#sandbox/company/company.ts'
+import { ChatActions } from '#ui/chat/chat.wire.ts'
+import { Device } from '#ui/session/calls.wire.ts'
 
 const item = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
 
@@ -13,7 +17,7 @@ async function drawPicture(page: Page): Promise<Buffer> {
   const address = await page.evaluate(() => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 2160, height: 400 })
     const pen = canvas.getContext('2d')!
-    const noise = pen.createImageData(2160, 100)
+    const noise = pen.createImageData(2160, 20)
     noise.data.set(noise.data.map(() => Math.random() * 256))
     pen.putImageData(noise, 0, 0)
     return canvas.toDataURL()
@@ -22,7 +26,13 @@ async function drawPicture(page: Page): Promise<Buffer> {
 }
 
 test('a menu stays inside the window, and calls from the device that is chosen', async ({ stage }) => {
-  const { page, email, errors } = await stage.client('nora')
+  const sent: string[] = []
+  const { page, email, errors } = await stage.client('nora', {
+    prepare: (context) =>
+      Promise.resolve(context.on('page', (opened) =>
+        opened.on('websocket', (socket) => socket.on('framesent', ({ payload }) => sent.push(String(payload)))),
+      )),
+  })
   await searchFor(page, 'Kjærgaard')
   const options = results(page).filter({ hasText: 'Søren' }).getByRole('button', { name: 'Options' })
   const menu = page.locator('.context-menu')
@@ -44,9 +54,9 @@ test('a menu stays inside the window, and calls from the device that is chosen',
   await page.getByRole('menuitem', { name: /^\+45/ }).click()
   await menu.waitFor({ state: 'detached' })
   const { calls } = stage.sandbox.control
-  await expect.poll(() => calls.of(email)).toHaveLength(1)
-  calls.answerDeskPhone(email)
   await expect.poll(() => calls.of(email)[0]?.connectedNum, { timeout: 5000 }).toMatch(/4520305167$/)
+  const request = sent.find((frame) => frame.includes('"action":"call"')) ?? '{}'
+  expect(JSON.parse(request)).toMatchObject({ device: Device.DEVICE_DESKPHONE })
   expect(errors).toEqual([])
 })
 
@@ -56,7 +66,15 @@ test('a colleague sees the new picture and status; what cannot be a picture says
   await item(page, 'In a meeting').click()
   await page.getByRole('button', { name: 'Set status' }).click()
   await openPersonalInfo(page)
-  await pickAvatar(page, Buffer.alloc(10 * 1024 * 1024 + 1))
+  // Made in the page: sending it there takes seconds.
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Change picture' }).click()
+  await (await chooser).element().evaluate((picker: HTMLInputElement) => {
+    const chosen = new DataTransfer()
+    chosen.items.add(new File([new Uint8Array(10 * 1024 * 1024 + 1)], 'large.png'))
+    picker.files = chosen.files
+    picker.dispatchEvent(new Event('change'))
+  })
   await page.getByText('must not be larger than 10 MB').waitFor()
   await pickAvatar(page, Buffer.from('Only a text'))
   await page.getByText('not a JPEG or PNG picture').waitFor()
@@ -85,4 +103,28 @@ test('a colleague sees the new picture and status; what cannot be a picture says
   })
   expect(middle).toEqual([200, 255, 255, 255, 255])
   await avatar.locator('.presence.busy').waitFor()
+})
+
+test("a group's members see the icon that its admin chooses, until it is reset", async ({ stage }) => {
+  const { chat } = stage.sandbox.control
+  chat.startWith('nothing')
+  chat.act('nora', ChatActions.CREATE_GROUP, { name: 'Buoys', participants: [userIdOf('102')], group_type: 'standard' })
+  const [{ page }, tomasz] = await stage.clients('nora', 'tomasz')
+  await Promise.all([page, tomasz.page].map((each) => openChatTab(each).then(() => openChat(each, 'Buoys'))))
+  const icon = page.getByRole('button', { name: 'Change icon' })
+  const pick = async (buffer: Buffer) => {
+    const chooser = page.waitForEvent('filechooser')
+    await icon.click()
+    await (await chooser).setFiles({ name: 'buoy.png', mimeType: 'image/png', buffer })
+  }
+  await pick(Buffer.from('Only a text'))
+  await page.getByText("Could not change the group's icon").waitFor()
+  await pick(await drawPicture(page))
+  const seen = row(tomasz.page, 'Buoys').locator('.avatar-face img')
+  await seen.waitFor()
+
+  await icon.click()
+  await item(page, 'Reset to default').click()
+  await page.getByRole('button', { name: 'Reset' }).click()
+  await seen.waitFor({ state: 'detached' })
 })
