@@ -37,7 +37,13 @@ function scrollThrough(page: Page): Promise<{ seen: number; rows: number; longes
         const deadline = performance.now() + 5000
         do {
           await new Promise(requestAnimationFrame)
-          if (performance.now() > deadline) throw new Error(`At stop ${stop}, of the rows in view only these have no photo: ${rowsInView().filter((row) => !row.querySelector('img')).map((row) => row.textContent).join()} ${rowsInView().length}`)
+          if (performance.now() > deadline)
+            throw new Error(
+              `At stop ${stop}, of the rows in view only these have no photo: ${rowsInView()
+                .filter((row) => !row.querySelector('img'))
+                .map((row) => row.textContent)
+                .join()} ${rowsInView().length}`,
+            )
         } while (rowsInView().length === 0 || rowsInView().some((row) => !row.querySelector('img')))
         for (const row of rowsInView()) seen.add(row.ariaRowIndex)
       }
@@ -53,7 +59,8 @@ async function framesUntilMenu(page: Page): Promise<number> {
     button.click()
     for (let frame = 1; frame < 100; frame++) {
       await new Promise(requestAnimationFrame)
-      if (document.querySelector<HTMLElement>('.context-menu:has([role="menuitem"])')?.style.left) return frame
+      if (document.querySelector<HTMLElement>('.context-menu:has([role="menuitem"])')?.style.left)
+        return frame
     }
     throw new Error('No menu has opened')
   })
@@ -73,9 +80,16 @@ export default async function measure(): Promise<Figure[]> {
     let fetched = 0
     page.on('request', (request) => (fetched += Number(request.url().includes('/avatars/'))))
     const { seen, rows, longestTask } = await scrollThrough(page)
-    assert.ok(rows >= CROWD && seen < rows * 0.75 && fetched > seen / 2, `${fetched} photos for ${seen} of ${rows} rows`)
+    assert.ok(
+      rows >= CROWD && seen < rows * 0.75 && fetched > seen / 2,
+      `${fetched} photos for ${seen} of ${rows} rows`,
+    )
     return [
-      { name: 'photos fetched while scrolling 2,000 avatars, against the rows seen', value: fetched / seen, atMost: 1 },
+      {
+        name: 'photos fetched while scrolling 2,000 avatars, against the rows seen',
+        value: fetched / seen,
+        atMost: 1,
+      },
       { name: 'longest task over 50 ms meanwhile (0 for none)', value: longestTask, unit: 'ms', atMost: 50 },
       { name: 'frames until the first context menu shows', value: frames[0] ?? Infinity, atMost: 2 },
       { name: 'frames until a later one shows', value: median(frames.slice(1)), atMost: 2 },

@@ -29,15 +29,24 @@ test('a menu stays inside the window, and calls from the device that is chosen',
   const sent: string[] = []
   const { page, email, errors } = await stage.client('nora', {
     prepare: (context) =>
-      Promise.resolve(context.on('page', (opened) =>
-        opened.on('websocket', (socket) => socket.on('framesent', ({ payload }) => sent.push(String(payload)))),
-      )),
+      Promise.resolve(
+        context.on('page', (opened) =>
+          opened.on('websocket', (socket) =>
+            socket.on('framesent', ({ payload }) => sent.push(String(payload))),
+          ),
+        ),
+      ),
   })
   await searchFor(page, 'Kjærgaard')
   const options = results(page).filter({ hasText: 'Søren' }).getByRole('button', { name: 'Options' })
   const menu = page.locator('.context-menu')
   const { width, height } = page.viewportSize()!
-  for (const [clientX, clientY] of [[1, 1], [width, 1], [1, height], [width, height]]) {
+  for (const [clientX, clientY] of [
+    [1, 1],
+    [width, 1],
+    [1, height],
+    [width, height],
+  ]) {
     await options.dispatchEvent('click', { clientX, clientY })
     // Fails where an earlier menu is still there.
     const box = (await menu.boundingBox())!
@@ -108,7 +117,11 @@ test('a colleague sees the new picture and status; what cannot be a picture says
 test("a group's members see the icon that its admin chooses, until it is reset", async ({ stage }) => {
   const { chat } = stage.sandbox.control
   chat.startWith('nothing')
-  chat.act('nora', ChatActions.CREATE_GROUP, { name: 'Buoys', participants: [userIdOf('102')], group_type: 'standard' })
+  chat.act('nora', ChatActions.CREATE_GROUP, {
+    name: 'Buoys',
+    participants: [userIdOf('102')],
+    group_type: 'standard',
+  })
   const [{ page }, tomasz] = await stage.clients('nora', 'tomasz')
   await Promise.all([page, tomasz.page].map((each) => openChatTab(each).then(() => openChat(each, 'Buoys'))))
   const icon = page.getByRole('button', { name: 'Change icon' })

@@ -22,5 +22,7 @@ test('a status from the tray opens its form; Available is set at once, each time
   await expect.poll(() => root.querySelector('h2')?.textContent).toBe('Away')
   root.querySelector('form')?.requestSubmit()
   await expect.poll(isDone).toBe(true)
-  expect(changed.mock.calls.map(([status]: unknown[]) => status)).toEqual([0, 0, 3].map((sc) => ({ sc, sm: '' })))
+  expect(changed.mock.calls.map(([status]: unknown[]) => status)).toEqual(
+    [0, 0, 3].map((sc) => ({ sc, sm: '' })),
+  )
 })
