@@ -20,6 +20,7 @@ let program: Program
 
 beforeAll(async () => {
   stage = await Stage.open()
+  stage.sandbox.control.chat.startWith('nothing')
   writeFileSync(opened, '')
   writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`, { mode: 0o755 })
   program = await stage.program({ env: { PATH: `${tools}:${process.env.PATH ?? ''}` } })
@@ -124,7 +125,6 @@ test('a custom status from the tray reaches a colleague; cancelling changes noth
   colleague.on('websocket', (socket) =>
     socket.on('framereceived', ({ payload }) => heard.push(String(payload))),
   )
-  await colleague.reload()
   await signIn(colleague, { accounts: [stage.account('tomasz')] })
   const ticked = async () =>
     (await desktop.readMenu('tray')).flatMap(({ items = [] }) => items).find(({ checked }) => checked)?.label
@@ -144,6 +144,22 @@ test('a custom status from the tray reaches a colleague; cancelling changes noth
   // The window may be gone before the key is reported as pressed.
   await custom.keyboard.down('Enter').catch(() => undefined)
   await expect.poll(() => heard.join(), slow).toContain('At the harbour')
+})
+
+test('unread messages make the tray flash and are named as they are; a click opens the chat', async () => {
+  const { page, desktop } = program
+  const { chat } = stage.sandbox.control
+  const sessionId = chat.between('roisin', 'nora')
+  for (const text of ['Are you there?', 'Nora?']) chat.say('roisin', sessionId, text)
+  const label = "Róisín O'Shaughnessy (2)"
+  await expect.poll(trayLabels, slow).toContain(label)
+  await expect.poll(trayPicture, slow).toBe('notification')
+
+  await desktop.closeMainWindow()
+  const [notifications = ''] = (await trayLabels()).filter((text) => text.endsWith('notifications'))
+  await desktop.click('tray', notifications, label)
+  expect(await desktop.isMainWindowVisible()).toBe(true)
+  await page.waitForURL(/chat/)
 })
 
 test('the portal opens signed in, keeps its own links, and hands only web links to the desktop', async () => {

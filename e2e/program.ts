@@ -15,6 +15,8 @@ export interface ProgramOptions {
   sandbox?: SandboxFacts
   /** A home folder that an earlier program left, to start again where it ended. */
   home?: string
+  /** Another build of the host. */
+  entry?: string
   args?: string[]
   env?: Record<string, string>
   /** The window that the program opens with, where that is not the main one. */
@@ -60,6 +62,7 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
     ...options.env,
   }
   const child = startProgram({
+    entry: options.entry,
     args: ['--remote-debugging-port=0', ...(options.args ?? [])],
     env,
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],

@@ -43,6 +43,9 @@ type Members =
   | 'showInactive'
   | 'unmaximize'
 
+/** A focus that comes later than this is the user's doing. */
+const APPEARING_MS = 1500
+
 const windows = new Set<BrowserWindow>()
 export const windowEvents = new EventEmitter<{ allClosed: [] }>()
 
@@ -60,7 +63,9 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   readonly #placement: Placement
   /** There until Chromium has been asked for the window. */
   #unopened: PromiseWithResolvers<void> | undefined = Promise.withResolvers()
+  #focusOwner: BrowserWindow | undefined
   #watch: NodeJS.Timeout | undefined
+  #hasLoaded = false
   #destroyed = false
   #isShown: boolean
   #isAlwaysOnTop: boolean
@@ -74,10 +79,14 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     this.#isAlwaysOnTop = alwaysOnTop
     this.webContents = new WebContents(options.webPreferences ?? {}, this.#unopened?.promise)
     this.#placement = new Placement(this, this.webContents.page, options)
-    this.webContents.once('did-finish-load', () => this.emit('ready-to-show'))
+    this.webContents.once('did-finish-load', () => {
+      this.#hasLoaded = true
+      this.emit('ready-to-show')
+    })
     this.webContents.on('window', ({ hasFocus, barHeight }: { hasFocus: boolean; barHeight: number }) => {
       // Without a display every page believes that it has the focus.
-      if (!isHeadless) this.#noteFocus(hasFocus)
+      if (!isHeadless && hasFocus && this.#focusOwner) this.#focusOwner.focus()
+      else if (!isHeadless) this.#noteFocus(hasFocus)
       this.#placement.setBar(barHeight)
       void this.#placement.refresh()
     })
@@ -234,10 +243,15 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     if (this.#placement.isHidden) this.restore()
   }
 
-  /** Chromium gives the focus to each window that appears. */
+  /** Chromium gives the focus to each window that appears, and nothing tells exactly when. */
   #giveFocusBack(): void {
-    const before = BrowserWindow.#focused
-    if (before) void this.#placement.settled.then(() => before.#tell('Target.activateTarget'))
+    const owner = (this.#focusOwner = BrowserWindow.#focused)
+    const finish = () => {
+      setTimeout(() => owner?.isFocused() && owner.focus(), APPEARING_MS / 4).unref()
+      setTimeout(() => (this.#focusOwner = undefined), APPEARING_MS).unref()
+    }
+    if (this.#hasLoaded) finish()
+    else this.once('ready-to-show', finish)
   }
 
   #noteFocus(hasFocus: boolean): void {

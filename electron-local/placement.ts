@@ -79,11 +79,6 @@ export class Placement {
     if (this.state === 'normal') this.#tellBounds()
   }
 
-  /** Resolves when Chromium has been told all changes so far. */
-  get settled(): Promise<unknown> {
-    return this.#work
-  }
-
   /** Learns what the user did to the window. */
   async refresh(): Promise<void> {
     const asked = performance.now()

@@ -8,7 +8,12 @@ import { buildConstants } from '#scripts/buildSettings.ts'
 const root = join(import.meta.dirname, '..')
 
 /** One file of the host's side, with everything it needs inside but Node's own modules and what `electron` stays to be. */
-function hostFile(entry: string, out: string, format: 'es' | 'cjs', electron: string | null): InlineConfig {
+export function hostFile(
+  entry: string,
+  out: string,
+  format: 'es' | 'cjs',
+  electron: string | null,
+): InlineConfig {
   return {
     configFile: false,
     root,

@@ -49,6 +49,8 @@ export function sandboxSettings({
 
 export interface ProgramOptions {
   electron?: string | null
+  /** The host's file for electron-local. */
+  entry?: string
   args?: string[]
   env?: Record<string, string>
   stdio?: StdioOptions
@@ -56,10 +58,11 @@ export interface ProgramOptions {
 
 export function startProgram({
   electron = null,
+  entry = join(root, 'dist/local/main.js'),
   args = [],
   env = {},
   stdio = 'inherit',
 }: ProgramOptions): ChildProcess {
-  const [command, entry] = electron ? [electron, root] : [process.execPath, join(root, 'dist/local/main.js')]
-  return spawn(command, [entry, ...args], { cwd: root, stdio, env: { ...process.env, ...env } })
+  const [command, start] = electron ? [electron, root] : [process.execPath, entry]
+  return spawn(command, [start, ...args], { cwd: root, stdio, env: { ...process.env, ...env } })
 }

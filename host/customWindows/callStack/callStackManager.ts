@@ -1,6 +1,6 @@
 // The floating window that shows the calls. It keeps to the main window's display until the user drags it, and stays
 // away once the user has closed it; both last until all calls are over.
-import { screen, type BrowserWindow, type Display, type Point, type Rectangle } from 'electron'
+import { screen, type BrowserWindow, type Display, type Point } from 'electron'
 import {
   centreOf,
   homePosition,
@@ -20,6 +20,8 @@ export class CallStackManager {
   #callStackWindow: BrowserWindow | undefined
   #anchorWindow: BrowserWindow | undefined
   #currentMonitorId: number | undefined
+  /** As the page last asked. */
+  #height = WINDOW_MIN_HEIGHT
   #isWindowVisible = false
   #userMoved = false
   #userHidden = false
@@ -82,7 +84,8 @@ export class CallStackManager {
   }
 
   resizeWindow(height: number): void {
-    this.#place({ height: Math.max(Math.round(height), WINDOW_MIN_HEIGHT) })
+    this.#height = Math.max(Math.round(height), WINDOW_MIN_HEIGHT)
+    this.#place()
   }
 
   closeCallStack(): void {
@@ -152,10 +155,10 @@ export class CallStackManager {
     this.#place(homePosition(this.#anchorMonitor().workArea))
   }
 
-  #place(change: Partial<Rectangle>): void {
+  #place(position?: Point): void {
     const window = this.#window
     if (!window) return
-    const wanted = { ...window.getBounds(), width: WINDOW_WIDTH, ...change }
+    const wanted = { ...window.getBounds(), width: WINDOW_WIDTH, height: this.#height, ...position }
     const bounds = this.#userMoved ? wanted : keptInside(wanted, this.#anchorMonitor().workArea)
     this.#programmaticPosition = bounds
     this.#isPositioning = true
