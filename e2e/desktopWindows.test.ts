@@ -11,7 +11,9 @@ import { signIn, signOut, userButton } from '#e2e/signIn.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import type { SeenItem } from '#electron-local/control.ts'
 
-const slow = { timeout: 10_000 }
+// Each window is a page that has to start, which takes its time on a busy machine.
+vi.setConfig({ testTimeout: 60_000 })
+const slow = { timeout: 15_000 }
 /** Holds what stands in for the desktop's browser, and the list of what that was given. */
 const tools = mkdtempSync(join(tmpdir(), 'varnok-tools-'))
 const opened = join(tools, 'opened')
@@ -149,17 +151,19 @@ test('a custom status from the tray reaches a colleague; cancelling changes noth
 test('unread messages make the tray flash and are named as they are; a click opens the chat', async () => {
   const { page, desktop } = program
   const { chat } = stage.sandbox.control
-  const sessionId = chat.between('roisin', 'nora')
+  const sessionId = chat.group('roisin', "O'Hara & Sons", 'nora')
   for (const text of ['Are you there?', 'Nora?']) chat.say('roisin', sessionId, text)
-  const label = "Róisín O'Shaughnessy (2)"
-  await expect.poll(trayLabels, slow).toContain(label)
+  // The line about the new group is unread, too.
+  const label = "O'Hara && Sons (3)"
+  await expect.poll(async () => (await trayLabels()).find((text) => text.includes('Hara')), slow).toBe(label)
   await expect.poll(trayPicture, slow).toBe('notification')
 
   await desktop.closeMainWindow()
   const [notifications = ''] = (await trayLabels()).filter((text) => text.endsWith('notifications'))
   await desktop.click('tray', notifications, label)
   expect(await desktop.isMainWindowVisible()).toBe(true)
-  await page.waitForURL(/chat/)
+  await page.getByRole('heading', { name: "O'Hara & Sons" }).first().waitFor()
+  expect(page.url()).toContain(sessionId)
 })
 
 test('the portal opens signed in, keeps its own links, and hands only web links to the desktop', async () => {

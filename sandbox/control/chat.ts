@@ -4,6 +4,7 @@ import type { MessageRecord, ServerSession, ServerThread } from '#ui/chat/chat.w
 import { domain } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
 import { madeChats, type HistorySize } from '../services/chat/demo/madeChats.ts'
+import { createGroup } from '../services/chat/groups.ts'
 import { send } from '../services/chat/messages.ts'
 import { noChats } from '../services/chat/model.ts'
 import { commands } from '../services/chat/requests.ts'
@@ -41,6 +42,12 @@ export class ChatControl {
     const id = directChatId(actor.userId, userId)
     if (!actor.server.data.chats.get(id)?.members.get(actor.userId)?.isListed) createSession(actor, userId)
     return id
+  }
+
+  /** Makes a group, and gives its id. */
+  group(mailbox: string, name: string, ...others: string[]): string {
+    const userIds = others.map((other) => this.#actor(other).userId)
+    return createGroup(this.#actor(mailbox), name, userIds, false).chat.id
   }
 
   /** Writes a text, and gives its id. */
