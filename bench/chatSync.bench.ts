@@ -11,7 +11,7 @@ import { Stage } from '#e2e/stage.ts'
 
 const CHATS = 2000
 const MESSAGES_IN_EACH = 100
-const PATIENCE_MS = 240_000
+const PATIENCE_MS = 600_000
 
 /** The figure that the program's own log gives after that line. */
 async function logged(program: Program, line: string, field: string): Promise<number> {

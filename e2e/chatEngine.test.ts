@@ -1,10 +1,13 @@
 // The chat engine in the running program: three clients, lost links, a refused synchronisation, files, notifications.
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { composer, messages, openChat, openChatTab, row } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
+
+// Several sign-ins each, and the pauses between tries to reconnect.
+vi.setConfig({ testTimeout: 90_000 })
 
 async function enterChat(page: Page, name: string): Promise<void> {
   await openChatTab(page)
@@ -52,9 +55,11 @@ test('a draft with its file outlives a lost link and two failed tries, but not a
   const nora = await stage.client('nora')
   const { page } = nora
   await enterChat(page, 'Group 1')
-  await page
-    .locator('#chat-message-box-container-id input[type=file]')
-    .setInputFiles({ name: 'numbers.csv', mimeType: 'text/csv', buffer: Buffer.from('1,2') })
+  await composer(page).evaluate((box) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['1,2'], 'numbers.csv', { type: 'text/csv' }))
+    box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  })
   await composer(page).fill('Half a thought')
 
   control.addFault({ kind: 'refuse', times: 2 })
@@ -78,12 +83,7 @@ test('after a refused synchronisation chat works by itself; a mention breaks the
   const { page } = await stage.client('nora')
   await page.getByText('Your chats could not be brought up to date').waitFor()
   await openChatTab(page)
-  await openChat(page, 'Kwabena Asante-Boateng')
-  await messages(page)
-    .getByRole('button', { name: /download/i })
-    .first()
-    .click()
-  await page.getByText('The file was deleted from the server').waitFor()
+  await row(page, 'Firmware releases').waitFor()
 
   const shown = await page.evaluateHandle(() => {
     const all: Notification[] = []
@@ -102,4 +102,37 @@ test('after a refused synchronisation chat works by itself; a mention breaks the
     .toEqual(['Søren Kjærgaard\nMentioned you'])
   await shown.evaluate(([first]) => first?.dispatchEvent(new Event('click')))
   await row(page, 'Firmware releases').and(page.locator('.selected')).waitFor()
+})
+
+test('a file goes up and down with progress, until it is deleted; one that is gone says so', async ({
+  stage,
+}) => {
+  const { chat } = stage.sandbox.control
+  chat.startWith({ chats: 1, messages: 1 })
+  const { page } = await stage.client('nora')
+  await enterChat(page, 'Group 1')
+  const progress = messages(page).getByRole('progressbar')
+  const download = messages(page).getByRole('button', { name: 'Download', exact: true })
+  const send = async (name: string) => {
+    const file = { name, mimeType: 'application/zip', buffer: Buffer.alloc(1_000_000) }
+    await page.locator('#chat-message-box-container-id input[type=file]').setInputFiles(file)
+    await progress.waitFor()
+    await progress.waitFor({ state: 'detached' })
+  }
+
+  chat.slowFiles(700_000)
+  await send('logs.zip')
+  chat.slowFiles(20_000)
+  await download.click()
+  await progress.and(page.locator(':not([aria-valuenow="0"])')).waitFor()
+  const msg_ids = [chat.sessionsOf('nora')[0]?.message?.id]
+  const cancelled = page.waitForEvent('requestfailed')
+  chat.act('nora', ChatActions.DELETE_MESSAGES, { session_id: 'group-1', msg_ids, for_everyone: true })
+  expect((await cancelled).url()).toContain('/fss/file')
+
+  chat.slowFiles(700_000)
+  await send('gone.zip')
+  chat.deleteFile('gone.zip')
+  await download.click()
+  await page.getByText('The file was deleted from the server').waitFor()
 })

@@ -1,8 +1,7 @@
 // The way of the user's own messages, up to the server's word that it has them.
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 import type { ReceiptEvent } from '#ui/chat/chatEvents.wire.ts'
-import { emitter } from '#ui/chat/engine/emitter.ts'
-import { handleChatMessagesDeleted } from '#ui/chat/engine/events/deletions.ts'
+import { applyDeletion } from '#ui/chat/engine/events/deletions.ts'
 import { handleMessageStatusChanged } from '#ui/chat/engine/events/receipts.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { request, sendMessage } from '#ui/chat/engine/senders.ts'
@@ -94,11 +93,7 @@ export function messageDelete(
     request(ChatActions.DELETE_MESSAGES, { ...deletion, for_everyone: forEveryone })
     const message = await db.getById(messageId)
     // The server says nothing about a message that never reached it.
-    if (!message || !statusesBefore(MessageStatus.SENT).includes(message.status)) return
-    if (!threadId) await handleChatMessagesDeleted({ ...deletion, timestamp: nowTimestamp() }, db)
-    else {
-      await db.markAsDeletedIfExists(messageId)
-      emitter.emit('chat_messages_deleted', { sessionId, msgIds: [messageId] })
-    }
+    if (message && statusesBefore(MessageStatus.SENT).includes(message.status))
+      await applyDeletion(db, sessionId, [messageId])
   })
 }
