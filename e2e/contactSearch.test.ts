@@ -1,6 +1,9 @@
 // Finding a colleague, reaching them, and keeping one's own entry in the directory.
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { Phone } from '#e2e/calls/phone.ts'
 import { openPersonalInfo, pickAvatar, results, searchField, searchFor } from '#e2e/contacts/steps.ts'
@@ -12,6 +15,14 @@ const dialog = (page: Page, text = '') =>
 const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
 const names = (page: Page) => () => results(page).locator('.row-name').allInnerTexts()
 const toast = (page: Page, text: string) => page.locator('.toast-message', { hasText: text })
+
+/** On the disk: so many bytes take seconds to hand to a browser. */
+function fileOfSize(bytes: number): string {
+  const folder = mkdtempSync(join(tmpdir(), 'varnok-picture-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  writeFileSync(join(folder, 'large.png'), Buffer.alloc(bytes))
+  return join(folder, 'large.png')
+}
 
 async function fromMenu(page: Page, who: string, item: string): Promise<void> {
   await searchFor(page, who)
@@ -163,15 +174,15 @@ test('a cropped picture reaches the colleagues; a failure keeps it', async ({ st
   await expect.poll(() => results(tomasz.page).locator('img').evaluate(widthOf)).toBe(410)
   await own.waitFor()
 
-  await pickAvatar(page, Buffer.alloc(11 * 1024 * 1024))
+  await pickAvatar(page, fileOfSize(11 * 1024 * 1024))
   await toast(page, '10 MB').waitFor()
   await pickAvatar(page, photo.subarray(0, 20))
-  await expect.poll(() => toast(page, 'avatar').count()).toBe(2)
+  await toast(page, 'not a JPEG or PNG').waitFor()
   stage.sandbox.control.refuseOnce('set_avatar')
   await pickAvatar(page, photo)
   await page.locator('.vue-rectangle-stencil').waitFor()
   await press(page, 'Save')
-  await expect.poll(() => toast(page, 'avatar').count()).toBe(3)
+  await toast(page, /Could not change your picture\.?\s*$/).waitFor()
   await expect.poll(() => own.evaluate(widthOf)).toBe(410)
   expect(errors).toEqual([])
 })
@@ -214,5 +225,6 @@ test('own numbers that change faster than the PBX answers end as they are shown'
   await toast(page, 'could not be saved').waitFor()
   expect(await listed()).toEqual(expected)
   await page.reload()
+  await rows.first().waitFor()
   await expect.poll(listed).toEqual(expected)
 })

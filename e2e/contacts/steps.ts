@@ -19,13 +19,15 @@ export async function openPersonalInfo(page: Page): Promise<void> {
   await page.locator('.contact-info').waitFor()
 }
 
-/** On the page of the personal information. A user who has a picture goes through its menu. */
-export async function pickAvatar(page: Page, buffer: Buffer): Promise<void> {
+/** Picks bytes or a path on the page of the personal information. A user who has a picture goes through its menu. */
+export async function pickAvatar(page: Page, file: Buffer | string): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
   const hasPicture = await page.locator('.own-avatar img').isVisible()
   await page.locator('.own-avatar [role="button"]').click()
   if (hasPicture) await page.getByRole('menuitem').first().click()
-  await (await chooser).setFiles({ name: 'me.png', mimeType: 'image/png', buffer })
+  await (
+    await chooser
+  ).setFiles(typeof file === 'string' ? file : { name: 'me.png', mimeType: 'image/png', buffer: file })
 }
 
 export const sidebar = (page: Page): Locator => page.locator('.directory-sidebar')
