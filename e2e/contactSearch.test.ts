@@ -14,7 +14,7 @@ const dialog = (page: Page, text = '') =>
   page.locator('.base-dialog-backdrop:not([inert])', { hasText: text })
 const press = (page: Page, name: string) => dialog(page).getByRole('button', { name, exact: true }).click()
 const names = (page: Page) => () => results(page).locator('.row-name').allInnerTexts()
-const toast = (page: Page, text: string) => page.locator('.toast-message', { hasText: text })
+const toast = (page: Page, text: string | RegExp) => page.locator('.toast-message', { hasText: text })
 
 /** On the disk: so many bytes take seconds to hand to a browser. */
 function fileOfSize(bytes: number): string {

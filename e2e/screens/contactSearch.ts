@@ -1,5 +1,6 @@
 // The search for colleagues, and the dialogs about one.
 import type { Page } from 'playwright-core'
+import { call, command } from '#e2e/calls/screen.ts'
 import {
   directoryRows,
   openDirectory,
@@ -58,6 +59,19 @@ export default {
     await directoryRows(page).nth(1).click()
     await sidebar(page).locator('.department-button').click()
     await page.getByRole('menu').waitFor()
+    return page
+  },
+  async 'directory-external'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await call(page, '300')
+    await command(page, 'Transfer').click()
+    await sidebar(page).locator('.department-button').click()
+    await page.getByRole('menuitem').nth(2).click()
+    await sidebar(page).getByRole('checkbox').nth(1).click()
+    await page.locator('.call-info [draggable="true"]').hover()
+    await page.mouse.down()
+    await sidebar(page).locator('.list-row').nth(3).hover()
+    await sidebar(page).locator('.half').nth(7).hover()
     return page
   },
   async 'personal-information'(stage, look) {
