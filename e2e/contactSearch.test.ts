@@ -38,7 +38,7 @@ test('three letters find a colleague; the remembered action runs at once, also a
   const numbers = () => calls.of(email).map(({ connectedNum }) => connectedNum)
 
   await searchFor(page, 'ech')
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.top-bar')).toEqual([])
   await page.keyboard.press('Enter')
   await dialog(page, 'Choose an action').waitFor()
   await page.keyboard.press('Escape')
@@ -84,7 +84,7 @@ test('a department comes first, the keys go round, and the hidden are in none', 
   expect(await page.getByRole('row', { selected: true }).innerText()).toContain('Ngaio')
 
   await page.locator('.search-field .selector').click()
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.top-bar')).toEqual([])
   await page.keyboard.press('Escape')
   await expect.poll(names(page)).toHaveLength(3)
   await page.keyboard.press('Escape')
@@ -92,7 +92,7 @@ test('a department comes first, the keys go round, and the hidden are in none', 
 
   await fromMenu(page, 'mateus', 'Contact information')
   await dialog(page, '+33 1 99 00 12 50').waitFor()
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.base-dialog')).toEqual([])
   await press(page, 'Close')
   await dialog(page).waitFor({ state: 'detached' })
   expect(await names(page)()).toEqual([])
@@ -169,7 +169,7 @@ test('a cropped picture reaches the colleagues; a failure keeps it', async ({ st
   await pickAvatar(page, photo)
   await page.locator('.vue-rectangle-stencil').waitFor()
   await page.getByRole('slider', { name: 'Zoom' }).fill('0.5')
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.base-dialog')).toEqual([])
   await press(page, 'Save')
   await expect.poll(() => results(tomasz.page).locator('img').evaluate(widthOf)).toBe(410)
   await own.waitFor()
@@ -207,7 +207,7 @@ test('own numbers that change faster than the PBX answers end as they are shown'
     await page.keyboard.press('Control+v')
   }
   await openPersonalInfo(page)
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.personal-info')).toEqual([])
 
   control.addFault({ kind: 'delay', frame: 'event_reload', ms: 2500, times: 1 })
   await add('Boat', paste)

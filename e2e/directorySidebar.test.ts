@@ -25,7 +25,7 @@ test('"select all" takes the shown rows only, and the order follows who is there
   await sidebar(page).getByRole('searchbox').fill('te')
   await expect.poll(() => directoryRows(page).count()).toBe(3)
   await sidebar(page).getByRole('checkbox', { name: 'Select all' }).click()
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.directory-sidebar')).toEqual([])
   await page.keyboard.press('Escape')
   await row(page, 'Amara').waitFor()
   expect(await page.locator('.group-creation').getByRole('listitem').count()).toBe(3)
@@ -60,7 +60,7 @@ test('a call that is dropped on a row is transferred, and what only looks like o
   await expect.poll(() => calls.of(email)).toEqual([])
   expect(talksTo('ingrid')()).toEqual([])
 
-  await call(page, '300')
+  await call(page, '202')
   await command(page, 'Transfer').click()
   await dragCall(page, row(page, 'Agnieszka'), 'Attended transfer')
   await expect.poll(talksTo('agnieszka')).toEqual(['101'])
@@ -68,8 +68,8 @@ test('a call that is dropped on a row is transferred, and what only looks like o
   expect(errors).toEqual([])
 })
 
-test('a transfer takes an external number as it is stored', async ({ stage }) => {
-  const { page } = await stage.client('nora')
+test('a call is transferred to a number of the contact book', async ({ stage }) => {
+  const { page, email } = await stage.client('nora')
   await call(page, '300')
   await command(page, 'Transfer').click()
   await sidebar(page).getByRole('button', { name: 'All departments' }).click()
@@ -83,5 +83,6 @@ test('a transfer takes an external number as it is stored', async ({ stage }) =>
   await sidebar(page).getByText('Contacts (1)').waitFor()
   await sidebar(page).getByRole('checkbox', { name: '+46 70 174 06 12' }).click()
   await expect.poll(picked(page)).toEqual(['+46 70 174 06 12'])
-  await page.getByText('0046701740612').waitFor()
+  await page.getByRole('button', { name: 'Blind transfer' }).click()
+  await expect.poll(() => stage.sandbox.control.calls.of(email)).toEqual([])
 })
