@@ -34,7 +34,8 @@ export function useDepartmentsFilter(): Ref<string> {
   watch(
     () => store.state.departments,
     (departments, before) => {
-      const haveArrived = before !== undefined || departments.length > 0
+      const haveArrived =
+        departments.length > 0 || (before !== undefined && store.getters.isUserAuthenticated)
       if (haveArrived && !labels.has(choice.value) && !departments.includes(choice.value)) choice.value = ALL
     },
     { immediate: true },
