@@ -39,31 +39,52 @@ test('Busy with a message for an hour, by keyboard alone', async ({ stage }) => 
   expect(errors).toEqual([])
 })
 
-test.for([true, false])(
-  'a missed call shows at once and is cleared; history kept by the PBX: %s',
-  async (isKept, { stage }) => {
-    const { control } = stage.sandbox
-    control.configure({ features: { CVP_CALL_HISTORY_SYNC: isKept } })
-    control.chat.startWith('nothing')
-    const { page, name, email } = await stage.client('amara')
-    await userButton(page, name).click()
-    await expect.poll(() => control.calls.softphones(email), soon).toHaveLength(1)
-    const before = Number(/\d+/.exec(await page.title()) ?? 0)
+test.for([
+  { isKept: true, where: 'on the badge' },
+  { isKept: false, where: 'in the user menu' },
+])('a missed call shows at once, and a click $where clears it', async ({ isKept }, { stage }) => {
+  const { control } = stage.sandbox
+  control.configure({ features: { CVP_CALL_HISTORY_SYNC: isKept } })
+  control.chat.startWith('nothing')
+  const { page, name, email } = await stage.client('amara')
+  control.voicemail.empty(email)
+  await expect.poll(() => control.calls.softphones(email), soon).toHaveLength(1)
+  const badge = page.locator('nav .count')
 
-    const call = control.calls.ring(email, { from: 'stranger' })
-    await page
-      .getByRole('button', { name: /Answer/ })
-      .first()
-      .waitFor()
-    call.hangUp()
-    await expect.poll(() => page.title(), soon).toBe(`(${before + 1}) Varnok Web`)
-    await expect.poll(() => favicon(page)).toMatch(/^data:image\/png/)
-    await item(page, /^Missed calls? \(\d+\)$/).click()
-    await userButton(page).click()
-    await item(page, 'Available').waitFor()
-    await item(page, /^Missed/).waitFor({ state: 'detached' })
-  },
-)
+  const call = control.calls.ring(email, { from: 'stranger' })
+  await expect.poll(() => control.calls.of(email), soon).toHaveLength(1)
+  call.hangUp()
+  // The PBX's history begins with one missed call.
+  const missed = isKept ? 2 : 1
+  await expect.poll(() => page.title(), soon).toBe(`(${missed}) Varnok Web`)
+  await expect.poll(() => favicon(page), soon).toMatch(/^data:image\/png/)
+  expect(await badge.innerText()).toBe(String(missed))
+
+  if (isKept) await badge.click()
+  else {
+    await userButton(page, name).click()
+    await item(page, 'Missed call (1)').click()
+  }
+  await page.waitForURL('**/voice/call-history/missed')
+  await expect.poll(() => page.title(), soon).toBe('Varnok Web')
+  expect([await badge.count(), await favicon(page)]).toEqual([0, expect.stringMatching(/logo\.svg$/)])
+})
+
+test('a sidebar gives way in a narrow window, and returns as the user had it', async ({ stage }) => {
+  const { page } = await stage.client('nora')
+  const sidebar = page.locator('.left-sidebar')
+  const resize = (width: number) => page.setViewportSize({ width, height: 800 })
+  await sidebar.waitFor()
+  await resize(600)
+  await sidebar.waitFor({ state: 'hidden' })
+  await resize(1280)
+  await sidebar.waitFor()
+  await page.locator('.edge.left button').press('Enter')
+  await resize(600)
+  await resize(1280)
+  await page.locator('.edge.left').getByRole('button', { name: 'Expand' }).click()
+  await sidebar.waitFor()
+})
 
 test('what the PBX says at the sign-in stays until it is dismissed', async ({ stage }) => {
   stage.sandbox.control.configure({
