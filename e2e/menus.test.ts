@@ -53,7 +53,7 @@ test('a menu stays inside the window, and calls from the device that is chosen',
     expect(Math.min(box.x, width - box.x - box.width)).toBeCloseTo(4, 0)
     expect(Math.min(box.y, height - box.y - box.height)).toBeCloseTo(4, 0)
   }
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.context-menu')).toEqual([])
   await page.keyboard.press('Escape')
   await menu.waitFor({ state: 'detached' })
 

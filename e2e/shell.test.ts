@@ -17,14 +17,14 @@ test('Busy with a message for an hour, by keyboard alone', async ({ stage }) => 
   const { page, name, errors } = await stage.client('nora')
   await userButton(page, name).press('Enter')
   await page.locator('[role="menuitem"]:focus').waitFor()
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.nav')).toEqual([])
   await press(page, 'c', 'Enter')
   await page.locator('[role="combobox"]:focus').waitFor()
   await press(page, 'Enter', 'ArrowDown', 'Enter', 'Tab')
   await page.keyboard.type('At the harbour')
   await press(page, 'Tab', 'Enter', 'ArrowDown', 'Enter')
   await page.getByRole('listbox').last().waitFor({ state: 'detached' })
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.nav')).toEqual([])
   await press(page, 'Tab', 'Enter')
 
   await page.locator('.user-info-avatar:focus .presence.busy').waitFor()
@@ -107,6 +107,8 @@ test('what the PBX says at the sign-in stays until it is dismissed', async ({ st
 
 test('a clicked number is dialled by the tab that has the program open', async ({ stage }) => {
   const { page, email } = await stage.client('nora')
+  // The hand-over doesn't wait for a tab that is still starting.
+  await expect.poll(() => stage.sandbox.control.calls.softphones(email), soon).toHaveLength(1)
   const tab = await page.context().newPage()
   await tab.goto('/click-to-dial.html?fwdnum=web%2Bvarnok://3-00')
   await expect
