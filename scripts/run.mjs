@@ -7,6 +7,14 @@ import { delimiter, join } from 'node:path'
 
 const root = join(import.meta.dirname ?? new URL('.', import.meta.url).pathname, '..')
 const windows = process.platform === 'win32'
+const bin = join(root, 'node_modules/node/bin')
+// First on the path, so that the installed tools run on the same Node.
+const env = { ...process.env, PATH: bin + delimiter + process.env.PATH }
+
+function npm(args, environment) {
+  const { status } = spawnSync('npm', args, { cwd: root, env: environment, stdio: 'inherit', shell: windows })
+  if (status !== 0) process.exit(status ?? 1)
+}
 
 /** Installs the packages when there are none, or when the lock file has changed since. */
 function installPackages() {
@@ -16,8 +24,9 @@ function installPackages() {
   const mark = join(root, 'node_modules/.installed-lock')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
   console.log('Installing packages …')
-  const { status } = spawnSync('npm', ['ci'], { cwd: root, stdio: 'inherit', shell: windows })
-  if (status !== 0) process.exit(status ?? 1)
+  npm(['ci'], process.env)
+  // On an older Node, npm silently leaves out the optional binaries that ask for a newer one.
+  if (parseInt(process.versions.node) < 24) npm(['install', '--no-save'], env)
   writeFileSync(mark, lock)
 }
 
@@ -29,9 +38,6 @@ spawnSync(
   { cwd: root },
 )
 const [name, ...args] = process.argv.slice(2)
-const bin = join(root, 'node_modules/node/bin')
-// First on the path, so that the installed tools run on the same Node.
-const env = { ...process.env, PATH: bin + delimiter + process.env.PATH }
 const child = spawn(
   join(bin, windows ? 'node.exe' : 'node'),
   [join(root, 'scripts', `${name}.ts`), ...args],
