@@ -104,6 +104,7 @@ async function jumps(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> 
   await list.hover({ position: { x: 8, y: 300 } })
   let turns = 0
   let pictures = 0
+  let aside: Locator | undefined
   for (; !(await chat.row('Line 0.').isVisible()); turns++) {
     await page.waitForFunction(
       (least) => (document.querySelector('#chat-messages-list')?.scrollTop ?? 0) >= least,
@@ -111,14 +112,18 @@ async function jumps(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> 
     )
     await page.mouse.wheel(0, -WHEEL_PX)
     await wait(16)
+    // A preview that comes in view has to move something, so the wheel waits for it before its root gets there.
+    if (turns % 10 === 1) await aside?.waitFor({ state: 'attached' })
+    if (turns % 10 === 1) aside = undefined
     if (turns % 10 !== 9) continue
     server.say('tomasz', GROUP, `Meanwhile ${turns}`)
     pictures += await list.locator('.picture img').count()
-    // A thread starts under the oldest row that is drawn, above the view.
-    const threadId = await list
-      .locator('article:not(:has(.thread-link))')
-      .first()
-      .getAttribute('data-message-id')
+    // A thread starts under a row that is drawn above the view.
+    const threadId = await list.evaluate((box) => {
+      const above = (row: Element) => box.getBoundingClientRect().top - row.getBoundingClientRect().bottom
+      const rows = [...box.querySelectorAll<HTMLElement>('article:not(:has(.thread-link))')]
+      return rows.find((row) => above(row) > 300 && above(row) < 400)?.dataset.messageId
+    })
     if (!threadId || threads.has(threadId)) continue
     threads.add(threadId)
     server.act('tomasz', 'chat_action_thread_create', {
@@ -126,23 +131,25 @@ async function jumps(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> 
       thread_id: threadId,
       name: 'Aside',
     })
-    server.say('tomasz', GROUP, 'An aside', { threadId })
+    aside = list.locator(`[data-message-id="${server.say('tomasz', GROUP, 'An aside', { threadId })}"]`)
   }
   await wait(300)
   const moves = (await frames.jsonValue()).map(({ moved }) => moved)
   const turned = moves.map((moved) => Math.max(0, Math.round(moved / WHEEL_PX)))
-  assert.ok(pictures > 0 && turns > 300 && threads.size > 10, 'Too little happened')
-  assert.equal(
-    turned.reduce((sum, count) => sum + count),
-    turns,
-    "The view didn't follow the wheel",
-  )
+  assert.ok(pictures > 0 && turns > 300 && threads.size > 5, 'Too little happened')
+  const followed = turned.reduce((sum, count) => sum + count)
   return [
     {
       name: 'The row being read strays from the wheel, worst frame',
       value: Math.max(...moves.map((moved, at) => Math.abs(moved - (turned[at] ?? 0) * WHEEL_PX))),
       unit: 'px',
       atMost: 1,
+    },
+    {
+      name: `Turns of the wheel, of ${turns}, that the view didn't follow`,
+      value: Math.abs(turns - followed),
+      unit: 'times',
+      atMost: 0,
     },
     {
       name: 'The last row is hidden by a growing composer',
@@ -166,9 +173,8 @@ async function typeInto(field: Locator, keys: number): Promise<number[]> {
     await field.page().keyboard.press(key % 6 === 5 ? 'Space' : 'a')
     await wait(key % 10 === 9 ? 120 : 15)
   }
-  const taken = await times.jsonValue()
-  assert.equal(taken.length, keys)
-  return taken
+  await field.page().waitForFunction(([taken, count]) => taken.length === count, [times, keys] as const)
+  return times.jsonValue()
 }
 
 const percentile95 = (values: number[]) =>
@@ -255,6 +261,26 @@ async function lag(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> {
   ]
 }
 
+/** On a busy machine a task also lasts while it waits for a processor; a trace tells the two apart. */
+function mostTaskTime(trace: string): number {
+  interface Entry {
+    pid: number
+    tid: number
+    tdur?: number
+    args?: { name?: string }
+  }
+  const { traceEvents } = JSON.parse(trace) as { traceEvents: Entry[] }
+  const threadOf = ({ pid, tid }: Entry) => `${pid}/${tid}`
+  const pages = new Set(traceEvents.filter(({ args }) => args?.name === 'CrRendererMain').map(threadOf))
+  assert.ok(pages.size > 0, "The trace doesn't have the page")
+  return (
+    traceEvents.reduce(
+      (most, entry) => (pages.has(threadOf(entry)) ? Math.max(most, entry.tdur ?? 0) : most),
+      0,
+    ) / 1000
+  )
+}
+
 async function hardTexts(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> {
   const texts = [
     '<img src=x onerror=alert(1)><b>bold</b>',
@@ -272,6 +298,8 @@ async function hardTexts(chat: Conversation, { sandbox }: Stage): Promise<Figure
     ).observe({ type: 'longtask' })
     return lengths
   })
+  const browser = chat.page.context().browser()
+  await browser?.startTracing(chat.page, { categories: ['toplevel', '__metadata'] })
   for (const text of texts) {
     const id = sandbox.control.chat.say('tomasz', GROUP, text, { mentions: ['nora'] })
     await wait(1000)
@@ -285,6 +313,11 @@ async function hardTexts(chat: Conversation, { sandbox }: Stage): Promise<Figure
     )
   }
   return [
+    {
+      name: 'Hard texts: the most processor time of one task',
+      value: mostTaskTime(String(await browser?.stopTracing())),
+      unit: 'ms',
+    },
     {
       name: 'Tasks over 50 ms for markup and texts of 10,000 letters',
       value: (await tasks.jsonValue()).length,

@@ -55,6 +55,45 @@ describe('messages', { timeout: 90_000 }, () => {
     expect(clients.flatMap(({ errors }) => errors)).toEqual([])
   })
 
+  test('a quote leads to its old message, the way back has every message, and a dropped file shows at the end', async ({
+    stage,
+  }) => {
+    const { chat: server } = stage.sandbox.control
+    server.startWith({ chats: 1, messages: 90 })
+    server.act('tomasz', 'chat_action_send_msg', {
+      session_id: 'group-1',
+      msg_id: 'reply',
+      msg_type: 'text',
+      body: 'Long ago',
+      reply_msg_id: 'group-1-15',
+    })
+    const chat = await Conversation.open((await stage.client('nora')).page, 'Group 1')
+    async function jump(): Promise<void> {
+      await chat.row('Long ago').locator('.quote.clickable').click()
+      await expect
+        .poll(() => chat.idsInView(), soon)
+        .toEqual(expect.arrayContaining(['group-1-12', 'group-1-15', 'group-1-18']))
+    }
+
+    await jump()
+    const passed = new Set<string | undefined>()
+    while (!passed.has('reply')) {
+      for (const id of await chat.idsInView()) passed.add(id)
+      await chat.list.evaluate((list) => list.scrollBy(0, list.clientHeight / 2))
+    }
+    expect(
+      Array.from({ length: 75 }, (_, at) => `group-1-${at + 16}`).filter((id) => !passed.has(id)),
+    ).toEqual([])
+
+    await jump()
+    await chat.drop('plan.txt')
+    await chat
+      .row('plan.txt')
+      .getByRole('img', { name: /Sent|Delivered/ })
+      .waitFor()
+    expect(await chat.idsInView()).toContain('reply')
+  })
+
   test('two quick messages start a thread, and arrive though another is opened at once', async ({
     stage,
   }) => {

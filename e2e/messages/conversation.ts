@@ -67,6 +67,29 @@ export class Conversation {
     }, name)
   }
 
+  async drop(name: string): Promise<void> {
+    const dataTransfer = await this.page.evaluateHandle((fileName) => {
+      const data = new DataTransfer()
+      data.items.add(new File(['notes'], fileName, { type: 'text/plain' }))
+      return data
+    }, name)
+    await this.list.dispatchEvent('dragenter', { dataTransfer })
+    await this.page.locator('.dropzone').dispatchEvent('drop', { dataTransfer })
+  }
+
+  idsInView(): Promise<(string | undefined)[]> {
+    return this.list.evaluate(async (list) => {
+      await new Promise(requestAnimationFrame)
+      const view = list.getBoundingClientRect()
+      return [...list.querySelectorAll('article')]
+        .filter(
+          (row) =>
+            row.getBoundingClientRect().bottom > view.top && row.getBoundingClientRect().top < view.bottom,
+        )
+        .map((row) => row.dataset.messageId)
+    })
+  }
+
   /** Goes up until `isDone` holds, and looks at every row on the way: those just outside the view are drawn too. */
   async scrollUp(isDone: () => Promise<boolean>, look?: () => Promise<unknown>): Promise<void> {
     do {

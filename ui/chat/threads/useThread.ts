@@ -4,6 +4,7 @@ import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
+import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
 import { isSettled } from '#ui/chat/messages/messageRules.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
@@ -51,14 +52,18 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
     void dispatch('threads/updateSelectedThread', record)
   }
 
+  /** A synchronisation may have brought replies, or a gap. */
+  const synchronisations = ref(0)
+  watch(chatSyncState, (state) => state === 'synced' && synchronisations.value++)
+
   watch(
-    () => root().id,
-    async (id, _former, onCleanup) => {
+    [() => root().id, synchronisations],
+    async ([id], [formerId], onCleanup) => {
       const superseded = new AbortController()
       onCleanup(() => superseded.abort())
       shown.clearList()
       select(null)
-      newName.value = ''
+      if (id !== formerId) newName.value = ''
       isReadingRecord.value = true
       const jump = store.state.chat.pendingJumpMessage
       if (jump?.threadId && jump.threadId !== id) void dispatch('chat/setPendingJumpMessage', null)
