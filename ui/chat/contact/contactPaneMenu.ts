@@ -1,5 +1,6 @@
 // All that can be done with the colleague of an open chat.
-import { deleteSession, pinEntry } from '#ui/chat/contact/sessionCommands.ts'
+import { pinEntry } from '#ui/chat/menus/conversationEntries.ts'
+import { deleteSession } from '#ui/chat/menus/deleteSession.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import {
   accessCodeEntries,
@@ -30,7 +31,7 @@ export function contactPaneMenu(contact: Contact, chatSession: ChatSession): Men
       isOther && informationEntry(extension),
     ],
     [
-      hasChat && pinEntry(chatSession),
+      hasChat && store.state.chat.features.pinSessionEnabled && pinEntry(chatSession),
       email && { text: t('contacts.send-email'), icon: 'mail', choose: () => openEmailClient(email) },
       ...(isOther ? accessCodeEntries(extension) : []),
     ],

@@ -1,5 +1,6 @@
 // Tells the server that the user has read everything.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { markAsRead } from '#ui/chat/menus/conversationEntries.ts'
 import { store } from '#ui/state/store.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
@@ -8,12 +9,7 @@ export async function markAllChatsAsRead(): Promise<void> {
     ...store.getters['chat/unreadSessions'],
     ...store.getters['chat/unreadMarkedSessions'],
   ])
-  await Promise.all(
-    [...sessions].map(async (session) => {
-      await ChatAPI.sessionMarkRead(session)
-      await ChatAPI.sessionUpdate(session)
-    }),
-  )
+  await Promise.all([...sessions].map(markAsRead))
 }
 
 export async function markAllThreadsAsRead(): Promise<void> {

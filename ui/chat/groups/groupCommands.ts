@@ -1,6 +1,6 @@
 // What a member can do to a group. All but the conference ask first, and keep the group that they were asked for.
 import { Conference } from '#ui/calls/engine/records/conference.ts'
-import { confirmDeletion } from '#ui/chat/contact/sessionCommands.ts'
+import { confirmDeletion } from '#ui/chat/menus/deleteSession.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import type { ChatUser } from '#ui/chat/records/surroundings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'

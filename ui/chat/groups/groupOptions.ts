@@ -1,7 +1,6 @@
 // The menu of a group that the user is a member of.
-import { pinEntry } from '#ui/chat/contact/sessionCommands.ts'
-import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { leaveAndDeleteGroup, leaveGroup, transformIntoShared } from '#ui/chat/groups/groupCommands.ts'
+import { muteEntry, pinEntry } from '#ui/chat/menus/conversationEntries.ts'
 import { ChatGroupType, type ChatSession } from '#ui/chat/records/chatSession.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
@@ -16,7 +15,6 @@ export function groupOptions(
   const { features } = store.state.chat
   const { id, group } = session
   const isAdmin = group?.admin === store.state.currentUser.user_id
-  const isMuted = !!group?.muted
   return entriesOf(
     buttons,
     [
@@ -26,12 +24,8 @@ export function groupOptions(
           icon: 'user-check',
           choose: transferAdmin,
         },
-      pinEntry(session),
-      features.muteGroupEnabled && {
-        text: t(isMuted ? 'chat.unmute-chat' : 'chat.mute-chat'),
-        icon: isMuted ? 'bell' : 'bell-off',
-        choose: () => ChatAPI.sessionGroupMute(id, !isMuted),
-      },
+      features.pinSessionEnabled && pinEntry(session),
+      features.muteGroupEnabled && muteEntry(session),
       isAdmin &&
         features.transformGroupEnabled &&
         group.group_type !== ChatGroupType.SHARED && {

@@ -8,12 +8,12 @@ import type { ContextMenuSlots } from '#ui/widgets/contextMenu/slots.ts'
 
 type Slot = ContextMenuSlots['conversationContextMenuData']
 
-const pinEntry = ({ id, pinned_timestamp }: ChatSession): MenuEntry =>
+export const pinEntry = ({ id, pinned_timestamp }: ChatSession): MenuEntry =>
   pinned_timestamp > 0n
     ? { text: t('chat.unpin-chat'), icon: 'pin-off', choose: () => ChatAPI.sessionUnpin(id) }
     : { text: t('chat.pin-chat'), icon: 'pin', choose: () => ChatAPI.sessionPin(id) }
 
-const muteEntry = ({ id, group }: ChatSession): MenuEntry =>
+export const muteEntry = ({ id, group }: ChatSession): MenuEntry =>
   group?.muted
     ? { text: t('chat.unmute-chat'), icon: 'bell', choose: () => ChatAPI.sessionGroupMute(id, false) }
     : { text: t('chat.mute-chat'), icon: 'bell-off', choose: () => ChatAPI.sessionGroupMute(id, true) }
@@ -34,7 +34,7 @@ function closeEntry({ conversation, showClosed, eventBus }: Slot, { id }: ChatSe
   return conversation.call_session ? { ...entry, choose: undefined } : entry
 }
 
-async function markAsRead(session: ChatSession): Promise<void> {
+export async function markAsRead(session: ChatSession): Promise<void> {
   await ChatAPI.sessionMarkRead(session)
   await ChatAPI.sessionUpdate(session)
 }

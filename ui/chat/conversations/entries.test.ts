@@ -1,0 +1,62 @@
+import '#ui/testing/store.ts'
+import '#ui/chat/engine/register.ts'
+import { expect, test } from 'vitest'
+import { conversationOrder, pinTimeAfterMove } from '#ui/chat/conversations/entries.ts'
+import { readGroupIcon } from '#ui/chat/groups/groupIcon.ts'
+import { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { Conversation } from '#ui/state/conversations/conversation.ts'
+import { excerpt } from '#ui/widgets/conversation/excerpt.ts'
+
+/** Too large for a number to tell it from its neighbours. */
+const NOON = 1_800_000_000_000_000_000n
+
+function chat(id: string, time: bigint | number): Conversation {
+  const message =
+    typeof time === 'bigint'
+      ? { id, session_id: id, type: 'text', timestamp: time, body: { status: 'seen' } }
+      : null
+  const session = new ChatSession({ id, message })
+  if (typeof time === 'number') session.timestamp = time
+  return new Conversation(session)
+}
+
+test('calls come first, then chats by the nanosecond, and an empty one by when it was opened', () => {
+  const entries = [
+    chat('old', NOON),
+    chat('empty', 1_800_000_000_001),
+    new Conversation(),
+    chat('new', NOON + 1n),
+    chat('newest', NOON + 2_000_000n),
+  ]
+  expect(entries.sort(conversationOrder()).map(({ id }) => id)).toEqual([
+    null,
+    'newest',
+    'empty',
+    'new',
+    'old',
+  ])
+})
+
+test.for([
+  [0, 2, 8n],
+  [0, 3, 6n],
+  [3, 1, 10n],
+  [1, 0, 11n],
+  [1, 1, undefined],
+  [0, -1, undefined],
+  [3, 4, undefined],
+] as const)('a pinned chat moved from %i to %i asks for %s', ([from, to, time]) => {
+  expect(pinTimeAfterMove([10n, 9n, 8n, 7n], from, to)).toBe(time)
+})
+
+test.for(['', '{', 'null', '[]', '{"name":7,"thumbnail":{}}'])(
+  'a group whose icon reads %j has none',
+  (icon) => {
+    expect(readGroupIcon(new ChatSession({ group: { icon } }))).toBeNull()
+  },
+)
+
+test('a hit begins shortly before the word that was found', () => {
+  expect(excerpt('Could you check the certificate of the sensor?', /(sensor)/gi)).toBe('…of the sensor?')
+  expect(excerpt('The sensor is back', /(sensor)/gi)).toBe('The sensor is back')
+})
