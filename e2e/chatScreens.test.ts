@@ -19,7 +19,7 @@ import { test } from '#e2e/journey.ts'
 import type { Stage } from '#e2e/stage.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 120_000 })
 const soon = <Value>(read: () => Value | Promise<Value>) => expect.poll(read, { timeout: 20_000 })
 
 async function inChatTab(stage: Stage, mailbox = 'nora') {

@@ -14,8 +14,8 @@ export const composer = (page: Page): Locator => page.locator('#chat-message-box
 
 export async function openChatTab(page: Page): Promise<void> {
   await page.locator('nav .lucide-message-square').click()
-  await sidebar(page).locator('.status-bar').waitFor({ state: 'hidden' })
   await sidebar(page).locator('#conversations-dropdown').waitFor()
+  await sidebar(page).locator('.status-bar').waitFor({ state: 'hidden' })
 }
 
 export async function openChat(page: Page, name: string): Promise<void> {

@@ -1,5 +1,6 @@
 // Searches the stored messages for what stands in the sidebar's search field.
 import { watch } from 'vue'
+import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { parseSearchQuery } from '#ui/chat/engine/text/searchTokens.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -25,5 +26,10 @@ async function updateSearchResults(text: string): Promise<void> {
 }
 
 export function useMessageSearch(): void {
-  watch(() => store.state.conversationsSidebarFilter, updateSearchResults, { immediate: true })
+  // What was typed during a synchronisation has been looked for among too few messages.
+  watch(
+    [() => store.state.conversationsSidebarFilter, chatSyncState],
+    ([text]) => updateSearchResults(text),
+    { immediate: true },
+  )
 }

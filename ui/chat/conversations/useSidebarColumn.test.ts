@@ -22,15 +22,15 @@ test('a narrow window collapses the column on the chat tab only, and leaves the 
   const states: boolean[] = []
   for (const step of [
     () => resize(1250),
-    () => dispatch('setActiveNavigationTab', NavigationTab.SMS),
-    () => dispatch('setActiveNavigationTab', NavigationTab.CHAT),
+    () => void dispatch('setActiveNavigationTab', NavigationTab.SMS),
+    () => void dispatch('setActiveNavigationTab', NavigationTab.CHAT),
     () => resize(1251),
     userCollapse,
     () => resize(1000),
     userExpand,
     () => resize(1400),
   ]) {
-    await step()
+    step()
     await nextTick()
     states.push(collapsed.value)
   }

@@ -20,7 +20,7 @@ afterEach(() => {
 test('a forward waits for the chat of its own colleague, turns mentions into text, and gives up in time', async () => {
   vi.useFakeTimers()
   const gone = '11111111-1111-1111-1111-111111111111'
-  commit('SET_ARCHIVED', [{ user_id: gone, name: 'Ada' }])
+  commit('SET_ARCHIVED', [{ user_id: gone, name: 'Ada', avatar: '' }])
   vi.spyOn(ChatAPI, 'sessionCreate').mockReturnValue()
   const send = vi.spyOn(ChatAPI, 'messageSend').mockResolvedValue()
   const error = vi.spyOn(toast, 'error').mockReturnValue('')
