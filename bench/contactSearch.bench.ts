@@ -3,7 +3,8 @@ import assert from 'node:assert/strict'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { median, type Figure } from '#bench/figure.ts'
-import { directoryRows, openDirectory, results, searchField, sidebar } from '#e2e/contacts/steps.ts'
+import { openChat, openChatTab } from '#e2e/chat/steps.ts'
+import { directoryRows, openDirectory, results, sidebar } from '#e2e/contacts/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import type { PresenceEvent } from '#ui/session/presence.wire.ts'
 
@@ -99,7 +100,8 @@ export default async function measure(): Promise<Figure[]> {
   const stage = await Stage.open({ crowd: CROWD })
   try {
     const { page } = await stage.client('nora')
-    await searchField(page).waitFor()
+    await openChatTab(page)
+    await openChat(page, 'Amara Okonkwo')
     // What the sign-in itself brings is not the search's.
     await sleep(5000)
     return [...(await measureSearch(page)), ...(await measureSidebar(stage, page))]

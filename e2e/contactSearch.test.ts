@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { Phone } from '#e2e/calls/phone.ts'
+import { composer, openChat, openChatTab } from '#e2e/chat/steps.ts'
 import { openPersonalInfo, pickAvatar, results, searchField, searchFor } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
@@ -37,6 +38,9 @@ test('three letters find a colleague; the remembered action runs at once, also a
   const { calls } = stage.sandbox.control
   const numbers = () => calls.of(email).map(({ connectedNum }) => connectedNum)
 
+  await openChatTab(page)
+  await openChat(page, 'Amara Okonkwo')
+  await composer(page).focus()
   await searchFor(page, 'ech')
   expect(await violations(page, '.top-bar')).toEqual([])
   await page.keyboard.press('Enter')
