@@ -1,0 +1,54 @@
+// Finding one's way on the voice screen, and listening in on the voicemail player.
+import type { BrowserContext, Locator, Page } from 'playwright-core'
+
+declare global {
+  /** The element that was last given a voicemail to play. */
+  var voicemailAudio: HTMLMediaElement | undefined
+  /** The object addresses of audio that nobody has released. */
+  var audioAddresses: Map<string, Blob>
+}
+
+export const sectionTab = (page: Page, name: string): Locator =>
+  page.locator('.section-tab', { hasText: name })
+export const button = (within: Page | Locator, name: string): Locator =>
+  within.getByRole('button', { name, exact: true })
+export const answerDialog = (page: Page, name: string): Promise<void> =>
+  button(page.getByRole('dialog'), name).click()
+
+/** A row shows its commands under the pointer. */
+export async function command(row: Locator, name: string): Promise<void> {
+  await row.hover()
+  await button(row, name).click()
+}
+
+/** A client's `prepare`. */
+export function watchAudio(context: BrowserContext): Promise<unknown> {
+  return context.addInitScript(() => {
+    globalThis.audioAddresses = new Map()
+    const [create, revoke] = [URL.createObjectURL.bind(URL), URL.revokeObjectURL.bind(URL)]
+    URL.createObjectURL = (blob) => {
+      const address = create(blob)
+      if (blob instanceof Blob && blob.type.startsWith('audio/')) audioAddresses.set(address, blob)
+      return address
+    }
+    URL.revokeObjectURL = (address) => {
+      audioAddresses.delete(address)
+      revoke(address)
+    }
+    globalThis.Audio = new Proxy(Audio, {
+      construct(Element, given: []) {
+        const element = new Element(...given)
+        element.addEventListener('loadstart', () => {
+          if (audioAddresses.has(element.src)) globalThis.voicemailAudio = element
+        })
+        return element
+      },
+    })
+  })
+}
+
+export const playerOf = (page: Page) =>
+  page.evaluate(() => {
+    const { paused, currentTime, duration } = globalThis.voicemailAudio ?? {}
+    return { paused, currentTime, duration }
+  })
