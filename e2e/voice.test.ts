@@ -67,7 +67,7 @@ test('two calls are switched, held and ended from the panel, with a visit to a s
   const selected = () => page.locator('.active-call.selected .number').allInnerTexts()
   await sectionTab(page, 'Voicemails').click()
   await page.getByRole('link', { name: /^Old/ }).click()
-  await soon(() => calls.softphones(email)).toBeTruthy()
+  await soon(() => calls.softphones(email)).toHaveLength(1)
   for (const from of ['102', '103']) {
     calls.ring(email, { from })
     await command(activeCall(page, from), 'Answer')
@@ -101,7 +101,7 @@ test("a colleague takes a parked call through the warning, and one's own warning
 }) => {
   const { calls } = stage.sandbox.control
   const [nora, tomasz] = await stage.clients('nora', 'tomasz')
-  await soon(() => calls.softphones(nora.email)).toBeTruthy()
+  await soon(() => calls.softphones(nora.email)).toHaveLength(1)
   calls.ring(nora.email, { from: { number: '0049301234567', name: 'Jutta Vogel' } })
   await command(activeCall(nora.page), 'Answer')
   await button(nora.page, 'Park').click()

@@ -102,7 +102,7 @@ export function useVoicemailPlayer() {
 
   return {
     audio,
-    address,
+    recording,
     selectedVoicemail,
     isSelected,
     isPlaying,

@@ -1,0 +1,95 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import { fetchRecording } from '#ui/calls/engine/voicemail/recordings.ts'
+import { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
+import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { accountReplies } from '#ui/session/routing/accountRoutes.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { commit } from '#ui/state/store.ts'
+
+const mailbox = useVoicemailStore(pinia)
+const notifyVoicemailReceived = vi.fn()
+const matchContactByNumber = vi.fn<(number: string) => Promise<ContactMatch | null>>()
+registerEngine('voicemail', mailbox)
+registerEngine('notifications', { notifyVoicemailReceived } as unknown as Engines['notifications'])
+registerEngine('integrations', { matchContactByNumber } as unknown as Engines['integrations'])
+
+const folder = (...callers: string[]) =>
+  callers.map((callerid, index) => ({ callerid, duration: 5, file_name: `msg${index}`, timestamp: 1 }))
+const list = (folders: object) => accountReplies.voicemails?.({ new: [], old: [], ...folders }, '')
+const names = () => mailbox.newVoicemails.map(({ callerName }) => callerName)
+
+beforeEach(() => commit('SET_CONTACTS', [new Contact({ user_id: 't', extension: '102', name: 'Tomasz' })]))
+afterEach(() => {
+  mailbox.clearAllVoicemailData()
+  vi.resetAllMocks()
+  vi.useRealTimers()
+})
+
+test.each([
+  ['Anna <201>', '201', 'Anna '],
+  ['Desk <102>', '102', 'Tomasz'],
+  ['5550100', '5550100', '5550100'],
+  ['<5550100>', '5550100', '5550100'],
+  ['Anna <201', 'Anna <201', 'Anna '],
+])('the caller %s has a number and a name', (callerid, callerExtension, callerName) => {
+  expect(Voicemail.listOf(folder(callerid), 'new')[0]).toMatchObject({ callerExtension, callerName })
+})
+
+test('urgent messages come first, and an entry without a caller is left out', () => {
+  list({ new: folder('1'), urgent: [...folder('2'), { file_name: 'msg1' }] })
+  expect(mailbox.newVoicemails).toMatchObject([
+    { callerid: '2', urgent: true },
+    { callerid: '1', urgent: false },
+  ])
+})
+
+test('only a message that no listing has named before is announced', () => {
+  list({ new: folder('1'), old: folder('2') })
+  list({ new: folder('2'), old: folder('1', '3') })
+  expect(notifyVoicemailReceived).not.toHaveBeenCalled()
+  list({ new: folder('2'), urgent: folder('4') })
+  expect(notifyVoicemailReceived).toHaveBeenCalledOnce()
+})
+
+test('an outside caller is looked up once, and keeps the name when the files are renumbered', async () => {
+  matchContactByNumber.mockImplementation((number) =>
+    Promise.resolve(number === '555' ? { name: 'Helga', source: 'plm', contactId: '1' } : null),
+  )
+  list({ new: folder('555', '102', '555') })
+  expect(matchContactByNumber).not.toHaveBeenCalled()
+  await mailbox.matchAllVoicemails()
+  mailbox.markInitialMatchDone()
+  list({ new: folder('777', '555') })
+  expect([names(), matchContactByNumber.mock.calls]).toEqual([
+    ['777', 'Helga'],
+    [['555'], ['777']],
+  ])
+})
+
+test("a match that comes after the sign-out isn't the next user's", async () => {
+  matchContactByNumber.mockResolvedValue({ name: 'Private', source: 'plm', contactId: '1' })
+  list({ new: folder('555') })
+  const matching = mailbox.matchAllVoicemails()
+  mailbox.clearAllVoicemailData()
+  await matching
+  list({ new: folder('555') })
+  expect(names()).toEqual(['555'])
+})
+
+test('a fetch without a reply fails in time, but silently once the session has ended', async () => {
+  vi.useFakeTimers()
+  const error = vi.spyOn(toast, 'error').mockReturnValue('')
+  const fetches = () => Promise.all(Voicemail.listOf(folder('1'), 'new').map((one) => fetchRecording(one)))
+  const abandoned = fetches()
+  mailbox.clearAllVoicemailData()
+  const lost = fetches()
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([await abandoned, await lost]).toEqual([[undefined], [undefined]])
+  expect(error).toHaveBeenCalledOnce()
+})

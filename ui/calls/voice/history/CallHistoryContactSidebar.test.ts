@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import { flushPromises, mount } from '@vue/test-utils'
+import { expect, test, vi } from 'vitest'
+import type { CallContactRecord } from '#ui/calls/callHistory.wire.ts'
+import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
+import CallHistoryContactSidebar from '#ui/calls/voice/history/CallHistoryContactSidebar.vue'
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { readContact } from '#ui/contacts/records/externalContact.ts'
+
+const getContact = vi.spyOn(ContactService.getInstance(), 'getContact')
+
+function entry(remoteNumber: string, contact_info?: CallContactRecord) {
+  const rest = { remoteName: '', duration: 0, timestamp: 0, direction: 0, type: 0 } as const
+  return { call: new CallHistoryItem({ id: remoteNumber, remoteNumber, contact_info, ...rest }) }
+}
+
+test("a late answer isn't shown for the next entry, and a failed one leaves what the entry says", async () => {
+  const late = Promise.withResolvers<ExternalContact>()
+  getContact.mockReturnValueOnce(late.promise).mockRejectedValueOnce(new Error('Down'))
+  const sidebar = mount(CallHistoryContactSidebar, { props: entry('555', { source: 'plm', id: '1' }) })
+  await sidebar.setProps(entry('777', { source: 'plm', id: '2', name: 'Oliver' }))
+  await flushPromises()
+  late.resolve(readContact({ id: '1', first_name: 'Helga' }))
+  await flushPromises()
+  expect([sidebar.get('.profile').text(), sidebar.get('.fact-row').text()]).toEqual(['Oliver', '777'])
+})
+
+test("a contact's address can't add recipients to the mail", async () => {
+  getContact.mockResolvedValueOnce(readContact({ id: '1', emails: [{ email: 'a@b.test?bcc=c@d.test' }] }))
+  const sidebar = mount(CallHistoryContactSidebar, { props: entry('555', { source: 'plm', id: '1' }) })
+  await flushPromises()
+  expect(sidebar.get('a').attributes('href')).toBe('mailto:a@b.test%3Fbcc%3Dc@d.test')
+})

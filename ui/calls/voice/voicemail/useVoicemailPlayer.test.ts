@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, type EffectScope } from 'vue'
+import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
+import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
+import { useVoicemailPlayer, type VoicemailPlayer } from '#ui/calls/voice/voicemail/useVoicemailPlayer.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+
+const mailbox = useVoicemailStore(pinia)
+const dialog = useConfirmDialog()
+const sent = vi.fn()
+emitter.on('move-voicemail', sent)
+emitter.on('delete-voicemail', sent)
+
+function listUrgent(...callers: string[]): Voicemail {
+  const urgent = callers.map((callerid, at) => ({
+    callerid,
+    duration: 5,
+    file_name: `msg${at}`,
+    timestamp: 1,
+  }))
+  mailbox.loadVoicemails({ urgent, new: [], old: [] })
+  return mailbox.newVoicemails.at(-1) as Voicemail
+}
+
+let scope: EffectScope
+let player: VoicemailPlayer
+beforeEach(() => {
+  scope = effectScope()
+  scope.run(() => (player = useVoicemailPlayer()))
+})
+afterEach(() => {
+  scope.stop()
+  dialog.reset()
+  sent.mockClear()
+})
+
+test.each([
+  ['move', ['b'], [['msg0', 'urgent', 'old']]],
+  ['remove', ['b'], [['msg0', 'urgent']]],
+  ['remove', ['a', 'c'], []],
+] as const)(
+  '%s means the message that was clicked when the listing becomes %j',
+  async (command, later, requests) => {
+    const asked = player[command](listUrgent('a', 'b'))
+    listUrgent(...later)
+    dialog.handleConfirm(false)
+    await asked
+    expect(sent.mock.calls).toEqual(requests)
+  },
+)
+
+test('the player follows its message through new listings, and closes when it is gone', async () => {
+  const voicemail = listUrgent('a', 'b')
+  void player.open(voicemail)
+  listUrgent('b')
+  await nextTick()
+  expect(player.selectedVoicemail.value?.file_name).toBe('msg0')
+  listUrgent('c')
+  await nextTick()
+  expect(player.isSelected(voicemail)).toBe(false)
+})
+
+test('playing marks a message, opening does not, and a move takes the mark away', async () => {
+  const voicemail = listUrgent('a')
+  void player.open(voicemail)
+  expect(player.isOpened(voicemail)).toBe(false)
+  player.play(voicemail)
+  expect(player.isOpened(voicemail)).toBe(true)
+  const asked = player.move(voicemail)
+  dialog.handleConfirm(false)
+  await asked
+  expect([player.isOpened(voicemail), player.isSelected(voicemail)]).toEqual([false, false])
+})
