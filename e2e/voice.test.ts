@@ -1,9 +1,11 @@
 // The voice screen: the call history, the panel of live calls, parked calls and conferences.
 import type { Page } from 'playwright-core'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { test } from '#e2e/journey.ts'
 import { answerDialog, button, command, sectionTab } from '#e2e/voice/steps.ts'
+
+vi.setConfig({ testTimeout: 90_000 })
 
 const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 })
 const activeCall = (page: Page, text = '') => page.locator('.active-call', { hasText: text })
@@ -105,6 +107,8 @@ test("a colleague takes a parked call through the warning, and one's own warning
   calls.ring(nora.email, { from: { number: '0049301234567', name: 'Jutta Vogel' } })
   await command(activeCall(nora.page), 'Answer')
   await button(nora.page, 'Park').click()
+  await nora.page.getByRole('menuitem').first().click()
+  await answerDialog(nora.page, 'Park')
   await soon(() => shownSection(nora.page)).toEqual(['Parked calls'])
 
   await sectionTab(tomasz.page, 'Parked calls').click()

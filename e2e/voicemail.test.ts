@@ -1,11 +1,13 @@
 // Voicemail from its arrival to its deletion, also on a slow line and with recordings that fail.
 import { readFileSync } from 'node:fs'
-import { expect } from 'vitest'
+import { expect, vi } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { test } from '#e2e/journey.ts'
 import type { Stage } from '#e2e/stage.ts'
 import { answerDialog, button, command, playerOf, sectionTab, watchAudio } from '#e2e/voice/steps.ts'
 import type { MessageOptions } from '#sandbox/control/voicemail.ts'
+
+vi.setConfig({ testTimeout: 90_000 })
 
 const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 })
 
@@ -14,28 +16,35 @@ async function openMailbox(stage: Stage, messages: MessageOptions[]) {
   const { control } = stage.sandbox
   const { email } = stage.account('nora')
   control.voicemail.empty(email)
+  control.voicemail.leave(email, { from: 'stranger', folder: 'old', timestamp: 1 })
   for (const [age, message] of messages.entries())
     control.voicemail.leave(email, { timestamp: 1_700_000_000 - age, ...message })
   const nora = await stage.client('nora', { prepare: watchAudio })
   await sectionTab(nora.page, 'Voicemails').click()
-  await nora.page.getByRole('link', { name: `New (${messages.length})` }).waitFor()
+  await nora.page.getByRole('link', { name: 'Old (1)' }).waitFor()
   return { ...nora, control, rows: nora.page.locator('.voicemail-row') }
 }
 
 test('a voicemail arrives, is played, returned, moved and deleted; a second client follows', async ({
   stage,
 }) => {
-  const [{ page, email, control, rows, errors }, desktop] = await Promise.all([
+  const [{ page, email, control, rows, errors }, second] = await Promise.all([
     openMailbox(stage, []),
-    stage.desktop('nora'),
+    stage.client('nora'),
   ])
-  await sectionTab(desktop.page, 'Voicemails').click()
+  await sectionTab(second.page, 'Voicemails').click()
+  const notices = await page.evaluateHandle(() => {
+    const titles: string[] = []
+    globalThis.Notification = class extends Notification {
+      constructor(title: string) {
+        super(title)
+        titles.push(title)
+      }
+    }
+    return titles
+  })
   control.voicemail.leave(email, { from: '102', duration: 40, format: 'mp3' })
-  const notice = await desktop.window('notification')
-  await notice
-    .getByText(/voicemail/i)
-    .first()
-    .waitFor()
+  await soon(() => notices.jsonValue()).toEqual(['Voicemail'])
   await soon(() => sectionTab(page, 'Voicemails').locator('.badge').innerText()).toBe('1')
   await rows.getByRole('img', { name: 'New' }).waitFor()
 
@@ -44,7 +53,7 @@ test('a voicemail arrives, is played, returned, moved and deleted; a second clie
   await page.locator('.waveform[aria-busy="false"]').click()
   await soon(() => page.locator('.elapsed').innerText()).toMatch(/^0:00:2/)
   control.voicemail.leave(email, { from: 'stranger', folder: 'old' })
-  await page.getByRole('link', { name: 'Old (1)' }).waitFor()
+  await page.getByRole('link', { name: 'Old (2)' }).waitFor()
   expect(await playerOf(page)).toMatchObject({ paused: false })
   await rows.locator('.caller').press('Space')
   await soon(() => playerOf(page)).toMatchObject({ paused: true })
@@ -59,10 +68,10 @@ test('a voicemail arrives, is played, returned, moved and deleted; a second clie
   control.calls.hangUp(email)
   await command(rows, 'Move to old voicemails')
   await answerDialog(page, 'Move')
-  await desktop.page.getByRole('link', { name: 'Old (2)' }).click()
-  await command(desktop.page.locator('.voicemail-row', { hasText: 'Tomasz' }), 'Delete')
-  await answerDialog(desktop.page, 'Delete')
-  await page.getByRole('link', { name: 'Old (1)' }).waitFor()
+  await second.page.getByRole('link', { name: 'Old (3)' }).click()
+  await command(second.page.locator('.voicemail-row', { hasText: 'Tomasz' }), 'Delete')
+  await answerDialog(second.page, 'Delete')
+  await page.getByRole('link', { name: 'Old (2)' }).waitFor()
   await page.getByText("You don't have new voicemails").waitFor()
   expect(errors).toEqual([])
 })

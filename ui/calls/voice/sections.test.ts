@@ -1,23 +1,38 @@
 // @vitest-environment happy-dom
 // The sections that follow the PBX's changes while the user acts on them: parked calls and conferences.
 import { phone } from '#ui/calls/engine/testing/phonePage.ts'
-import { enableAutoUnmount, mount } from '@vue/test-utils'
-import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { nextTick, type Component } from 'vue'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { h, nextTick, provide, type Component } from 'vue'
 import { routeLocationKey } from 'vue-router'
 import ConferencesTab from '#ui/calls/voice/conferences/ConferencesTab.vue'
 import ParkedCallsTab from '#ui/calls/voice/parked/ParkedCallsTab.vue'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { commit, store } from '#ui/state/store.ts'
+import { mount } from '#ui/testing/mount.ts'
 
-enableAutoUnmount(afterEach)
+vi.mock('#ui/kit/buttons/BaseTabButton.vue', () => ({ default: () => h('a') }))
+vi.mock('#ui/calls/people/AddUserDialog.vue', () => ({
+  default: (props: { onAddUser: (numbers: string[]) => void }) =>
+    h('button', { class: 'invite', onClick: () => props.onAddUser(['103']) }),
+}))
 
-const AddUserDialog = { template: `<button class="invite" @click="$emit('add-user', ['103'])" />` }
-const show = (section: Component) =>
-  mount(section, {
-    global: { provide: { [routeLocationKey]: {} }, stubs: { AddUserDialog, BaseTabButton: true } },
+function show(section: Component) {
+  const { root, unmount } = mount({
+    setup() {
+      provide(routeLocationKey as symbol, {})
+      return () => h(section)
+    },
   })
+  const findAll = (selector: string) => [...root.querySelectorAll<HTMLElement>(selector)]
+  function click(selector: string, index = 0) {
+    const [button] = findAll(selector).slice(index)
+    if (!button) throw new Error(`There is no ${selector}`)
+    button.click()
+    return nextTick()
+  }
+  return { findAll, click, unmount }
+}
 
 function park(...uids: string[]) {
   const parties = { parker_num: '102', parker_name: '', parkee_num: '555', parkee_name: '' }
@@ -32,12 +47,12 @@ test('the warning outlasts a new parked call, but neither its own call nor the v
   const modals = useModalsStore()
   await park('a')
   const section = show(ParkedCallsTab)
-  await section.get('.call-button').trigger('click')
+  await section.click('.call-button')
   await park('a', 'b')
   expect(modals.showTakeCallDialog).toBe(true)
   await park('c', 'b')
   expect(modals.showTakeCallDialog).toBe(false)
-  await section.get('.call-button').trigger('click')
+  await section.click('.call-button')
   section.unmount()
   expect(modals.showTakeCallDialog).toBe(false)
 })
@@ -52,8 +67,8 @@ test('rooms are listed by name, and the selected one is found again in a new lis
   loadRooms('Gamma', 'beta', 'Alpha')
   const section = show(ConferencesTab)
   const rows = section.findAll('.row-name')
-  expect(rows.map((row) => row.text())).toEqual(['New instant conference', 'Alpha', 'beta', 'Gamma'])
-  await rows[2]?.trigger('click')
+  expect(rows.map((row) => row.textContent)).toEqual(['New instant conference', 'Alpha', 'beta', 'Gamma'])
+  await section.click('.row-name', 2)
   loadRooms('Gamma', 'Renamed')
   await nextTick()
   expect(store.state.conferencing.selectedConference?.name).toBe('Renamed')
@@ -68,7 +83,7 @@ test("people for an idle room aren't added to an ordinary call", async () => {
   loadRooms('Alpha')
   phone.speak('a')
   const section = show(ConferencesTab)
-  await section.findAll('.row-name')[1]?.trigger('click')
-  await section.get('.invite').trigger('click')
+  await section.click('.row-name', 1)
+  await section.click('.invite')
   expect(added).not.toHaveBeenCalled()
 })

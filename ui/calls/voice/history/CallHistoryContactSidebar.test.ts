@@ -1,14 +1,16 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
-import { flushPromises, mount } from '@vue/test-utils'
 import { expect, test, vi } from 'vitest'
+import { shallowReactive } from 'vue'
 import type { CallContactRecord } from '#ui/calls/callHistory.wire.ts'
 import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import CallHistoryContactSidebar from '#ui/calls/voice/history/CallHistoryContactSidebar.vue'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { readContact } from '#ui/contacts/records/externalContact.ts'
+import { mount } from '#ui/testing/mount.ts'
 
+const settled = () => new Promise((resolve) => setTimeout(resolve))
 const getContact = vi.spyOn(ContactService.getInstance(), 'getContact')
 
 function entry(remoteNumber: string, contact_info?: CallContactRecord) {
@@ -19,17 +21,21 @@ function entry(remoteNumber: string, contact_info?: CallContactRecord) {
 test("a late answer isn't shown for the next entry, and a failed one leaves what the entry says", async () => {
   const late = Promise.withResolvers<ExternalContact>()
   getContact.mockReturnValueOnce(late.promise).mockRejectedValueOnce(new Error('Down'))
-  const sidebar = mount(CallHistoryContactSidebar, { props: entry('555', { source: 'plm', id: '1' }) })
-  await sidebar.setProps(entry('777', { source: 'plm', id: '2', name: 'Oliver' }))
-  await flushPromises()
+  const props = shallowReactive(entry('555', { source: 'plm', id: '1' }))
+  const { root } = mount(CallHistoryContactSidebar, props)
+  Object.assign(props, entry('777', { source: 'plm', id: '2', name: 'Oliver' }))
+  await settled()
   late.resolve(readContact({ id: '1', first_name: 'Helga' }))
-  await flushPromises()
-  expect([sidebar.get('.profile').text(), sidebar.get('.fact-row').text()]).toEqual(['Oliver', '777'])
+  await settled()
+  expect([...root.querySelectorAll('.profile, .fact-row')].map((line) => line.textContent.trim())).toEqual([
+    'Oliver',
+    '777',
+  ])
 })
 
 test("a contact's address can't add recipients to the mail", async () => {
   getContact.mockResolvedValueOnce(readContact({ id: '1', emails: [{ email: 'a@b.test?bcc=c@d.test' }] }))
-  const sidebar = mount(CallHistoryContactSidebar, { props: entry('555', { source: 'plm', id: '1' }) })
-  await flushPromises()
-  expect(sidebar.get('a').attributes('href')).toBe('mailto:a@b.test%3Fbcc%3Dc@d.test')
+  const { root } = mount(CallHistoryContactSidebar, entry('555', { source: 'plm', id: '1' }))
+  await settled()
+  expect(root.querySelector('a')?.href).toBe('mailto:a@b.test%3Fbcc%3Dc@d.test')
 })
