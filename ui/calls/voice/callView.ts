@@ -7,6 +7,9 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
 
+/** The PBX may report the end of a call before it reports that the call was parked. */
+const PARKING_REPORT_MS = 1000
+
 export const selectedCall = computed(
   (): ActiveCallContactData =>
     store.state.callmanager.activeCallContactData ?? { extension: '', userId: '', callId: '' },
@@ -57,10 +60,15 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
         selectFirstActiveCall()
     },
   )
+
+  let shownCallEndedAt = 0
+  watch(isCallViewShown, () => {
+    if (!selectedCall.value.extension) shownCallEndedAt = Date.now()
+  })
   whenGrown(
     () => store.state.callmanager.parkedCalls,
     () => {
-      if (!isCallViewShown.value) return
+      if (!isCallViewShown.value && Date.now() - shownCallEndedAt > PARKING_REPORT_MS) return
       exitCallView(VoiceTabSection.PARKED_CALLS)
       void openRoute({ name: RouteNames.VOICE_PARKED_CALLS_ALL })
     },
