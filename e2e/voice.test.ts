@@ -70,7 +70,7 @@ test('two calls are switched, held and ended from the panel, with a visit to a s
   await sectionTab(page, 'Voicemails').click()
   await page.getByRole('link', { name: /^Old/ }).click()
   await soon(() => calls.softphones(email)).toHaveLength(1)
-  for (const from of ['102', '103']) {
+  for (const from of ['102', '103'] as const) {
     calls.ring(email, { from })
     await command(activeCall(page, from), 'Answer')
     await activeCall(page, from).locator('.timer').waitFor({ state: 'attached' })

@@ -21,7 +21,7 @@ function entry(remoteNumber: string, contact_info?: CallContactRecord) {
 test("a late answer isn't shown for the next entry, and a failed one leaves what the entry says", async () => {
   const late = Promise.withResolvers<ExternalContact>()
   getContact.mockReturnValueOnce(late.promise).mockRejectedValueOnce(new Error('Down'))
-  const props = shallowReactive(entry('555', { source: 'plm', id: '1' }))
+  const props = shallowReactive<Record<string, unknown>>(entry('555', { source: 'plm', id: '1' }))
   const { root } = mount(CallHistoryContactSidebar, props)
   Object.assign(props, entry('777', { source: 'plm', id: '2', name: 'Oliver' }))
   await settled()

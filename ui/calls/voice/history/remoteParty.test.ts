@@ -32,7 +32,7 @@ test.each([
   commit('SET_CONTACTS', [
     new Contact({ extension: '102', name: 'Tomasz', departments: ['Sales', 'Support'] }),
   ])
-  commit('SET_ARCHIVED', [{ user_id: 'h', name: 'Henrik' }])
+  commit('SET_ARCHIVED', [{ user_id: 'h', name: 'Henrik', avatar: '' }])
   const call = entry(number, fields)
   const party = remotePartyOf(call)
   expect([party.name, party.detail, !!party.callBack]).toEqual([name, detail, canCall])
