@@ -49,7 +49,7 @@ const watchFrames = (list: Locator) =>
       read = row && { row, top: row.getBoundingClientRect().top }
     }).observe(probe)
     const next = () => {
-      probe.style.width = `${1 + (frames.length % 2)}px`
+      probe.style.width = probe.style.width === '1px' ? '2px' : '1px'
       requestAnimationFrame(next)
     }
     next()
@@ -168,6 +168,8 @@ async function typeInto(field: Locator, keys: number): Promise<number[]> {
       requestAnimationFrame(() => setTimeout(() => taken.push(performance.now() - timeStamp)))
     return taken
   })
+  // A tab behind another draws once a second.
+  await field.page().bringToFront()
   await field.focus()
   for (let key = 0; key < keys; key++) {
     await field.page().keyboard.press(key % 6 === 5 ? 'Space' : 'a')
