@@ -37,7 +37,7 @@ export function useCallDrawer(session: () => CallSession) {
 
   const drawerExpanded = ref(false)
   watch(
-    [hasForm, shouldShowDrawer],
+    [hasForm, shouldShowDrawer, isScreenSmall],
     ([isForm, isShown]) => {
       if (isScreenSmall.value || !isShown) drawerExpanded.value = isForm && isShown
     },

@@ -1,0 +1,159 @@
+// @vitest-environment happy-dom
+// The rules of the call screens that a journey would hardly reach: odd states, late answers, foreign drops.
+import '#ui/testing/store.ts'
+import '#ui/calls/engine/register.ts'
+import { nextTick, reactive } from 'vue'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import CallCommands from '#ui/calls/commands/CallCommands.vue'
+import Keypad from '#ui/calls/dialpad/Keypad.vue'
+import { droppedPerson } from '#ui/calls/drops.ts'
+import { Conference } from '#ui/calls/engine/records/conference.ts'
+import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
+import AudioRecording from '#ui/calls/info/AudioRecording.vue'
+import { useCallSubject } from '#ui/calls/info/useCallSubject.ts'
+import { useConferenceEntry } from '#ui/calls/people/useConferenceEntry.ts'
+import QueueForms from '#ui/calls/wrapup/QueueForms.vue'
+import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { commit, store } from '#ui/state/store.ts'
+import { mount } from '#ui/testing/mount.ts'
+
+afterEach(() => void vi.useRealTimers())
+
+const agent = { id: 'Agent/1', queue: 'Support', q_caller_uid: 'q1', survey_enabled: false }
+const { CONNECTED, DIALING, RINGING, WRAP_UP } = CallState
+
+/** Greyed ones stand in brackets. */
+const buttonsOf = (root: Element) =>
+  [...root.querySelectorAll('button')]
+    .map((button) =>
+      button.disabled ? `(${button.getAttribute('aria-label')})` : button.getAttribute('aria-label'),
+    )
+    .join(', ')
+
+function using<Result>(composable: () => Result): Result {
+  let result!: Result
+  mount({ setup: () => ((result = composable()), () => null) })
+  return result
+}
+
+test.each<[string, Partial<CallRecord>, object, string]>([
+  [
+    'rings, without a voicemail code',
+    { state: RINGING, number: '101' },
+    {},
+    '(Voicemail), Answer, Reject, Forward',
+  ],
+  ['rings elsewhere, from a queue', { state: RINGING, agent }, { sip_session: null }, '(Answer), Reject'],
+  ['rings out', { state: DIALING }, {}, 'Hang up'],
+  ['is being answered', { state: RINGING }, { connectingState: true }, 'Hang up'],
+  [
+    'runs on the desk phone',
+    { state: CONNECTED },
+    { softphone_options: {} },
+    'Keypad, (Mute), (Hold), Transfer, Add, Park, Hang up',
+  ],
+  [
+    'is being transferred',
+    { state: CONNECTED },
+    { supervisedTransfer: true, softphone_options: { softphone: true, micMuted: true, onHold: true } },
+    '(Keypad), (Mute), (Hold), (Transfer), (Add), (Park), Hang up',
+  ],
+  ['is in wrap-up', { state: WRAP_UP }, {}, ''],
+])('the commands of a call that %s', (_, record, fields, expected) => {
+  const callSession = Object.assign(heldCall('c1', record), fields)
+  expect(buttonsOf(mount(CallCommands, { callSession }).root)).toBe(expected)
+})
+
+test.each([
+  ['1', ['inst_rec'], ''],
+  ['2', [], ''],
+  ['2', ['inst_rec'], 'Record'],
+  ['0', [], '(This service is not enabled for your account)'],
+])('recording, hidden as %s, with the services %j', (option, enhancedServices, expected) => {
+  commit('SET_FIELDS', { corvaneAdditionalOptions: { hide_call_recording: option }, enhancedServices })
+  expect(buttonsOf(mount(AudioRecording, { callSession: heldCall('c1') }).root)).toBe(expected)
+})
+
+test('a long "0" gives "+" alone, also when the pointer slides off', () => {
+  vi.useFakeTimers()
+  let typed = ''
+  const { root } = mount(Keypad, { cellpadding: 8, onNumberPressed: (key: string) => (typed += key) })
+  const raise = (type: string) => root.querySelectorAll('button')[10]?.dispatchEvent(new MouseEvent(type))
+  const hold = (ms: number, ...ending: string[]) => {
+    raise('pointerdown')
+    vi.advanceTimersByTime(ms)
+    for (const type of ending) raise(type)
+  }
+  hold(1200, 'pointerup', 'click')
+  hold(1200, 'pointerleave')
+  hold(800, 'pointerup', 'click')
+  hold(800, 'pointerleave')
+  vi.runAllTimers()
+  expect(typed).toBe('++0')
+})
+
+test.each([
+  [
+    '{"extension":"+1 (202) 555-0100","name":"Ada","avatar":"https://x.test/a"}',
+    { extension: '+12025550100', name: 'Ada' },
+  ],
+  ['{"extension":"204","name":{}}', { extension: '204', name: '204' }],
+  ['{"extension":"204@x.test"}', undefined],
+  ['{"extension":["204"]}', undefined],
+  ['{"extension":"()"}', undefined],
+  ['204', undefined],
+])('a drop of %s', (text, expected) => {
+  expect(droppedPerson({ dataTransfer: { getData: () => text } as never })).toEqual(expected)
+})
+
+test("a subject is this call's own, and a refusal brings back what the PBX has", () => {
+  const { callSubject, updateSubject } = using(() => useCallSubject(() => heldCall('c1')))
+  emitter.emit('got-call-metadata', { actionid: 'cdr-c1', metadata: { subject: 'Mast' } })
+  emitter.emit('got-call-metadata', { actionid: 'cdr-earlier', metadata: { subject: 'Invoice' } })
+  emitter.emit('got-call-subject-update-response', 0)
+  expect(callSubject.value).toBe('Mast')
+
+  updateSubject('Vane')
+  updateSubject('Cable')
+  emitter.emit('got-call-subject-update-response', 0)
+  emitter.emit('got-call-subject-update-response', 0)
+  expect(callSubject.value).toBe('Mast')
+})
+
+test('an idle room is started once, also during another call, and again after a failed start', async () => {
+  vi.useFakeTimers()
+  commit('callmanager/ADD_CALL_SESSION', heldCall('c1', { state: CONNECTED, connectedNum: '102' }))
+  onTestFinished(() => commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'c1'))
+  const started = vi.fn<() => void>()
+  onTestFinished(emitter.on('conf-start', started))
+  const { enter } = using(() => useConferenceEntry(() => new Conference({ number: '801', dynamic_conf: 0 })))
+
+  enter()
+  enter()
+  expect(started).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(15_000)
+  enter()
+  expect(started).toHaveBeenCalledTimes(2)
+})
+
+test("a wrap-up ignores typed text, a foreign colour and another call's answer", async () => {
+  const queue_dispositions = [
+    { id: '1', name: 'Solved', hotkey: 'a', color: 'url(https://x.test/)' },
+    { id: '2', name: 'Call back', hotkey: 'b', color: '#ffff00' },
+  ]
+  commit('SET_QUEUES', [{ number: '501', name: 'Support', queue_dispositions }])
+  const callSession = reactive(heldCall('c2', { state: WRAP_UP, agent }))
+  commit('callmanager/ADD_CALL_SESSION', callSession as never)
+  const { root } = mount(QueueForms, { callSession, hasRoom: true })
+  await nextTick()
+  const release = (target: Element, key: string) =>
+    target.dispatchEvent(new KeyboardEvent('keyup', { key, bubbles: true }))
+
+  release(root, 'a')
+  release(root.appendChild(document.createElement('textarea')), 'b')
+  emitter.emit('got-disposition-response', 1)
+  expect(callSession.selectedDisposition).toBe('1')
+  expect(root.innerHTML).not.toContain('x.test')
+  expect(store.getters['callmanager/getCallSessionByUid']('c2')).toBeDefined()
+})

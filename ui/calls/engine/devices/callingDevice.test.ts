@@ -1,0 +1,60 @@
+// Which phone places the calls, from the sign-in on and as preferences and the PBX change their minds.
+import '#ui/testing/store.ts'
+import { effectScope, nextTick } from 'vue'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import {
+  chooseCallingDevice,
+  restoreCallingDevice,
+  selectedChoice,
+  useCallingDevice,
+} from '#ui/calls/engine/devices/callingDevice.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { phoneDefaults, type PhonePreferences } from '#ui/state/preferences/phone.ts'
+import { store } from '#ui/state/store.ts'
+
+const CALLBACK = '0046701234567'
+
+async function change(phones: Partial<PhonePreferences>): Promise<string> {
+  Object.assign(store.state.preferences.phone, phones)
+  await nextTick()
+  return selectedChoice()
+}
+
+function signIn(stored: string | null, phones: Partial<PhonePreferences> = {}): void {
+  vi.spyOn(SettingsStorageService, 'getDefaultPhone').mockReturnValue(stored)
+  Object.assign(store.state.preferences.phone, phoneDefaults(), phones)
+  const scope = effectScope()
+  scope.run(useCallingDevice)
+  onTestFinished(() => scope.stop())
+}
+
+test.each<[string | null, Partial<PhonePreferences>, string]>([
+  [null, {}, 'softphone'],
+  ['deskphone', {}, 'deskphone'],
+  ['deskphone', { useDeskphone: false }, 'softphone'],
+  ['deskphone', { useDeskphone: false, useSoftphone: false }, 'mobile-app'],
+  [null, { useSoftphone: false }, 'deskphone'],
+  [CALLBACK, { useSoftphone: false }, CALLBACK],
+  [CALLBACK, { pbxForcedPhone: 'deskphone', useSoftphone: false }, 'deskphone'],
+])('stored %s with %o signs in on %s', (stored, phones, expected) => {
+  signIn(stored, phones)
+  expect(selectedChoice()).toBe(expected)
+})
+
+test('a phone that is switched on again comes back with the next selector', async () => {
+  signIn('deskphone')
+  expect(await change({ useDeskphone: false })).toBe('softphone')
+  expect(await change({ useDeskphone: true })).toBe('softphone')
+  restoreCallingDevice()
+  expect(selectedChoice()).toBe('deskphone')
+})
+
+test('an imposed phone holds against the stored choice until the PBX lets go', async () => {
+  signIn(CALLBACK)
+  expect(await change({ pbxForcedPhone: 'softphone', useDeskphone: false })).toBe('softphone')
+  restoreCallingDevice()
+  expect(selectedChoice()).toBe('softphone')
+  expect(await change({ pbxForcedPhone: null, useDeskphone: true })).toBe(CALLBACK)
+  chooseCallingDevice('mobile-app')
+  expect(store.state.callbackNumber).toBe('')
+})

@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+// Searching, choosing and clearing with the keyboard.
+import { nextTick } from 'vue'
+import { expect, test, vi } from 'vitest'
+import AutoCompleteDropdown from '#ui/kit/fields/AutoCompleteDropdown.vue'
+import { mount, press } from '#ui/testing/mount.ts'
+
+const dropdownList = ['Support', 'Orders', 'Export'].map((name, id) => ({
+  id,
+  label: `Queue ${name}`,
+  searchKey: name,
+}))
+
+test('the list narrows by the search key, and only a real entry can be chosen', async () => {
+  const onItemSelected = vi.fn<(entry: unknown) => void>()
+  const { root } = mount(AutoCompleteDropdown, { dropdownList, placeholderText: 'Queue', onItemSelected })
+  const input = root.querySelector('input') as HTMLInputElement
+  const shown = async () => {
+    await nextTick()
+    return [...root.querySelectorAll('[role="option"]')].map(({ textContent }) => textContent.trim())
+  }
+  const type = (text: string) => {
+    input.value = text
+    input.dispatchEvent(new Event('input'))
+    return shown()
+  }
+
+  expect(await type('queue')).toEqual(['No results'])
+  for (const key of ['ArrowDown', 'Enter']) press(input, key)
+  expect(onItemSelected).not.toHaveBeenCalled()
+
+  expect(await type('PORT')).toEqual(['Queue Support', 'Queue Export'])
+  for (const key of ['ArrowUp', 'Enter']) press(input, key)
+  expect(await shown()).toEqual([])
+  expect(input.value).toBe('Export')
+
+  input.focus()
+  expect(await shown()).toHaveLength(3)
+  press(input, 'Escape')
+  expect(onItemSelected.mock.calls).toEqual([[dropdownList[2]], [null]])
+})
