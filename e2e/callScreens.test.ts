@@ -1,0 +1,269 @@
+// The dial pad and the screens of a call, as a person uses them against the sandbox's exchange.
+import type { Page } from 'playwright-core'
+import { expect, vi } from 'vitest'
+import { violations } from '#e2e/axe.ts'
+import {
+  agentInQueueCall,
+  button,
+  call,
+  choose,
+  command,
+  confirm,
+  drawer,
+  drop,
+  numberField,
+  ready,
+  stateIs,
+} from '#e2e/calls/screen.ts'
+import { messages, openChat, openChatTab, search, sidebar } from '#e2e/chat/steps.ts'
+import { test } from '#e2e/journey.ts'
+import { userIdOf } from '#sandbox/company/company.ts'
+
+// Several calls each, and the far ends take their time to answer.
+vi.setConfig({ testTimeout: 60_000 })
+
+const CALL_SCREEN = '.contact-in-call, .conference-call'
+
+const poll = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 })
+const openVoiceTab = (page: Page) => page.getByRole('navigation').getByText('Voice', { exact: true }).click()
+
+async function hangUp(page: Page): Promise<void> {
+  await command(page, 'Hang up').click()
+  await page.locator('.call-pane').waitFor({ state: 'detached' })
+}
+
+test('the dial pad takes only numbers, and caller ID and phone hold as long as the user said', async ({
+  stage,
+}) => {
+  const { control } = stage.sandbox
+  const { page, email, errors } = await stage.client('nora')
+  const field = numberField(page)
+  const paste = async (text: string) => {
+    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text)
+    await field.press('ControlOrMeta+V')
+  }
+  await ready(page)
+
+  await field.pressSequentially('5a5.(')
+  await paste('call 7')
+  await paste(' 1) 2-3 ')
+  for (const foreign of ['999', '{"extension":"1;2"}', '{"email":"a@b.test"}']) await drop(field, foreign)
+  expect(await field.inputValue()).toBe('55(1) 2-3')
+  await drop(field, '{"extension":"204"}')
+  expect(await field.inputValue()).toBe('204')
+
+  const pickCallerId = async (name: string, answer: string) => {
+    await page.getByRole('button', { name: 'Caller ID:' }).click()
+    await choose(page, name)
+    await confirm(page, answer)
+  }
+  const dialled = async () => {
+    await call(page, '300')
+    await hangUp(page)
+    return control.calls.lastDialled(email)?.number
+  }
+  await pickCallerId('Sales', 'One-time caller ID')
+  expect([await dialled(), await dialled()]).toEqual(['*65*0012025550101*300', '300'])
+  await pickCallerId('London office', 'Remember caller ID')
+
+  await button(page, 'Softphone').click()
+  await choose(page, 'Desk phone')
+  await confirm(page, 'Confirm')
+  await openChatTab(page)
+  await openChat(page, 'Tomasz Wiśniewski')
+  await page.reload()
+  await button(page, 'Call').first().click()
+  await poll(() => control.calls.lastDialled(email)).toMatchObject({
+    number: '*65*00442079460100*102',
+    isSoftphone: false,
+  })
+  control.calls.hangUp(email)
+  expect(errors).toEqual([])
+})
+
+test('in the dialog, Escape closes a menu first, and 911 shows the address', async ({ stage }) => {
+  stage.sandbox.control.configure({ fields: { country_code: 'US' } })
+  const storage = { [`preferences-phone-emergency-location-${userIdOf('101')}`]: '1' }
+  const { page } = await stage.client('nora', { storage })
+  await page.locator('.top-bar').getByRole('button', { name: 'Dial pad' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.locator('.number input:focus').waitFor()
+  await page.keyboard.type('911')
+  await dialog.getByText('14 Larkfield Lane, Floor: 3, Room: 312, Portland, ME, 04101-2207').waitFor()
+
+  await dialog.getByRole('button', { name: 'Caller ID:' }).click()
+  await page.getByRole('menuitem', { name: 'Default' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  expect(await dialog.getByRole('textbox').inputValue()).toBe('911')
+  expect(await violations(page, '[role=dialog]')).toEqual([])
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+})
+
+test('an agent works a queue call and wraps it up', async ({ stage }) => {
+  const { control } = stage.sandbox
+  const { page, email, caller } = await agentInQueueCall(stage)
+  const atThePbx = () => control.calls.of(email)[0]
+  const refuseOnce = (frame: string) =>
+    control.addFault({ kind: 'garble', frame, times: 1, text: JSON.stringify({ action: frame, result: 0 }) })
+
+  await command(page, 'Mute').click()
+  await stateIs(page, 'Muted')
+  await command(page, 'Hold').click()
+  await poll(() => atThePbx()?.isHolding).toBe(true)
+  await command(page, 'Resume').click()
+  await poll(() => atThePbx()?.isHolding).toBe(false)
+
+  await page.keyboard.type('12a#')
+  await poll(() => atThePbx()?.keys).toBe('12#')
+  expect(await page.locator('#dtmfInput').inputValue()).toBe('12#')
+  await page.keyboard.press('Escape')
+
+  await button(page, 'Record').click()
+  await button(page, 'Pause recording').click()
+  await poll(() => atThePbx()?.callrecord).toBe(2)
+
+  const changeSubject = async (text: string) => {
+    await button(page, 'Edit').click()
+    await page.getByRole('textbox', { name: 'Subject' }).fill(text)
+    await page.keyboard.press('Enter')
+  }
+  await changeSubject(' <b>Mast</b> & vane ')
+  await page.getByText('The subject was changed.').waitFor()
+  refuseOnce('cmd_update_call_subject')
+  await changeSubject('Refused')
+  await page.getByText('The subject could not be changed.').waitFor()
+  expect(await page.locator('.subject-edit .cut').innerText()).toBe('Mast & vane')
+
+  // In a browser the page has the form's origin, and still isn't believed.
+  await page.evaluate(() => postMessage({ submitted: true }, '*'))
+  const form = page.frameLocator('.feedback-form iframe')
+  await form.getByRole('textbox').fill('Call after lunch')
+  await page.getByRole('switch', { name: 'Send with this call' }).press('Space')
+  expect(await page.getByText('The feedback form was submitted.').count()).toBe(0)
+
+  caller.hangUp()
+  await stateIs(page, 'Call ended')
+  const save = button(page, 'Save and close')
+  expect(await save.isDisabled()).toBe(true)
+  await page.keyboard.press('2')
+  expect(await violations(page, CALL_SCREEN)).toEqual([])
+  const { wrapUps } = control.calls
+  wrapUps.isRefusing = true
+  await save.click()
+  await page.getByText('The feedback form could not be submitted.').waitFor()
+  wrapUps.isRefusing = false
+  refuseOnce('cmd_send_queue_disposition')
+  await save.click()
+  await page.getByText('The disposition could not be saved.').waitFor()
+  expect(await button(page, 'Call back').getAttribute('aria-current')).toBe('true')
+
+  await save.click()
+  await page.locator('.contact-in-call').waitFor({ state: 'detached' })
+  expect([...wrapUps.dispositions.values()]).toEqual(['2'])
+  expect([...wrapUps.feedback.values()].flatMap(Object.values)).toContain('Call after lunch')
+})
+
+test('a call moves to the desk phone and is parked in a chosen lot', async ({ stage }) => {
+  const { page } = await stage.client('nora')
+  await call(page, '300')
+  expect(await violations(page, CALL_SCREEN)).toEqual([])
+
+  await page.setViewportSize({ width: 854, height: 550 })
+  await command(page, 'Transfer').click()
+  await page.getByRole('textbox', { name: 'Type a phone number' }).waitFor()
+  expect(await button(page.locator('.call-header'), 'Hang up').isVisible()).toBe(true)
+  await page.keyboard.press('Escape')
+
+  await button(page, 'Switch device').click()
+  await choose(page, 'Desk phone')
+  await command(page, 'Mute').and(page.locator(':disabled')).waitFor()
+
+  await command(page, 'Park').click()
+  expect(await page.getByRole('menuitem', { name: 'Reception (ext: 720, free slots: 0)' }).isDisabled()).toBe(
+    true,
+  )
+  await choose(page, 'Sales (ext: 710, free slots: 5)')
+  await confirm(page, 'Park')
+  await page.locator('.call-pane').waitFor({ state: 'detached' })
+  await page.getByLabel('Parked calls').or(page.getByText('Parked calls')).first().click()
+  await page.locator('.slot', { hasText: '711' }).waitFor()
+})
+
+test('an attended transfer waits for its target, who may decline', async ({ stage }) => {
+  const { calls } = stage.sandbox.control
+  const [{ page, email }, amara] = await stage.clients('nora', 'amara')
+  await Promise.all([call(page, '300'), ready(amara.page)])
+  const consult = async () => {
+    await command(page, 'Transfer').click()
+    await page.getByRole('checkbox', { name: 'Amara Okonkwo' }).click()
+    await button(page, 'Attended transfer').click()
+    await drawer(page).getByText('Ringing...').waitFor()
+  }
+  const complete = button(drawer(page), 'Complete transfer')
+
+  await consult()
+  expect(await complete.isDisabled()).toBe(true)
+  await command(amara.page, 'Reject').click()
+  await stateIs(page, 'On call')
+
+  await consult()
+  await openChatTab(page)
+  await openChat(page, 'Tomasz Wiśniewski')
+  await openVoiceTab(page)
+  await drawer(page).getByText('Amara Okonkwo').waitFor()
+  expect(await violations(page, CALL_SCREEN)).toEqual([])
+  await command(amara.page, 'Answer').click()
+  await complete.click()
+  await poll(() => calls.of(email)).toEqual([])
+  await amara.page.locator('.call-info').getByText('Echo').waitFor()
+})
+
+test('a call becomes a conference, whose members can be muted, removed and called again', async ({
+  stage,
+}) => {
+  const { calls } = stage.sandbox.control
+  const { page, email, errors } = await stage.client('nora')
+  const member = (name: string) => page.locator('.participant', { hasText: name })
+  await call(page, '300')
+
+  await command(page, 'Add').click()
+  await page.locator('#add-user-input').pressSequentially('5550408\n103')
+  await page.getByRole('option', { name: 'Amara Okonkwo' }).click()
+  expect(await violations(page, CALL_SCREEN)).toEqual([])
+  await button(page, 'Invite').click()
+  await page.locator('.conference-call').waitFor()
+
+  await button(member('Amara'), 'Mute').click()
+  await button(member('Amara'), 'Unmute').waitFor()
+  await button(member('Amara'), 'Remove').click()
+  await confirm(page, 'Remove')
+  await member('Amara').getByText('Removed').waitFor()
+  expect(await violations(page, CALL_SCREEN)).toEqual([])
+  await button(member('5550408'), 'Cancel').click()
+  await button(member('5550408'), 'Try again').click()
+  await button(member('5550408'), 'Cancel').waitFor()
+  await button(member('Amara'), 'Try again').click()
+  await member('Amara').getByText('Speaking time').waitFor()
+
+  await command(page, 'Mute').click()
+  await command(page, 'Hold').click()
+  await openChatTab(page)
+  await search(page, 'Henrik')
+  await sidebar(page).getByText('Henrik').first().click()
+
+  await page.locator('.contact-archived').getByText('(Deleted) Henrik Dahl').first().waitFor()
+  await messages(page).waitFor()
+  await openVoiceTab(page)
+  await command(page, 'Resume').click()
+  await stateIs(page, 'Muted')
+  expect(await calls.microphoneLevel(email)).toBeLessThan(0.01)
+
+  await command(page, 'Unmute').click()
+  await command(page, 'Hold').click()
+  await command(page, 'Resume').click()
+  await stateIs(page, 'On call')
+  await hangUp(page)
+  expect(errors).toEqual([])
+})
