@@ -4,6 +4,7 @@ import type { Person } from './company/company.ts'
 import { CallControl } from './control/calls.ts'
 import { ChatControl } from './control/chat.ts'
 import { configure } from './control/configuration.ts'
+import { CrmControl } from './control/crm.ts'
 import { VoicemailControl } from './control/voicemail.ts'
 import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
@@ -14,6 +15,7 @@ import { releasesOf, type UpdateOffer } from './services/updates.ts'
 export class Control {
   readonly chat: ChatControl
   readonly calls: CallControl
+  readonly crm: CrmControl
   readonly voicemail: VoicemailControl
   readonly #pbx: Pbx
   readonly #faults: FaultList
@@ -22,6 +24,7 @@ export class Control {
 
   constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
     this.calls = new CallControl(pbx)
+    this.crm = new CrmControl(pbx)
     this.voicemail = new VoicemailControl(pbx)
     this.chat = new ChatControl(pbx)
     this.#pbx = pbx

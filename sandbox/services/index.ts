@@ -9,6 +9,7 @@ import { conferences } from './conferences.ts'
 import { configuration } from './configuration.ts'
 import { contactCentre } from './contactCentre.ts'
 import { contacts } from './contacts.ts'
+import { crm } from './crm/index.ts'
 import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
@@ -33,6 +34,7 @@ export const services: ServiceMaker[] = [
   configuration,
   contactCentre,
   contacts,
+  crm,
   passwordRecovery,
   portal,
   presence,

@@ -2,5 +2,6 @@
 import '#ui/calls/engine/register.ts'
 import '#ui/chat/engine/register.ts'
 import '#ui/contacts/engine/register.ts'
+import '#ui/crm/engine/register.ts'
 import '#ui/notifications/engine/register.ts'
 import '#ui/updates/engine/register.ts'

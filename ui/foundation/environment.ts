@@ -8,6 +8,8 @@ export const SSODevices = { UNKNOWN: 0, DESKTOP: 1, WEB: 2, MOBILE: 3 } as const
 
 /** The name under which the host knows the provider's window. */
 export const SSO_FRAME_NAME = 'sso-login'
+/** So begins the name of a window in which the user signs in to a CRM. */
+export const CRM_LOGIN_POPUP_NAME = 'crm-login-popup'
 
 interface Environment {
   /** `fileUrl` is an object address; it belongs to the environment from here on. */

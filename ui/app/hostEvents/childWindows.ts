@@ -1,9 +1,7 @@
 // The windows in which users sign in elsewhere: at a provider of single sign-on, or at customer-relations software.
-import { SSO_FRAME_NAME } from '#ui/foundation/environment.ts'
+import { CRM_LOGIN_POPUP_NAME, SSO_FRAME_NAME } from '#ui/foundation/environment.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
-
-export const CRM_LOGIN_POPUP_NAME = 'crm-login-popup'
 
 /** `url` is the whole address that the provider sent the user back to. */
 export function takeSsoCallback(url: string): void {

@@ -45,6 +45,7 @@ export function handleLogout(): void {
     clearGroupChatStore,
     () => engine('contactCentre')?.clearState(),
     () => engine('contacts')?.clearState(),
+    () => engine('integrations')?.clearState(),
     () => engine('voicemail')?.clearAllVoicemailData(),
     () => engine('callHistoryDetails')?.clearState(),
     () => localStorage.setItem('agent-number', ''),

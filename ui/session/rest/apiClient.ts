@@ -15,6 +15,8 @@ export interface ApiRequest {
   data?: unknown
   /** Cancels the request, which then fails with the signal's reason. */
   signal?: AbortSignal
+  /** Goes on when the page closes. */
+  keepalive?: boolean
   /** Hears how many bytes of `data` have left. */
   onUploadProgress?: (progress: UploadProgress) => void
   /** Its access token was renewed once already. */
@@ -69,7 +71,7 @@ export class ApiClient {
   async #send(asked: ApiRequest): Promise<ApiResponse> {
     let request = asked
     for (const hook of this.#requestHooks) request = await hook(request)
-    const { method = 'GET', headers, data, signal, onUploadProgress } = request
+    const { method = 'GET', headers, data, signal, keepalive, onUploadProgress } = request
     const isReady = data instanceof FormData || data instanceof Blob
     const send = onUploadProgress ? fetchWithProgress(onUploadProgress) : fetch
     const answer = await send(addressOf(request), {
@@ -77,6 +79,7 @@ export class ApiClient {
       ...(headers && { headers }),
       ...(data !== undefined && { body: isReady ? data : JSON.stringify(data) }),
       ...(signal && { signal }),
+      ...(keepalive && { keepalive }),
     }).catch((error: unknown) => {
       throw signal?.aborted ? error : new ApiError(String(error), request)
     })

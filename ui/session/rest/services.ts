@@ -1,11 +1,13 @@
 // The services that screens get from the page they are on: `const auth = useService(authServiceKey)`.
 import { inject, type InjectionKey, type Plugin } from 'vue'
 import type { ContactService } from '#ui/contacts/engine/contactService.ts'
+import type { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import { AuthService } from '#ui/session/rest/authService.ts'
 
 export const authServiceKey: InjectionKey<AuthService> = Symbol('AuthService')
-/** Home provides it: the sign-in page need not load it. */
+/** Home provides these: the sign-in page need not load them. */
 export const contactServiceKey: InjectionKey<ContactService> = Symbol('ContactService')
+export const crmManagerKey: InjectionKey<IntegrationManager> = Symbol('IntegrationManager')
 
 /** Provides every service; a new one is a key above and a line here. */
 export function createServiceProvider(): Plugin {

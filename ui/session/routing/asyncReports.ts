@@ -24,7 +24,7 @@ function updateJob(report: AsyncReport): void {
   if (action === 'add_into_call') conferencing?.updateAddIntoCallBgJob(report as BgJobReport)
   else if (action === 'start_conf') conferencing?.updateStartConferenceBgJob(report as BgJobReport)
   else return
-  if (number) engine('integrations')?.matchConferenceParticipant(number)
+  if (number) void engine('integrations')?.matchConferenceParticipant(number)
 }
 
 /** The request had put the phone's code into `actionid`. */

@@ -2,16 +2,22 @@
 import { onScopeDispose, provide } from 'vue'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { initContactService, loadContactConfig } from '#ui/contacts/engine/startUp.ts'
+import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
+import { initCRMManagerAndFetchIntegrations } from '#ui/crm/engine/startUp.ts'
 import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
 import { startRestSession } from '#ui/session/rest/restSession.ts'
-import { authServiceKey, contactServiceKey, useService } from '#ui/session/rest/services.ts'
+import { authServiceKey, contactServiceKey, crmManagerKey, useService } from '#ui/session/rest/services.ts'
 import { commit } from '#ui/state/store.ts'
 
 /** The signal tells of the session's end, for a step that has something to undo. */
 type RestStep = (ended: AbortSignal) => unknown
 
 /** One after the other, once the REST login is over. A new service is a line here. */
-const restSteps: readonly RestStep[] = [initContactService, loadContactConfig]
+const restSteps: readonly RestStep[] = [
+  initContactService,
+  loadContactConfig,
+  initCRMManagerAndFetchIntegrations,
+]
 
 /** A step that fails keeps neither the later ones nor the views waiting. */
 export async function runRestSteps(steps: readonly RestStep[], ended: AbortSignal): Promise<void> {
@@ -28,6 +34,7 @@ export async function runRestSteps(steps: readonly RestStep[], ended: AbortSigna
 
 export function useRestStartUp(): void {
   provide(contactServiceKey, ContactService.getInstance())
+  provide(crmManagerKey, IntegrationManager.getInstance())
   const end = new AbortController()
   const { loginEnded, stop } = startRestSession(useService(authServiceKey))
   void runRestSteps([() => loginEnded, ...restSteps], end.signal)

@@ -1,7 +1,6 @@
 // What the session needs of the main window's smaller neighbours.
 import type { useCallHistoryDetailsStore } from '#ui/calls/engine/history/callHistoryDetails.ts'
-import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
-import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
+import type { integrations } from '#ui/crm/engine/register.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 import type { updates } from '#ui/updates/engine/register.ts'
 
@@ -21,21 +20,7 @@ export interface Branding {
 export type CallHistoryDetails = ReturnType<typeof useCallHistoryDetailsStore>
 
 /** Links to customer-relations software. */
-export interface Integrations {
-  /** Those that the user has switched on. Screens follow it as it changes. */
-  readonly activeIntegrations: readonly unknown[]
-  closeLoginPopup(): void
-  /** The sign-in window of one integration has closed. */
-  handleWindowClosed(integrationName: string): unknown
-  /** Null when nobody has the number, and when the search fails. */
-  matchContactByNumber(number: string): Promise<ContactMatch | null>
-  /** The first matching of all parked calls, which follows the sign-in, has run. */
-  readonly hasMatchedParkedCalls: boolean
-  matchAllParkedCalls(): unknown
-  matchParkedCallContact(call: ParkedCallRecord): unknown
-  matchConferenceParticipant(number: string): unknown
-  clearConferenceMatchCache(): void
-}
+export type Integrations = typeof integrations
 
 export interface Meetings {
   /** The user is a guest who joined the current meeting by its number or link. */

@@ -1,0 +1,145 @@
+// The REST API through which the PBX lets its users reach the company's CRMs.
+import { setTimeout as sleep } from 'node:timers/promises'
+import { z } from 'zod'
+import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
+import {
+  CRM_PATH,
+  CrmAuthErrorCode,
+  URL_AUTH_METHODS,
+  type AuthStatusResponse,
+  type GetLinkResponse,
+  type Integration,
+  type SetLinkRequestData,
+} from '#ui/crm/crm.wire.ts'
+import type { Person } from '../../company/company.ts'
+import type { Pbx } from '../../pbx.ts'
+import { Refusal, type RestHandler, type Service } from '../service.ts'
+import { demoCrms, type Crm } from './demoCrms.ts'
+import { crmPages, RECORD_PATH, SIGN_IN_PATH, type SignIns } from './pages.ts'
+import { findRecord, hitOf, search, write } from './records.ts'
+
+const ROOT = `/${DEFAULT_TENANT}${CRM_PATH}/`
+/** What may be asked of a CRM without being signed in to it. */
+const OPEN_RESOURCES = new Set(['status', 'login', 'logout'])
+
+const credentials = z.object({ username: z.string(), password: z.string() })
+const values = z.record(z.string(), z.unknown())
+const conversation = z.object({ conversation_id: z.string(), channel: z.string() })
+const linkQuery = conversation.extend({ customer_id: z.string() })
+const linkRequest = linkQuery.extend({
+  object: z.object({ id: z.string(), type: z.string() }),
+}) satisfies z.ZodType<SetLinkRequestData>
+
+export const crmsOf = (pbx: Pbx): Crm[] =>
+  pbx.keep('crms', () => demoCrms(pbx.company.people.map(({ extension }) => extension)))
+/** How long the CRMs take for an answer. */
+export const crmPaceOf = (pbx: Pbx) => pbx.keep('crm pace', () => ({ delayMs: 0 }))
+
+interface Asked {
+  crm: Crm
+  person: Person
+  request: Request
+  url: URL
+  query: Record<string, string | undefined>
+  /** Of the records, below "objects". */
+  type: string
+}
+
+function linkKey(fields: unknown): string {
+  const { channel, conversation_id } = conversation.parse(fields)
+  return `${channel} ${conversation_id}`
+}
+
+function readLink({ crm, query }: Asked): GetLinkResponse {
+  const { customer_id, conversation_id } = linkQuery.parse(query)
+  const linked = crm.links.get(linkKey(query))
+  const objects = linked
+    ? [hitOf(crm, findRecord(crm, linked))]
+    : search(crm, customer_id, customer_id.includes('@') ? 'emails' : 'phones').map((hit) => ({
+        ...hit,
+        unlinked: true,
+      }))
+  return { conversation_id, customer_id, provider_id: crm.id, objects }
+}
+
+export function crm(pbx: Pbx): Service {
+  const signIns: SignIns = new Map()
+
+  /** The password of a CRM is the person's own. */
+  async function login({ crm, person, request, url }: Asked) {
+    if (URL_AUTH_METHODS.includes(crm.auth_method)) {
+      const state = crypto.randomUUID()
+      signIns.set(state, { crm, extension: person.extension })
+      return { url: `${url.origin}${SIGN_IN_PATH}?state=${state}` }
+    }
+    if (credentials.parse(await request.json()).password !== person.password)
+      throw new Refusal(401, CrmAuthErrorCode.UNAUTHORIZED_USER)
+    crm.users.add(person.extension)
+    return { authorized: true } satisfies AuthStatusResponse
+  }
+
+  /** What a handler gives is the answer's body. */
+  const handlers: Record<string, (asked: Asked) => unknown> = {
+    'GET status': ({ crm, person }): AuthStatusResponse => ({ authorized: crm.users.has(person.extension) }),
+    'POST login': login,
+    'POST logout': ({ crm, person }) => void crm.users.delete(person.extension),
+    'GET describe': ({ crm }) => crm.models,
+    'GET link': readLink,
+    'POST link': async ({ crm, request }) => {
+      const link = linkRequest.parse(await request.json())
+      findRecord(crm, link.object)
+      crm.links.set(linkKey(link), link.object)
+    },
+    'DELETE link': ({ crm, query }) => void crm.links.delete(linkKey(query)),
+    'GET search': ({ crm, query, url }) =>
+      search(crm, query.q ?? '', query.search_by, url.searchParams.getAll('object')),
+    'GET associations': ({ crm, query }) =>
+      search(crm, query.q ?? '', 'names', ['account']).map(({ id, title }) => ({ id, title })),
+    'GET objects': ({ crm, type, query: { id = '' }, url }) => {
+      const record = findRecord(crm, { id, type })
+      const title = encodeURIComponent(hitOf(crm, record).title)
+      return { ...record.data, record_url: `${url.origin}${RECORD_PATH}?title=${title}` }
+    },
+    'POST objects': async ({ crm, type, request }) => {
+      const data = values.parse(await request.json())
+      const record = { id: String(1000 + crm.records.length), type, modified: 0, data: {} }
+      const made = write(crm, record, data, 'create')
+      crm.records.push(record)
+      return made
+    },
+    'PUT objects': async ({ crm, type, query: { id = '' }, request }) =>
+      write(crm, findRecord(crm, { id, type }), values.parse(await request.json()), 'edit'),
+  }
+
+  const serve: RestHandler = async (request, person) => {
+    const url = new URL(request.url)
+    const [id, resource = '', type = ''] = url.pathname.split(ROOT)[1]?.split('/') ?? []
+    const crm = crmsOf(pbx).find((one) => one.id === id)
+    const handler = handlers[`${request.method} ${resource}`]
+    await sleep(crmPaceOf(pbx).delayMs)
+    try {
+      if (!crm || !handler) throw new Refusal(404, 'not_found')
+      if (!OPEN_RESOURCES.has(resource) && !crm.users.has(person.extension))
+        throw new Refusal(401, CrmAuthErrorCode.UNAUTHORIZED_USER)
+      const body = await handler({
+        crm,
+        person,
+        request,
+        url,
+        type,
+        query: Object.fromEntries(url.searchParams),
+      })
+      return body === undefined ? new Response(null, { status: 204 }) : Response.json(body)
+    } catch (error) {
+      if (error instanceof Refusal) return Response.json({ error: error.message }, { status: error.code })
+      if (!(error instanceof z.ZodError || error instanceof SyntaxError)) throw error
+      return Response.json({ error: 'malformed_request' }, { status: 400 })
+    }
+  }
+
+  const list = () => crmsOf(pbx).map(({ id, name, auth_method }): Integration => ({ id, name, auth_method }))
+  return {
+    rest: { [`${ROOT}integrations`]: () => Response.json(list()), [ROOT]: serve },
+    web: crmPages(crmsOf(pbx), signIns),
+  }
+}

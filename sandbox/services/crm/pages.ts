@@ -1,0 +1,50 @@
+// What the CRMs show without a token: their logos, their page for signing in, and a record's own page.
+import { CRM_PATH, ICONS_PATH } from '#ui/crm/crm.wire.ts'
+import { escape, plainPage } from '../../server/plainPage.ts'
+import type { WebHandler } from '../../server/web.ts'
+import type { Crm } from './demoCrms.ts'
+
+export const SIGN_IN_PATH = `${CRM_PATH}/authorize`
+export const RECORD_PATH = `${CRM_PATH}/record`
+
+/** Who has begun to sign in where, by the `state` of the page's address. */
+export type SignIns = Map<string, { crm: Crm; extension: string }>
+
+/** Pictures go by their stated type, not by the ending of their name. */
+const logo = ({ name, colour }: Crm) =>
+  new Response(
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32"><rect width="32" height="32" rx="8" fill="${colour}"/>
+<text x="16" y="23" fill="#fff" font-family="sans-serif" font-size="19" font-weight="700" text-anchor="middle">${name.charAt(0)}</text></svg>`,
+    { headers: { 'Content-Type': 'image/svg+xml' } },
+  )
+
+export function crmPages(crms: Crm[], signIns: SignIns): Record<string, WebHandler> {
+  return {
+    ...Object.fromEntries(crms.map((crm) => [`${CRM_PATH}${ICONS_PATH}/${crm.id}.webp`, () => logo(crm)])),
+    [SIGN_IN_PATH]: ({ url, method }) => {
+      const state = new URL(url).searchParams.get('state') ?? ''
+      const signIn = signIns.get(state)
+      if (!signIn) return new Response('This sign-in has expired.', { status: 400 })
+      const { crm, extension } = signIn
+      if (method === 'GET')
+        return plainPage(
+          crm.name,
+          `<h1>${crm.name}</h1><p>Let your phone system read and change your records?</p><form method="post"><button>Allow</button></form>`,
+        )
+      signIns.delete(state)
+      crm.users.add(extension)
+      const farewell = `new BroadcastChannel('${state}').postMessage({ authorized: true }); close()`
+      return plainPage(
+        crm.name,
+        `<p>You are signed in and can close this window.</p><script>${farewell}</script>`,
+      )
+    },
+    [RECORD_PATH]: ({ url }) => {
+      const title = escape(new URL(url).searchParams.get('title') ?? '')
+      return plainPage(
+        title,
+        `<h1>${title}</h1><p>A real CRM would show its own page of this record here.</p>`,
+      )
+    },
+  }
+}

@@ -1,0 +1,71 @@
+// What a CRM does with its records: finds, shows and changes them.
+import type { DataModel, LabeledValue, ObjectData, ObjectReference, SearchResult } from '#ui/crm/crm.wire.ts'
+import { plainNumber } from '../../contacts/book.ts'
+import { Refusal } from '../service.ts'
+import type { Crm, CrmRecord } from './demoCrms.ts'
+
+export function modelOf(crm: Crm, type: string): DataModel {
+  const model = crm.models.find(({ id }) => id === type)
+  if (!model) throw new Refusal(404, 'No such type of record.')
+  return model
+}
+
+export function findRecord(crm: Crm, { id, type }: ObjectReference): CrmRecord {
+  const record = crm.records.find((one) => one.id === id && one.type === type)
+  if (!record) throw new Refusal(404, 'No such record.')
+  return record
+}
+
+export function hitOf(crm: Crm, { id, type, data, modified }: CrmRecord): SearchResult {
+  const texts = (...meanings: string[]) =>
+    modelOf(crm, type)
+      .fields.filter(({ logic_type }) => meanings.includes(logic_type))
+      .flatMap((field) => (data[field.id] ?? []) as string | LabeledValue[])
+      .map((entry) => (typeof entry === 'string' ? entry : entry.value))
+      .filter(Boolean)
+  const title = texts('first_name', 'last_name', 'title').join(' ')
+  return {
+    id,
+    type,
+    title,
+    emails: texts('email'),
+    phones: texts('phone'),
+    last_modified_timestamp: modified,
+    unlinked: false,
+  }
+}
+
+/** A search by phone wants the whole number; the others take any part of a text. */
+export function search(crm: Crm, query: string, by = '', types: string[] = []): SearchResult[] {
+  const holds = (text: string) => text.toLowerCase().includes(query.toLowerCase())
+  const isFound = ({ title, emails, phones }: SearchResult) => {
+    if (by === 'phones') return phones.some((phone) => plainNumber(phone) === plainNumber(query))
+    if (by === 'emails') return emails.some(holds)
+    return by === 'names' ? holds(title) : [title, ...emails, ...phones].some(holds)
+  }
+  return crm.records
+    .filter(({ type }) => types.length === 0 || types.includes(type))
+    .map((record) => hitOf(crm, record))
+    .filter(isFound)
+}
+
+/** Fields that aren't named stay as they are. A reference comes as an id, and is kept with its title. */
+export function write(
+  crm: Crm,
+  record: CrmRecord,
+  values: ObjectData,
+  right: 'create' | 'edit',
+): ObjectReference {
+  const open = modelOf(crm, record.type).fields.filter(({ visibility }) => visibility[right])
+  if (open.length === 0) throw new Refusal(403, 'Records of this type are read-only.')
+  const data = { ...record.data }
+  for (const { id, type, visibility } of open) {
+    const value = values[id]
+    if (type === 'to_one' && typeof value === 'string')
+      data[id] = value ? { id: value, name: findRecord(crm, { id: value, type: 'account' }).data.name } : null
+    else if (value !== undefined) data[id] = value
+    if (visibility.required && !data[id]) throw new Refusal(400, `"${id}" is required.`)
+  }
+  Object.assign(record, { data, modified: Math.floor(Date.now() / 1000) })
+  return { id: record.id, type: record.type }
+}

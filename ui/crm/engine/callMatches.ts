@@ -1,0 +1,58 @@
+// Gives names to the outside parties of parked calls and of conferences.
+import { isExternalNumber } from '#ui/calls/engine/callmanager/callerNames.ts'
+import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import { matchContactByNumber } from '#ui/crm/engine/matching.ts'
+import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+/** By number: however often a conference's events name it, it is searched once. */
+const conferenceMatchCache = new Map<string, Promise<ContactMatch | null>>()
+let isInitialMatchDone = false
+
+const parkedCalls = () => store.state.callmanager?.parkedCalls ?? []
+
+export async function matchParkedCallContact({ uid, parkee_num }: ParkedCallRecord): Promise<void> {
+  if (!parkee_num || !isExternalNumber(parkee_num)) return
+  const match = await matchContactByNumber(parkee_num)
+  if (match && parkedCalls().some((call) => call.uid === uid))
+    commit('callmanager/SET_PARKED_CALL_CONTACT_MATCH', { uid, match })
+}
+
+export async function matchAllParkedCalls(): Promise<void> {
+  // Set first: a list that arrives during these searches would otherwise go without names.
+  isInitialMatchDone = true
+  await Promise.allSettled(parkedCalls().map(matchParkedCallContact))
+}
+
+/** Until the CRMs' sign-ins are known, a search would miss them. */
+export const shouldMatchParkedCalls = (): boolean => isInitialMatchDone
+
+function getMatchForNumber(number: string): Promise<ContactMatch | null> {
+  const search = conferenceMatchCache.get(number) ?? matchContactByNumber(number)
+  conferenceMatchCache.set(number, search)
+  return search
+}
+
+export async function matchConferenceParticipant(cid: string): Promise<void> {
+  if (!cid || !isExternalNumber(cid) || store.state.conferencing?.conferenceContactMatches[cid]) return
+  const search = getMatchForNumber(cid)
+  const match = await search
+  if (match && conferenceMatchCache.get(cid) === search)
+    commit('conferencing/SET_CONFERENCE_CONTACT_MATCH', { cid, match })
+}
+
+export async function matchAllConferenceParticipants(): Promise<void> {
+  const participants =
+    store.state.conferencing?.conferences.flatMap((conference) => conference.participants) ?? []
+  await Promise.allSettled(participants.map(({ cid }) => matchConferenceParticipant(cid)))
+}
+
+export function clearConferenceMatchCache(): void {
+  conferenceMatchCache.clear()
+  commit('conferencing/CLEAR_CONFERENCE_CONTACT_MATCHES')
+}
+
+export function clearCallMatches(): void {
+  isInitialMatchDone = false
+  clearConferenceMatchCache()
+}

@@ -1,0 +1,60 @@
+// The company's CRMs: which there are, to which the user is signed in, and their types of record.
+import { defineStore } from 'pinia'
+import { computed, ref, shallowReactive, shallowRef } from 'vue'
+import type { DataModel, Integration } from '#ui/crm/crm.wire.ts'
+
+export const IntegrationAuthStatus = { UNAUTHENTICATED: 0, AUTHENTICATED: 1, AUTH_FAILED: 2 } as const
+export type IntegrationAuthStatus = (typeof IntegrationAuthStatus)[keyof typeof IntegrationAuthStatus]
+
+/** `readDataModels` has put the members of each record into one order. */
+export const areSameModels = (one: unknown, other: unknown): boolean =>
+  JSON.stringify(one) === JSON.stringify(other)
+
+export const useIntegrationsStore = defineStore('crm-integrations', () => {
+  const activeIntegrations = shallowRef<Integration[]>([])
+  const integrationIdAuthStatusMap = shallowReactive(new Map<string, IntegrationAuthStatus>())
+  const integrationIdDataModelMap = shallowReactive(new Map<string, DataModel[]>())
+  const fetching = ref(false)
+  /** These two say that all integrations are being asked, not a single one. */
+  const fetchingAuthStatusInProgress = ref(false)
+  const fetchingObjectDescriptionInProgress = ref(false)
+
+  const getIntegrationAuthStatus = (integrationId: string) =>
+    integrationIdAuthStatusMap.get(integrationId) ?? IntegrationAuthStatus.AUTH_FAILED
+  const getIntegrationObjectDescription = (integrationId: string) =>
+    integrationIdDataModelMap.get(integrationId) ?? []
+
+  return {
+    activeIntegrations,
+    integrationIdAuthStatusMap,
+    integrationIdDataModelMap,
+    fetching,
+    fetchingAuthStatusInProgress,
+    fetchingObjectDescriptionInProgress,
+    /** The active ones to which the user is signed in. */
+    connectedIntegrations: computed(() =>
+      activeIntegrations.value.filter(
+        ({ id }) => getIntegrationAuthStatus(id) === IntegrationAuthStatus.AUTHENTICATED,
+      ),
+    ),
+    getIntegrationAuthStatus,
+    getIntegrationObjectDescription,
+    getDataModel: (integrationId: string, type: string) =>
+      getIntegrationObjectDescription(integrationId).find(({ id }) => id === type),
+    setIntegrationAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
+      integrationIdAuthStatusMap.set(integrationId, status)
+    },
+    /** Equal ones change nothing: an open form would begin anew. */
+    setIntegrationObjectDescription(integrationId: string, dataModels: DataModel[]): void {
+      if (!areSameModels(integrationIdDataModelMap.get(integrationId), dataModels))
+        integrationIdDataModelMap.set(integrationId, dataModels)
+    },
+    clearState(): void {
+      activeIntegrations.value = []
+      integrationIdAuthStatusMap.clear()
+      integrationIdDataModelMap.clear()
+      for (const flag of [fetching, fetchingAuthStatusInProgress, fetchingObjectDescriptionInProgress])
+        flag.value = false
+    },
+  }
+})

@@ -1,0 +1,87 @@
+// Fills the store of integrations. What arrives after the session that asked for it has ended is dropped.
+import type { DataModel, Integration } from '#ui/crm/crm.wire.ts'
+import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
+import {
+  areSameModels,
+  IntegrationAuthStatus,
+  useIntegrationsStore,
+} from '#ui/crm/engine/integrationsStore.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+
+const RELOAD_WARNING_MS = 10_000
+
+const manager = IntegrationManager.getInstance()
+
+/** Gives the list before and after, or nothing when it couldn't be read. */
+export async function fetchAndStoreActiveCRMIntegrations(): Promise<
+  { oldIntegrations: Integration[]; newIntegrations: Integration[] } | undefined
+> {
+  const { sessionEnded } = manager
+  const crms = useIntegrationsStore()
+  const oldIntegrations = crms.activeIntegrations
+  crms.fetching = true
+  const newIntegrations = await manager.fetchActiveIntegrations().catch(() => undefined)
+  if (sessionEnded.aborted) return undefined
+  crms.activeIntegrations = newIntegrations ?? []
+  crms.fetching = false
+  return newIntegrations && { oldIntegrations, newIntegrations }
+}
+
+async function loadForAll(
+  flag: 'fetchingAuthStatusInProgress' | 'fetchingObjectDescriptionInProgress',
+  load: (integrationId: string) => Promise<void>,
+): Promise<void> {
+  const { sessionEnded } = manager
+  const crms = useIntegrationsStore()
+  crms[flag] = true
+  await Promise.allSettled(crms.activeIntegrations.map(({ id }) => load(id)))
+  if (!sessionEnded.aborted) crms[flag] = false
+}
+
+export const fetchAndStoreActiveCRMIntegrationsStatus = (): Promise<void> =>
+  loadForAll('fetchingAuthStatusInProgress', fetchAndStoreSingleActiveCRMIntegrationStatus)
+
+export const fetchAndStoreActiveCRMIntegrationsDataModels = (): Promise<void> =>
+  loadForAll('fetchingObjectDescriptionInProgress', fetchAndStoreSingleActiveIntegrationDataModels)
+
+export async function fetchAndStoreSingleActiveCRMIntegrationStatus(integrationId: string): Promise<void> {
+  const { sessionEnded } = manager
+  const status = await manager.checkIntegrationAuthStatus(integrationId)
+  if (!sessionEnded.aborted) storeAuthStatus(integrationId, status)
+}
+
+/** A CRM describes its records only to those who are signed in, so one that is connected later is asked again. */
+export function storeAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
+  const crms = useIntegrationsStore()
+  const before = crms.integrationIdAuthStatusMap.get(integrationId)
+  crms.setIntegrationAuthStatus(integrationId, status)
+  if (status !== IntegrationAuthStatus.AUTHENTICATED || status === before) return
+  const isDescribed =
+    crms.fetchingObjectDescriptionInProgress || crms.getIntegrationObjectDescription(integrationId).length > 0
+  if (before !== undefined || !isDescribed) void fetchAndStoreSingleActiveIntegrationDataModels(integrationId)
+}
+
+export async function fetchAndStoreSingleActiveIntegrationDataModels(integrationId: string): Promise<void> {
+  const { sessionEnded } = manager
+  const dataModels = await manager.describeObjects(integrationId).catch(() => [])
+  if (sessionEnded.aborted) return
+  const crms = useIntegrationsStore()
+  showWarningIfDataChanged(crms.getIntegrationObjectDescription(integrationId), dataModels)
+  crms.setIntegrationObjectDescription(integrationId, dataModels)
+}
+
+export async function reloadIntegrations(): Promise<void> {
+  const lists = await fetchAndStoreActiveCRMIntegrations()
+  await fetchAndStoreActiveCRMIntegrationsStatus()
+  if (lists && lists.oldIntegrations.length !== lists.newIntegrations.length) showReloadWarning()
+}
+
+/** Without types of record there was no form whose input could be lost. */
+function showWarningIfDataChanged(before: DataModel[], after: DataModel[]): void {
+  if (before.length > 0 && !areSameModels(before, after)) showReloadWarning()
+}
+
+function showReloadWarning(): void {
+  toast.warning(t('crm.config-updated'), { timeout: RELOAD_WARNING_MS })
+}

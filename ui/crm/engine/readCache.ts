@@ -1,0 +1,38 @@
+// Keeps answers for a while, and lets all who ask for the same at once share one request.
+
+/** Encoded, so that a colon in an id can't make two keys one. */
+const keyOf = (parts: readonly string[]) => parts.map((part) => `${encodeURIComponent(part)}:`).join('')
+
+export class ReadCache<Data> {
+  /** One that is still under way has no end. */
+  readonly #reads = new Map<string, { data: Promise<Data>; ttl: number }>()
+  readonly #lifetime: number
+
+  constructor(lifetimeMs: number) {
+    this.#lifetime = lifetimeMs
+  }
+
+  /** A failure isn't kept; nor is an answer whose key was evicted while it was under way. */
+  cachedFetch(parts: readonly string[], fetch: () => Promise<Data>): Promise<Data> {
+    const key = keyOf(parts)
+    const known = this.#reads.get(key)
+    if (known && Date.now() < known.ttl) return known.data
+    const read = { data: fetch(), ttl: Infinity }
+    this.#reads.set(key, read)
+    read.data.then(
+      () => (read.ttl = Date.now() + this.#lifetime),
+      () => this.#reads.get(key) === read && this.#reads.delete(key),
+    )
+    return read.data
+  }
+
+  /** Forgets the keys that begin with these parts; all for none. */
+  evictByPrefix(...parts: string[]): void {
+    const prefix = keyOf(parts)
+    for (const key of this.#reads.keys()) if (key.startsWith(prefix)) this.#reads.delete(key)
+  }
+
+  evictExpired(): void {
+    for (const [key, { ttl }] of this.#reads) if (ttl <= Date.now()) this.#reads.delete(key)
+  }
+}

@@ -1,0 +1,39 @@
+// Adds the engine of CRMs to the page.
+import {
+  clearCallMatches,
+  clearConferenceMatchCache,
+  matchAllParkedCalls,
+  matchConferenceParticipant,
+  matchParkedCallContact,
+  shouldMatchParkedCalls,
+} from '#ui/crm/engine/callMatches.ts'
+import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
+import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
+import { matchContactByNumber } from '#ui/crm/engine/matching.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import { pinia } from '#ui/state/pinia.ts'
+
+const manager = IntegrationManager.getInstance()
+
+export const integrations = {
+  get activeIntegrations() {
+    return useIntegrationsStore(pinia).activeIntegrations
+  },
+  get hasMatchedParkedCalls() {
+    return shouldMatchParkedCalls()
+  },
+  matchContactByNumber,
+  matchAllParkedCalls,
+  matchParkedCallContact,
+  matchConferenceParticipant,
+  clearConferenceMatchCache,
+  closeLoginPopup: () => manager.closeLoginPopup(),
+  handleWindowClosed: (integrationId: string) => manager.handleWindowClosed(integrationId),
+  clearState(): void {
+    manager.clearState()
+    useIntegrationsStore(pinia).clearState()
+    clearCallMatches()
+  },
+}
+
+registerEngine('integrations', integrations)

@@ -1,0 +1,63 @@
+// The CRMs' step after the REST login: what there is, where the user is signed in, and then the callers' names.
+import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
+import {
+  clearConferenceMatchCache,
+  matchAllConferenceParticipants,
+  matchAllParkedCalls,
+} from '#ui/crm/engine/callMatches.ts'
+import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
+import {
+  fetchAndStoreActiveCRMIntegrations,
+  fetchAndStoreActiveCRMIntegrationsDataModels,
+  fetchAndStoreActiveCRMIntegrationsStatus,
+  fetchAndStoreSingleActiveCRMIntegrationStatus,
+  reloadIntegrations,
+} from '#ui/crm/engine/loaders.ts'
+import { IntegrationManagerEvents } from '#ui/crm/engine/loginPopups.ts'
+import { ApiClientManager } from '#ui/session/rest/apiClientManager.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { store } from '#ui/state/store.ts'
+
+/** Returns at once: a slow CRM keeps no other service waiting. */
+export function initCRMManagerAndFetchIntegrations(ended: AbortSignal): void {
+  const manager = IntegrationManager.getInstance()
+  manager.initialize(
+    ApiClientManager.getInstance().apiClient,
+    store.state.socket.tenantCode || DEFAULT_TENANT,
+  )
+  ended.addEventListener('abort', attachIntegrationAuthListeners(manager))
+  void loadAndMatch(manager.sessionEnded)
+}
+
+/** The answer detaches them. */
+function attachIntegrationAuthListeners({ emitter }: IntegrationManager): () => void {
+  // Any page of the origin can post a message: only the service says who is signed in.
+  const askAgain = (integrationId: string) =>
+    void fetchAndStoreSingleActiveCRMIntegrationStatus(integrationId)
+  const missed = new Set<string>()
+  const listeners = [
+    emitter.on(IntegrationManagerEvents.LOGIN_POPUP_CLOSED, askAgain),
+    emitter.on(IntegrationManagerEvents.AUTH_STATUS_RECEIVED, askAgain),
+    emitter.on(IntegrationManagerEvents.INTEGRATION_MISSING, (integrationId) => {
+      // Once for each: a reload asks about those that are still listed, and would go round for ever.
+      if (!missed.has(integrationId)) void reloadIntegrations()
+      missed.add(integrationId)
+    }),
+  ]
+  return () => listeners.forEach((off) => off())
+}
+
+async function loadAndMatch(sessionEnded: AbortSignal): Promise<void> {
+  const isOver = () => sessionEnded.aborted
+  await fetchAndStoreActiveCRMIntegrations()
+  if (isOver()) return
+  void fetchAndStoreActiveCRMIntegrationsDataModels()
+  await fetchAndStoreActiveCRMIntegrationsStatus()
+  if (isOver()) return
+  void matchAllParkedCalls()
+  engine('voicemail')?.markInitialMatchDone()
+  void engine('voicemail')?.matchAllVoicemails()
+  // What was searched until now was searched without the CRMs.
+  clearConferenceMatchCache()
+  void matchAllConferenceParticipants()
+}
