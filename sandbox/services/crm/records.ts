@@ -20,7 +20,7 @@ export function hitOf(crm: Crm, { id, type, data, modified }: CrmRecord): Search
   const texts = (...meanings: string[]) =>
     modelOf(crm, type)
       .fields.filter(({ logic_type }) => meanings.includes(logic_type))
-      .flatMap((field) => (data[field.id] ?? []) as string | LabeledValue[])
+      .flatMap((field) => [data[field.id] ?? []].flat() as (string | LabeledValue)[])
       .map((entry) => (typeof entry === 'string' ? entry : entry.value))
       .filter(Boolean)
   const title = texts('first_name', 'last_name', 'title').join(' ')

@@ -9,7 +9,7 @@ import { commit, store } from '#ui/state/store.ts'
 const conferenceMatchCache = new Map<string, Promise<ContactMatch | null>>()
 let isInitialMatchDone = false
 
-const parkedCalls = () => store.state.callmanager?.parkedCalls ?? []
+const parkedCalls = () => store.state.callmanager.parkedCalls
 
 export async function matchParkedCallContact({ uid, parkee_num }: ParkedCallRecord): Promise<void> {
   if (!parkee_num || !isExternalNumber(parkee_num)) return
@@ -34,7 +34,7 @@ function getMatchForNumber(number: string): Promise<ContactMatch | null> {
 }
 
 export async function matchConferenceParticipant(cid: string): Promise<void> {
-  if (!cid || !isExternalNumber(cid) || store.state.conferencing?.conferenceContactMatches[cid]) return
+  if (!cid || !isExternalNumber(cid) || store.state.conferencing.conferenceContactMatches[cid]) return
   const search = getMatchForNumber(cid)
   const match = await search
   if (match && conferenceMatchCache.get(cid) === search)
@@ -42,8 +42,7 @@ export async function matchConferenceParticipant(cid: string): Promise<void> {
 }
 
 export async function matchAllConferenceParticipants(): Promise<void> {
-  const participants =
-    store.state.conferencing?.conferences.flatMap((conference) => conference.participants) ?? []
+  const participants = store.state.conferencing.conferences.flatMap((conference) => conference.participants)
   await Promise.allSettled(participants.map(({ cid }) => matchConferenceParticipant(cid)))
 }
 

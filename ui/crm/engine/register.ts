@@ -22,6 +22,9 @@ export const integrations = {
   get hasMatchedParkedCalls() {
     return shouldMatchParkedCalls()
   },
+  dataModelsOf: (integrationId: string) =>
+    useIntegrationsStore(pinia).getIntegrationObjectDescription(integrationId),
+  fetchObjectData: manager.fetchObjectData.bind(manager),
   matchContactByNumber,
   matchAllParkedCalls,
   matchParkedCallContact,
