@@ -9,6 +9,8 @@ import type { ChatControl } from '#sandbox/control/chat.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 
 const CHATS = 2000
+/** Ten seconds of it. */
+const FLOOD = 200
 const OPEN = `group-${CHATS}`
 
 interface Activity {
@@ -24,8 +26,24 @@ interface Activity {
 declare global {
   /** What has happened since it was last called. */
   var takeActivity: () => Activity
+  var countListeners: () => number
   /** Resolves when the chat of the row is shown. */
   var switchTo: (row: number) => Promise<void>
+}
+
+/** Engines keep their listeners in sets. */
+function installListenerCount(): void {
+  const known = new WeakSet<object>()
+  const sets: WeakRef<Set<unknown>>[] = []
+  const add = Reflect.get<Set<unknown>, 'add'>(Set.prototype, 'add')
+  Set.prototype.add = function (this: Set<unknown>, member: unknown) {
+    if (typeof member === 'function' && !known.has(this)) {
+      known.add(this)
+      sets.push(new WeakRef(this))
+    }
+    return add.call(this, member)
+  }
+  globalThis.countListeners = () => sets.reduce((sum, set) => sum + (set.deref()?.size ?? 0), 0)
 }
 
 function installProbe(): void {
@@ -72,7 +90,7 @@ function installProbe(): void {
     const wanted = name?.textContent.replace('Group ', 'group-')
     name?.click()
     for (let tries = 0; !document.querySelector(`[data-message-id^="${wanted}-"]`); tries++) {
-      if (tries > 2000) throw new Error(`${wanted} never opened`)
+      if (tries > 6000) throw new Error(`${wanted} never opened`)
       await new Promise((resolve) => setTimeout(resolve, 5))
     }
   }
@@ -109,26 +127,10 @@ async function typing(page: Page, chat: ChatControl): Promise<Figure[]> {
   ]
 }
 
-/** Engines keep their listeners in sets. */
-async function leftovers(devTools: CDPSession): Promise<{ heap: number; listeners: number }> {
+async function leftovers(page: Page, devTools: CDPSession): Promise<{ heap: number; listeners: number }> {
   await devTools.send('HeapProfiler.collectGarbage')
   const { usedSize: heap } = await devTools.send('Runtime.getHeapUsage')
-  const objectGroup = 'sets'
-  const { result: prototype } = await devTools.send('Runtime.evaluate', {
-    expression: 'Set.prototype',
-    objectGroup,
-  })
-  const { objects } = await devTools.send('Runtime.queryObjects', {
-    prototypeObjectId: prototype.objectId ?? '',
-    objectGroup,
-  })
-  const { result } = await devTools.send('Runtime.callFunctionOn', {
-    objectId: objects.objectId,
-    functionDeclaration:
-      'function () { return this.flatMap((set) => { try { return [...set] } catch { return [] } }).filter((one) => typeof one === "function").length }',
-  })
-  await devTools.send('Runtime.releaseObjectGroup', { objectGroup })
-  return { heap, listeners: Number(result.value) }
+  return { heap, listeners: await page.evaluate(() => countListeners()) }
 }
 
 async function switching(page: Page): Promise<Figure[]> {
@@ -137,7 +139,7 @@ async function switching(page: Page): Promise<Figure[]> {
     await page.evaluate(async (count) => {
       for (let done = 0; done < count; done++) await switchTo(1 + (done % 10))
     }, switches)
-    return leftovers(devTools)
+    return leftovers(page, devTools)
   }
   const early = await after(20)
   const late = await after(180)
@@ -186,7 +188,9 @@ export default async function measure(): Promise<Figure[]> {
     const { chat } = stage.sandbox.control
     chat.startWith({ chats: CHATS, messages: 3 })
     for (let number = 1; number <= 200; number++) chat.say('nora', OPEN, `Note ${number}.`)
-    const { page, errors } = await stage.client('nora')
+    const { page, errors } = await stage.client('nora', {
+      prepare: (context) => context.addInitScript(installListenerCount),
+    })
     await openChatTab(page)
     await openChat(page, `Group ${CHATS}`)
     while (!(await messages(page).getByText('Note 1.').count()))

@@ -17,13 +17,18 @@ import {
 } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
 import type { Stage } from '#e2e/stage.ts'
+import { userIdOf } from '#sandbox/company/company.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 
 vi.setConfig({ testTimeout: 120_000 })
 const soon = <Value>(read: () => Value | Promise<Value>) => expect.poll(read, { timeout: 20_000 })
 
 async function inChatTab(stage: Stage, mailbox = 'nora') {
-  const client = await stage.client(mailbox)
+  const client = await stage.client(mailbox, {
+    storage: {
+      [`preferences-chat-${userIdOf('101')}`]: JSON.stringify({ includeThreadsInTotalUnreadCount: true }),
+    },
+  })
   await openChatTab(client.page)
   return client
 }

@@ -12,6 +12,7 @@ import type { Contact } from '#ui/state/directory/contact.ts'
 import { readClosedChats } from '#ui/state/root/closedChats.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 /** A colleague is listed while the user searches. */
@@ -40,7 +41,7 @@ async function handleAllConversationsClosed(): Promise<void> {
 }
 
 export function useChatList() {
-  void dispatch('setClosedChats', readClosedChats(store.state.currentUser.user_id))
+  void dispatch('setClosedChats', readClosedChats(session.currentUserId))
 
   const { collator } = useAppLocale()
   const filter = computed(() => store.state.conversationsSidebarFilter)
@@ -49,7 +50,7 @@ export function useChatList() {
   /** A chat without messages stays listed for a while after it was open. */
   const lastEmptyConversationOpened = ref('')
   const openEmptyChat = computed(
-    () => store.getters.chatConversations.find((entry) => isEmpty(entry) && isSelected(entry))?.id,
+    () => store.getters.chatConversations.find((entry) => isSelected(entry) && isEmpty(entry))?.id,
   )
   const isEmpty = ({ chat_session }: Conversation) => !chat_session?.message
   watch(openEmptyChat, (id) => id && (lastEmptyConversationOpened.value = id), { immediate: true })

@@ -3,6 +3,7 @@ import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import { SidebarWidth } from '#ui/foundation/layout.ts'
 import { SettingsStorageService as settings } from '#ui/foundation/settingsStorageService.ts'
+import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
@@ -16,7 +17,7 @@ const modeOf = (isCollapsed: boolean) =>
 const isNarrow = () => window.innerWidth <= NARROW_WINDOW
 
 export function useSidebarColumn() {
-  const userId = store.state.currentUser.user_id
+  const userId = session.currentUserId
   const isSmsTab = computed(() => store.state.activeNavigationTab === NavigationTab.SMS)
   const collapsed = computed(() => store.state.conversationsCollapsed)
   const sidebarWidth = ref(
