@@ -9,8 +9,6 @@ import type { ChatControl } from '#sandbox/control/chat.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 
 const CHATS = 2000
-/** Ten seconds of it. */
-const FLOOD = 200
 const OPEN = `group-${CHATS}`
 
 interface Activity {
