@@ -5,6 +5,7 @@ import { CallControl } from './control/calls.ts'
 import { ChatControl } from './control/chat.ts'
 import { configure } from './control/configuration.ts'
 import { CrmControl } from './control/crm.ts'
+import { SmsControl } from './control/sms.ts'
 import { VoicemailControl } from './control/voicemail.ts'
 import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
@@ -16,6 +17,7 @@ export class Control {
   readonly chat: ChatControl
   readonly calls: CallControl
   readonly crm: CrmControl
+  readonly sms: SmsControl
   readonly voicemail: VoicemailControl
   readonly #pbx: Pbx
   readonly #faults: FaultList
@@ -25,6 +27,7 @@ export class Control {
   constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
     this.calls = new CallControl(pbx)
     this.crm = new CrmControl(pbx)
+    this.sms = new SmsControl(pbx)
     this.voicemail = new VoicemailControl(pbx)
     this.chat = new ChatControl(pbx)
     this.#pbx = pbx

@@ -57,6 +57,13 @@ export interface AccountRecord {
 
 export const departments = ['Sales', 'Engineering', 'Customer Care']
 
+/** Nora's own number for text messages, and two that several people share. */
+export const smsLines = {
+  direct: { number: '+46701740602', label: 'Direct' },
+  sales: { number: '+46313900640', label: 'Sales line' },
+  support: { number: '+46313900650', label: 'Support line' },
+}
+
 export const people: PersonRecord[] = [
   {
     extension: '101',
@@ -66,6 +73,7 @@ export const people: PersonRecord[] = [
     department: 'Sales',
     location: 'Göteborg',
     mobile: '0046701740601',
+    smsNumbers: [smsLines.direct, smsLines.sales],
     presence: { devices: ['desktop'] },
   },
   {
@@ -75,6 +83,7 @@ export const people: PersonRecord[] = [
     title: 'Account Manager',
     department: 'Sales',
     location: 'Gdańsk',
+    smsNumbers: [smsLines.sales],
     presence: { devices: ['desktop', 'mobile'], status: 1, message: 'On site at the harbour office' },
   },
   {
@@ -150,6 +159,7 @@ export const people: PersonRecord[] = [
     title: 'Support Specialist',
     department: 'Customer Care',
     location: 'İzmir',
+    smsNumbers: [smsLines.support],
     presence: { devices: ['desktop'] },
   },
   {
@@ -159,6 +169,7 @@ export const people: PersonRecord[] = [
     title: 'Support Specialist',
     department: 'Customer Care',
     location: 'Kumasi',
+    smsNumbers: [smsLines.support],
     account: { writesOwnDepartmentOnly: true },
     presence: { devices: [], minutesAgo: 3 * 24 * 60 },
   },

@@ -23,6 +23,8 @@ export interface Settings {
   /** Whether softphones may register. */
   webrtcEnabled: boolean
   smsFooter: string
+  /** Of the PBX's software, as a sign-in is told. */
+  version: string
   /** What every sign-in is told. */
   loginNotice?: { display_message_code: number; display_message_text?: string }
 }
@@ -45,6 +47,7 @@ export function settingsOf(pbx: Pbx): Settings {
     services: { callerid: true, dnd: true, inst_rec: true },
     webrtcEnabled: true,
     smsFooter: '',
+    version: '8.1.0',
   }))
 }
 

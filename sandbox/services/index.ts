@@ -18,6 +18,7 @@ import { presence } from './presence.ts'
 import { queues } from './queues.ts'
 import { selfCare } from './selfCare.ts'
 import type { ServiceMaker } from './service.ts'
+import { sms } from './sms/index.ts'
 import { updates } from './updates.ts'
 import { voicemail } from './voicemail.ts'
 
@@ -40,6 +41,7 @@ export const services: ServiceMaker[] = [
   presence,
   selfCare,
   queues,
+  sms,
   updates,
   voicemail,
 ]

@@ -147,7 +147,7 @@ function describeSession(pbx: Pbx, { person, token }: SignIn): LoginReplyRecord 
     email: person.email,
     tenant_code: '',
     license: 'larkfield',
-    version: '7.4.2',
+    version: settingsOf(pbx).version,
     api_version: '7.4',
     cvproxy_commit: 'sandbox',
     ...settingsOf(pbx).loginNotice,

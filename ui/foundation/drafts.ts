@@ -1,6 +1,8 @@
 // What the user has typed and not sent. It lies outside the store, which every lost link resets, and only in memory.
 import { reactive } from 'vue'
 import type { MentionPosition, MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import type { SmsDraftMessage } from '#ui/sms/records/draft.ts'
+import type { SMSMessage } from '#ui/sms/records/sms.ts'
 
 export const drafts = reactive({
   /** By session id. */
@@ -10,7 +12,9 @@ export const drafts = reactive({
   thread: new Map<string, MessageDraft>(),
   threadMentions: new Map<string, MentionPosition[]>(),
   /** By conversation id. */
-  sms: new Map<string, MessageDraft>(),
+  sms: new Map<string, SmsDraftMessage>(),
+  /** The picture messages whose upload failed, by uid. */
+  smsUnsent: new Map<string, SMSMessage>(),
 })
 
 let owner: string | undefined

@@ -6,6 +6,7 @@ import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { CallerIdType } from '#ui/foundation/callerId.ts'
+import type { SmsContact } from '#ui/sms/engine/numbers.ts'
 import type { MessageMenuBus } from '#ui/widgets/contextMenu/slots.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
@@ -54,7 +55,7 @@ interface ModalsState {
   messageInfoModalData: string
   invalidSmsNumberModalData: { isOpened?: boolean; number?: string }
   smsDestinationModalOpen: boolean
-  smsDestinationModalData: { contact?: Contact; destinationNumber?: string }
+  smsDestinationModalData: { contact?: SmsContact; destinationNumber?: string }
   smsSharedDIDModalData: { contacts?: Contact[]; sharedNumber?: string }
   organizeMeetingModalData: { participants?: Contact[]; chatSessionId?: string; chatSessionName?: string }
   threadListModalData: ThreadListModalData
@@ -116,7 +117,7 @@ export const useModalsStore = defineStore('modals', {
     updateInvalidSmsNumberModalData(data: ModalsState['invalidSmsNumberModalData']) {
       this.invalidSmsNumberModalData = data
     },
-    updateSmsDestinationContactModalData(contact: Contact) {
+    updateSmsDestinationContactModalData(contact: SmsContact) {
       this.smsDestinationModalData.contact = contact
     },
     updateSmsDestinationNumberModalData(destinationNumber: string) {

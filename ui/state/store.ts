@@ -1,7 +1,7 @@
 // The page's one state store. Names and payloads of `commit` and `dispatch` are checked by the compiler.
 import { createStore, type Store } from 'vuex'
 import { logger } from '#ui/foundation/logger.ts'
-import type { LaterActions, LaterGetters, LaterState } from '#ui/state/neighbours.ts'
+import type { LaterActions, LaterGetters } from '#ui/state/neighbours.ts'
 import type {
   ActionResult,
   AreaModules,
@@ -69,7 +69,7 @@ export const dispatcher =
     void dispatch(name, ...payload)
 
 /** The state of modules that may not be there yet. */
-export function laterState(): LaterState & Partial<Pick<State, keyof AreaModules>> {
+export function laterState(): Partial<Pick<State, keyof AreaModules>> {
   return vuexStore().state
 }
 

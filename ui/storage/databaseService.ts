@@ -4,7 +4,7 @@ import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message, MessageRecord } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
-import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
+import type { StoredSmsConversation, StoredSmsMessage } from '#ui/sms/records/sms.ts'
 import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 
 export interface SettingOperations {
@@ -127,19 +127,19 @@ export interface MeetingOperations {
 export interface SmsOperations {
   getSmsTimestamp(): Promise<bigint>
   updateSmsTimestamp(timestamp: bigint): Promise<void>
-  getSmsSessionById(sessionId: string): Promise<SMSConversation | null>
-  getAllSmsSessions(): Promise<SMSConversation[]>
-  updateSmsSessions(conversations: SMSConversation[]): Promise<void>
-  updateSmsSession(conversation: SMSConversation): Promise<void>
-  updateSmsSessionsAndSaveTimestamp(conversations: SMSConversation[], timestamp: bigint): Promise<void>
+  getSmsSessionById(sessionId: string): Promise<StoredSmsConversation | null>
+  getAllSmsSessions(): Promise<StoredSmsConversation[]>
+  updateSmsSessions(conversations: StoredSmsConversation[]): Promise<void>
+  updateSmsSession(conversation: StoredSmsConversation): Promise<void>
+  updateSmsSessionsAndSaveTimestamp(conversations: StoredSmsConversation[], timestamp: bigint): Promise<void>
   deleteSmsSessions(sessionIds: string[]): Promise<void>
-  deleteSmsSession(conversation: SMSConversation): Promise<void>
-  getSmsMessageById(uid: string): Promise<SMSMessage | null>
+  deleteSmsSession(conversation: StoredSmsConversation): Promise<void>
+  getSmsMessageById(uid: string): Promise<StoredSmsMessage | null>
   /** Oldest first. */
-  getSmsMessagesBySessionId(sessionId: string): Promise<SMSMessage[]>
+  getSmsMessagesBySessionId(sessionId: string): Promise<StoredSmsMessage[]>
   /** Newest first. */
-  getOlderSmsMessages(page: { sessionId: string; oldestTimestamp: bigint }): Promise<SMSMessage[]>
-  upsertSmsMessages(messages: SMSMessage[]): Promise<void>
+  getOlderSmsMessages(page: { sessionId: string; oldestTimestamp: bigint }): Promise<StoredSmsMessage[]>
+  upsertSmsMessages(messages: StoredSmsMessage[]): Promise<void>
   deleteSmsMessage(uid: string): Promise<void>
   getSmsSessionLastMessageTimestamp(sessionId: string): Promise<bigint | null>
   updateSmsSessionLastMessageTimestamp(sessionId: string, timestamp: bigint): Promise<void>

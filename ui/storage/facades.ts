@@ -1,6 +1,6 @@
 // Short ways for single engines to their tables of the message store that is open.
 import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
-import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
+import type { StoredSmsConversation, StoredSmsMessage } from '#ui/sms/records/sms.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 const store = () => DatabaseServiceFactory.get()
@@ -30,9 +30,9 @@ export const MeetingParticipantSQLiteService = {
 export const SmsMessageSQLiteService = {
   getMessageById: async (uid: string) => store().getSmsMessageById(uid),
   getMessagesBySessionId: async (sessionId: string) => store().getSmsMessagesBySessionId(sessionId),
-  getOlderMessages: async (sessionId: string, oldestMessage?: SMSMessage) =>
+  getOlderMessages: async (sessionId: string, oldestMessage?: { timestamp: bigint }) =>
     store().getOlderSmsMessages({ sessionId, oldestTimestamp: oldestMessage?.timestamp ?? 0n }),
-  updateMessages: async (messages: SMSMessage[]) => store().upsertSmsMessages(messages),
+  updateMessages: async (messages: StoredSmsMessage[]) => store().upsertSmsMessages(messages),
   deleteMessage: async (uid: string) => store().deleteSmsMessage(uid),
   getSessionLastMessageTimestamp: async (sessionId: string) =>
     store().getSmsSessionLastMessageTimestamp(sessionId),
@@ -45,10 +45,10 @@ export const SmsSessionSQLiteService = {
   updateTimestamp: async (timestamp: bigint) => store().updateSmsTimestamp(timestamp),
   getSessionById: async (id: string) => store().getSmsSessionById(id),
   getAllSessions: async () => store().getAllSmsSessions(),
-  updateSessionsAndSaveTimestamp: async (conversations: SMSConversation[], timestamp: bigint) =>
+  updateSessionsAndSaveTimestamp: async (conversations: StoredSmsConversation[], timestamp: bigint) =>
     store().updateSmsSessionsAndSaveTimestamp(conversations, timestamp),
-  updateSessions: async (conversations: SMSConversation[]) => store().updateSmsSessions(conversations),
-  updateSession: async (conversation: SMSConversation) => store().updateSmsSession(conversation),
+  updateSessions: async (conversations: StoredSmsConversation[]) => store().updateSmsSessions(conversations),
+  updateSession: async (conversation: StoredSmsConversation) => store().updateSmsSession(conversation),
   deleteSessions: async (ids: string[]) => store().deleteSmsSessions(ids),
-  deleteSession: async (conversation: SMSConversation) => store().deleteSmsSession(conversation),
+  deleteSession: async (conversation: StoredSmsConversation) => store().deleteSmsSession(conversation),
 }

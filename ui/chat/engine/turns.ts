@@ -14,20 +14,23 @@ export function perLink<State>(make: () => State): () => State {
   }
 }
 
-const line = perLink(() => ({ last: Promise.resolve() }))
-
 /**
- * Resolves when the work is done, has failed, or was dropped because its session has ended. Work must not wait for a
- * later turn, nor for the server.
+ * Makes a line of turns. A turn resolves when its work is done, has failed, or was dropped because its session has
+ * ended. Work must not wait for a later turn, nor for the server.
  */
-export function inTurn(what: string, work: (db: IDatabaseService) => unknown): Promise<void> {
-  const own = line()
-  own.last = own.last.then(async () => {
-    try {
-      if (own === line()) await work(database())
-    } catch (error) {
-      if (own === line()) logger.chat.error(`Failed to handle ${what}`, { error: String(error) })
-    }
-  })
-  return own.last
+export function takingTurns(log: typeof logger.chat) {
+  const line = perLink(() => ({ last: Promise.resolve() }))
+  return (what: string, work: (db: IDatabaseService) => unknown): Promise<void> => {
+    const own = line()
+    own.last = own.last.then(async () => {
+      try {
+        if (own === line()) await work(database())
+      } catch (error) {
+        if (own === line()) log.error(`Failed to handle ${what}`, { error: String(error) })
+      }
+    })
+    return own.last
+  }
 }
+
+export const inTurn = takingTurns(logger.chat)

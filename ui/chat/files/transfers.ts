@@ -2,7 +2,7 @@
 import { reactive } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { FileSharingModule, type FileTransfer } from '#ui/chat/engine/files/fileSharing.ts'
-import { ErrorCode, getErrorCause, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
+import { showTransferError } from '#ui/chat/engine/files/transferFailure.ts'
 import { decodeFile, type FileRecord } from '#ui/chat/records/fileRecord.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
@@ -11,13 +11,6 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 
 export const transferOf = (messageId: string): FileTransfer | undefined =>
   FileSharingModule.getPendingTransfers().find(({ msg_id }) => msg_id === messageId)
-
-/** Somebody who cancels needs no telling. */
-export function showTransferError(what: 'chat.upload-failed' | 'chat.download-failed', error: unknown): void {
-  const { code, cause } = error instanceof TransferFailure ? error : new TransferFailure(0)
-  if (code !== ErrorCode.ABORTED)
-    toast.error([t(what), getErrorCause(code) || cause].filter(Boolean).join(': '))
-}
 
 /**
  * The records of the files that this page sends, by message id. The local store can't hold a file's bytes, and only what

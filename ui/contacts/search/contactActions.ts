@@ -8,7 +8,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { dispatch, laterGetter, store } from '#ui/state/store.ts'
+import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
 /** What is left to do for the search once a contact is chosen. */
@@ -47,7 +47,7 @@ const kinds: readonly ActionKind[] = [
   {
     action: ContactAction.SMS,
     label: 'navigation.sms',
-    isAvailable: () => laterGetter('sms/isSMSEnabled') ?? false,
+    isAvailable: () => store.getters['sms/isSMSEnabled'],
     run(contact) {
       if (contact.phoneNumbers.length === 0) {
         toast.error(t('sms.contact-has-no-phone-number'))

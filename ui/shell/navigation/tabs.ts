@@ -5,7 +5,7 @@ import { showMissedCalls } from '#ui/shell/unread/missedCalls.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { hasRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames, type RouteConstant } from '#ui/state/routes/routeNames.ts'
-import { dispatch, laterGetter, store } from '#ui/state/store.ts'
+import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab, PhoneDNDStatus } from '#ui/state/values.ts'
 
 type RouteName = (typeof RouteNames)[RouteConstant]
@@ -65,7 +65,7 @@ const tabs: readonly Tab[] = [
     label: 'navigation.sms',
     icon: 'smartphone',
     screen: 'SMS_DETAIL',
-    isShown: () => laterGetter('sms/isSMSEnabled') === true,
+    isShown: () => store.getters['sms/isSMSEnabled'],
     open: () => engine('sms')?.selectSmsTab(),
     overflows: true,
   },

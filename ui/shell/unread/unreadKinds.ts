@@ -4,6 +4,7 @@ import type { IconName } from '#ui/kit/icons/icons.ts'
 import { missedCalls } from '#ui/shell/unread/missedCalls.ts'
 import { newVoicemails } from '#ui/shell/unread/newVoicemails.ts'
 import { unreadChats } from '#ui/shell/unread/unreadChats.ts'
+import { unreadSms } from '#ui/shell/unread/unreadSms.ts'
 import { unreadThreads } from '#ui/shell/unread/unreadThreads.ts'
 import { store } from '#ui/state/store.ts'
 import type { NavigationTab } from '#ui/state/values.ts'
@@ -29,7 +30,13 @@ export interface UnreadKind {
 }
 
 /** In the order of the user menu. A new kind is a file beside this one and a line here. */
-export const unreadKinds: readonly UnreadKind[] = [unreadChats, unreadThreads, missedCalls, newVoicemails]
+export const unreadKinds: readonly UnreadKind[] = [
+  unreadChats,
+  unreadThreads,
+  unreadSms,
+  missedCalls,
+  newVoicemails,
+]
 
 const sum = (of: (kind: UnreadKind) => number): number =>
   store.getters.isUserAuthenticated ? unreadKinds.reduce((total, kind) => total + of(kind), 0) : 0

@@ -1,6 +1,6 @@
 // A phone number as it is stored, and as people read it.
 import { shallowRef } from 'vue'
-import type { parsePhoneNumber } from 'libphonenumber-js/min'
+import type { PhoneNumber as ParsedNumber, parsePhoneNumber } from 'libphonenumber-js/min'
 
 /** The library is large, so it comes when the first number is shown; what shows numbers is then drawn again. */
 const parse = shallowRef<typeof parsePhoneNumber>()
@@ -19,6 +19,16 @@ export function loadPhoneNumberFormats(): Promise<void> {
   return loading
 }
 
+/** None for a text that is no international number, and while the library is still loading. */
+export function parseNumber(text: string): ParsedNumber | undefined {
+  if (!parse.value) void loadPhoneNumberFormats()
+  try {
+    return parse.value?.(text.trim().replace(/^00/, '+'))
+  } catch {
+    return undefined
+  }
+}
+
 export class PhoneNumber {
   readonly number: string
 
@@ -28,12 +38,6 @@ export class PhoneNumber {
 
   /** The international form, where the number has one. */
   get formatedNumber(): string {
-    const number = this.number.replace(/^00/, '+')
-    if (!parse.value) void loadPhoneNumberFormats()
-    try {
-      return parse.value?.(number).formatInternational() ?? number
-    } catch {
-      return number
-    }
+    return parseNumber(this.number)?.formatInternational() ?? this.number.replace(/^00/, '+')
   }
 }

@@ -1,6 +1,6 @@
 // What the PBX tells at a sign-in: its configuration, its facts, the editions that the account may use, the tenant.
 import { CorvaneInfo } from '#ui/state/root/corvaneInfo.ts'
-import { commit, dispatch, dispatchLater, store } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import { PhoneDeviceEnum } from '#ui/state/values.ts'
 import type { ConfigurationReply } from '#ui/session/configuration.wire.ts'
 import { sha256Hex } from '#ui/foundation/authCrypto.ts'
@@ -18,7 +18,7 @@ export const configurationActions = {
     commit('SET_PARKING_LOTS_CONFIG', reply.parking_lots)
     if (reply.sip_config) commit('SET_WEBRTC_ENABLED', reply.sip_config.webrtc_enabled)
     const footer = reply.sms_options?.sms_footer_text
-    if (footer) await dispatchLater('sms/setSMSFooter', footer)
+    if (footer) engine('sms')?.setSMSFooter(footer)
     if (reply.additional_options) commit('SET_CORVANE_ADDITIONAL_OPTIONS', reply.additional_options)
     const phone = store.getters.getCorvaneConfigFieldValue('varnok_default_client_phone')
     if (phone === PhoneDeviceEnum.SOFTPHONE || phone === PhoneDeviceEnum.DESKPHONE)

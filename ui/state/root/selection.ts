@@ -5,7 +5,7 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { readClosedChats, storeClosedChats } from '#ui/state/root/closedChats.ts'
 import type { CallSession } from '#ui/state/engines/calls.ts'
 import type { RootState, SelectedExtension } from '#ui/state/root/rootState.ts'
-import { commit, dispatch, dispatchLater, laterState, store } from '#ui/state/store.ts'
+import { commit, dispatch, laterState, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -61,7 +61,7 @@ export const selectionActions = {
     if (!conversation?.chat_session) return
     await dispatch('removeFromClosedChats', conversation.chat_session.id)
     if (!laterState().sms?.newSmsView) return
-    await dispatchLater('sms/switchNewSmsViewState')
+    await dispatch('sms/switchNewSmsViewState')
     await dispatch('setActiveNavigationTab', NavigationTab.CHAT)
   },
 
@@ -106,7 +106,7 @@ export const selectionActions = {
     const isGone = last?.group && !laterState().chat?.sessions.some(({ id }) => id === last.id)
     const session = last && !isGone ? last : conversationsList.findFirstActiveChatSession()
     await (session ? openChat(session) : openEmptyChatPage())
-    if (laterState().sms?.newSmsView) await dispatchLater('sms/switchNewSmsViewState')
+    if (laterState().sms?.newSmsView) await dispatch('sms/switchNewSmsViewState')
   },
 
   addToClosedChats(_: unknown, sessionIds: string | readonly string[]): void {

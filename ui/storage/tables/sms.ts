@@ -1,6 +1,10 @@
 // Stores SMS conversations and messages, each as JSON, and up to where they are synchronised.
 import type { SqlRow, SqlValue } from '#host/types/data.ts'
-import { SMS_FETCH_MORE_MESSAGES_LIMIT, type SMSConversation, type SMSMessage } from '#ui/sms/records/sms.ts'
+import {
+  SMS_FETCH_MORE_MESSAGES_LIMIT,
+  type StoredSmsConversation,
+  type StoredSmsMessage,
+} from '#ui/sms/records/sms.ts'
 import { toJson } from '#ui/storage/json.ts'
 import { placeholders } from '#ui/storage/tables/connection.ts'
 import { MeetingTables } from '#ui/storage/tables/meetings.ts'
@@ -37,7 +41,7 @@ export abstract class SmsTables extends MeetingTables {
     return this.attemptWrite('Error updating SMS timestamp', smsSaveTimestamp, [String(timestamp)])
   }
 
-  getSmsSessionById(sessionId: string): Promise<SMSConversation | null> {
+  getSmsSessionById(sessionId: string): Promise<StoredSmsConversation | null> {
     return this.attempt(
       'Error getting SMS session by id',
       null,
@@ -49,24 +53,27 @@ export abstract class SmsTables extends MeetingTables {
     )
   }
 
-  getAllSmsSessions(): Promise<SMSConversation[]> {
+  getAllSmsSessions(): Promise<StoredSmsConversation[]> {
     return this.attempt('Error getting all SMS sessions', [], async () =>
       readEach(await this.query(smsSessionsGetAll), parseConversation),
     )
   }
 
-  updateSmsSessions(conversations: SMSConversation[]): Promise<void> {
+  updateSmsSessions(conversations: StoredSmsConversation[]): Promise<void> {
     return this.attempt('Error updating SMS sessions', undefined, () =>
       this.writeEach(smsSessionsUpsert, conversations.map(conversationValues)),
     )
   }
 
-  updateSmsSession(conversation: SMSConversation): Promise<void> {
+  updateSmsSession(conversation: StoredSmsConversation): Promise<void> {
     const params = conversationValues(conversation)
     return this.attemptWrite('Error updating SMS session', smsSessionsUpsert, params)
   }
 
-  updateSmsSessionsAndSaveTimestamp(conversations: SMSConversation[], timestamp: bigint): Promise<void> {
+  updateSmsSessionsAndSaveTimestamp(
+    conversations: StoredSmsConversation[],
+    timestamp: bigint,
+  ): Promise<void> {
     return this.attempt('Error updating SMS sessions and timestamp', undefined, () =>
       this.writeBatch([
         { sql: smsSaveTimestamp, params: [String(timestamp)] },
@@ -81,18 +88,18 @@ export abstract class SmsTables extends MeetingTables {
     await this.attemptWrite('Error deleting SMS sessions', statement, sessionIds)
   }
 
-  deleteSmsSession({ id }: SMSConversation): Promise<void> {
+  deleteSmsSession({ id }: StoredSmsConversation): Promise<void> {
     return this.attemptWrite('Error deleting SMS session', smsSessionsDeleteOne, [id])
   }
 
-  getSmsMessageById(uid: string): Promise<SMSMessage | null> {
+  getSmsMessageById(uid: string): Promise<StoredSmsMessage | null> {
     return this.attempt('Error getting SMS message by id', null, async () => {
       const [row] = await this.query(smsMessagesGetById, [uid])
       return row ? parseSmsMessage(row) : null
     })
   }
 
-  getSmsMessagesBySessionId(sessionId: string): Promise<SMSMessage[]> {
+  getSmsMessagesBySessionId(sessionId: string): Promise<StoredSmsMessage[]> {
     return this.attempt(
       'Error getting SMS messages by session',
       [],
@@ -101,14 +108,14 @@ export abstract class SmsTables extends MeetingTables {
     )
   }
 
-  getOlderSmsMessages(page: { sessionId: string; oldestTimestamp: bigint }): Promise<SMSMessage[]> {
+  getOlderSmsMessages(page: { sessionId: string; oldestTimestamp: bigint }): Promise<StoredSmsMessage[]> {
     return this.attempt('Error getting older SMS messages', [], async () => {
       const params = [page.sessionId, String(page.oldestTimestamp), SMS_FETCH_MORE_MESSAGES_LIMIT]
       return readEach(await this.query(smsMessagesGetOlder, params), parseSmsMessage)
     })
   }
 
-  upsertSmsMessages(messages: SMSMessage[]): Promise<void> {
+  upsertSmsMessages(messages: StoredSmsMessage[]): Promise<void> {
     return this.attempt('Error updating SMS messages', undefined, () =>
       this.writeEach(smsMessagesUpsert, messages.map(smsMessageValues)),
     )
@@ -131,20 +138,22 @@ export abstract class SmsTables extends MeetingTables {
   }
 }
 
-const conversationValues = (conversation: SMSConversation): SqlValue[] => [
+const conversationValues = (conversation: StoredSmsConversation): SqlValue[] => [
   conversation.id,
   toJson(conversation),
 ]
 
-const parseConversation = (row: SqlRow) => JSON.parse(text(row.data)) as SMSConversation
+const parseConversation = (row: SqlRow) => JSON.parse(text(row.data)) as StoredSmsConversation
 
 // The engine may hand over a message that has no time yet.
-const smsMessageValues = (message: Omit<SMSMessage, 'timestamp'> & { timestamp?: bigint }): SqlValue[] => {
+const smsMessageValues = (
+  message: Omit<StoredSmsMessage, 'timestamp'> & { timestamp?: bigint },
+): SqlValue[] => {
   const timestamp = String(message.timestamp ?? 0n)
   return [message.uid, message.session_id, timestamp, toJson({ ...message, timestamp })]
 }
 
-function parseSmsMessage(row: SqlRow): SMSMessage {
-  const message = JSON.parse(text(row.data)) as Omit<SMSMessage, 'timestamp'> & { timestamp: string }
+function parseSmsMessage(row: SqlRow): StoredSmsMessage {
+  const message = JSON.parse(text(row.data)) as Omit<StoredSmsMessage, 'timestamp'> & { timestamp: string }
   return { ...message, timestamp: BigInt(message.timestamp) }
 }

@@ -1,5 +1,6 @@
 // Why a transfer to or from the file service failed, and how to say it.
 import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 
 /** Failures on this side; all other codes are HTTP statuses. */
 export const ErrorCode = { CONNECTION_ERROR: -1, READ_ERROR: -2, ABORTED: -3 } as const
@@ -30,4 +31,11 @@ export function getErrorCause(code: number): string {
     default:
       return ''
   }
+}
+
+/** Somebody who cancels needs no telling. */
+export function showTransferError(what: 'chat.upload-failed' | 'chat.download-failed', error: unknown): void {
+  const { code, cause } = error instanceof TransferFailure ? error : new TransferFailure(0)
+  if (code !== ErrorCode.ABORTED)
+    toast.error([t(what), getErrorCause(code) || cause].filter(Boolean).join(': '))
 }

@@ -1,0 +1,194 @@
+// The list of conversations: its synchronisation, new and deleted ones, and their links to contacts.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
+import { reasonOf } from '#ui/sms/engine/failures.ts'
+import { isPbx81OrNewer } from '#ui/sms/engine/numbers.ts'
+import { ask, tell } from '#ui/sms/engine/requests.ts'
+import {
+  changeSession,
+  inTurn,
+  persistSession,
+  storedMessages,
+  storedSessions,
+} from '#ui/sms/engine/storage.ts'
+import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
+import { normalizeContactInfoList } from '#ui/sms/records/contactInfo.ts'
+import { SMS_UNKNOWN_DID, type StoredSmsConversation } from '#ui/sms/records/sms.ts'
+import {
+  SMSActions,
+  SmsApiErrorCodes,
+  type ContactChange,
+  type SmsContactSource,
+  type SmsReplies,
+} from '#ui/sms/sms.wire.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+
+const MIGRATION_TIMEOUT = 30_000
+
+/** Shows the stored conversations at once, and asks for what has changed since. */
+export async function syncConversations(): Promise<void> {
+  await dispatch('sms/updateSessions', await storedSessions.getAllSessions())
+  await requestChanges()
+}
+
+export async function requestChanges(): Promise<void> {
+  const timestamp = await storedSessions.getTimestamp()
+  ask(SMSActions.SYNC_CONVERSATIONS, { timestamp }, { answered: handleConversationsFetched })
+}
+
+async function handleConversationsFetched(reply: SmsReplies['sms_sync_conversations']): Promise<void> {
+  const records = (reply.conversations ?? []).map((record): StoredSmsConversation => {
+    const { contact_info, selected_internal_contact_id } =
+      store.getters['sms/getConversation'](record.id) ?? {}
+    return { contact_info, selected_internal_contact_id, ...record }
+  })
+  await storedSessions.updateSessionsAndSaveTimestamp(records, BigInt(reply.timestamp))
+  if (records.length > 0) await dispatch('sms/updateSessions', records)
+  const { migrationRequested, sessions } = store.state.sms
+  if (!migrationRequested && isPbx81OrNewer() && !sessions.some(({ local_number }) => local_number)) migrate()
+}
+
+/** Conversations from before users had several numbers get the one that the server names. */
+function migrate(): void {
+  commit('sms/SET_FIELDS', { migrationRequested: true })
+  ask(
+    SMSActions.GET_MIGRATION_NUMBER,
+    {},
+    {
+      timeout: MIGRATION_TIMEOUT,
+      async answered({ local_number: named }) {
+        const local_number = named?.length ? named : SMS_UNKNOWN_DID
+        const without = store.state.sms.sessions.filter((conversation) => !conversation.local_number)
+        for (const { id } of without) commit('sms/UPDATE_SESSION', { id, local_number })
+        await storedSessions.updateSessions(without)
+        commit('sms/SET_FIELDS', { migrationRequested: false })
+      },
+      refused({ error_code }) {
+        logger.cvproxy.warn(
+          error_code
+            ? `[SmsAPI] GET_MIGRATION_NUMBER was refused with ${error_code}`
+            : '[SmsAPI] GET_MIGRATION_NUMBER timed out after 30s — sessions will remain without local_number until next sync.',
+        )
+        commit('sms/SET_FIELDS', { migrationRequested: false })
+      },
+    },
+  )
+}
+
+/** A conversation that the server has only just begun: there is nothing to fetch for it. */
+export async function addNewSession(record: StoredSmsConversation): Promise<void> {
+  commit('sms/UPDATE_SESSIONS', [record])
+  commit('sms/ADD_TO_SYNCED_SESSIONS', record.id)
+  await persistSession(record.id)
+}
+
+/** One that the list has already is opened; of a new one the emitter tells. */
+export function createSession(number: string, localNumber = ''): void {
+  const colleagueId = useSmsConversationUiStore(pinia).consumePendingInternalContactForNumber(number)
+  ask(
+    SMSActions.CREATE_SESSION,
+    { number, local_number: localNumber || undefined },
+    {
+      answered: (reply) => handleSessionCreated(reply, colleagueId),
+      refused(refusal) {
+        toast.error(reasonOf(refusal) || t('sms.conversation-not-created'))
+        emitter.emit(SMSEventsInternal.SESSION_ERROR, { errorCode: refusal.error_code })
+      },
+    },
+  )
+}
+
+async function handleSessionCreated(reply: SmsReplies['sms_create_session'], colleagueId?: string) {
+  const { session_id: id, number: remote_number, local_number } = reply
+  const links = {
+    contact_info: normalizeContactInfoList(reply.contact_info),
+    ...(colleagueId && { selected_internal_contact_id: colleagueId }),
+  }
+  if (store.getters['sms/getConversation'](id)) {
+    await changeSession({ id, ...links })
+    void dispatch('sms/openConversation', id)
+    return
+  }
+  // A deleted conversation has left its messages behind.
+  const last_message = (await storedMessages.getMessagesBySessionId(id)).at(-1)
+  await addNewSession({
+    id,
+    remote_number,
+    local_number,
+    last_message,
+    unread: last_message ? 1 : 0,
+    ...links,
+  })
+  emitter.emit(SMSEventsInternal.SESSION_CREATED, { sessionId: id })
+}
+
+export function deleteSession(sessionId: string): void {
+  if (store.getters['sms/getConfigurationFlags']('delete_conversation'))
+    tell(SMSActions.DELETE_SESSION, { session_ids: [sessionId] })
+}
+
+export async function handleSessionsDeleted({ session_ids }: { session_ids: string[] }): Promise<void> {
+  await storedSessions.deleteSessions(session_ids)
+  await dispatch(
+    'sms/updateSessions',
+    session_ids.map((id) => ({ id, deleted: true })),
+  )
+}
+
+/** Without the record's fields it removes the link of that source and provider. */
+export interface ContactUpdate {
+  sessionId: string
+  source: SmsContactSource
+  providerId: string
+  objectId?: string
+  objectType?: string
+  name?: string
+  company?: string
+  /** Comes back with the event that tells how it went. */
+  actionId?: string
+}
+
+export function updateConversationContact(update: ContactUpdate): void {
+  const { sessionId, source, providerId, objectId = '', objectType = '', name = '', company = '' } = update
+  const actionId = update.actionId === '' ? undefined : update.actionId
+  ask(
+    SMSActions.UPDATE_CONVERSATION_CONTACT,
+    {
+      session_id: sessionId,
+      source,
+      provider_id: providerId,
+      object_id: objectId,
+      object_type: objectType,
+      name,
+      company,
+    },
+    {
+      actionid: actionId,
+      answered: (reply) => applyContactChange(reply, actionId),
+      refused({ error_code: errorCode }) {
+        if (errorCode === SmsApiErrorCodes.CONTACT_NOT_FOUND)
+          toast.error(t('sms.contact-not-found-or-not-accessible'))
+        emitter.emit(SMSEventsInternal.CONVERSATION_CONTACT_UPDATE_FAILED, { sessionId, errorCode, actionId })
+      },
+    },
+  )
+}
+
+export async function applyContactChange(change: ContactChange, actionId?: string): Promise<void> {
+  const { session_id: sessionId, source, provider_id: providerId } = change
+  const contactInfo = normalizeContactInfoList(change.contact_info)
+  await changeSession({ id: sessionId, contact_info: contactInfo })
+  emitter.emit(SMSEventsInternal.CONVERSATION_CONTACT_UPDATED, {
+    sessionId,
+    contactInfo,
+    source,
+    providerId,
+    actionId,
+  })
+}
+
+export const setSelectedInternalContact = (id: string, contactId: string | null): Promise<void> =>
+  inTurn('a chosen colleague', () => changeSession({ id, selected_internal_contact_id: contactId }))

@@ -1,0 +1,132 @@
+// From a contact or a number to its conversation, with the two questions on the way: which number, and is it right?
+import { createSession, setSelectedInternalContact } from '#ui/sms/engine/conversations.ts'
+import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
+import {
+  contactHasSmsNumbers,
+  getSmsPhoneOptions,
+  isSharedDID,
+  isValidE164Format,
+  normalizeToE164,
+  type SmsContact,
+} from '#ui/sms/engine/numbers.ts'
+import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
+import type { SMSConversation } from '#ui/sms/records/sms.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { useModalsStore } from '#ui/state/modals.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+export const maySendSms = (): boolean =>
+  store.getters['sms/isSMSEnabled'] && !store.getters['sms/isSMSReadOnly']
+
+export const shouldShowSendSmsMenuItem = (contact: SmsContact): boolean =>
+  maySendSms() && contactHasSmsNumbers(contact)
+
+/** One on the default sending number is preferred. */
+function findConversation(number: string): SMSConversation | undefined {
+  const target = normalizeToE164(number) ?? number
+  const { defaultSmsDid: own } = store.state.sms
+  const between = store.getters['sms/getConversationByNumbers']
+  const withNumber = store.getters['sms/getConversationBySmsNumber']
+  const preferred = own ? (between(target, own) ?? between(number, own)) : undefined
+  return preferred ?? withNumber(target) ?? withNumber(number)
+}
+
+const open = ({ id }: SMSConversation) => void dispatch('sms/openConversation', id)
+
+let stopWaiting: (() => void) | undefined
+
+export function createAndOpenSmsSession(number: string, localNumber = store.state.sms.defaultSmsDid): void {
+  stopWaiting?.()
+  const listeners = [
+    emitter.on(SMSEventsInternal.SESSION_ERROR, () => stopWaiting?.()),
+    emitter.on(SMSEventsInternal.SESSION_CREATED, ({ sessionId }) => {
+      stopWaiting?.()
+      void dispatch('sms/openConversation', sessionId)
+    }),
+  ]
+  stopWaiting = () => listeners.forEach((off) => off())
+  createSession(number, localNumber)
+}
+
+function openOrCreate(number: string, found: SMSConversation | undefined): void {
+  const target = normalizeToE164(number)
+  if (found) open(found)
+  else if (target) createAndOpenSmsSession(target)
+  else openInvalidSmsNumberModal(number)
+}
+
+export function sendSMSToNumber(number: string): void {
+  if (number) openOrCreate(number, isValidE164Format(number) ? findConversation(number) : undefined)
+}
+
+export function sendSMS(contact: SmsContact): void {
+  chooseNumber(contact, sendSMSToNumber, (chosen) => openOrCreate(chosen, findConversation(chosen)))
+}
+
+/** A typed number is written to from the default number, even where another has a conversation with it. */
+export function createSmsSessionIfNumberIsValid(typed: string): void {
+  const { defaultSmsDid: own } = store.state.sms
+  const target = normalizeToE164(typed) ?? ''
+  const found = own ? store.getters['sms/getConversationByNumbers'](target, own) : findConversation(target)
+  openOrCreate(typed, found)
+}
+
+/** The conversation remembers who was meant, for a number that the directory writes in another way. */
+export function createNewSmsWithContact(colleague: Contact): void {
+  chooseNumber(colleague, (number) => {
+    const found = findConversation(number)
+    const target = normalizeToE164(number) ?? number
+    const id = colleague.user_id || colleague.extension
+    if (id && !isSharedDID(target)) {
+      if (found) void setSelectedInternalContact(found.id, id)
+      else useSmsConversationUiStore(pinia).setPendingInternalContactForNumber(target, id)
+    }
+    openOrCreate(number, found)
+  })
+}
+
+/** Who waits for the answer of the dialog that asks for one of a contact's numbers. */
+let onChosen: ((number: string) => void) | undefined
+
+function chooseNumber(contact: SmsContact, withOnly: (number: string) => void, withChosen = withOnly): void {
+  const [first, second] = getSmsPhoneOptions(contact)
+  if (second) openSelectSmsDestinationModal(contact, withChosen)
+  else if (first) withOnly(first.value)
+}
+
+function openSelectSmsDestinationModal(contact: SmsContact, callback: (number: string) => void): void {
+  onChosen = callback
+  const modals = useModalsStore(pinia)
+  modals.updateSmsDestinationContactModalData(contact)
+  modals.smsDestinationModalOpen = true
+}
+
+export function handleSelectSmsDestinationConfirm(): void {
+  const { destinationNumber } = useModalsStore(pinia).smsDestinationModalData
+  const callback = onChosen
+  if (!destinationNumber) return
+  cancelSelectSmsDestination()
+  callback?.(destinationNumber)
+}
+
+export function cancelSelectSmsDestination(): void {
+  const modals = useModalsStore(pinia)
+  onChosen = undefined
+  modals.smsDestinationModalOpen = false
+  modals.resetSmsDestinationModalData()
+}
+
+function openInvalidSmsNumberModal(number: string): void {
+  useModalsStore(pinia).updateInvalidSmsNumberModalData({ isOpened: true, number })
+}
+
+/** The user has chosen to write to the number exactly as it stands in the dialog. */
+export function confirmInvalidSmsNumber(number: string): void {
+  cancelInvalidSmsNumber()
+  if (number) createAndOpenSmsSession(number)
+}
+
+export function cancelInvalidSmsNumber(): void {
+  useModalsStore(pinia).updateInvalidSmsNumberModalData({ isOpened: false, number: '' })
+}

@@ -1,0 +1,49 @@
+// What the SMS engine tells its views.
+import { Emitter } from '#ui/foundation/emitter.ts'
+import type { SMSMessage } from '#ui/sms/records/sms.ts'
+import type { SmsContactInfoEntry, SMSEvents, SMSMessageStatus } from '#ui/sms/sms.wire.ts'
+
+export const SMSEventsInternal = {
+  SESSION_CREATED: 'sms_session_created',
+  SESSION_ERROR: 'sms_session_error',
+  MESSAGES_FETCHED: 'sms_messages_fetched',
+  MESSAGES_UPDATED: 'sms_messages_updated',
+  MESSAGE_SUBMITTED: 'sms_message_submitted',
+  /** Also the `actionid` of a request for older messages. */
+  FETCH_MORE_MESSAGES_IN_SESSION: 'fetch_more_messages_in_session',
+  MESSAGES_FULLY_SYNCED: 'messages_fully_synced',
+  CONVERSATION_CONTACT_UPDATED: 'sms_conversation_contact_updated',
+  CONVERSATION_CONTACT_UPDATE_FAILED: 'sms_conversation_contact_update_failed',
+} as const
+
+export interface SmsApiEvents {
+  [SMSEvents.MESSAGE_RECEIVED]: [message: SMSMessage]
+  /** From any client of the number's owners, this one too. */
+  [SMSEvents.MESSAGE_SENT]: [message: SMSMessage]
+  [SMSEvents.MESSAGES_DELETED]: [message: SMSMessage]
+  [SMSEvents.MESSAGE_STATUS_CHANGED]: [uid: string, status: SMSMessageStatus]
+  [SMSEventsInternal.SESSION_CREATED]: [created: { sessionId: string }]
+  [SMSEventsInternal.SESSION_ERROR]: [refusal: { errorCode?: number }]
+  /** One of these two ends every synchronisation, also one that failed. */
+  [SMSEventsInternal.MESSAGES_FETCHED]: [sessionId: string]
+  [SMSEventsInternal.MESSAGES_UPDATED]: [sessionId: string]
+  /** The user's own message is on its way, or its upload has failed. */
+  [SMSEventsInternal.MESSAGE_SUBMITTED]: [message: SMSMessage]
+  /** Newest first; it may repeat the message that it starts from. Empty when the request failed. */
+  [SMSEventsInternal.FETCH_MORE_MESSAGES_IN_SESSION]: [messages: SMSMessage[], sessionId: string]
+  [SMSEventsInternal.MESSAGES_FULLY_SYNCED]: [sessionId: string]
+  [SMSEventsInternal.CONVERSATION_CONTACT_UPDATED]: [
+    change: {
+      sessionId: string
+      contactInfo: SmsContactInfoEntry[]
+      source: string
+      providerId: string
+      actionId?: string
+    },
+  ]
+  [SMSEventsInternal.CONVERSATION_CONTACT_UPDATE_FAILED]: [
+    refusal: { sessionId: string; errorCode?: number; actionId?: string },
+  ]
+}
+
+export const emitter = new Emitter<SmsApiEvents>()

@@ -1,0 +1,102 @@
+// What the SMS server tells unasked.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { handleSmsConfigurationFlags } from '#ui/sms/engine/account.ts'
+import {
+  addNewSession,
+  applyContactChange,
+  handleSessionsDeleted,
+  requestChanges,
+} from '#ui/sms/engine/conversations.ts'
+import { emitter } from '#ui/sms/engine/emitter.ts'
+import { reportFailedMessage } from '#ui/sms/engine/failures.ts'
+import { syncMessages } from '#ui/sms/engine/history.ts'
+import { findAndSetLastMessageInSession } from '#ui/sms/engine/lastMessage.ts'
+import { tell } from '#ui/sms/engine/requests.ts'
+import { updateStatus } from '#ui/sms/engine/sending.ts'
+import { findMessage, storedMessages } from '#ui/sms/engine/storage.ts'
+import { readMessage } from '#ui/sms/records/sms.ts'
+import {
+  SMSActions,
+  SMSErrors,
+  SMSEvents,
+  SMSMessageStatus,
+  type SmsServerEvents as Events,
+} from '#ui/sms/sms.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+async function handleMessageReceived(event: Events['sms_event_message_received']): Promise<void> {
+  const message = readMessage({ ...event, status: SMSMessageStatus.DELIVERED })
+  const { uid, session_id: id, from_number, to_number } = message
+  await storedMessages.updateMessages([message])
+  emitter.emit(SMSEvents.MESSAGE_RECEIVED, message)
+  engine('notifications')?.notifySMSMessage(message)
+
+  const known = store.getters['sms/getConversation'](id)
+  const change = {
+    id,
+    last_message: message,
+    unread: (known?.unread ?? 0) + 1,
+    local_number: known?.local_number.length ? known.local_number : to_number,
+  }
+  if (known) commit('sms/UPDATE_SESSION', change)
+  else {
+    await addNewSession({ ...change, remote_number: from_number })
+    // For the contacts that the server has matched.
+    await requestChanges()
+  }
+  tell(SMSActions.MESSAGE_DELIVERED, { session_id: id, message_ids: [uid] })
+}
+
+async function handleSmsMessageSentEvent(event: Events['sms_event_message_sent']): Promise<void> {
+  const { msg_uid: uid, from_number, to_number, ...fields } = event
+  const { session_id: id } = event
+  if (!store.getters['sms/getConversation'](id)) {
+    commit('sms/UPDATE_SESSIONS', [{ id, remote_number: to_number, local_number: from_number }])
+    await requestChanges()
+  }
+  const own = await updateStatus(uid, event.status)
+  const message = own ?? readMessage({ ...fields, uid, inbound: false })
+  if (!own) await storedMessages.updateMessages([message])
+  if (message.deleted) return
+  commit('sms/UPDATE_SESSION', { id, last_message: message })
+  emitter.emit(SMSEvents.MESSAGE_SENT, message)
+  if (event.status === SMSMessageStatus.FAILED) reportFailedMessage(message)
+}
+
+async function handleMessageStatusChangedEvent(
+  event: Events['sms_event_message_status_change'],
+): Promise<void> {
+  const { msg_uid, status, error } = event
+  if (!(await updateStatus(msg_uid, status)) || !error) return
+  const text =
+    error.code === SMSErrors.INSUFFICIENT_FUNDS ? t('sms.insufficient-funds-message') : error.message
+  toast.error(text, { timeout: Infinity })
+}
+
+async function handleMessagesDeleted({ session_id, message_ids }: Events['sms_event_messages_deleted']) {
+  for (const uid of message_ids) {
+    const message = await findMessage(uid)
+    if (!message) continue
+    await storedMessages.updateMessages([Object.assign(message, { deleted: true })])
+    emitter.emit(SMSEvents.MESSAGES_DELETED, message)
+  }
+  const last = store.getters['sms/getConversation'](session_id)?.last_message
+  if (!last || !message_ids.includes(last.uid)) return
+  if (store.state.sms.sessionsSynced.has(session_id)) await findAndSetLastMessageInSession(session_id)
+  else syncMessages(session_id)
+}
+
+export const eventHandlers: { [Name in keyof Events]: (event: Events[Name]) => unknown } = {
+  [SMSEvents.MESSAGE_RECEIVED]: handleMessageReceived,
+  [SMSEvents.MESSAGE_SENT]: handleSmsMessageSentEvent,
+  [SMSEvents.MESSAGE_STATUS_CHANGED]: handleMessageStatusChangedEvent,
+  [SMSEvents.MESSAGES_DELETED]: handleMessagesDeleted,
+  [SMSEvents.MESSAGES_SEEN]: ({ session_id }) => commit('sms/UPDATE_SESSION', { id: session_id, unread: 0 }),
+  [SMSEvents.SESSION_DELETED]: handleSessionsDeleted,
+  [SMSEvents.CONVERSATION_UPDATED]: applyContactChange,
+  [SMSEvents.SMS_CONFIG]: handleSmsConfigurationFlags,
+  [SMSEvents.SMS_SERVER_CONNECTION_STATE]: ({ connected }) =>
+    commit('sms/SET_FIELDS', { smsServerConnected: connected }),
+}

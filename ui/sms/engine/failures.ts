@@ -1,0 +1,29 @@
+// Tells the user why something didn't go out.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { SMSMessage } from '#ui/sms/records/sms.ts'
+import { SMS_SERVER_DOWN, SmsApiErrorCodes, SMSMessageType, type SmsRefusal } from '#ui/sms/sms.wire.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+/** Empty where the server gave none. */
+export function reasonOf({ error_code, message = '' }: SmsRefusal): string {
+  if (error_code === SmsApiErrorCodes.SMS_NUMBER_NOT_ASSIGNED) return t('sms.error-number-not-assigned')
+  return error_code === SMS_SERVER_DOWN ? t('sms.sms-server-not-connected') : message
+}
+
+/** In the open conversation a toast will do; for another a notice stays, and leads there. */
+export function reportFailedMessage({ type, session_id: sessionId }: SMSMessage, reason = ''): void {
+  const isMms = type === SMSMessageType.MMS
+  const conversation = store.getters['sms/getConversation'](sessionId)
+  if (!conversation || sessionId === store.state.sms.selectedConversationId) {
+    const title = t(isMms ? 'sms.failed-mms-message' : 'sms.failed-sms-message')
+    toast.error(reason ? `${title}\n${t('common.reason')} ${reason}` : title)
+    return
+  }
+  const text = t(isMms ? 'sms.mms-message-to-number-has-failed' : 'sms.sms-message-to-number-has-failed', {
+    number: conversation.remote_number,
+  })
+  void dispatch('saveNotifications', [
+    { display_message_code: type, display_message_text: text, data: { sessionId } },
+  ])
+}

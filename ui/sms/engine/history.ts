@@ -1,0 +1,144 @@
+// A conversation's messages: what has changed since they were stored, and the older ones.
+import { MessagesFetchDirection } from '#ui/chat/chat.wire.ts'
+import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
+import { ask, tell } from '#ui/sms/engine/requests.ts'
+import { failLostMessages, unsentMessagesOf } from '#ui/sms/engine/sending.ts'
+import {
+  findMessage,
+  inTurn,
+  messagesBefore,
+  storedMessages,
+  storedSessions,
+} from '#ui/sms/engine/storage.ts'
+import { findAndSetLastMessageInSession } from '#ui/sms/engine/lastMessage.ts'
+import {
+  oldestFirst,
+  readMessage,
+  SMS_FETCH_MORE_MESSAGES_LIMIT,
+  type SMSMessage,
+} from '#ui/sms/records/sms.ts'
+import { fetchedMessagesLimit, SMSActions, SMSMessageStatus, type WireMessage } from '#ui/sms/sms.wire.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+const { UP, DOWN } = MessagesFetchDirection
+const { MESSAGES_FETCHED, MESSAGES_UPDATED, FETCH_MORE_MESSAGES_IN_SESSION, MESSAGES_FULLY_SYNCED } =
+  SMSEventsInternal
+
+/** After this long without an answer the user gets to see what is stored. */
+const timeout = 10_000
+
+/** Oldest first, with the deleted ones and those whose upload failed. */
+export async function getSessionMessages(sessionId: string): Promise<SMSMessage[]> {
+  let messages: SMSMessage[] = []
+  await inTurn('the reading of a conversation', async () => {
+    messages = (await storedMessages.getMessagesBySessionId(sessionId)).map(readMessage)
+    if (store.state.sms.sessionsSynced.has(sessionId)) await failLostMessages(messages)
+  })
+  return [...messages, ...unsentMessagesOf(sessionId)].sort(oldestFirst)
+}
+
+/** Brings the stored messages up to date. Its end is an event, also where it fails: the next opening tries again. */
+export function syncMessages(session_id: string): void {
+  if (store.state.sms.sessionsSyncing.has(session_id)) return
+  commit('sms/ADD_TO_SYNCING_SESSIONS', session_id)
+  void inTurn('a synchronisation of messages', async () => {
+    const cursor = await storedMessages.getSessionLastMessageTimestamp(session_id)
+    if (cursor) return fetchUpdates(session_id, cursor)
+    const last = (await storedSessions.getSessionById(session_id))?.last_message
+    return fetchFirstPage(session_id, last ? readMessage(last).timestamp : null)
+  })
+}
+
+function fetchUpdates(session_id: string, cursor: bigint): void {
+  ask(
+    SMSActions.MESSAGE_UPDATES,
+    { session_id, direction: DOWN, timestamp: cursor },
+    {
+      timeout,
+      async answered({ messages }) {
+        const page = await storePage(messages)
+        reportAsDelivered(page, session_id)
+        const newest = page.at(-1)?.timestamp ?? cursor
+        if (newest > cursor) await storedMessages.saveSessionLastMessageTimestamp(session_id, newest)
+        if (newest > cursor && page.length >= fetchedMessagesLimit) fetchUpdates(session_id, newest)
+        else await finishSync(session_id, MESSAGES_UPDATED)
+      },
+      refused: () => endSync(session_id, MESSAGES_UPDATED),
+    },
+  )
+}
+
+function fetchFirstPage(session_id: string, timestamp: bigint | null, newestSoFar?: bigint): void {
+  ask(
+    SMSActions.SYNC_MESSAGES,
+    { session_id, direction: timestamp ? UP : DOWN, timestamp },
+    {
+      timeout,
+      async answered({ messages }) {
+        const page = await storePage(messages)
+        reportAsDelivered(page, session_id)
+        const newest = newestSoFar ?? page.at(-1)?.timestamp
+        const oldest = page.length >= fetchedMessagesLimit ? page[0]?.timestamp : undefined
+        // Messages that once came while the user was signed in may lie further back: no gap must stay above them.
+        if (oldest && oldest !== timestamp && (await messagesBefore(session_id, oldest)).length > 0)
+          return fetchFirstPage(session_id, oldest, newest)
+        if (newest) await storedMessages.saveSessionLastMessageTimestamp(session_id, newest)
+        return finishSync(session_id, MESSAGES_FETCHED)
+      },
+      refused: () => endSync(session_id, MESSAGES_FETCHED),
+    },
+  )
+}
+
+type SyncEnd = typeof MESSAGES_FETCHED | typeof MESSAGES_UPDATED
+
+async function finishSync(sessionId: string, event: SyncEnd): Promise<void> {
+  await findAndSetLastMessageInSession(sessionId)
+  commit('sms/ADD_TO_SYNCED_SESSIONS', sessionId)
+  endSync(sessionId, event)
+}
+
+function endSync(sessionId: string, event: SyncEnd): void {
+  commit('sms/REMOVE_FROM_SYNCING_SESSIONS', sessionId)
+  emitter.emit(event, sessionId)
+}
+
+/** Gives the page oldest first. */
+async function storePage(records: WireMessage[] = []): Promise<SMSMessage[]> {
+  const page = records.map(readMessage).sort(oldestFirst)
+  // One that was sent again is deleted here, even where the server lets nobody delete it.
+  for (const failed of page.filter(({ status }) => status === SMSMessageStatus.FAILED))
+    failed.deleted ||= (await findMessage(failed.uid))?.deleted ?? false
+  await storedMessages.updateMessages(page)
+  return page
+}
+
+function reportAsDelivered(page: SMSMessage[], session_id: string): void {
+  const message_ids = page.filter(({ status }) => status === SMSMessageStatus.SENT).map(({ uid }) => uid)
+  if (message_ids.length > 0) tell(SMSActions.MESSAGE_DELIVERED, { session_id, message_ids })
+}
+
+/** From the local store as long as it has any, then from the server. Answers by an event. */
+export function fetchMoreMessages(session_id: string, { timestamp }: SMSMessage): void {
+  const announce = (page: SMSMessage[]) => emitter.emit(FETCH_MORE_MESSAGES_IN_SESSION, page, session_id)
+  void inTurn('older messages', async () => {
+    const stored = await messagesBefore(session_id, timestamp)
+    if (stored.length > 0) return announce(stored)
+    if (store.state.sms.sessionsFullySynced.has(session_id))
+      return emitter.emit(MESSAGES_FULLY_SYNCED, session_id)
+    return ask(
+      SMSActions.SYNC_MESSAGES,
+      { session_id, direction: UP, timestamp },
+      {
+        actionid: FETCH_MORE_MESSAGES_IN_SESSION,
+        timeout,
+        async answered({ messages }) {
+          const page = await storePage(messages)
+          if (page.length < fetchedMessagesLimit) commit('sms/ADD_TO_FULLY_SYNCED_SESSIONS', session_id)
+          announce(page.reverse().slice(0, SMS_FETCH_MORE_MESSAGES_LIMIT + 1))
+        },
+        refused: () => announce([]),
+      },
+    )
+  })
+}

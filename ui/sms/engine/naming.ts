@@ -1,0 +1,42 @@
+// Whom a conversation is with. Row and header both ask here, so they agree.
+import { computed, watchEffect, type ComputedRef } from 'vue'
+import { cachedCrmTitle, resolveCrmTitle } from '#ui/sms/engine/crmTitles.ts'
+import { localContactData, selectedColleague } from '#ui/sms/engine/numbers.ts'
+import { linkedEntries, type LinkedEntry } from '#ui/sms/records/contactInfo.ts'
+import type { SMSConversation } from '#ui/sms/records/sms.ts'
+import { SmsContactSource } from '#ui/sms/sms.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+
+/** That of the first integration in use; one that is no longer in use still names the conversation. */
+function crmEntryOf({ contact_info }: SMSConversation): LinkedEntry | undefined {
+  const entries = linkedEntries(contact_info, SmsContactSource.CRM)
+  if (entries.length < 2) return entries[0]
+  const active = engine('integrations')?.activeIntegrations ?? []
+  return active.flatMap(({ id }) => entries.filter(({ provider_id }) => provider_id === id))[0] ?? entries[0]
+}
+
+export function nameOfConversation(conversation: SMSConversation): string {
+  const crm = crmEntryOf(conversation)
+  const names = [
+    crm?.name,
+    crm && cachedCrmTitle(crm.provider_id, crm.object_id),
+    selectedColleague(conversation)?.name,
+    localContactData(conversation)?.name,
+    ...linkedEntries(conversation.contact_info, SmsContactSource.PLM).map(({ name }) => name),
+  ]
+  return names.find(Boolean) ?? conversation.remote_number
+}
+
+/** Also fetches the title of a CRM record that is linked without one. */
+export function useSmsContactName(conversation: () => SMSConversation): {
+  resolvedName: ComputedRef<string>
+} {
+  watchEffect(() => {
+    const crm = crmEntryOf(conversation())
+    if (!crm?.object_type || crm.name) return
+    const models = engine('integrations')?.dataModelsOf(crm.provider_id)
+    const fields = models?.find(({ id }) => id === crm.object_type)?.fields
+    if (fields) void resolveCrmTitle(crm.provider_id, crm.object_type, crm.object_id, fields)
+  })
+  return { resolvedName: computed(() => nameOfConversation(conversation())) }
+}

@@ -1,0 +1,60 @@
+// The requests to the SMS server, and which of them wait for an answer: a refusal may not say what it is about.
+import { perLink } from '#ui/chat/engine/turns.ts'
+import { send } from '#ui/session/link/link.ts'
+import { inTurn } from '#ui/sms/engine/storage.ts'
+import type { SmsRefusal, SmsReplies, SmsRequests } from '#ui/sms/sms.wire.ts'
+
+interface Answering<Reply> {
+  actionid?: string
+  /** In milliseconds. After it the request counts as refused. */
+  timeout?: number
+  answered(reply: Reply): unknown
+  refused?(refusal: SmsRefusal): unknown
+}
+
+interface Waiting extends Answering<never> {
+  action: string
+  sessionId?: string
+  timer?: ReturnType<typeof setTimeout>
+}
+
+export type ReplyFrame = SmsRefusal & { action: string; actionid?: string; uid?: string }
+
+/** Oldest first. */
+const outstanding = perLink(() => new Set<Waiting>())
+
+/** For requests that are answered by events, or not at all. */
+export function tell<Action extends keyof SmsRequests>(action: Action, fields: SmsRequests[Action]): void {
+  send({ action, ...fields })
+}
+
+/** Both callbacks run in their turn. */
+export function ask<Action extends keyof SmsReplies>(
+  action: Action,
+  fields: SmsRequests[Action],
+  answering: Answering<SmsReplies[Action]>,
+): void {
+  const sessionId = 'session_id' in fields ? fields.session_id : undefined
+  const waiting: Waiting = { action, sessionId, ...answering }
+  outstanding().add(waiting)
+  if (waiting.timeout)
+    waiting.timer = setTimeout(() => {
+      if (outstanding().delete(waiting)) void inTurn(action, () => waiting.refused?.({}))
+    }, waiting.timeout)
+  send({ action, ...fields, actionid: answering.actionid })
+}
+
+/** Hands a reply to the oldest request that it can be meant for. */
+export function takeReply(reply: ReplyFrame): void {
+  const { action, actionid = reply.uid, session_id } = reply
+  const isRefusal = Boolean(reply.error_code) || reply.success === false
+  const candidates = [...outstanding()].filter(
+    (one) => one.action === action && (!session_id || !one.sessionId || one.sessionId === session_id),
+  )
+  const waiting =
+    candidates.find((one) => one.actionid === actionid) ?? (actionid ? undefined : candidates[0])
+  if (!waiting) return
+  outstanding().delete(waiting)
+  clearTimeout(waiting.timer)
+  void inTurn(action, () => (isRefusal ? waiting.refused?.(reply) : waiting.answered(reply as never)))
+}

@@ -1,0 +1,115 @@
+// The user's own messages: their files, the request, its answer, and a second try.
+import { v1 as timeBasedUuid } from 'uuid'
+import type { StoredFile } from '#ui/chat/chat.wire.ts'
+import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+import { showTransferError } from '#ui/chat/engine/files/transferFailure.ts'
+import { perLink } from '#ui/chat/engine/turns.ts'
+import type { FileRecord } from '#ui/chat/records/fileRecord.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
+import { reasonOf, reportFailedMessage } from '#ui/sms/engine/failures.ts'
+import { ask, tell } from '#ui/sms/engine/requests.ts'
+import { findMessage, inTurn, storedMessages } from '#ui/sms/engine/storage.ts'
+import { readMessage, type SMSMessage } from '#ui/sms/records/sms.ts'
+import { SMSActions, SMSEvents, SMSMessageStatus, SMSMessageType } from '#ui/sms/sms.wire.ts'
+import { session } from '#ui/state/session/session.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+const { FAILED, SENT } = SMSMessageStatus
+
+/** The uids of the messages that this link has taken out. */
+const sentHere = perLink(() => new Set<string>())
+
+export function composeMessage(session_id: string, message: string, files: FileRecord[] = []): SMSMessage {
+  const type = files.length > 0 ? SMSMessageType.MMS : SMSMessageType.SMS
+  return readMessage({
+    uid: timeBasedUuid(),
+    session_id,
+    type,
+    message,
+    files,
+    sender_user_id: session.currentUserId,
+  })
+}
+
+export const unsentMessagesOf = (sessionId: string): SMSMessage[] =>
+  [...drafts.smsUnsent.values()].filter(({ session_id }) => session_id === sessionId)
+
+const upload = async (file: FileRecord): Promise<FileRecord> =>
+  file.id ? file : (JSON.parse(await FileSharingModule.upload(file, timeBasedUuid())) as StoredFile)
+
+/** Uploads the files first. A message that fails there stays in memory, since the local store can't hold its files. */
+export async function sendMessage(message: SMSMessage): Promise<void> {
+  const ownLink = sentHere()
+  let files: FileRecord[] | undefined
+  try {
+    files = await Promise.all(message.files.map(upload))
+  } catch (error) {
+    showTransferError('chat.upload-failed', error)
+  }
+  if (files && ownLink === sentHere()) return submit({ ...message, files })
+  const failed = { ...message, status: FAILED }
+  if (!session.currentUserId || session.currentUserId === message.sender_user_id)
+    drafts.smsUnsent.set(failed.uid, failed)
+  return emitter.emit(SMSEventsInternal.MESSAGE_SUBMITTED, failed)
+}
+
+function submit(message: SMSMessage): Promise<void> {
+  const { uid, session_id, type: message_type, files } = message
+  const fail = async (reason: string) => {
+    await updateStatus(uid, FAILED)
+    reportFailedMessage(message, reason)
+  }
+  sentHere().add(uid)
+  emitter.emit(SMSEventsInternal.MESSAGE_SUBMITTED, message)
+  return inTurn('a message to send', async () => {
+    await storedMessages.updateMessages([message])
+    commit('sms/UPDATE_SESSION', { id: session_id, last_message: message })
+    if (message_type === SMSMessageType.MMS && !store.getters['sms/getConfigurationFlags']('send_mms'))
+      return fail(t('dropzone.you-cannot-send-files-in-this-conversation'))
+    return ask(
+      SMSActions.SEND_SMS,
+      { uid, session_id, message: message.message, message_type, files, allow_inactive_conversations: false },
+      {
+        actionid: uid,
+        answered: () => updateStatus(uid, SENT),
+        refused: (refusal) => fail(reasonOf(refusal)),
+      },
+    )
+  })
+}
+
+/** Gives the stored message as it is now. SENT is only ever a first status: word of it may come after a later one. */
+export async function updateStatus(uid: string, status: SMSMessageStatus): Promise<SMSMessage | null> {
+  const message = await findMessage(uid)
+  if (message && message.status !== null && status === SENT) return message
+  if (message) await storedMessages.updateMessages([Object.assign(message, { status })])
+  emitter.emit(SMSEvents.MESSAGE_STATUS_CHANGED, uid, status)
+  return message
+}
+
+/** For a synchronised conversation: what an earlier link left unanswered has never reached the server. */
+export async function failLostMessages(messages: SMSMessage[]): Promise<void> {
+  const lost = messages.filter(
+    ({ uid, status, inbound }) => status === null && !inbound && !sentHere().has(uid),
+  )
+  for (const message of lost) message.status = FAILED
+  await storedMessages.updateMessages(lost)
+}
+
+/** A copy takes the failed message's place. */
+export async function resendMessage(failed: SMSMessage): Promise<void> {
+  const { uid, session_id, message, files } = failed
+  emitter.emit(SMSEvents.MESSAGES_DELETED, failed)
+  if (!drafts.smsUnsent.delete(uid)) {
+    void inTurn('a resent message', () => storedMessages.updateMessages([{ ...failed, deleted: true }]))
+    deleteMessage({ sessionId: session_id, messageId: uid })
+  }
+  await sendMessage(composeMessage(session_id, message, files))
+}
+
+export function deleteMessage({ sessionId, messageId }: { sessionId: string; messageId: string }): void {
+  if (store.getters['sms/getConfigurationFlags']('delete_message'))
+    tell(SMSActions.DELETE_MESSAGE, { session_id: sessionId, message_ids: [messageId] })
+}

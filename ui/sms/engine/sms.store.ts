@@ -1,0 +1,249 @@
+// The `sms` module of the store: what the user may do, their numbers, and the conversations.
+import { shallowReactive } from 'vue'
+import type { UnreadSmsSession } from '#host/types/tray.ts'
+import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'
+import { localContactData } from '#ui/sms/engine/numbers.ts'
+import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
+import {
+  isUnknownDid,
+  readConversation,
+  SMS_UNKNOWN_DID,
+  type SMSConversation,
+  type StoredSmsConversation,
+} from '#ui/sms/records/sms.ts'
+import {
+  SMSActivationStatus,
+  type SmsDid,
+  type SmsFeatureFlag,
+  type SmsFeatureFlags,
+} from '#ui/sms/sms.wire.ts'
+import { commits, type ActionContext, type StoreModule } from '#ui/state/operations.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+
+const smsState = () => ({
+  smsPermission: SMSActivationStatus.DISABLED as SMSActivationStatus,
+  smsNumber: '',
+  smsFooter: '',
+  configurationFlags: {} as SmsFeatureFlags,
+  smsServerConnected: true,
+
+  /** In the order in which they came. Their messages are replaced, never changed, so nothing deeper is watched. */
+  sessions: shallowReactive<SMSConversation[]>([]),
+  sessionsSyncing: new Set<string>(),
+  /** Their stored messages are up to date. */
+  sessionsSynced: new Set<string>(),
+  /** The server has no older messages of them. */
+  sessionsFullySynced: new Set<string>(),
+
+  selectedConversationId: '',
+  lastOpenedSmsSession: null as SMSConversation | null,
+  /** It stays in the list although it has no messages. */
+  lastEmptyConvOpened: '',
+  /** The list shows people to write to, in place of conversations. */
+  newSmsView: false,
+
+  smsDids: [] as SmsDid[],
+  smsDidsLoaded: false,
+  defaultSmsDid: '',
+  /** The sending numbers whose conversations are listed. None for all; never empty. */
+  smsDidFilter: null as ReadonlySet<string> | null,
+  migrationRequested: false,
+})
+type SmsState = ReturnType<typeof smsState>
+
+const reset = (state: SmsState): void => void Object.assign(state, smsState())
+
+const filterKeyOf = ({ local_number }: SMSConversation) => local_number || SMS_UNKNOWN_DID
+const passesFilter = ({ smsDidFilter }: Readonly<SmsState>, conversation: SMSConversation) =>
+  smsDidFilter?.has(filterKeyOf(conversation)) ?? true
+
+function updateActive({ smsDids, smsDidsLoaded, defaultSmsDid }: SmsState, conversation: SMSConversation) {
+  const { local_number: own } = conversation
+  if (smsDidsLoaded && own)
+    conversation.is_active = own === defaultSmsDid || smsDids.some(({ number }) => number === own)
+}
+
+/** What a record doesn't say stays as it was. */
+function merge(known: SMSConversation, record: StoredSmsConversation): void {
+  const { unread, last_message, local_number, is_active, contact_info } = readConversation(record)
+  Object.assign(
+    known,
+    { unread, is_active },
+    last_message && { last_message },
+    local_number && { local_number },
+  )
+  if (record.contact_info !== undefined) known.contact_info = contact_info
+}
+
+const mutations = {
+  CLEAR_STATE: reset,
+  SET_FIELDS(state: SmsState, fields: Partial<SmsState>): void {
+    Object.assign(state, fields)
+  },
+  /** Adds and merges the records, and removes the deleted ones. */
+  UPDATE_SESSIONS(state: SmsState, records: readonly StoredSmsConversation[]): void {
+    const byId = new Map(state.sessions.map((conversation) => [conversation.id, conversation]))
+    for (const record of records) {
+      const known = byId.get(record.id)
+      if (known) merge(known, record)
+      const conversation = known ?? shallowReactive(readConversation(record))
+      updateActive(state, conversation)
+      if (record.deleted) byId.delete(record.id)
+      else byId.set(record.id, conversation)
+    }
+    state.sessions = shallowReactive([...byId.values()])
+  },
+  UPDATE_SESSION(state: SmsState, fields: Partial<SMSConversation> & { id: string }): void {
+    const conversation = store.getters['sms/getConversation'](fields.id)
+    if (conversation) updateActive(state, Object.assign(conversation, fields))
+  },
+  SET_SMS_DIDS(state: SmsState, dids: SmsDid[]): void {
+    Object.assign(state, { smsDids: dids, smsDidsLoaded: true })
+    for (const conversation of state.sessions) updateActive(state, conversation)
+  },
+  SET_SELECTED_CONVERSATION_ID(state: SmsState, id: string): void {
+    state.selectedConversationId = id
+    const conversation = store.getters['sms/getConversation'](id)
+    if (!conversation || conversation.last_message) return
+    conversation.timestamp = Date.now()
+    state.lastEmptyConvOpened = id
+  },
+  ADD_TO_SYNCING_SESSIONS: (state: SmsState, id: string): void => void state.sessionsSyncing.add(id),
+  REMOVE_FROM_SYNCING_SESSIONS: (state: SmsState, id: string): void => void state.sessionsSyncing.delete(id),
+  ADD_TO_SYNCED_SESSIONS: (state: SmsState, id: string): void => void state.sessionsSynced.add(id),
+  ADD_TO_FULLY_SYNCED_SESSIONS: (state: SmsState, id: string): void => void state.sessionsFullySynced.add(id),
+}
+
+type Context = ActionContext<SmsState, typeof mutations>
+type Conversation = SMSConversation | undefined
+
+const getters = {
+  isSMSEnabled: ({ smsPermission }: SmsState): boolean =>
+    smsPermission === SMSActivationStatus.ENABLED || smsPermission === SMSActivationStatus.ENABLED_READ_ONLY,
+  isSMSReadOnly: (state: SmsState): boolean => state.smsPermission === SMSActivationStatus.ENABLED_READ_ONLY,
+  getSmsDids: (state: SmsState): readonly SmsDid[] => state.smsDids,
+  getConfigurationFlags:
+    (state: SmsState) =>
+    (flag: SmsFeatureFlag): boolean =>
+      Boolean(state.configurationFlags[flag]),
+
+  getConversation(state: SmsState): (id: string) => Conversation {
+    const byId = new Map(state.sessions.map((conversation) => [conversation.id, conversation]))
+    return (id) => byId.get(id)
+  },
+  getSelectedConversation: (state: SmsState): Conversation =>
+    store.getters['sms/getConversation'](state.selectedConversationId),
+  getConversationBySmsNumber:
+    (state: SmsState) =>
+    (number: string): Conversation =>
+      state.sessions.find(({ remote_number }) => remote_number === number),
+  getConversationByNumbers:
+    (state: SmsState) =>
+    (remote: string, local: string): Conversation =>
+      state.sessions.find(
+        ({ remote_number, local_number }) => remote_number === remote && local_number === local,
+      ),
+
+  /** Those that a list without a filter shows. */
+  getVisibleSessions: ({
+    sessions,
+    selectedConversationId,
+    lastEmptyConvOpened,
+  }: SmsState): SMSConversation[] =>
+    sessions.filter(
+      ({ id, last_message }) =>
+        last_message !== null || id === selectedConversationId || id === lastEmptyConvOpened,
+    ),
+  /** The visible ones that pass the filter, newest first. */
+  getFilteredSessions: (state: SmsState): SMSConversation[] =>
+    store.getters['sms/getVisibleSessions']
+      .filter((conversation) => passesFilter(state, conversation))
+      .map((conversation) => ({ conversation, time: sortTimeOf(conversation) }))
+      .sort((a, b) => (a.time < b.time ? 1 : a.time > b.time ? -1 : 0))
+      .map(({ conversation }) => conversation),
+  getFirstSmsConversation: (): Conversation =>
+    store.getters['sms/getFilteredSessions'].find(({ last_message }) => last_message),
+  /** What the filter can hold: the visible conversations' numbers, and one key for those without. */
+  getVisibleFilterKeys: (): string[] => [
+    ...new Set(store.getters['sms/getVisibleSessions'].map(filterKeyOf)),
+  ],
+  getVisibleDidsFromConversations: (): string[] =>
+    store.getters['sms/getVisibleFilterKeys'].filter((key) => !isUnknownDid(key)),
+
+  unreadSessions: (state: SmsState): SMSConversation[] => state.sessions.filter(({ unread }) => unread > 0),
+  numberOfUnreadMessages: (): number =>
+    store.getters['sms/unreadSessions'].reduce((sum, { unread }) => sum + unread, 0),
+  formattedUnreadSmsSessions: (): UnreadSmsSession[] =>
+    store.getters['sms/unreadSessions'].map((conversation) => {
+      const { id, unread, remote_number } = conversation
+      return { type: 'sms', id, unread, remote_number, name: localContactData(conversation)?.name ?? false }
+    }),
+}
+
+function sortTimeOf({ last_message, timestamp }: SMSConversation): bigint | number {
+  return last_message?.timestamp ?? (timestamp ?? Infinity) * 1e6
+}
+
+async function select({ commit }: Context, conversation: Conversation): Promise<void> {
+  if (conversation) commit('SET_SELECTED_CONVERSATION_ID', conversation.id)
+  await openSmsScreen(conversation?.id)
+}
+
+export const sms = {
+  namespaced: true,
+  state: smsState,
+  reset,
+  getters,
+  mutations,
+  actions: {
+    updateSelectedConversationId: commits<typeof mutations>()('SET_SELECTED_CONVERSATION_ID'),
+    async selectConversation({ commit }: Context, id: string): Promise<void> {
+      commit('SET_SELECTED_CONVERSATION_ID', id)
+      await openSmsScreen(id)
+    },
+    /** Selects it, and ends the search that has led to it. */
+    async openConversation({ state }: Context, id: string): Promise<void> {
+      if (state.newSmsView) void dispatch('sms/switchNewSmsViewState')
+      void dispatch('updateConversationsSidebarFilter', '')
+      handleOtherOpenedConversations()
+      await dispatch('sms/selectConversation', id)
+    },
+    async selectSmsTab(context: Context): Promise<void> {
+      await dispatch('setActiveNavigationTab', NavigationTab.SMS)
+      const last = store.getters['sms/getConversation'](context.state.lastOpenedSmsSession?.id ?? '')
+      const isListed = last && passesFilter(context.state, last)
+      await select(context, isListed ? last : store.getters['sms/getFirstSmsConversation'])
+    },
+    updateSessions(context: Context, records: readonly StoredSmsConversation[]): void {
+      context.commit('UPDATE_SESSIONS', records)
+      const deleted = records.filter((record) => record.deleted).map(({ id }) => id)
+      for (const id of deleted) useSmsConversationUiStore(pinia).removeSession(id)
+      if (deleted.includes(context.state.selectedConversationId))
+        void select(context, store.getters['sms/getFirstSmsConversation'])
+    },
+    switchNewSmsViewState({ state, commit }: Context): void {
+      if (state.newSmsView) useSmsConversationUiStore(pinia).clearPendingInternalContacts()
+      commit('SET_FIELDS', { newSmsView: !state.newSmsView })
+    },
+    /** Nothing chosen and everything chosen both mean no filter. */
+    toggleSmsDidFilter({ state, commit }: Context, key: string): void {
+      const keys = new Set(state.smsDidFilter)
+      const all = store.getters['sms/getVisibleFilterKeys']
+      const isAdded = !keys.delete(key)
+      if (isAdded) keys.add(key)
+      const isEverything = isAdded && keys.size > 1 && all.length > 0 && all.every((one) => keys.has(one))
+      commit('SET_FIELDS', { smsDidFilter: keys.size === 0 || isEverything ? null : keys })
+    },
+    clearSmsDidFilter({ commit }: Context): void {
+      commit('SET_FIELDS', { smsDidFilter: null })
+    },
+  },
+} satisfies StoreModule<SmsState>
+
+declare module '#ui/state/operations.ts' {
+  interface AreaModules {
+    sms: typeof sms
+  }
+}

@@ -1,0 +1,40 @@
+// What the SMS screens have fetched or chosen, and no record holds.
+import { defineStore } from 'pinia'
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+
+/** What the contact book has said about a conversation. */
+interface ContactState {
+  linkedContact?: ExternalContact
+  /** The contacts that have its number. */
+  plmMatches?: ExternalContact[]
+}
+
+export const useSmsConversationUiStore = defineStore('smsConversationUiState', {
+  state: () => ({
+    conversations: new Map<string, ContactState>(),
+    /** By number: the colleague who was picked for a conversation that doesn't exist yet. */
+    pendingInternalContacts: new Map<string, string>(),
+  }),
+  actions: {
+    get(id: string): ContactState | undefined {
+      return this.conversations.get(id)
+    },
+    update(id: string, change: ContactState) {
+      this.conversations.set(id, { ...this.conversations.get(id), ...change })
+    },
+    removeSession(id: string) {
+      this.conversations.delete(id)
+    },
+    setPendingInternalContactForNumber(number: string, colleagueId: string) {
+      this.pendingInternalContacts.set(number, colleagueId)
+    },
+    consumePendingInternalContactForNumber(number: string): string | undefined {
+      const colleagueId = this.pendingInternalContacts.get(number)
+      this.pendingInternalContacts.delete(number)
+      return colleagueId
+    },
+    clearPendingInternalContacts() {
+      this.pendingInternalContacts.clear()
+    },
+  },
+})
