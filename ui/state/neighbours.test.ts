@@ -60,7 +60,7 @@ test('a chat is made for a contact who has none, and a closed one comes back', a
   addChat('chat-ada', { remote: 'ada' })
   // Closed in an earlier session: nothing has read them into the state yet.
   localStorage.setItem('closed-conversations-', '["chat-ada","another"]')
-  await dispatchLater('sms/switchNewSmsViewState')
+  await dispatchLater('meeting/initialize')
   await dispatch('selectExtension', { extension: '103' })
   expect(sessionCreate).toHaveBeenCalledOnce()
   expect(store.state.closedChats).toEqual(['another'])

@@ -49,7 +49,10 @@ export const noConversations = (): SmsData => ({ conversations: new Map(), clock
 export const conversationId = (local: string, remote: string): string =>
   `sms-${local}-${remote}`.replaceAll(/[^\w-]/g, '')
 
-export const toMessage = ({ changedAt: _, ...message }: Text): WireMessage => message
+export function toMessage(text: Text): WireMessage {
+  const { changedAt: _, ...message } = text
+  return message
+}
 
 export function toConversation(conversation: Conversation): WireConversation {
   const { id, local, remote, messages, unread, deleted, contact_info } = conversation

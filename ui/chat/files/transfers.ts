@@ -2,12 +2,10 @@
 import { reactive } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { FileSharingModule, type FileTransfer } from '#ui/chat/engine/files/fileSharing.ts'
-import { showTransferError } from '#ui/chat/engine/files/transferFailure.ts'
+import { ErrorCode, showTransferError, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { decodeFile, type FileRecord } from '#ui/chat/records/fileRecord.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
-import { toast } from '#ui/kit/feedback/toast.ts'
 
 export const transferOf = (messageId: string): FileTransfer | undefined =>
   FileSharingModule.getPendingTransfers().find(({ msg_id }) => msg_id === messageId)

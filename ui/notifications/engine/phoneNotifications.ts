@@ -93,9 +93,9 @@ export const phoneNotifications = {
   },
 
   notifySMSMessage(
-    sms: Pick<SMSMessage, 'type' | 'from_number' | 'message' | 'files' | 'session_id'>,
+    sms: Pick<SMSMessage, 'from_number' | 'message' | 'session_id'> & { type: string; files?: unknown[] },
   ): Promise<void> {
-    const { from_number: number = '', message = '', files = [], session_id: sessionId } = sms
+    const { from_number: number, message, files = [], session_id: sessionId } = sms
     // A number that several share is nobody's.
     const [owner, another] = new Set(store.state.contacts?.getByPhoneNumber(number))
     const sender = another ? undefined : owner

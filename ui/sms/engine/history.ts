@@ -43,9 +43,9 @@ export function syncMessages(session_id: string): void {
   commit('sms/ADD_TO_SYNCING_SESSIONS', session_id)
   void inTurn('a synchronisation of messages', async () => {
     const cursor = await storedMessages.getSessionLastMessageTimestamp(session_id)
-    if (cursor) return fetchUpdates(session_id, cursor)
     const last = (await storedSessions.getSessionById(session_id))?.last_message
-    return fetchFirstPage(session_id, last ? readMessage(last).timestamp : null)
+    if (cursor) fetchUpdates(session_id, cursor)
+    else fetchFirstPage(session_id, last ? readMessage(last).timestamp : null)
   })
 }
 
@@ -80,10 +80,12 @@ function fetchFirstPage(session_id: string, timestamp: bigint | null, newestSoFa
         const newest = newestSoFar ?? page.at(-1)?.timestamp
         const oldest = page.length >= fetchedMessagesLimit ? page[0]?.timestamp : undefined
         // Messages that once came while the user was signed in may lie further back: no gap must stay above them.
-        if (oldest && oldest !== timestamp && (await messagesBefore(session_id, oldest)).length > 0)
-          return fetchFirstPage(session_id, oldest, newest)
+        if (oldest && oldest !== timestamp && (await messagesBefore(session_id, oldest)).length > 0) {
+          fetchFirstPage(session_id, oldest, newest)
+          return
+        }
         if (newest) await storedMessages.saveSessionLastMessageTimestamp(session_id, newest)
-        return finishSync(session_id, MESSAGES_FETCHED)
+        await finishSync(session_id, MESSAGES_FETCHED)
       },
       refused: () => endSync(session_id, MESSAGES_FETCHED),
     },
@@ -123,22 +125,23 @@ export function fetchMoreMessages(session_id: string, { timestamp }: SMSMessage)
   const announce = (page: SMSMessage[]) => emitter.emit(FETCH_MORE_MESSAGES_IN_SESSION, page, session_id)
   void inTurn('older messages', async () => {
     const stored = await messagesBefore(session_id, timestamp)
-    if (stored.length > 0) return announce(stored)
-    if (store.state.sms.sessionsFullySynced.has(session_id))
-      return emitter.emit(MESSAGES_FULLY_SYNCED, session_id)
-    return ask(
-      SMSActions.SYNC_MESSAGES,
-      { session_id, direction: UP, timestamp },
-      {
-        actionid: FETCH_MORE_MESSAGES_IN_SESSION,
-        timeout,
-        async answered({ messages }) {
-          const page = await storePage(messages)
-          if (page.length < fetchedMessagesLimit) commit('sms/ADD_TO_FULLY_SYNCED_SESSIONS', session_id)
-          announce(page.reverse().slice(0, SMS_FETCH_MORE_MESSAGES_LIMIT + 1))
+    if (stored.length > 0) announce(stored)
+    else if (store.state.sms.sessionsFullySynced.has(session_id))
+      emitter.emit(MESSAGES_FULLY_SYNCED, session_id)
+    else
+      ask(
+        SMSActions.SYNC_MESSAGES,
+        { session_id, direction: UP, timestamp },
+        {
+          actionid: FETCH_MORE_MESSAGES_IN_SESSION,
+          timeout,
+          async answered({ messages }) {
+            const page = await storePage(messages)
+            if (page.length < fetchedMessagesLimit) commit('sms/ADD_TO_FULLY_SYNCED_SESSIONS', session_id)
+            announce(page.reverse().slice(0, SMS_FETCH_MORE_MESSAGES_LIMIT + 1))
+          },
+          refused: () => announce([]),
         },
-        refused: () => announce([]),
-      },
-    )
+      )
   })
 }

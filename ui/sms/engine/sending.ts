@@ -48,11 +48,16 @@ export async function sendMessage(message: SMSMessage): Promise<void> {
   } catch (error) {
     showTransferError('chat.upload-failed', error)
   }
-  if (files && ownLink === sentHere()) return submit({ ...message, files })
+  if (files && ownLink === sentHere()) await submit({ ...message, files })
+  else keepUnsent(message)
+}
+
+/** It outlasts a lost link, but is nothing for the next user. */
+function keepUnsent(message: SMSMessage): void {
   const failed = { ...message, status: FAILED }
   if (!session.currentUserId || session.currentUserId === message.sender_user_id)
     drafts.smsUnsent.set(failed.uid, failed)
-  return emitter.emit(SMSEventsInternal.MESSAGE_SUBMITTED, failed)
+  emitter.emit(SMSEventsInternal.MESSAGE_SUBMITTED, failed)
 }
 
 function submit(message: SMSMessage): Promise<void> {
@@ -67,16 +72,24 @@ function submit(message: SMSMessage): Promise<void> {
     await storedMessages.updateMessages([message])
     commit('sms/UPDATE_SESSION', { id: session_id, last_message: message })
     if (message_type === SMSMessageType.MMS && !store.getters['sms/getConfigurationFlags']('send_mms'))
-      return fail(t('dropzone.you-cannot-send-files-in-this-conversation'))
-    return ask(
-      SMSActions.SEND_SMS,
-      { uid, session_id, message: message.message, message_type, files, allow_inactive_conversations: false },
-      {
-        actionid: uid,
-        answered: () => updateStatus(uid, SENT),
-        refused: (refusal) => fail(reasonOf(refusal)),
-      },
-    )
+      await fail(t('dropzone.you-cannot-send-files-in-this-conversation'))
+    else
+      ask(
+        SMSActions.SEND_SMS,
+        {
+          uid,
+          session_id,
+          message: message.message,
+          message_type,
+          files,
+          allow_inactive_conversations: false,
+        },
+        {
+          actionid: uid,
+          answered: () => updateStatus(uid, SENT),
+          refused: (refusal) => fail(reasonOf(refusal)),
+        },
+      )
   })
 }
 

@@ -22,44 +22,67 @@ import { pinia } from '#ui/state/pinia.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
-const smsState = () => ({
-  smsPermission: SMSActivationStatus.DISABLED as SMSActivationStatus,
-  smsNumber: '',
-  smsFooter: '',
-  configurationFlags: {} as SmsFeatureFlags,
-  smsServerConnected: true,
+interface SmsState {
+  smsPermission: SMSActivationStatus
+  smsNumber: string
+  smsFooter: string
+  configurationFlags: SmsFeatureFlags
+  smsServerConnected: boolean
 
   /** In the order in which they came. Their messages are replaced, never changed, so nothing deeper is watched. */
-  sessions: shallowReactive<SMSConversation[]>([]),
-  sessionsSyncing: new Set<string>(),
+  sessions: SMSConversation[]
+  sessionsSyncing: Set<string>
   /** Their stored messages are up to date. */
-  sessionsSynced: new Set<string>(),
+  sessionsSynced: Set<string>
   /** The server has no older messages of them. */
-  sessionsFullySynced: new Set<string>(),
+  sessionsFullySynced: Set<string>
 
-  selectedConversationId: '',
-  lastOpenedSmsSession: null as SMSConversation | null,
+  selectedConversationId: string
+  lastOpenedSmsSession: SMSConversation | null
   /** It stays in the list although it has no messages. */
-  lastEmptyConvOpened: '',
+  lastEmptyConvOpened: string
   /** The list shows people to write to, in place of conversations. */
-  newSmsView: false,
+  newSmsView: boolean
 
-  smsDids: [] as SmsDid[],
+  smsDids: SmsDid[]
+  smsDidsLoaded: boolean
+  defaultSmsDid: string
+  /** The sending numbers whose conversations are listed. None for all; never empty. */
+  smsDidFilter: ReadonlySet<string> | null
+  migrationRequested: boolean
+}
+
+const smsState = (): SmsState => ({
+  smsPermission: SMSActivationStatus.DISABLED,
+  smsNumber: '',
+  smsFooter: '',
+  configurationFlags: {},
+  smsServerConnected: true,
+  sessions: shallowReactive([]),
+  sessionsSyncing: new Set(),
+  sessionsSynced: new Set(),
+  sessionsFullySynced: new Set(),
+  selectedConversationId: '',
+  lastOpenedSmsSession: null,
+  lastEmptyConvOpened: '',
+  newSmsView: false,
+  smsDids: [],
   smsDidsLoaded: false,
   defaultSmsDid: '',
-  /** The sending numbers whose conversations are listed. None for all; never empty. */
-  smsDidFilter: null as ReadonlySet<string> | null,
+  smsDidFilter: null,
   migrationRequested: false,
 })
-type SmsState = ReturnType<typeof smsState>
 
 const reset = (state: SmsState): void => void Object.assign(state, smsState())
 
-const filterKeyOf = ({ local_number }: SMSConversation) => local_number || SMS_UNKNOWN_DID
-const passesFilter = ({ smsDidFilter }: Readonly<SmsState>, conversation: SMSConversation) =>
+const filterKeyOf = ({ local_number }: SMSConversation): string => local_number || SMS_UNKNOWN_DID
+const passesFilter = ({ smsDidFilter }: Readonly<SmsState>, conversation: SMSConversation): boolean =>
   smsDidFilter?.has(filterKeyOf(conversation)) ?? true
 
-function updateActive({ smsDids, smsDidsLoaded, defaultSmsDid }: SmsState, conversation: SMSConversation) {
+function updateActive(
+  { smsDids, smsDidsLoaded, defaultSmsDid }: SmsState,
+  conversation: SMSConversation,
+): void {
   const { local_number: own } = conversation
   if (smsDidsLoaded && own)
     conversation.is_active = own === defaultSmsDid || smsDids.some(({ number }) => number === own)
