@@ -7,7 +7,7 @@ import { Message } from '#ui/chat/records/message.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
-import { addModule, commit, dispatch, dispatchLater, laterState, store } from '#ui/state/store.ts'
+import { addModule, commit, dispatch, laterState, store } from '#ui/state/store.ts'
 import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
 
 const join = addModule as (name: string, module: object) => void
@@ -60,7 +60,7 @@ test('a chat is made for a contact who has none, and a closed one comes back', a
   addChat('chat-ada', { remote: 'ada' })
   // Closed in an earlier session: nothing has read them into the state yet.
   localStorage.setItem('closed-conversations-', '["chat-ada","another"]')
-  await dispatchLater('meeting/initialize')
+  await dispatch('sms/switchNewSmsViewState')
   await dispatch('selectExtension', { extension: '103' })
   expect(sessionCreate).toHaveBeenCalledOnce()
   expect(store.state.closedChats).toEqual(['another'])
