@@ -8,6 +8,7 @@ import { pinia } from '#ui/state/pinia.ts'
 import { currentRoute, openRoute, setLoggingOut } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
+import { useFiltersStore } from '#ui/state/tables.ts'
 import { rememberCalls } from '#ui/session/end/orphanedCalls.ts'
 import { runAll } from '#ui/session/steps.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -42,6 +43,7 @@ export function handleLogout(): void {
     () => engine('meetings')?.cleanup(),
     () => useAttentionStore(pinia).clearState(),
     () => useModalsStore(pinia).clearState(),
+    () => useFiltersStore(pinia).clearState(),
     clearGroupChatStore,
     () => engine('contactCentre')?.clearState(),
     () => engine('contacts')?.clearState(),

@@ -1,0 +1,57 @@
+// What a user may do with a contact of the book, as the entries of its row's panel.
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
+
+async function deleteContact(id: string, onDeleted: () => void): Promise<void> {
+  const isConfirmed = await useConfirmDialog().confirm({
+    title: `${t('common.delete')} ${t('external-contacts.contact')}`,
+    description: t('external-contacts.delete-contact'),
+    confirmLabel: t('common.delete'),
+    confirmVariant: 'danger',
+  })
+  if (!isConfirmed) return
+  try {
+    await ContactService.getInstance().deleteContact(id)
+  } catch {
+    toast.error(t('external-contacts.contact-failed-delete'))
+    return
+  }
+  toast.success(t('external-contacts.contact-deleted'))
+  onDeleted()
+}
+
+export function managementEntries(
+  { id: contactId, permissions }: ExternalContact,
+  onDeleted: () => void,
+): MenuEntry[] {
+  const entries = entriesOf(
+    [
+      permissions?.edit && {
+        text: `${t('common.view')}/${t('common.edit')}`,
+        icon: 'pencil',
+        choose: () =>
+          openRoute({ name: RouteNames.ADD_EXTERNAL_CONTACT, query: { edit: 'true', contactId } }),
+      },
+      permissions?.merge && {
+        text: t('external-contacts.merge.label'),
+        icon: 'merge',
+        choose: () => openRoute({ name: RouteNames.MERGE_CONTACTS, query: { contactId } }),
+      },
+    ],
+    [
+      permissions?.delete && {
+        text: t('common.delete'),
+        icon: 'delete',
+        isDanger: true,
+        choose: () => deleteContact(contactId, onDeleted),
+      },
+    ],
+  )
+  return entries.length > 0 ? entries : [{ text: t('external-contacts.no-actions-available') }]
+}

@@ -1,0 +1,45 @@
+// The menus of the tables' rows: which row has one open, and when they all close.
+import { useEventListener, useThrottleFn } from '@vueuse/core'
+import { onBeforeUnmount, ref } from 'vue'
+import { hideAllMenus } from '#ui/kit/menus/menus.ts'
+import { loadDataAndOpenContactContextMenu } from '#ui/widgets/contextMenu/loaders.ts'
+import type { MenuContact } from '#ui/widgets/contextMenu/slots.ts'
+
+const SCROLL_THROTTLE_MS = 200
+
+export function useContactContextMenuEventListeners(): void {
+  const hideAfterScroll = useThrottleFn(hideAllMenus, SCROLL_THROTTLE_MS, true)
+  const first = { capture: true }
+  useEventListener(
+    document,
+    'contextmenu',
+    (event) => {
+      event.preventDefault()
+      hideAllMenus()
+    },
+    first,
+  )
+  useEventListener(
+    document,
+    'scroll',
+    ({ target }) => {
+      if (!(target instanceof Element && target.closest('.floating-box'))) void hideAfterScroll()
+    },
+    first,
+  )
+}
+
+export function useRowMenu() {
+  const activeSelectedRowId = ref('')
+  const activeDropdownRowId = ref('')
+
+  /** A menu that another replaces doesn't report its end, so it can't clear the newer one's row. */
+  function handleRowContextMenu(event: MouseEvent, contact: MenuContact, rowId: string) {
+    loadDataAndOpenContactContextMenu(event, contact, () => (activeDropdownRowId.value = ''))
+    activeSelectedRowId.value = rowId
+    activeDropdownRowId.value = rowId
+  }
+
+  onBeforeUnmount(hideAllMenus)
+  return { activeSelectedRowId, activeDropdownRowId, handleRowContextMenu }
+}

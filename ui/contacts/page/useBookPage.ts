@@ -1,0 +1,125 @@
+// The page of the contact book that the table shows. The last request asked for is the one whose rows stay.
+import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import { ContactService, type ContactQuery } from '#ui/contacts/engine/contactService.ts'
+import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
+import { EXTERNAL_TABLE, ExternalContactColumnID as Column } from '#ui/contacts/page/ids.ts'
+import { hasTexts } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { store } from '#ui/state/store.ts'
+import { useFiltersStore } from '#ui/state/tables.ts'
+import { DEFAULT_PAGE_SIZE, SortingDirection } from '#ui/tables/columns.ts'
+import { isScopeFilter } from '#ui/tables/filters/filterValues.ts'
+
+const asDirection = (text: unknown) => Object.values(SortingDirection).find((direction) => direction === text)
+
+export function useBookPage() {
+  const tables = useFiltersStore()
+  const user = store.state.currentUser.user_id
+  const currentPageContacts = shallowRef<ExternalContact[]>([])
+  const totalContactsCount = ref(0)
+  const fetchingContactData = ref(true)
+  const nameSortDirection = ref(
+    asDirection(SettingsStorageService.getExternalContactsNameSort(user)) ?? SortingDirection.ASC,
+  )
+  let currentRequestController: AbortController | undefined
+
+  const firstPage = {
+    pageIndex: 0,
+    pageSize: SettingsStorageService.getExternalContactsPageSize(user) ?? DEFAULT_PAGE_SIZE,
+  }
+  const pagination = computed(() => tables.getTablePaginationByTableId(EXTERNAL_TABLE) ?? firstPage)
+  watch(
+    () => tables.getTablePaginationByTableId(EXTERNAL_TABLE)?.pageSize,
+    (size) => size && SettingsStorageService.setExternalContactsPageSize(user, size),
+  )
+
+  function narrowing(): ContactQuery {
+    const filters = tables.getTableFiltersByTableId(EXTERNAL_TABLE)
+    const seenBy = filters?.find(({ columnId }) => columnId === Column.CONTACT_TYPE)?.filterValue
+    const direction = nameSortDirection.value
+    return {
+      filters: { search: tables.getTableGlobalFilterByTableId(EXTERNAL_TABLE) },
+      ...(direction !== SortingDirection.NOT_SORTED && {
+        orderby: 'name',
+        sort: direction === SortingDirection.ASC ? 1 : 0,
+      }),
+      ...(isScopeFilter(seenBy) && { scope: seenBy.scope, departmentIds: seenBy.departmentIds.map(String) }),
+    }
+  }
+
+  /** An empty page gives way to the one before it, as after a deletion; if that is empty too, to the first. */
+  async function loadExternalContacts(signal: AbortSignal, hasSteppedBack = false): Promise<void> {
+    const { pageIndex, pageSize: limit } = pagination.value
+    const offset = pageIndex * limit
+    const { contacts, has_more } = await ContactService.getInstance().getExternalContacts({
+      ...narrowing(),
+      offset,
+      limit,
+      signal,
+    })
+    signal.throwIfAborted()
+    if (contacts.length === 0 && pageIndex > 0) {
+      tables.setTablePagination(EXTERNAL_TABLE, {
+        pageIndex: hasSteppedBack ? 0 : pageIndex - 1,
+        pageSize: limit,
+      })
+      return loadExternalContacts(signal, true)
+    }
+    currentPageContacts.value = contacts
+    useExternalContactsStore().setExternalContacts(contacts)
+    // The server tells no total, only whether there is more.
+    totalContactsCount.value = offset + contacts.length + (has_more ? limit : 0)
+  }
+
+  async function fetchData(): Promise<void> {
+    currentRequestController?.abort()
+    const { signal } = (currentRequestController = new AbortController())
+    fetchingContactData.value = true
+    try {
+      // Mounting, readiness and the change of tab may all ask at once: only the last goes out.
+      await nextTick()
+      signal.throwIfAborted()
+      if (store.getters.APIServicesReady) await loadExternalContacts(signal)
+    } catch (error) {
+      if (signal.aborted || !store.getters.isUserAuthenticated) return
+      APIServiceLogger.error('Failed to load contacts:', error)
+      if (store.getters.contactsAPISupported) toast.error(t('external-contacts.merge.error-loading-contacts'))
+    } finally {
+      if (!signal.aborted) fetchingContactData.value = false
+    }
+  }
+
+  /** The table has stored a search or a filter, and gone to the first page. The sort is kept here. */
+  function handleServerSideFiltering(columnId: string, value: unknown): Promise<void> {
+    if (columnId === Column.NAME) {
+      nameSortDirection.value =
+        asDirection(hasTexts(value, 'sorting') && value.sorting) ?? SortingDirection.NOT_SORTED
+      SettingsStorageService.setExternalContactsNameSort(user, nameSortDirection.value)
+    }
+    return fetchData()
+  }
+
+  watch(
+    () => store.getters.APIServicesReady,
+    (isReady) => isReady && fetchData(),
+  )
+  onScopeDispose(() => currentRequestController?.abort())
+
+  const showLoadingSpinner = computed(
+    () =>
+      store.getters.contactsAPISupported && (fetchingContactData.value || !store.getters.APIServicesReady),
+  )
+  return {
+    currentPageContacts,
+    totalContactsCount,
+    pagination,
+    nameSortDirection,
+    showLoadingSpinner,
+    fetchData,
+    handleServerSideFiltering,
+  }
+}

@@ -1,0 +1,87 @@
+// A contact's numbers, addresses and departments as cells and panels list them, each with what a click on it does.
+import { ExternalContactColumnID as Column } from '#ui/contacts/page/ids.ts'
+import { getDropdownTooltipTitle, getEmailIconClass, getIconClass } from '#ui/contacts/records/labels.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { openEmailClient } from '#ui/foundation/openEmailClient.ts'
+import type { IconName } from '#ui/kit/icons/icons.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { laterGetter } from '#ui/state/store.ts'
+
+export interface ListedValue {
+  value: string
+  /** In a panel. */
+  text: string
+  icon?: IconName | undefined
+  tooltip?: string | undefined
+  /** None where the value is only shown. */
+  action?: { icon: IconName; run: () => unknown } | undefined
+}
+
+export const listNames = {
+  [Column.PHONE]: 'external-contacts.contact-phones',
+  [Column.EMAIL]: 'external-contacts.contact-emails',
+  [Column.CONTACT_TYPE]: 'external-contacts.contact-departments',
+  [Column.SMS_NUMBER]: 'sms.sms-numbers',
+} as const satisfies Record<string, MessageKey>
+
+export interface ValueList {
+  type: keyof typeof listNames
+  values: ListedValue[]
+}
+
+interface LabelledNumber {
+  number: string
+  label?: string
+}
+
+const listOf = (type: ValueList['type'], values: ListedValue[]): ValueList => ({
+  type,
+  values: values.filter(({ value }) => value),
+})
+
+const showNumber = ({ number, label }: LabelledNumber) => ({
+  value: number,
+  text: label ? `${number} (${label})` : number,
+  icon: label ? getIconClass(label) : undefined,
+})
+
+export const phoneList = (phones: readonly LabelledNumber[]): ValueList =>
+  listOf(
+    Column.PHONE,
+    phones.map((phone) => ({
+      ...showNumber(phone),
+      tooltip: `${t('call.call')} ${phone.number}`,
+      action: { icon: 'phone', run: () => emitter.emit('make-call', phone.number) },
+    })),
+  )
+
+export const emailList = (emails: readonly { email: string; label?: string }[]): ValueList =>
+  listOf(
+    Column.EMAIL,
+    emails.map(({ email, label }) => ({
+      value: email,
+      text: email,
+      icon: label ? getEmailIconClass(label) : undefined,
+      tooltip: `${t('contacts.send-email-to')} ${email}`,
+      action: { icon: 'mail', run: () => openEmailClient(email) },
+    })),
+  )
+
+export function smsList(numbers: readonly LabelledNumber[]): ValueList {
+  const isSmsActionEnabled = laterGetter('sms/isSMSEnabled') && !laterGetter('sms/isSMSReadOnly')
+  const sending = ({ number, label }: LabelledNumber): Partial<ListedValue> => ({
+    tooltip: `${t('sms.send-sms-to')} ${label || number}`,
+    action: { icon: 'message-square', run: () => engine('sms')?.sendSMSToNumber(number) },
+  })
+  return listOf(
+    Column.SMS_NUMBER,
+    numbers.map((one) => ({ ...showNumber(one), ...(isSmsActionEnabled && sending(one)) })),
+  )
+}
+
+export const departmentList = (names: readonly string[]): ValueList =>
+  listOf(
+    Column.CONTACT_TYPE,
+    names.map((name) => ({ value: name, text: `• ${name}`, tooltip: getDropdownTooltipTitle(name) })),
+  )

@@ -1,0 +1,47 @@
+// How wide columns are, in pixels: at least what their headers need.
+import type { TableColumn } from '#ui/tables/columns.ts'
+
+export type Widths = Record<string, number>
+
+export const DEFAULT_COLUMN_MIN_SIZE = 60
+export const DEFAULT_COLUMN_MAX_SIZE = 800
+const UNMEASURED_MIN_SIZE = 120
+const HEADER_ACTIONS_RIGHT_GUTTER_PX = 4
+const HEADER_PADDING_HORIZONTAL_PX = 24
+const HEADER_MIN_SAFETY_BUFFER_PX = 2
+
+export const canResize = ({ enableResizing }: TableColumn): boolean => enableResizing ?? true
+export const isPinned = (column?: TableColumn): boolean => column?.meta?.pinned === 'right'
+
+/** The minimum wins over the maximum. */
+export const clampWidth = (column: TableColumn, width: number, minimum = UNMEASURED_MIN_SIZE): number =>
+  Math.max(minimum, Math.min(width, column.maxSize ?? DEFAULT_COLUMN_MAX_SIZE))
+
+export function widthOf(column: TableColumn, widths: Widths, minimums: Widths): number {
+  const { id, size, minSize = DEFAULT_COLUMN_MIN_SIZE } = column
+  if (!canResize(column) && size) return size
+  return clampWidth(column, widths[id] ?? size ?? 0, Math.max(minSize, minimums[id] ?? 0))
+}
+
+export function computeHeaderMinSizes(table: HTMLElement, columns: readonly TableColumn[]): Widths {
+  const minimums: Widths = {}
+  for (const cell of table.querySelectorAll<HTMLElement>('[data-leaf-header="true"]')) {
+    const column = columns.find(({ id }) => id === cell.dataset.columnId)
+    // The text is never wider than it needs, and where it is cut it scrolls by the rest.
+    const text = cell.querySelector('.header-text')?.scrollWidth
+    if (!column || text === undefined) continue
+    const actions = cell.querySelector('.header-actions')
+    const beside = actions ? actions.scrollWidth + HEADER_ACTIONS_RIGHT_GUTTER_PX : 0
+    const needed = text + beside + HEADER_PADDING_HORIZONTAL_PX + HEADER_MIN_SAFETY_BUFFER_PX
+    minimums[column.id] = Math.max(needed, column.minSize ?? 0)
+  }
+  return minimums
+}
+
+/** A table without widths shares its room evenly; otherwise only what is too narrow changes. */
+export function changedWidths(widths: Widths, minimums: Widths, room: number): Widths {
+  const measured = Object.entries(minimums)
+  const even = Object.keys(widths).length === 0 ? Math.floor(room / measured.length) : 0
+  const narrow = measured.filter(([id, minimum]) => (widths[id] ?? 0) < minimum)
+  return Object.fromEntries(narrow.map(([id, minimum]) => [id, Math.max(even, minimum)]))
+}

@@ -1,0 +1,88 @@
+// The one writer of the address query. Tab strips and tables say what their keys should hold, and it keeps that true.
+import { inject, onScopeDispose, watch } from 'vue'
+import { routerKey, type LocationQuery, type Router } from 'vue-router'
+import { logger } from '#ui/foundation/logger.ts'
+
+/** A key without a value is left out of the address. */
+export type QueryValues = Record<string, string | undefined>
+
+interface Source {
+  values: () => QueryValues
+  /** Of the page that it stands on. */
+  path: string | undefined
+}
+
+class Address {
+  readonly #router: Router | undefined
+  readonly #sources = new Set<Source>()
+  #timer: ReturnType<typeof setTimeout> | undefined
+  /** Where a navigation under way leads: replacing the query would cancel it. */
+  #destination: unknown
+
+  constructor(router?: Router) {
+    this.#router = router
+    const settle = (to: unknown) => {
+      if (this.#destination === to) this.#destination = undefined
+      this.#writeSoon()
+    }
+    router?.beforeEach((to) => void (this.#destination = to))
+    router?.afterEach((to, _from, failure) => settle(failure ? to : this.#destination))
+    router?.onError((_error, to) => settle(to))
+  }
+
+  read(key: string): string | undefined {
+    const value = this.#query()[key]
+    return typeof value === 'string' ? value : undefined
+  }
+
+  /** For as long as the calling component lives. */
+  mirror(values: () => QueryValues): void {
+    const source = { values, path: this.#router?.currentRoute.value.path }
+    this.#sources.add(source)
+    watch(values, () => this.#writeSoon(), { immediate: true })
+    onScopeDispose(() => this.#sources.delete(source))
+  }
+
+  #query(): LocationQuery {
+    return this.#router?.currentRoute.value.query ?? Object.fromEntries(new URLSearchParams(location.search))
+  }
+
+  /** In a task of its own, so that all changes of this one are written together and a navigation has shown itself. */
+  #writeSoon(): void {
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(() => this.#write())
+  }
+
+  #write(): void {
+    if (this.#destination) return
+    const route = this.#router?.currentRoute.value
+    const changes = [...this.#sources]
+      .filter(({ path }) => path === route?.path)
+      .flatMap(({ values }) => Object.entries(values()))
+      .filter(([key, value]) => value !== this.read(key))
+    if (changes.length === 0) return
+    if (this.#router) {
+      const query = { ...this.#query(), ...Object.fromEntries(changes) }
+      this.#router.replace({ query, hash: route?.hash }).catch((error: unknown) => {
+        logger.app.error('Error updating route query params', { error: String(error) })
+      })
+      return
+    }
+    const url = new URL(location.href)
+    for (const [key, value] of changes) {
+      if (value === undefined) url.searchParams.delete(key)
+      else url.searchParams.set(key, value)
+    }
+    history.replaceState(history.state, '', url)
+  }
+}
+
+const addresses = new Map<Router | undefined, Address>()
+
+/** That of the router, or in a detached window, which has none, the window's own. */
+export function useAddress(): Address {
+  const router = inject(routerKey, undefined)
+  const address = addresses.get(router) ?? new Address(router)
+  addresses.set(router, address)
+  return address
+}

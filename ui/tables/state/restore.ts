@@ -1,0 +1,116 @@
+// A table's state as keys of the address, and back. Anybody can write an address, so only what the table could have written is taken.
+import { hasTexts, parseJson, parseRecord } from '#ui/foundation/checks.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { pageFacts } from '#ui/kit/pageFacts.ts'
+import { useFiltersStore, type ColumnFilter, type ColumnSort, type Pagination } from '#ui/state/tables.ts'
+import {
+  canFilter,
+  canHide,
+  canSort,
+  DEFAULT_PAGE_SIZE,
+  leavesOf,
+  pageSizeOptions,
+  type TableColumn,
+  type TableOptions,
+} from '#ui/tables/columns.ts'
+import { hasFormOf } from '#ui/tables/filters/filterValues.ts'
+import type { QueryValues } from '#ui/tables/state/address.ts'
+
+function readFilters(
+  text: string | null,
+  columns: TableColumn[],
+  isForServer?: boolean,
+): ColumnFilter[] | undefined {
+  const list = parseJson(text)
+  if (!Array.isArray(list)) return undefined
+  return list.flatMap((entry: unknown) => {
+    if (!hasTexts(entry, 'columnId')) return []
+    const { columnId, filterValue } = entry
+    const column = columns.find(({ id }) => id === columnId)
+    const isSound =
+      column && canFilter(column) && hasFormOf(column.meta?.filterType, filterValue, isForServer)
+    return isSound ? { columnId, filterValue } : []
+  })
+}
+
+function readSort(text: string | null, columns: TableColumn[]): ColumnSort | undefined {
+  const { columnId, sortDirection } = parseRecord(text) ?? {}
+  const column = columns.find(({ id }) => id === columnId)
+  const isDirection = sortDirection === 'asc' || sortDirection === 'desc' || sortDirection === false
+  return column && canSort(column) && isDirection ? { columnId: column.id, sortDirection } : undefined
+}
+
+function readVisibility(text: string | null, columns: TableColumn[]): Record<string, boolean> | undefined {
+  const record = parseRecord(text) ?? {}
+  const known = columns.filter(canHide).flatMap(({ id }) => {
+    const isShown = record[id]
+    return typeof isShown === 'boolean' ? [[id, isShown] as const] : []
+  })
+  return known.length > 0 ? Object.fromEntries(known) : undefined
+}
+
+function readPagination(page: string | null, size: string | null): Pagination | undefined {
+  if (!page || !size) return undefined
+  const isSound = /^\d{1,9}$/.test(page) && pageSizeOptions.includes(Number(size))
+  return isSound
+    ? { pageIndex: Number(page), pageSize: Number(size) }
+    : { pageIndex: 0, pageSize: DEFAULT_PAGE_SIZE }
+}
+
+/** What is no JSON text stands as it is: `1e3` is a search, not a number. */
+export function parseGlobalFilterQueryParam(text: string | null): string {
+  const parsed = parseJson(text)
+  return typeof parsed === 'string' ? parsed : (text ?? '')
+}
+
+/** Fills the store: the address comes first, then what the store has, then the user's settings. */
+export function restoreTable(options: TableOptions, read: (key: string) => string | undefined): void {
+  const { tableId, serverSideData, showPagination } = options
+  const tables = useFiltersStore()
+  const columns = leavesOf(options.columns)
+  const key = (suffix: string) => read(`${tableId}_${suffix}`) ?? null
+  const user = pageFacts.userId()
+
+  const sort = !serverSideData && readSort(key('sort'), columns)
+  if (sort) tables.setTableColumnSort(tableId, sort)
+
+  const pagination = showPagination && readPagination(key('page'), key('pageSize'))
+  if (pagination) tables.setTablePagination(tableId, pagination)
+
+  const filters = readFilters(key('filters'), columns, serverSideData)
+  if (filters) {
+    tables.setTableFilters(tableId, [])
+    tables.setTableFilters(tableId, filters)
+  }
+
+  const search = parseGlobalFilterQueryParam(key('globalfilter'))
+  if (search) tables.setTableGlobalFilterByTableId(tableId, search)
+
+  const visibility =
+    readVisibility(key('visibility'), columns) ??
+    tables.getColumnsVisibilityByTableId(tableId) ??
+    (user && SettingsStorageService.getTableColumnVisibility(user, tableId))
+  if (visibility) tables.setTableColumnsVisibility(tableId, visibility)
+
+  const sizing =
+    tables.getColumnsSizingByTableId(tableId) ??
+    (user && SettingsStorageService.getTableColumnSizing(user, tableId))
+  if (sizing) tables.setTableColumnsSizing(tableId, sizing)
+}
+
+export function queryOfTable(tableId: string): QueryValues {
+  const tables = useFiltersStore()
+  const json = (value: unknown) => (value ? JSON.stringify(value) : undefined)
+  const filters = tables.getTableFiltersByTableId(tableId)
+  const pagination = tables.getTablePaginationByTableId(tableId)
+  const values = {
+    page: pagination?.pageIndex.toString(),
+    pageIndex: pagination?.pageIndex.toString(),
+    pageSize: pagination?.pageSize.toString(),
+    filters: json(filters?.length && filters),
+    globalfilter: json(tables.getTableGlobalFilterByTableId(tableId)),
+    sort: json(tables.getTableColumnSort(tableId)),
+    visibility: json(tables.getColumnsVisibilityByTableId(tableId)),
+  }
+  return Object.fromEntries(Object.entries(values).map(([suffix, value]) => [`${tableId}_${suffix}`, value]))
+}
