@@ -53,7 +53,7 @@ export interface TableColumn<Item = unknown> {
   meta?: ColumnMeta
 }
 
-export interface TableOptions<Item = unknown> {
+export interface TableOptions<Item> {
   /** The key of its state in the store, the address and the user's settings. */
   tableId: string
   columns: readonly TableColumn<Item>[]

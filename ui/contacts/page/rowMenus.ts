@@ -1,9 +1,16 @@
 // The menus of the tables' rows: which row has one open, and when they all close.
 import { useEventListener, useThrottleFn } from '@vueuse/core'
 import { onBeforeUnmount, ref } from 'vue'
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import type { ValueList } from '#ui/contacts/page/values.ts'
 import { hideAllMenus } from '#ui/kit/menus/menus.ts'
 import { loadDataAndOpenContactContextMenu } from '#ui/widgets/contextMenu/loaders.ts'
 import type { MenuContact } from '#ui/widgets/contextMenu/slots.ts'
+
+/** What `ContactsDropdownComponent` offers its table. */
+export interface RowPanel {
+  open: (event: MouseEvent, about: ExternalContact | ValueList) => Promise<void>
+}
 
 const SCROLL_THROTTLE_MS = 200
 

@@ -64,7 +64,10 @@ export function parseGlobalFilterQueryParam(text: string | null): string {
 }
 
 /** Fills the store: the address comes first, then what the store has, then the user's settings. */
-export function restoreTable(options: TableOptions, read: (key: string) => string | undefined): void {
+export function restoreTable(
+  options: TableOptions<unknown>,
+  read: (key: string) => string | undefined,
+): void {
   const { tableId, serverSideData, showPagination } = options
   const tables = useFiltersStore()
   const columns = leavesOf(options.columns)

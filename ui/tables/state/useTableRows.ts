@@ -73,7 +73,7 @@ function describeToEngine(column: TableColumn, collator: Intl.Collator): ColumnD
  * The engine keeps cell values for as long as its list is the same. So it gets a new list when a live column that is
  * sorted or filtered by has changed, once a frame at most.
  */
-function useLiveData(options: TableOptions, { leaves, directionOf, filterOf }: TableState) {
+function useLiveData(options: TableOptions<unknown>, { leaves, directionOf, filterOf }: TableState) {
   const followed = computed(() =>
     leaves.value.filter(({ id, meta }) => meta?.live && (directionOf(id) || filterOf(id) !== undefined)),
   )
@@ -92,7 +92,7 @@ function useLiveData(options: TableOptions, { leaves, directionOf, filterOf }: T
   return computed(() => (values.value ? [...options.data] : options.data) as Item[])
 }
 
-export function useTableRows(options: TableOptions, state: TableState) {
+export function useTableRows(options: TableOptions<unknown>, state: TableState) {
   const { collator } = useAppLocale()
   const metaById = computed(() => new Map(state.leaves.value.map(({ id, meta }) => [id, meta])))
   const search = computed(() => ({

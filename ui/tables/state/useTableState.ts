@@ -6,7 +6,7 @@ import { pageFacts } from '#ui/kit/pageFacts.ts'
 import { useFiltersStore, type ColumnSort, type Pagination } from '#ui/state/tables.ts'
 import { DEFAULT_PAGE_SIZE, leavesOf, SortingDirection, type TableOptions } from '#ui/tables/columns.ts'
 
-export function useTableState(options: TableOptions) {
+export function useTableState(options: TableOptions<unknown>) {
   const { tableId } = options
   const tables = useFiltersStore()
   const leaves = computed(() => leavesOf(options.columns))
@@ -71,9 +71,10 @@ export function useTableState(options: TableOptions) {
 
   function clearAllFilters() {
     tables.setTableFilters(tableId, [])
-    if (globalFilter.value.trim()) return setSearch('')
-    tables.setTableGlobalFilterByTableId(tableId, '')
-    setPage(0)
+    const wasSearching = globalFilter.value.trim() !== ''
+    setSearch('')
+    // The end of a search has asked for the first page already.
+    if (!wasSearching) setPage(0)
   }
 
   const [initial] = options.initialState?.sorting ?? []
@@ -88,10 +89,11 @@ export function useTableState(options: TableOptions) {
   function sortColumn(columnId: string) {
     const direction = directionOf(columnId)
     const next: ColumnSort = { columnId, sortDirection: direction ? direction === 'asc' && 'desc' : 'asc' }
-    if (!options.serverSideData) return tables.setTableColumnSort(tableId, next)
-    ownSort.value = next
-    storePage(0)
-    report(columnId, { sorting: next.sortDirection || SortingDirection.NOT_SORTED })
+    if (options.serverSideData) {
+      ownSort.value = next
+      storePage(0)
+      report(columnId, { sorting: next.sortDirection || SortingDirection.NOT_SORTED })
+    } else tables.setTableColumnSort(tableId, next)
   }
 
   const columnVisibility = computed(() => ({

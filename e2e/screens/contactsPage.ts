@@ -1,0 +1,21 @@
+// The two tables of the contacts page.
+import { filterBy, openContacts, openFilter, tableRows } from '#e2e/contacts/tables.ts'
+import type { Screens } from '#e2e/screens.ts'
+
+export default {
+  async 'contacts-internal'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openContacts(page)
+    await filterBy(page, 'departments', 'Engineering', 'Sales')
+    await openFilter(page, 'departments')
+    await tableRows(page).nth(3).locator('td').first().hover()
+    return page
+  },
+  async 'contacts-external'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openContacts(page, 'external')
+    await tableRows(page).locator('.pinned button:enabled').nth(2).click()
+    await page.getByRole('menu').waitFor()
+    return page
+  },
+} satisfies Screens
