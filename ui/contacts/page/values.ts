@@ -6,7 +6,7 @@ import { openEmailClient } from '#ui/foundation/openEmailClient.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { laterGetter } from '#ui/state/store.ts'
+import { store } from '#ui/state/store.ts'
 
 export interface ListedValue {
   value: string
@@ -69,7 +69,7 @@ export const emailList = (emails: readonly { email: string; label?: string }[]):
   )
 
 export function smsList(numbers: readonly LabelledNumber[]): ValueList {
-  const isSmsActionEnabled = laterGetter('sms/isSMSEnabled') && !laterGetter('sms/isSMSReadOnly')
+  const isSmsActionEnabled = store.getters['sms/isSMSEnabled'] && !store.getters['sms/isSMSReadOnly']
   const sending = ({ number, label }: LabelledNumber): Partial<ListedValue> => ({
     tooltip: `${t('sms.send-sms-to')} ${label || number}`,
     action: { icon: 'message-square', run: () => engine('sms')?.sendSMSToNumber(number) },
