@@ -24,6 +24,13 @@ export default {
     await page.getByRole('dialog').getByRole('button', { name: 'Caller ID' }).click()
     return page
   },
+  async 'call-ringing'(stage, look) {
+    const { page, email } = await stage.client('nora', look)
+    await ready(page)
+    stage.sandbox.control.calls.ring(email, { from: 'anonymous' })
+    await command(page, 'Answer').waitFor()
+    return page
+  },
   async 'call-muted'(stage, look) {
     const page = await inCall(stage, look)
     await command(page, 'Mute').click()

@@ -15,9 +15,10 @@ export const selectedCall = computed(
     store.state.callmanager.activeCallContactData ?? { extension: '', userId: '', callId: '' },
 )
 
-export const isCallViewShown = computed(
-  () => selectedCall.value.extension !== '' && store.getters.activeTab === null,
-)
+/** An anonymous caller has no number, and a call that the PBX hasn't reported no id. */
+const isCallSelected = () => !!(selectedCall.value.extension || selectedCall.value.callId)
+
+export const isCallViewShown = computed(() => isCallSelected() && store.getters.activeTab === null)
 
 /** No other call takes the screen from the form that the user is filling in. */
 export const isCurrentCallInWrapUp = (): boolean =>
@@ -36,8 +37,10 @@ export function exitCallView(section: VoiceTabSection): void {
 function selectFirstActiveCall(): void {
   const { callSessions } = store.state.callmanager
   const session = callSessions.find(({ softphone_options }) => !softphone_options.onHold) ?? callSessions[0]
-  const extension = session?.call.connectedNum || selectedCall.value.extension
-  if (session && extension) selectCall(session.call, extension)
+  if (!session) return
+  const { uid, connectedNum } = session.call
+  const extension = uid ? connectedNum : selectedCall.value.extension
+  if (uid || extension) selectCall(session.call, extension)
 }
 
 function whenGrown(list: () => readonly unknown[], answer: () => void): void {
@@ -50,7 +53,7 @@ function whenGrown(list: () => readonly unknown[], answer: () => void): void {
 /** Comes after the screen has followed its route, which leaves the call view: with a call it opens on that call. */
 export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   onMounted(() => isCallViewShown.value || selectFirstActiveCall())
-  onUnmounted(() => selectedCall.value.extension && dispatch('setActiveTab', null))
+  onUnmounted(() => isCallSelected() && dispatch('setActiveTab', null))
 
   whenGrown(
     () => store.state.callmanager.callSessions,
