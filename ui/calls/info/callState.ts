@@ -17,6 +17,6 @@ export function callStateOf(session: CallSession) {
   return { text: 'call.oncall', icon: 'phone' } as const
 }
 
-/** With anybody but a colleague; that may be a service of the PBX, behind an access code. */
-export const isExternalCall = ({ call: { connectedNum } }: CallSession): boolean =>
-  !!connectedNum && !store.state.contacts?.getByExtension(connectedNum)
+/** With anybody but a colleague; that may be an anonymous caller, or a service behind an access code. */
+export const isExternalCall = ({ call: { uid, connectedNum } }: CallSession): boolean =>
+  !!uid && !store.state.contacts?.getByExtension(connectedNum)
