@@ -9,6 +9,8 @@ import type { ChatControl } from '#sandbox/control/chat.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 
 const CHATS = 2000
+/** Ten seconds of it. */
+const FLOOD = 200
 const OPEN = `group-${CHATS}`
 
 interface Activity {
@@ -150,8 +152,10 @@ async function switching(page: Page): Promise<Figure[]> {
 
 async function flood(page: Page, chat: ChatControl): Promise<Figure[]> {
   let sent = 0
+  const start = performance.now()
+  // It ends by itself, so that a page which falls behind gives a figure and doesn't hang.
   const timer = setInterval(
-    () => chat.say('tomasz', `group-${1 + ((++sent * 97) % CHATS)}`, `News ${sent}`),
+    () => sent < FLOOD && chat.say('tomasz', `group-${1 + ((++sent * 97) % CHATS)}`, `News ${sent}`),
     50,
   )
   const { longTasks } = await during(page, () =>
@@ -176,7 +180,8 @@ async function flood(page: Page, chat: ChatControl): Promise<Figure[]> {
       value: longTasks.length,
       atMost: 0,
     },
-    { name: 'the longest of them', value: Math.max(0, ...longTasks), unit: 'ms' },
+    { name: 'until the last of them is shown', value: performance.now() - start, unit: 'ms' },
+    { name: 'the longest task', value: Math.max(0, ...longTasks), unit: 'ms' },
   ]
 }
 
