@@ -57,6 +57,11 @@ export const useExternalContactsStore = defineStore('externalContacts', {
       (config.global.create ||
         config.private.create ||
         config.department.some(({ permissions }) => permissions.create)),
+    hasCsvPermissions: ({ contactConfig: config }): boolean =>
+      !!config &&
+      (config.global.csv ||
+        config.private.csv ||
+        config.department.some(({ permissions }) => permissions.csv)),
     canEditContact: () => (contact?: ExternalContact | null) => contact?.permissions?.edit ?? false,
   },
   actions: {

@@ -1,5 +1,10 @@
 // An external contact as screens may rely on it: every text a text, every list a list.
-import { PhoneType, type ExternalContact, type ExternalContactsResponse } from '#ui/contacts/contacts.wire.ts'
+import {
+  EmailType,
+  PhoneType,
+  type ExternalContact,
+  type ExternalContactsResponse,
+} from '#ui/contacts/contacts.wire.ts'
 import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
 
 const TEXTS = [
@@ -23,7 +28,9 @@ export function readContact(record: unknown): ExternalContact {
     phones: listOf(record.phones)
       .filter((phone) => hasTexts(phone, 'number'))
       .map((phone) => ({ ...phone, label: phone.label || PhoneType.WORK })),
-    emails: listOf(record.emails).filter((email) => hasTexts(email, 'email')),
+    emails: listOf(record.emails)
+      .filter((email) => hasTexts(email, 'email'))
+      .map((email) => ({ ...email, label: email.label || EmailType.BUSINESS })),
     department_ids: listOf(record.department_ids).map(String),
   } as unknown as ExternalContact
 }

@@ -28,6 +28,19 @@ export const getEmailTypeLabel = (type = ''): string => t((emailTypes.get(type) 
 export const getContactTypeLabel = (type?: string): string =>
   t(type === 'customer' ? 'external-contacts.customer' : 'external-contacts.lead')
 
+const scopes = new Map<string, MessageKey>([
+  ['global', 'external-contacts.global'],
+  ['private', 'external-contacts.private'],
+  ['department', 'contacts.department'],
+  ['unknown', 'presence.unknown'],
+])
+
+/** Who sees a contact; empty for a scope that isn't known. */
+export function getScopeLabel(scope = ''): string {
+  const text = scopes.get(scope)
+  return text ? t(text, 1) : ''
+}
+
 /** None for a label that is no known kind of number. */
 export const getIconClass = (label?: string): IconName | undefined =>
   label ? phoneTypes.get(label.toLowerCase())?.icon : other.icon

@@ -1,7 +1,8 @@
 // What every field with a label takes.
 
 export interface FieldProps {
-  label: string
+  /** Left out only where the owner labels the field, by its `id`. */
+  label?: string
   /** Stands beside the label: "optional". */
   note?: string
   /** The label is only said, for a field whose place explains it. */

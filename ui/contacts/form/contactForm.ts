@@ -1,0 +1,84 @@
+// What the contact form holds: how it is filled, what is wrong with it, and what it sends.
+import {
+  ContactType,
+  EmailType,
+  PersonType,
+  PhoneType,
+  type ContactFields,
+} from '#ui/contacts/contacts.wire.ts'
+import type { CustomerInfo } from '#ui/contacts/form/formTypes.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { validateEmail } from '#ui/foundation/validation.ts'
+
+export type ContactForm = Required<ContactFields>
+type Phone = ContactForm['phones'][number]
+type Email = ContactForm['emails'][number]
+
+export const EMPTY_PHONE: Phone = { label: PhoneType.WORK, number: '' }
+export const EMPTY_EMAIL: Email = { label: EmailType.BUSINESS, email: '' }
+
+/** Without a contact, the form of a new one. It shares nothing with the record. */
+export function formOf(contact: Partial<ContactFields> = {}): ContactForm {
+  const phones = contact.phones?.length ? contact.phones : [EMPTY_PHONE]
+  const emails = contact.emails?.length ? contact.emails : [EMPTY_EMAIL]
+  return {
+    type: contact.type || PersonType.CUSTOMER,
+    first_name: contact.first_name ?? '',
+    last_name: contact.last_name ?? '',
+    scope: contact.scope || ContactType.GLOBAL,
+    company: contact.company ?? '',
+    fb_user_id: contact.fb_user_id ?? '',
+    phones: phones.map(({ label, number }) => ({ label, number })),
+    emails: emails.map(({ label, email }) => ({ label, email })),
+    notes: contact.notes ?? '',
+    department_ids: [...(contact.department_ids ?? [])],
+  }
+}
+
+export function formOfCustomer({ number = '', email = '', facebookUserId = '' }: CustomerInfo): ContactForm {
+  return formOf({
+    phones: [{ ...EMPTY_PHONE, number: number.trim() }],
+    emails: [{ ...EMPTY_EMAIL, email: email.trim() }],
+    fb_user_id: facebookUserId.trim(),
+  })
+}
+
+export function areFormsEqual(one: ContactForm, other: ContactForm): boolean {
+  const asText = (form: ContactForm) =>
+    JSON.stringify({ ...formOf(form), department_ids: form.department_ids.toSorted() })
+  return asText(one) === asText(other)
+}
+
+const valueOf = (entry: Phone | Email) => ('number' in entry ? entry.number : entry.email)
+const isFilled = (entry: Phone | Email) => valueOf(entry).trim() !== ''
+
+/** The same for entries that a contact may have only once. */
+export const entryKey = (entry: Phone | Email): string =>
+  `${entry.label}-${valueOf(entry)}`.trim().toLowerCase()
+
+function getDuplicateIndices(rows: readonly (Phone | Email)[]): Set<number> {
+  const keys = rows.map((row) => isFilled(row) && entryKey(row))
+  return new Set(keys.flatMap((key, at) => (key && keys.indexOf(key) !== keys.lastIndexOf(key) ? at : [])))
+}
+
+/** A text for each row; empty where nothing is wrong. */
+export function validateForm({ phones, emails }: ContactForm): Record<'phones' | 'emails', string[]> {
+  const [samePhones, sameEmails] = [getDuplicateIndices(phones), getDuplicateIndices(emails)]
+  return {
+    phones: phones.map((_, at) => (samePhones.has(at) ? t('external-contacts.duplicate-phone-error') : '')),
+    emails: emails.map(({ email }, at) => {
+      if (email && !validateEmail(email)) return t('external-contacts.invalid-email-format')
+      return sameEmails.has(at) ? t('external-contacts.duplicate-email-error') : ''
+    }),
+  }
+}
+
+export function bodyOf(form: ContactForm): ContactFields {
+  const { department_ids, ...fields } = formOf(form)
+  return {
+    ...fields,
+    phones: fields.phones.filter(isFilled),
+    emails: fields.emails.filter(isFilled),
+    ...(fields.scope === ContactType.DEPARTMENT && { department_ids }),
+  }
+}

@@ -1,0 +1,24 @@
+// What the hosts of the contact form tell it.
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+
+export const ContactFormLayout = { SingleColumn: 'single-column', TwoColumn: 'two-column' } as const
+export type ContactFormLayout = (typeof ContactFormLayout)[keyof typeof ContactFormLayout]
+
+/** What a conversation knows of the person at its other end. */
+export interface CustomerInfo {
+  name?: string
+  email?: string
+  number?: string
+  facebookUserId?: string
+}
+
+/** A conversation, as far as the form reads it. */
+export interface CustomerTicket {
+  defaultCustomerInfo: CustomerInfo
+}
+
+/** With a contact the form edits it; with only a ticket it makes a contact of the ticket's customer. */
+export interface LinkingContext<Ticket extends CustomerTicket> {
+  contact?: ExternalContact
+  ticket?: Ticket
+}

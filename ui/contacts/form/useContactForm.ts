@@ -1,0 +1,59 @@
+// Fills the contact form: with its host's contact or customer, or with the contact that the address names.
+import { computed, ref, shallowRef, watch } from 'vue'
+import { useRoute } from 'vue-router'
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
+import { areFormsEqual, formOf, formOfCustomer } from '#ui/contacts/form/contactForm.ts'
+import type { CustomerTicket, LinkingContext } from '#ui/contacts/form/formTypes.ts'
+import { toError } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
+
+export function useContactForm(context: () => LinkingContext<CustomerTicket> | undefined) {
+  const service = useService(contactServiceKey)
+  const book = useExternalContactsStore()
+  const route = useRoute()
+
+  const form = ref(formOf())
+  const existing = shallowRef<ExternalContact>()
+  const isLoading = ref(false)
+
+  const isEditMode = computed(() => route.query.edit === 'true' || !!context()?.contact)
+  const contactId = computed(() => {
+    const id = context()?.contact?.id ?? route.query.contactId
+    return isEditMode.value && typeof id === 'string' ? id : ''
+  })
+  /** As a text, since a host may hand over an equal record again while the user types. */
+  const customerKey = () => (isEditMode.value ? '' : JSON.stringify(context()?.ticket?.defaultCustomerInfo))
+  const hasChanges = computed(() => !!existing.value && !areFormsEqual(form.value, formOf(existing.value)))
+
+  function fill(contact?: ExternalContact): void {
+    const customer = context()?.ticket?.defaultCustomerInfo
+    existing.value = contact
+    form.value = customer && !contact ? formOfCustomer(customer) : formOf(contact)
+  }
+
+  watch(
+    [contactId, customerKey, () => !!contactId.value && !context()?.contact && !!book.contactConfig],
+    async ([id, , mustFetch], _, onSuperseded) => {
+      // At once, or the values of the contact before could be saved onto this one.
+      fill(context()?.contact)
+      isLoading.value = mustFetch
+      if (!mustFetch) return
+      const request = { isWanted: true }
+      onSuperseded(() => (request.isWanted = false))
+      const contact = await service.getContact(id).catch((error: unknown) => {
+        logger.app.error('Error loading contact', { error: toError(error).message })
+      })
+      if (!request.isWanted) return
+      isLoading.value = false
+      if (contact) fill(contact)
+      else toast.error(t('external-contacts.error-loading-contact'))
+    },
+    { immediate: true },
+  )
+
+  return { form, existing, isEditMode, isLoading, hasChanges }
+}

@@ -1,0 +1,39 @@
+// Which files may be imported, and their upload, which goes on after its page has gone.
+import type { ContactType } from '#ui/contacts/contacts.wire.ts'
+import type { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { toError } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+
+export const MAX_FILE_SIZE_MB = 10
+const UPLOAD_TOAST = 'csv-upload'
+
+/** Why a file isn't taken; undefined when it is. */
+export function objectionTo({ name, size }: Pick<File, 'name' | 'size'>): string | undefined {
+  if (!name.toLowerCase().endsWith('.csv')) return t('contacts.csv.only-csv-files-are-allowed')
+  if (size > MAX_FILE_SIZE_MB * 1024 * 1024)
+    return t('contacts.csv.max-files-size-exceeded', { size: MAX_FILE_SIZE_MB })
+  return undefined
+}
+
+export async function uploadAndTell(
+  service: ContactService,
+  file: File,
+  scope: ContactType,
+  departmentIds: readonly string[],
+): Promise<void> {
+  const controller = new AbortController()
+  toast.info(t('contacts.csv.file-uploading'), { id: UPLOAD_TOAST })
+  try {
+    const { total } = await service.uploadCsvWithLocalJob(file, scope, departmentIds, controller)
+    toast.success(t('contacts.csv.file-uploaded-successfully', { total }))
+  } catch (error) {
+    // A sign-out ends it too, by a signal of the service's own.
+    const { cause } = toError(error)
+    const isCancelled =
+      controller.signal.aborted || (cause instanceof DOMException && cause.name === 'AbortError')
+    toast.error(t(isCancelled ? 'contacts.csv.upload-cancelled' : 'contacts.csv.error-uploading-file'))
+  } finally {
+    toast.dismiss(UPLOAD_TOAST)
+  }
+}

@@ -1,0 +1,98 @@
+// Which contact's values a merged contact keeps, and the contact that comes of it.
+import {
+  ContactType,
+  PersonType,
+  type ExternalContact,
+  type MergeRequest,
+} from '#ui/contacts/contacts.wire.ts'
+import { entryKey } from '#ui/contacts/form/contactForm.ts'
+
+export const SINGLE_FIELDS = ['first_name', 'last_name', 'type', 'company', 'notes', 'fb_user_id'] as const
+export type SingleField = (typeof SINGLE_FIELDS)[number]
+
+export interface Choice<Entry> {
+  contactId: string
+  value: Entry
+}
+
+/** A field with one value names the contact that gives it. */
+export interface MatrixSelection extends Record<SingleField, string | null> {
+  phones: Choice<ExternalContact['phones'][number]>[]
+  emails: Choice<ExternalContact['emails'][number]>[]
+  department_ids: string[]
+}
+
+export const NOTHING_CHOSEN: MatrixSelection = {
+  first_name: null,
+  last_name: null,
+  type: null,
+  company: null,
+  notes: null,
+  fb_user_id: null,
+  phones: [],
+  emails: [],
+  department_ids: [],
+}
+
+export const isOfDepartments = ({ scope }: Pick<ExternalContact, 'scope'>): boolean =>
+  scope === ContactType.DEPARTMENT
+
+/** Drops what no column shows any more; what is empty then takes the values of the first contact. */
+export function inStepWith(
+  contacts: readonly ExternalContact[],
+  selection: MatrixSelection,
+): MatrixSelection {
+  const [primary] = contacts
+  if (!primary) return selection
+  const isShown = (id: string | null) => contacts.some((contact) => contact.id === id)
+  const orElse = <Item>(chosen: Item[], defaults: Item[]) => (chosen.length > 0 ? chosen : defaults)
+  const entries = <Entry>(chosen: Choice<Entry>[], own: Entry[]) =>
+    orElse(
+      chosen.filter(({ contactId }) => isShown(contactId)),
+      own.map((value) => ({ contactId: primary.id, value })),
+    )
+  const listed = contacts.some(isOfDepartments)
+    ? contacts.flatMap(({ department_ids }) => department_ids)
+    : []
+
+  const next = {
+    ...selection,
+    phones: entries(selection.phones, primary.phones),
+    emails: entries(selection.emails, primary.emails),
+    department_ids: orElse(
+      selection.department_ids.filter((id) => listed.includes(id)),
+      isOfDepartments(primary) ? primary.department_ids : [],
+    ),
+  }
+  for (const field of SINGLE_FIELDS)
+    if (!isShown(next[field])) next[field] = field === 'type' || primary[field] ? primary.id : null
+  return next
+}
+
+/** An entry that two contacts share goes once: the form wouldn't save a contact that has it twice. */
+function distinct<Entry extends Parameters<typeof entryKey>[0]>(choices: Choice<Entry>[]): Entry[] {
+  const keys = choices.map(({ value }) => entryKey(value))
+  return choices.map(({ value }) => value).filter((value, at) => keys.indexOf(entryKey(value)) === at)
+}
+
+export function mergedContact(
+  primary: ExternalContact,
+  others: readonly ExternalContact[],
+  selection: MatrixSelection,
+): MergeRequest['contact'] {
+  const chosen = <Field extends SingleField>(field: Field) =>
+    [primary, ...others].find(({ id }) => id === selection[field])?.[field]
+  return {
+    id: primary.id,
+    scope: primary.scope,
+    first_name: chosen('first_name') ?? '',
+    last_name: chosen('last_name') ?? '',
+    company: chosen('company') ?? '',
+    type: chosen('type') || PersonType.CUSTOMER,
+    notes: chosen('notes') ?? '',
+    fb_user_id: chosen('fb_user_id') ?? '',
+    phones: distinct(selection.phones),
+    emails: distinct(selection.emails),
+    department_ids: selection.department_ids,
+  }
+}

@@ -1,0 +1,51 @@
+// How the form, the import and the merge begin and end: who may see them, and the way back to the contact book.
+import { useTimeoutFn } from '@vueuse/core'
+import { onScopeDispose, ref, watch } from 'vue'
+import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
+import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
+import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { store } from '#ui/state/store.ts'
+
+const WAIT_FOR_SERVICES_MS = 3000
+
+/** @param isAllowed the page's own right; asked once the store has the user's rights */
+export function useAccessGate(isAllowed: () => boolean | Promise<boolean>) {
+  const service = useService(contactServiceKey)
+  const book = useExternalContactsStore()
+  const isInitializing = ref(true)
+  let isOpen = true
+  onScopeDispose(() => (isOpen = false))
+
+  /** Does nothing once the page is gone: a late answer doesn't fetch the user back from elsewhere. */
+  function goToList(): void {
+    const name = RouteNames.HOME_CONTACTS
+    if (isOpen) void openRoute({ name, query: { [`${name}-tab`]: '1' } })
+  }
+
+  async function ensureAccessAllowed(): Promise<void> {
+    try {
+      const isOffered = store.getters.contactsAPISupported
+      if (isOffered && !book.contactConfig) await service.fetchContactConfig()
+      if (isOffered && (await isAllowed())) isInitializing.value = false
+      else goToList()
+    } catch (error) {
+      APIServiceLogger.error('Failed to load the contact configuration:', error)
+      goToList()
+    }
+  }
+
+  const wait = useTimeoutFn(goToList, WAIT_FOR_SERVICES_MS)
+  watch(
+    () => store.getters.APIServicesReady,
+    (isReady) => {
+      if (!isReady || !isInitializing.value) return
+      wait.stop()
+      void ensureAccessAllowed()
+    },
+    { immediate: true },
+  )
+
+  return { isInitializing, goToList }
+}
