@@ -29,6 +29,10 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   HOME_GROUP_CHAT_TAB: () => import('#ui/chat/groups/GroupChatTab.vue'),
   MERGE_CONTACTS: () => import('#ui/contacts/merge/MergeContacts.vue'),
   NO_ACTIVE_SESSION: () => import('#ui/chat/view/NoActiveSessionView.vue'),
+  PREFERENCES: () => import('#ui/preferences/Preferences.vue'),
+  PREFERENCES_ALERTS: () => import('#ui/preferences/PreferencesAlerts.vue'),
+  PREFERENCES_APPEARANCE: () => import('#ui/preferences/PreferencesAppearance.vue'),
+  PREFERENCES_OTHER: () => import('#ui/preferences/PreferencesOther.vue'),
   HOME_PARKED_CALLS: parkedCalls,
   HOME_VOICE: () => import('#ui/calls/voice/VoiceTab.vue'),
   HOME_VOICEMAIL: voicemails,
@@ -41,5 +45,6 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   VOICE_PARKED_CALLS_MY: parkedCalls,
   VOICE_VOICEMAILS_NEW: voicemails,
   VOICE_VOICEMAILS_OLD: voicemails,
+  HELP: () => import('#ui/about/HelpView.vue'),
   HELP_LOGS: () => import('#ui/logViewer/LogViewer.vue'),
 }
