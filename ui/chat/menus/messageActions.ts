@@ -1,6 +1,7 @@
 // What the entries of a message's menu do.
 import { saveDraft, startReply } from '#ui/chat/composer/drafts.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { dropFile } from '#ui/chat/files/transfers.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { isSettled } from '#ui/chat/messages/messageRules.ts'
@@ -54,12 +55,13 @@ export function handleInfoClicked({ id, session_id }: Message): void {
   useModalsStore().updateMessageInfoModalData(id)
 }
 
-/** What never left goes without a question, and the list ends its upload. */
+/** What never left goes without a question, and its upload ends. */
 export async function handleDelete(message: Message, bus: MessageMenuBus): Promise<void> {
   if (isSettled(message)) {
     bus.emit('open-delete-message-dialog', message)
     return
   }
+  dropFile(message.id)
   bus.emit('message-deleted-locally', { sessionId: message.session_id, msgId: message.id })
   await database().remove(message.id)
 }

@@ -1,15 +1,12 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
-import '#ui/chat/engine/register.ts'
+import '#ui/app/sessionEngines.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
-import { callhistory } from '#ui/calls/engine/history/callHistory.store.ts'
 import { Branding } from '#ui/foundation/branding.ts'
 import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
-import { addModule, commit } from '#ui/state/store.ts'
-
-addModule('callhistory', callhistory)
+import { commit } from '#ui/state/store.ts'
 
 test('the title blinks from a change that nobody saw until the window is looked at', async () => {
   vi.useFakeTimers()

@@ -5,7 +5,7 @@ import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
-import { dropFile, rejoinUpload } from '#ui/chat/files/transfers.ts'
+import { rejoinUpload } from '#ui/chat/files/transfers.ts'
 import type { BusEvents } from '#ui/chat/messages/listContext.ts'
 import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
 import { useLiveChanges } from '#ui/chat/messages/window/liveChanges.ts'
@@ -224,7 +224,6 @@ export function useMessageWindow({
   }
 
   async function removeLocally({ sessionId, msgId }: { sessionId: string; msgId: string }): Promise<void> {
-    dropFile(msgId)
     messages.value = messages.value.filter(({ id }) => id !== msgId)
     const newest = await database().get(sessionId, MSG_COUNT)
     await dispatch('chat/updateLastMessageIfDeleted', { sessionId, msgIds: [msgId], messages: newest })
