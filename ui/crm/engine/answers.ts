@@ -10,15 +10,10 @@ import type {
   SearchAssociationResponse,
   SearchResult,
 } from '#ui/crm/crm.wire.ts'
+import { entriesOf, membersOf, textOf } from '#ui/crm/records/looseValues.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 
 type Fields = Record<string, unknown>
-
-/** A text or a number as a text; anything else is empty. */
-export const textOf = (value: unknown): string =>
-  typeof value === 'string' || typeof value === 'number' ? String(value) : ''
-export const membersOf = (value: unknown): Fields => (isRecord(value) ? value : {})
-export const entriesOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** Null is the service's empty list. An entry without an id is of no use. */
 function identified(list: unknown): (Fields & { id: string })[] {

@@ -17,7 +17,6 @@ import type {
   SetLinkRequestData,
 } from '#ui/crm/crm.wire.ts'
 import {
-  membersOf,
   readAssociations,
   readDataModels,
   readHits,
@@ -25,16 +24,17 @@ import {
   readLink,
   readObjectData,
   readReference,
-  textOf,
 } from '#ui/crm/engine/answers.ts'
 import { IntegrationAuthStatus } from '#ui/crm/engine/integrationsStore.ts'
 import { IntegrationManagerEvents, LoginPopups } from '#ui/crm/engine/loginPopups.ts'
 import { servicePath } from '#ui/crm/engine/paths.ts'
 import { ReadCache } from '#ui/crm/engine/readCache.ts'
+import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { ApiError, type ApiClient, type ApiRequest, type ApiResponse } from '#ui/session/rest/apiClient.ts'
 
 export const CRM_CACHE_TTL_MS = 5 * 60_000
+const SMS_SEARCH_CACHE_TTL_MS = 15 * 60_000
 export const MIN_QUERY_LENGTH = 2
 export const SEARCH_DELAY_MS = 300
 
@@ -67,6 +67,8 @@ const isDone = ({ status }: ApiResponse) => status === 204
 
 export class IntegrationManager extends LoginPopups {
   static #instance: IntegrationManager | undefined
+  /** The records that have an SMS conversation's number. It is here to be emptied with the links. */
+  readonly smsSearchCache = new ReadCache<SearchResult[]>(SMS_SEARCH_CACHE_TTL_MS)
   readonly #links = new ReadCache<GetLinkResponse>(CRM_CACHE_TTL_MS)
   readonly #records = new ReadCache<ObjectData>(CRM_CACHE_TTL_MS)
   #apiClient: ApiClient | undefined
@@ -80,8 +82,7 @@ export class IntegrationManager extends LoginPopups {
   private constructor() {
     super()
     setInterval(() => {
-      this.#links.evictExpired()
-      this.#records.evictExpired()
+      for (const cache of [this.#links, this.#records, this.smsSearchCache]) cache.evictExpired()
     }, CRM_CACHE_TTL_MS)
   }
 
@@ -101,8 +102,7 @@ export class IntegrationManager extends LoginPopups {
     this.#session.abort()
     this.#session = new AbortController()
     this.#apiClient = undefined
-    this.#links.evictByPrefix()
-    this.#records.evictByPrefix()
+    for (const cache of [this.#links, this.#records, this.smsSearchCache]) cache.evictByPrefix()
   }
 
   async fetchActiveIntegrations(): Promise<Integration[]> {
@@ -298,6 +298,7 @@ export class IntegrationManager extends LoginPopups {
 
   clearLinkCache(integrationId: string): void {
     this.#links.evictByPrefix(integrationId)
+    this.smsSearchCache.evictByPrefix(integrationId)
   }
 
   invalidateObjectDataCache(integrationId: string, objectName: string, objectId: string): void {

@@ -126,6 +126,7 @@ export {
   Trash as trash,
   TriangleExclamationPoint as 'triangle-exclamation-point',
   Underline as underline,
+  Unlink as unlink,
   Upload as upload,
   User as user,
   UserCheck as 'user-check',

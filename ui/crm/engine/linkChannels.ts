@@ -1,0 +1,40 @@
+// Where the link between a conversation and a record is kept: most channels leave it to the CRM, SMS keeps its own.
+import type { ObjectReference, SearchResult } from '#ui/crm/crm.wire.ts'
+import { IntegrationManager, type LinkableObjects } from '#ui/crm/engine/integrationManager.ts'
+import { SmsIntegrationManager } from '#ui/crm/engine/smsIntegrationManager.ts'
+
+export interface LinkPlace {
+  integrationId: string
+  customerId: string
+  conversationId: string
+  channel: string
+}
+
+export type TitledRecord = Pick<SearchResult, 'id' | 'type' | 'title'>
+
+/** A change that isn't confirmed gives false, or fails. */
+export interface LinkChannel {
+  read(): Promise<LinkableObjects>
+  link(record: TitledRecord): Promise<boolean>
+  /** For a record that was just made or changed, whose title is a guess. */
+  linkResolved(record: TitledRecord): Promise<boolean>
+  unlink(record: ObjectReference): Promise<boolean>
+}
+
+export function linkChannelOf({
+  integrationId,
+  customerId,
+  conversationId,
+  channel,
+}: LinkPlace): LinkChannel {
+  if (channel === 'sms') return new SmsIntegrationManager(integrationId, conversationId)
+  const manager = IntegrationManager.getInstance()
+  const link = ({ id, type }: ObjectReference) =>
+    manager.setObjectLink(integrationId, customerId, conversationId, channel, id, type)
+  return {
+    read: () => manager.searchLinkableObjects(integrationId, customerId, conversationId, channel),
+    link,
+    linkResolved: link,
+    unlink: ({ id, type }) => manager.deleteObjectLink(integrationId, conversationId, channel, type, id),
+  }
+}

@@ -1,0 +1,64 @@
+// What the value of a field means: how it reads, and whether a typed text will do for it.
+import type { DataModel, LabeledValue, ObjectField, SearchAssociationResponse } from '#ui/crm/crm.wire.ts'
+import { entriesOf, membersOf, textOf } from '#ui/crm/records/looseValues.ts'
+import { validateEmail } from '#ui/foundation/validation.ts'
+
+const WHOLE_NUMBER = /^[+-]?\d+$/
+const DECIMAL_NUMBER = /^[+-]?(\d+(\.\d*)?|\.\d+)$/
+
+export const isLabeledList = ({ type }: ObjectField): boolean =>
+  type === 'array_labeled_list' || type === 'list'
+
+/** Whether the user may make, or change, records of a type. */
+export const isAllowed = (right: 'create' | 'edit', model: DataModel | undefined): boolean =>
+  model?.fields.some(({ visibility }) => visibility[right]) ?? false
+
+export function isValidInput({ type, logic_type, visibility }: ObjectField, text: string): boolean {
+  if (!text) return !visibility.required
+  if (type === 'integer' || logic_type === 'phone') return WHOLE_NUMBER.test(text)
+  if (type === 'float') return DECIMAL_NUMBER.test(text)
+  return logic_type !== 'email' || validateEmail(text)
+}
+
+const namesOf = ({ relation }: ObjectField) => ({
+  id: relation?.fields.id || 'id',
+  title: relation?.fields.value || 'value',
+})
+
+/** The record that the value of a reference points at; its id is empty for none. */
+export function relatedOf(field: ObjectField, value: unknown): SearchAssociationResponse {
+  const names = namesOf(field)
+  return { id: textOf(membersOf(value)[names.id]), title: textOf(membersOf(value)[names.title]) }
+}
+
+export function referenceTo(
+  field: ObjectField,
+  { id, title } = { id: '', title: '' },
+): Record<string, string> {
+  const names = namesOf(field)
+  return { [names.id]: id, [names.title]: title }
+}
+
+export const labeledValuesOf = (list: unknown): LabeledValue[] =>
+  entriesOf(list)
+    .map(membersOf)
+    .map(({ label, value }) => ({ label: textOf(label), value: textOf(value) }))
+
+/** Ids of the picklist read as their items do. */
+export function displayText(field: ObjectField, value: unknown): string {
+  if (field.type === 'to_one') return relatedOf(field, value).title
+  return [value]
+    .flat()
+    .map(
+      (one) =>
+        field.list?.items.find(({ id }) => id === textOf(one))?.value ??
+        (typeof one === 'string' ? one : JSON.stringify(one)),
+    )
+    .join(', ')
+}
+
+/** Timestamps are in seconds, and 0 is no date. */
+export function dateOf(value: unknown): Date | undefined {
+  const date = new Date(typeof value === 'number' && value !== 0 ? value * 1000 : NaN)
+  return Number.isNaN(date.getTime()) ? undefined : date
+}

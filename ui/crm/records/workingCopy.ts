@@ -1,0 +1,70 @@
+// What a form holds of a record: each field with the value that is being edited, apart from what the panel shows.
+import { markRaw } from 'vue'
+import type { DataModel, LabeledValue, ObjectData, ObjectField } from '#ui/crm/crm.wire.ts'
+import { isLabeledList, labeledValuesOf, referenceTo, relatedOf } from '#ui/crm/records/fieldValues.ts'
+
+export interface WorkingEntry extends LabeledValue {
+  inputValid: boolean
+}
+
+export interface WorkingField extends ObjectField {
+  value: unknown
+  inputValid: boolean
+  /** Of a record that is edited: its value as it came, and as JSON the one that the form began with. */
+  loaded?: { value: unknown; shown: string }
+}
+
+function startingValue(field: ObjectField): unknown {
+  if (isLabeledList(field)) return [{ label: field.list?.items[0]?.id ?? '', value: '', inputValid: true }]
+  const byType: Record<string, unknown> = {
+    string: '',
+    integer: 0,
+    float: 0,
+    timestamp: 0,
+    bool: false,
+    to_one: referenceTo(field),
+    to_many: [],
+  }
+  return byType[field.type]
+}
+
+function editedValue(field: ObjectField, value: unknown): unknown {
+  if (isLabeledList(field)) return labeledValuesOf(value).map((entry) => ({ ...entry, inputValid: true }))
+  if (field.type === 'to_one') return referenceTo(field, relatedOf(field, value))
+  return structuredClone(value) ?? startingValue(field)
+}
+
+/** A picklist may have thousands of items, and none of them ever changes. */
+const workingField = (field: ObjectField, value: unknown): WorkingField => ({
+  ...field,
+  list: field.list && markRaw({ ...field.list }),
+  value,
+  inputValid: true,
+})
+
+export const setDefaultFieldValues = ({ fields }: DataModel): WorkingField[] =>
+  fields.map((field) => workingField(field, startingValue(field)))
+
+/** Holds only the fields that may be edited. */
+export const injectFieldValues = ({ fields }: DataModel, data: ObjectData): WorkingField[] =>
+  fields
+    .filter(({ visibility }) => visibility.edit)
+    .map((field) => {
+      const value = editedValue(field, data[field.id])
+      return {
+        ...workingField(field, value),
+        loaded: { value: data[field.id], shown: JSON.stringify(value) },
+      }
+    })
+
+export const isUntouched = ({ value, loaded }: WorkingField): boolean =>
+  loaded !== undefined && loaded.shown === JSON.stringify(value)
+
+/** Off and 0 count as empty, a list never does. */
+export const isEmpty = (field: WorkingField): boolean =>
+  !(field.type === 'to_one' ? relatedOf(field, field.value).id : field.value)
+
+export const isValid = (field: WorkingField): boolean =>
+  isLabeledList(field)
+    ? (field.value as WorkingEntry[]).every(({ inputValid }) => inputValid)
+    : field.inputValid

@@ -1,0 +1,17 @@
+// Times of day, as time pickers take and give them.
+
+export interface ClockTime {
+  hours: number
+  minutes: number
+  seconds: number
+}
+
+/** Reads "9:30". What is no number counts as 0, and too much is carried over: "25:70" is 2:10. */
+export function parseTimeStringToDate(time = ''): ClockTime {
+  const [hours = 0, minutes = 0] = time.split(':').map((piece) => Number.parseInt(piece, 10) || 0)
+  const date = new Date()
+  date.setHours(hours, minutes, 0, 0)
+  return { hours: date.getHours(), minutes: date.getMinutes(), seconds: 0 }
+}
+
+export const usesTwelveHourFormat = (language: string): boolean => language.startsWith('en')
