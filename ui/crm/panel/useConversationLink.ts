@@ -105,7 +105,7 @@ export function useConversationLink(place: LinkPlace) {
     linkResolved: (record: TitledRecord) => linkBy(() => channel.linkResolved(record)),
     unlink: () => unlink(false),
     rematch: () => unlink(true),
-    async cancel(): Promise<void> {
+    cancel: async (): Promise<void> => {
       if (linkedObjectBeforeRematch.value) await inTurn(endChoice)
       else isChoosing.value = false
     },

@@ -86,7 +86,7 @@ export function useConnection(manager: IntegrationManager, { id, auth_method }: 
     failure,
     isBusy,
     isAskingForPassword,
-    async connect(): Promise<void> {
+    connect: async (): Promise<void> => {
       if (usesOwnPage) return whileBusy(signInOnOwnPage)
       isAskingForPassword.value = CREDENTIAL_AUTH_METHODS.includes(auth_method)
       failure.value = isAskingForPassword.value ? undefined : CONNECTION_FAILED
