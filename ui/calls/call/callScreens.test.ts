@@ -5,6 +5,7 @@ import '#ui/calls/engine/register.ts'
 import { nextTick, reactive } from 'vue'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import CallCommands from '#ui/calls/commands/CallCommands.vue'
+import Dialpad from '#ui/calls/dialpad/Dialpad.vue'
 import Keypad from '#ui/calls/dialpad/Keypad.vue'
 import { droppedPerson } from '#ui/calls/drops.ts'
 import { Conference } from '#ui/calls/engine/records/conference.ts'
@@ -91,6 +92,19 @@ test('a long "0" gives "+" alone, also when the pointer slides off', () => {
   hold(800, 'pointerleave')
   vi.runAllTimers()
   expect(typed).toBe('++0')
+})
+
+test('a clicked number leaves the dial pad once it is dialled; what the user typed since stays', async () => {
+  const field = mount(Dialpad).root.querySelector('input')
+  const handOver = async (clickToDialNumber: string) => {
+    commit('SET_FIELDS', { clickToDialNumber })
+    await nextTick()
+    return field?.value
+  }
+  expect([await handOver('555'), await handOver(''), await handOver('556')]).toEqual(['555', '', '556'])
+  Object.assign(field ?? {}, { value: '102' })
+  field?.dispatchEvent(new Event('input'))
+  expect(await handOver('')).toBe('102')
 })
 
 test.each([

@@ -40,6 +40,7 @@ const onDesk = (number: string, variables = {}) => ({
   number,
   variables,
 })
+const NO_ADDRESS = { _EMERGENCY_ADDRESS_ID: '-1' }
 const withCallerId = { callerIDPrefix: '123', callerIdState: CallerIdState.ALL_CALLS }
 
 test.each<[string, string, Partial<typeof store.state>, object]>([
@@ -62,7 +63,13 @@ test.each<[string, string, Partial<typeof store.state>, object]>([
     'for help, past caller ID and own number',
     '911',
     { ...withCallerId, callbackNumber: '0046' },
-    onDesk('911', { _EMERGENCY_ADDRESS_ID: '-1' }),
+    onDesk('911', NO_ADDRESS),
+  ],
+  [
+    'for help through the own number, while the softphone is not registered',
+    '911',
+    { ...withCallerId, callbackNumber: '0046', defaultDevice: 0, isSipRegistered: false },
+    { action: 'call', from_number: '0046', actionid: '-1', number: '911', variables: NO_ADDRESS },
   ],
 ])('a call %s', (_, number, fields, request) => {
   commit('SET_FIELDS', fields)
@@ -87,6 +94,11 @@ test.each([
   emitter.emit('make-call-from', from, '102')
   expect(fakeProxy.heard()).toEqual(request ? [request] : [])
   expect(softphone.inviteSIP.mock.calls).toEqual(request ? [] : [[{ number: '102' }]])
+})
+
+test('a call for help from a chosen phone says where it comes from', () => {
+  emitter.emit('make-call-from', 'deskphone', '911')
+  expect(fakeProxy.heard()).toEqual([onDesk('911', NO_ADDRESS)])
 })
 
 test.each([

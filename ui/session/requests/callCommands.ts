@@ -36,7 +36,7 @@ export function callAnyway(number: string, options: CallOptions = {}): void {
   commit('setRedialNum', number)
   // A call for help goes out as it is, even if an earlier one still shows, and says where it comes from.
   if (isEmergency(number)) {
-    placeCall(number, options)
+    callForHelp(number, options)
     return
   }
   if (calls?.callSessions.some(({ call }) => call.connectedNum === number)) {
@@ -50,6 +50,14 @@ export function callAnyway(number: string, options: CallOptions = {}): void {
   }
   placeCall(withCallerId(number), options)
   resetCallerIdIfNeeded()
+}
+
+/** The user's own number steps in for a softphone that can't call. */
+function callForHelp(number: string, options: CallOptions): void {
+  const { callbackNumber, defaultDevice, isSipRegistered } = store.state
+  if (callbackNumber && defaultDevice === Device.DEVICE_SOFTPHONE && !isSipRegistered)
+    makeCallFrom(callbackNumber, number)
+  else placeCall(number, options)
 }
 
 function withCallerId(number: string): string {
@@ -67,10 +75,13 @@ function placeCall(number: string, { muted }: CallOptions): void {
 
 /** `from` is "softphone", "deskphone", "mobile-app" or one of the user's own numbers. */
 export function makeCallFrom(from: string, number: string): void {
+  const call = isEmergency(number)
+    ? { number, variables: getEmergencyLocationDeskphoneVariables(number) }
+    : { number }
   if (from === 'softphone') engine('softphone')?.inviteSIP({ number })
-  else if (from === 'deskphone') requestCall({ device: Device.DEVICE_DESKPHONE, number })
-  else if (from === 'mobile-app') requestCall({ device: Device.DEVICE_VARNOK_GO, number })
-  else requestCall({ from_number: from, number })
+  else if (from === 'deskphone') requestCall({ device: Device.DEVICE_DESKPHONE, ...call })
+  else if (from === 'mobile-app') requestCall({ device: Device.DEVICE_VARNOK_GO, ...call })
+  else requestCall({ from_number: from, ...call })
 }
 
 /** A failure report brings the device's code back in `actionid`. */

@@ -45,9 +45,10 @@ export function holdCallSession(session: CallSession): void {
 
 /** The others talk on, and must hear nothing of the user until the call is resumed. */
 export function holdConferenceSession(session: CallSession): void {
-  session.micMutedBeforeHold = session.softphone_options.micMuted
+  const { micMuted } = session.softphone_options
   holdCallSession(session)
   muteCallSession(session)
+  session.micMutedBeforeHold = micMuted
 }
 
 /** The softphone resumes nothing while another call dials; the headset shows what came of it. */

@@ -111,6 +111,51 @@ test('quick holds and resumes send one request at a time; one that is refused is
   expect([holds(dialog).length, session.softphone_options.onHold]).toEqual([3, true])
 })
 
+/** Whether the other side of the call would hear the user. */
+async function listenTo({ sip }: FakeDialog): Promise<() => boolean> {
+  const track = Object.assign(new EventTarget(), { enabled: true, isLive: true })
+  Object.assign(track, { stop: () => (track.isLive = false) })
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue({
+    getAudioTracks: () => [track],
+  } as never)
+  await sip.microphone.open('')
+  return () => track.enabled && track.isLive
+}
+
+test('a call is heard only while it is neither muted, held nor hung up', async () => {
+  const isHeard = await listenTo(phone.speak('a'))
+  const steps = ['mute', 'hold', 'resume', 'unmute', 'hold', 'mute', 'unmute', 'resume', 'hangup'] as const
+  const heardAfter = steps.map((step) => {
+    callManager.performCallAction(step, 'a')
+    return isHeard()
+  })
+  expect(heardAfter).toEqual([false, false, false, true, false, false, false, true, false])
+})
+
+test('a caller whose hold is refused does not hear the next call', async () => {
+  const first = phone.speak('a')
+  const isHeard = await listenTo(first)
+  phone.speak('b')
+  await first.respond(488)
+  expect(phone.call('a').softphone_options).toMatchObject({ onHold: false, micMuted: true })
+  expect(isHeard()).toBe(false)
+})
+
+test("a conference's resume opens only a microphone that this very hold has closed", async () => {
+  const isHeard = await listenTo(phone.speak('a'))
+  const session = phone.call('a')
+  callManager.holdConferenceSession(session)
+  callManager.unholdCallSession(session)
+  expect(isHeard()).toBe(true)
+
+  callManager.holdConferenceSession(session)
+  // As a headset resumes, which leaves the call muted.
+  softphone.unholdSIP(session)
+  phone.speak('b')
+  callManager.unholdCallSession(session)
+  expect([session.softphone_options.onHold, isHeard()]).toEqual([false, false])
+})
+
 test('only the first call that rings starts a sound; once the user speaks, the other is announced by the beep', () => {
   const play = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
   phone.ring('a')

@@ -125,8 +125,11 @@ export class Softphone {
     )
   }
 
-  holdSIP({ sip_session: sip }: CallSession): void {
+  holdSIP(session: CallSession): void {
+    const sip = session.sip_session
     if (!sip) return
+    // An earlier hold that a headset or a refusal has ended must not open the microphone after this one.
+    session.micMutedBeforeHold = null
     setOptions(sip, { onHold: true })
     sip.setHeld(true)
   }
@@ -172,7 +175,11 @@ export class Softphone {
       this.#addCallAudioTrack(sip)
       ringDuring(sip)
     })
-    sip.emitter.on('hold-refused', (onHold) => setOptions(sip, { onHold }))
+    sip.emitter.on('hold-refused', (onHold) => {
+      setOptions(sip, { onHold })
+      // The user has turned away, perhaps to another call, and doesn't expect to be heard.
+      if (!onHold) this.#setMuted(sip, true)
+    })
     sip.emitter.on('terminated', () => {
       ringAfter(sip)
       if (!this.#abandoned.has(sip)) void dispatch('callmanager/endSipSession', sip)
