@@ -1,0 +1,93 @@
+// The messages that an open conversation shows: read once, then kept up with what the engine tells.
+import { onScopeDispose, ref, shallowRef } from 'vue'
+import { SMSEventsInternal, type SmsApiEvents } from '#ui/sms/engine/emitter.ts'
+import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
+import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
+import { SMSEvents } from '#ui/sms/sms.wire.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+function on<Name extends keyof SmsApiEvents>(name: Name, listener: (...payload: SmsApiEvents[Name]) => unknown) {
+  onScopeDispose(SmsAPI.emitter.on(name, listener))
+}
+
+/** Belongs to one conversation for good, so nothing late can land in another. */
+export function useSmsMessages(conversation: SMSConversation, onSubmitted: () => unknown) {
+  const { id } = conversation
+  /** Oldest first. */
+  const messages = shallowRef<SMSMessage[]>([])
+  const isLoaded = ref(false)
+  const hasOlder = ref(false)
+  const isLoadingOlder = ref(false)
+  /** The message before which the new ones begin. */
+  const firstUnreadUid = ref<string>()
+  /** Where the next page begins; it may be a deleted one. */
+  let oldestRead: SMSMessage | undefined
+
+  /** Puts what was read before whatever else is listed. */
+  function prepend(read: SMSMessage[]): number {
+    const { length } = messages.value
+    const uids = new Set(length > 0 ? read.map(({ uid }) => uid) : [])
+    messages.value = [...read.filter(({ deleted }) => !deleted), ...messages.value.filter(({ uid }) => !uids.has(uid))]
+    oldestRead = read[0] ?? oldestRead
+    return messages.value.length - length
+  }
+
+  async function readStored(): Promise<void> {
+    prepend(await SmsAPI.getSessionMessages(id))
+    if (conversation.unread > 0)
+      firstUnreadUid.value ??= messages.value.filter(({ inbound }) => inbound).slice(-conversation.unread)[0]?.uid
+    hasOlder.value = oldestRead !== undefined
+    isLoaded.value = true
+    if (messages.value.length === 0) fetchOlder()
+  }
+
+  function fetchOlder(): void {
+    if (!oldestRead || isLoadingOlder.value) return
+    isLoadingOlder.value = true
+    SmsAPI.fetchMoreMessages(id, oldestRead)
+  }
+
+  on(SMSEventsInternal.FETCH_MORE_MESSAGES_IN_SESSION, (page, sessionId) => {
+    if (sessionId !== id) return
+    const older = page.filter(({ timestamp }) => oldestRead && timestamp < oldestRead.timestamp).reverse()
+    isLoadingOlder.value = false
+    if (older.length === 0) hasOlder.value = !store.state.sms.sessionsFullySynced.has(id)
+    // A page of deleted messages moves nothing, so the list wouldn't ask again.
+    else if (prepend(older) === 0) fetchOlder()
+  })
+  on(SMSEventsInternal.MESSAGES_FULLY_SYNCED, (sessionId) => {
+    if (sessionId === id) hasOlder.value = isLoadingOlder.value = false
+  })
+  for (const name of [SMSEventsInternal.MESSAGES_FETCHED, SMSEventsInternal.MESSAGES_UPDATED])
+    on(name, (sessionId) => sessionId === id && readStored())
+
+  function append(message: SMSMessage): boolean {
+    const isNew = message.session_id === id && !messages.value.some(({ uid }) => uid === message.uid)
+    if (isNew) messages.value = [...messages.value, message]
+    return isNew
+  }
+
+  on(SMSEvents.MESSAGE_SENT, append)
+  on(SMSEvents.MESSAGE_RECEIVED, (message) => {
+    if (append(message) && isLoaded.value) firstUnreadUid.value ??= message.uid
+  })
+  on(SMSEventsInternal.MESSAGE_SUBMITTED, (message) => {
+    if (!append(message)) return
+    firstUnreadUid.value = undefined
+    onSubmitted()
+  })
+  on(SMSEvents.MESSAGES_DELETED, ({ uid, session_id }) => {
+    if (session_id === id) messages.value = messages.value.filter((message) => message.uid !== uid)
+  })
+  on(SMSEvents.MESSAGE_STATUS_CHANGED, (uid, status) => {
+    const at = messages.value.findLastIndex((message) => message.uid === uid)
+    const message = messages.value[at]
+    if (message) messages.value = messages.value.with(at, { ...message, status })
+  })
+
+  if (!conversation.last_message) commit('sms/ADD_TO_SYNCED_SESSIONS', id)
+  if (store.state.sms.sessionsSynced.has(id)) void readStored()
+  else SmsAPI.syncMessages(id)
+
+  return { messages, isLoaded, hasOlder, isLoadingOlder, firstUnreadUid, fetchOlder }
+}
