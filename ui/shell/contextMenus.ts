@@ -4,6 +4,7 @@ import { downloadedAs } from '#ui/chat/menus/downloadedFile.ts'
 import { messageEntries } from '#ui/chat/menus/messageEntries.ts'
 import { threadEntries } from '#ui/chat/menus/threadEntries.ts'
 import { avatarEntries, contactEntries, nameOf } from '#ui/contacts/menus/contactEntries.ts'
+import { smsConversationEntries, smsMessageEntries } from '#ui/sms/menus/smsEntries.ts'
 import type { MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 import { contextmenu, shownMenu, type ContextMenuSlots } from '#ui/widgets/contextMenu/slots.ts'
 import { changePictureEntries } from '#ui/widgets/pictures/changePictureEntries.ts'
@@ -21,6 +22,8 @@ const menus: { [Slot in keyof ContextMenuSlots]?: (item: ContextMenuSlots[Slot])
   messageContextMenuData: (item) => ({
     entries: downloadedAs.value === null ? [] : messageEntries(item, downloadedAs.value),
   }),
+  smsConversationContextMenuData: (id) => ({ entries: smsConversationEntries(id) }),
+  smsMessageContextMenuData: (item) => ({ entries: smsMessageEntries(item) }),
   threadOptionsContextMenuData: (item) => ({ entries: threadEntries(item) }),
 }
 

@@ -38,6 +38,10 @@ export const dialogs: Record<string, AppDialog> = {
     isWanted: () => useModalsStore().forwardMessageModalData.message,
     load: () => import('#ui/chat/dialogs/ForwardMessageModal.vue'),
   },
+  InvalidSmsNumberModal: {
+    isWanted: () => useModalsStore().invalidSmsNumberModalData.isOpened,
+    load: () => import('#ui/sms/dialogs/InvalidSmsNumberModal.vue'),
+  },
   MessageInfoModal: {
     // It must listen before it is asked for: the server's answer can be quicker than its loading.
     isWanted: () => store.state.selectedSession,
@@ -46,6 +50,14 @@ export const dialogs: Record<string, AppDialog> = {
   OneTimeCallerIdDialog: {
     isWanted: () => useModalsStore().selectedCallerId,
     load: () => import('#ui/calls/callerId/OneTimeCallerIdDialog.vue'),
+  },
+  SelectSmsDestinationModal: {
+    isWanted: () => useModalsStore().smsDestinationModalOpen,
+    load: () => import('#ui/sms/dialogs/SelectSmsDestinationModal.vue'),
+  },
+  SharedDIDModal: {
+    isWanted: () => useModalsStore().smsSharedDIDModalData.sharedNumber,
+    load: () => import('#ui/sms/dialogs/SharedDIDModal.vue'),
   },
   ThreadsListModal: {
     isWanted: () => useModalsStore().threadListModalData.modalOpen,

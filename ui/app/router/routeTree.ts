@@ -148,7 +148,7 @@ const home: RouteNode = {
     { at: 'ARCHIVED_DETAIL', props: { userId: 'user_id' } },
     { at: 'CONFERENCE_DETAIL', props: { confid: 'confid' } },
     { at: 'GROUP_CHAT_DETAIL', props: { sessionId: 'sessionId' } },
-    { at: 'SMS_DETAIL', props: { smsNumber: 'sessionId' } },
+    { at: 'SMS_DETAIL', props: { sessionId: 'sessionId' } },
     preferences,
     {
       at: 'HELP',

@@ -37,6 +37,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   HOME_VOICE: () => import('#ui/calls/voice/VoiceTab.vue'),
   HOME_VOICEMAIL: voicemails,
   UPLOAD_CSV: () => import('#ui/contacts/import/UploadCSV.vue'),
+  SMS_DETAIL: () => import('#ui/sms/SmsMessagesView.vue'),
   VOICE_CALL_HISTORY_ALL: callHistory,
   VOICE_CALL_HISTORY_DIALED: callHistory,
   VOICE_CALL_HISTORY_MISSED: callHistory,

@@ -7,6 +7,7 @@ import {
   callEntries,
   callWhenAvailableEntry,
   informationEntry,
+  smsEntry,
 } from '#ui/contacts/menus/contactEntries.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { BREAKPOINTS } from '#ui/foundation/layout.ts'
@@ -29,6 +30,7 @@ export function contactPaneMenu(contact: Contact, chatSession: ChatSession): Men
       ...(isOther ? callEntries(contact, { listsMobiles: isWide, hasOwnNumbers: true }) : []),
       (isWaiting || !isInCallWith) && callWhenAvailableEntry(extension),
       isOther && informationEntry(extension),
+      smsEntry(contact),
     ],
     [
       hasChat && store.state.chat.features.pinSessionEnabled && pinEntry(chatSession),

@@ -8,6 +8,8 @@ import { getEmailTypeLabel, getPhoneTypeLabel } from '#ui/contacts/records/label
 import { t } from '#ui/foundation/internationalisation.ts'
 import { openEmailClient } from '#ui/foundation/openEmailClient.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
+import { sendSMS, sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/engine/destinations.ts'
+import { getSmsPhoneOptions } from '#ui/sms/engine/numbers.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { Contact, type DescribedPhoneNumber } from '#ui/state/directory/contact.ts'
 import { CallOnAvailableModalType } from '#ui/state/engines/calls.ts'
@@ -138,6 +140,14 @@ const chatEntry = (extension: string): MenuEntry => ({
   choose: () => dispatch('selectExtension', { extension }),
 })
 
+export function smsEntry(contact: MenuContact): MaybeEntry {
+  const numbers = getSmsPhoneOptions(contact).map(({ value, label }) => choice(value, value, label))
+  return (
+    shouldShowSendSmsMenuItem(contact) &&
+    offer({ text: t('sms.send-sms'), icon: 'smartphone' }, numbers, sendSMSToNumber)
+  )
+}
+
 export const informationEntry = (extension: string): MenuEntry => ({
   text: t('navigation.contact-information'),
   icon: 'info',
@@ -150,6 +160,7 @@ export function contactEntries(contact: MenuContact): MenuEntry[] {
     callEntries(contact),
     [
       extension && chatEntry(extension),
+      smsEntry(contact),
       extension && {
         text: t('attention.ask-for-attention'),
         icon: 'bell',
@@ -163,7 +174,8 @@ export function contactEntries(contact: MenuContact): MenuEntry[] {
   return entries.length > 0 ? entries : [{ text: t('external-contacts.no-actions-available') }]
 }
 
-export function avatarEntries({ extension }: Contact): MenuEntry[] {
+export function avatarEntries(contact: Contact): MenuEntry[] {
+  const { extension } = contact
   const chat = chatEntry(extension)
   return entriesOf([
     { text: t('call.call'), icon: 'phone', choose: () => call(extension) },
@@ -171,6 +183,11 @@ export function avatarEntries({ extension }: Contact): MenuEntry[] {
       ...chat,
       // The list of conversations might not show the chat under its present filter.
       choose: () => dispatch('updateConversationsSidebarFilter', '').then(chat.choose),
+    },
+    shouldShowSendSmsMenuItem(contact) && {
+      text: t('sms.send-sms'),
+      icon: 'smartphone',
+      choose: () => sendSMS(contact),
     },
     informationEntry(extension),
   ])
