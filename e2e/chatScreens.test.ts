@@ -262,6 +262,7 @@ test('what can not be sent says why, and a draft outlives the link', async ({ st
 test("a member's client follows a group from its creation to the admin's leaving", async ({ stage }) => {
   const { chat } = stage.sandbox.control
   chat.startWith('nothing')
+  stage.sandbox.control.sms.startWith('nothing')
   chat.say('tomasz', chat.between('tomasz', 'nora'), 'Shall we?')
   const [{ page, errors }, { page: member }] = await Promise.all([
     inChatTab(stage),

@@ -23,6 +23,7 @@ let program: Program
 beforeAll(async () => {
   stage = await Stage.open()
   stage.sandbox.control.chat.startWith('nothing')
+  stage.sandbox.control.sms.startWith('nothing')
   writeFileSync(opened, '')
   writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\necho "$1" >> ${opened}\n`, { mode: 0o755 })
   program = await stage.program({ env: { PATH: `${tools}:${process.env.PATH ?? ''}` } })

@@ -46,6 +46,7 @@ test.for([
   const { control } = stage.sandbox
   control.configure({ features: { CVP_CALL_HISTORY_SYNC: isKept } })
   control.chat.startWith('nothing')
+  control.sms.startWith('nothing')
   const { page, name, email } = await stage.client('amara')
   control.voicemail.empty(email)
   await expect.poll(() => control.calls.softphones(email), soon).toHaveLength(1)
@@ -121,6 +122,7 @@ test('after three lost links the user is where they were, and one message raises
 }) => {
   const { control } = stage.sandbox
   control.chat.startWith('nothing')
+  control.sms.startWith('nothing')
   const { page, name, email, errors } = await stage.client('nora')
   await userButton(page, name).click()
   await item(page, 'Help').click()
@@ -170,6 +172,7 @@ test('after three lost links the user is where they were, and one message raises
 test('title, tray and user menu agree on what is unread', async ({ stage }) => {
   const { chat } = stage.sandbox.control
   chat.startWith('nothing')
+  stage.sandbox.control.sms.startWith('nothing')
   const withTomasz = chat.between('tomasz', 'amara')
   for (const text of ['One', 'Two']) chat.say('tomasz', withTomasz, text)
   const { page, name, desktop } = await stage.desktop('amara')

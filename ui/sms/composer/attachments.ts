@@ -11,7 +11,16 @@ import { getCompressedImage } from '#ui/widgets/pictures/compression.ts'
 const maxNumberOfSelectedFiles = 10
 const PHOTOS = ['image/jpeg', 'image/png']
 const PICTURES = [...PHOTOS, 'image/gif']
-export const supportedMmsFiles = [...PICTURES, 'audio/mpeg', 'audio/ogg', 'audio/amr', 'application/pdf', 'text/vcard', 'text/plain', 'video/mp4']
+export const supportedMmsFiles = [
+  ...PICTURES,
+  'audio/mpeg',
+  'audio/ogg',
+  'audio/amr',
+  'application/pdf',
+  'text/vcard',
+  'text/plain',
+  'video/mp4',
+]
 
 const untilClosed = { timeout: Infinity }
 
@@ -29,9 +38,12 @@ export function draftOf(sessionId: string): SmsDraftMessage {
 /** Gives how many were left out for their size: the first that doesn't fit, and all after it. */
 async function attach(sessionId: string, files: File[], compressed: string[]): Promise<number> {
   for (const [at, original] of files.entries()) {
-    const file = compressed.includes(original.type) ? await getCompressedImage(original).catch(() => original) : original
+    const file = compressed.includes(original.type)
+      ? await getCompressedImage(original).catch(() => original)
+      : original
     const draft = draftOf(sessionId)
-    if (draft.files.length >= maxNumberOfSelectedFiles) toast.error(t('sms.max-number-of-selected-files-reached'))
+    if (draft.files.length >= maxNumberOfSelectedFiles)
+      toast.error(t('sms.max-number-of-selected-files-reached'))
     else if (file.size < draft.remainingMmsSpace) draft.files.push(file)
     else return files.length - at
   }
@@ -41,7 +53,10 @@ async function attach(sessionId: string, files: File[], compressed: string[]): P
 export async function attachChosen(sessionId: string, files: File[]): Promise<void> {
   const left = await attach(sessionId, files, PHOTOS)
   if (left > 0)
-    toast.error(`${t('sms.number-of-files-were-not-added', left)}\n${t('sms.maximum-size-for-mms-attachments')}`, untilClosed)
+    toast.error(
+      `${t('sms.number-of-files-were-not-added', left)}\n${t('sms.maximum-size-for-mms-attachments')}`,
+      untilClosed,
+    )
 }
 
 /** A paste without files goes on as text. */
@@ -55,7 +70,8 @@ export async function attachTransferred(sessionId: string, event: ClipboardEvent
   }
   const supported = files.filter(({ type }) => supportedMmsFiles.includes(type))
   const unsupported = files.length + folderCount - supported.length
-  if (unsupported > 0) toast.error(t('sms.number-of-unsupported-files-were-not-added', unsupported), untilClosed)
+  if (unsupported > 0)
+    toast.error(t('sms.number-of-unsupported-files-were-not-added', unsupported), untilClosed)
   const left = await attach(sessionId, supported, PICTURES)
   if (left > 0) toast.error(t('sms.number-of-files-were-not-added', left), untilClosed)
 }

@@ -6,7 +6,10 @@ import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
 import { SMSEvents } from '#ui/sms/sms.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
 
-function on<Name extends keyof SmsApiEvents>(name: Name, listener: (...payload: SmsApiEvents[Name]) => unknown) {
+function on<Name extends keyof SmsApiEvents>(
+  name: Name,
+  listener: (...payload: SmsApiEvents[Name]) => unknown,
+) {
   onScopeDispose(SmsAPI.emitter.on(name, listener))
 }
 
@@ -27,7 +30,10 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
   function prepend(read: SMSMessage[]): number {
     const { length } = messages.value
     const uids = new Set(length > 0 ? read.map(({ uid }) => uid) : [])
-    messages.value = [...read.filter(({ deleted }) => !deleted), ...messages.value.filter(({ uid }) => !uids.has(uid))]
+    messages.value = [
+      ...read.filter(({ deleted }) => !deleted),
+      ...messages.value.filter(({ uid }) => !uids.has(uid)),
+    ]
     oldestRead = read[0] ?? oldestRead
     return messages.value.length - length
   }
@@ -35,7 +41,9 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
   async function readStored(): Promise<void> {
     prepend(await SmsAPI.getSessionMessages(id))
     if (conversation.unread > 0)
-      firstUnreadUid.value ??= messages.value.filter(({ inbound }) => inbound).slice(-conversation.unread)[0]?.uid
+      firstUnreadUid.value ??= messages.value
+        .filter(({ inbound }) => inbound)
+        .slice(-conversation.unread)[0]?.uid
     hasOlder.value = oldestRead !== undefined
     isLoaded.value = true
     if (messages.value.length === 0) fetchOlder()

@@ -14,7 +14,12 @@ const confirmDeletion = (title: MessageKey, description: MessageKey) =>
   })
 
 export async function askToDeleteConversation(id: string): Promise<void> {
-  if (await confirmDeletion('sms.delete-sms-conversation', 'sms.are-you-sure-you-want-to-delete-this-conversation'))
+  if (
+    await confirmDeletion(
+      'sms.delete-sms-conversation',
+      'sms.are-you-sure-you-want-to-delete-this-conversation',
+    )
+  )
     SmsAPI.deleteSession(id)
 }
 

@@ -37,7 +37,9 @@ export const fetchContact = (id: string): Promise<ExternalContact | undefined> =
   fromBook('failed to fetch linked contact', (book) => book.getContact(id))
 
 export async function fetchPhoneMatches(number: string): Promise<ExternalContact[] | undefined> {
-  return (await fromBook('PLM search failed', (book) => book.searchContactsByField('phone', number, PAGE_SIZE)))?.contacts
+  return (
+    await fromBook('PLM search failed', (book) => book.searchContactsByField('phone', number, PAGE_SIZE))
+  )?.contacts
 }
 
 /** Belongs to one conversation for good. */
@@ -98,5 +100,14 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
 
   const handleUnlinkContact = () => SmsAPI.updateConversationContact(inBook)
 
-  return { isSharedDid, isSharedNumber, internalContact, link, linkedContact, suggestedMatches, handleLinkContact, handleUnlinkContact }
+  return {
+    isSharedDid,
+    isSharedNumber,
+    internalContact,
+    link,
+    linkedContact,
+    suggestedMatches,
+    handleLinkContact,
+    handleUnlinkContact,
+  }
 }

@@ -1,0 +1,33 @@
+// Text messages: a conversation, the people to write to, the sending numbers, and links to contacts.
+import type { Page } from 'playwright-core'
+import { press } from '#e2e/chat/steps.ts'
+import type { Screen, Screens } from '#e2e/screens.ts'
+import { composer, openConversation, openSmsTab } from '#e2e/sms/steps.ts'
+
+const inSms =
+  (name: string, then: (page: Page) => Promise<unknown>): Screen =>
+  async (stage, look) => {
+    const { page } = await stage.client('nora', look)
+    await openSmsTab(page)
+    await openConversation(page, name)
+    await then(page)
+    return page
+  }
+
+export default {
+  sms: inSms('Mateus Carvalho', async (page) => {
+    await composer(page).fill('I land at 11:20 and will come straight over')
+    await page.locator('.mms-file img').waitFor()
+  }),
+  'sms-new': inSms('+46701740620', async (page) => {
+    await press(page, 'New SMS')
+    await page.getByRole('button', { name: 'Load more' }).waitFor()
+  }),
+  'sms-link': inSms('+46313900650', async (page) => {
+    await openConversation(page, '+46701740620')
+    await press(page, 'Link contact')
+    await page.locator('.link-contact-item').first().click()
+    await press(page, 'Filter by sending number')
+  }),
+  'sms-numbers': inSms('Dana Whitfield', (page) => press(page, 'Start new conversation')),
+} satisfies Screens

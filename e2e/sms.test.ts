@@ -1,0 +1,204 @@
+// Text and picture messages in the running program.
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, vi } from 'vitest'
+import { violations } from '#e2e/axe.ts'
+import { choose, press } from '#e2e/chat/steps.ts'
+import { test } from '#e2e/journey.ts'
+import {
+  bubble,
+  composer,
+  heading,
+  messages,
+  openConversation,
+  openSmsTab,
+  pane,
+  row,
+  send,
+  writeTo,
+} from '#e2e/sms/steps.ts'
+import { smsLines } from '#sandbox/company/people.ts'
+import { SMSActivationStatus } from '#ui/sms/sms.wire.ts'
+
+vi.setConfig({ testTimeout: 90_000 })
+
+const [NEW, STATION, MATEUS] = ['+12025550199', '+12025550160', '+12025550107']
+const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 })
+const dialog = (page: Page) => page.locator('.base-dialog-backdrop:not([inert])')
+const says = (page: Page, text: string) => page.getByText(text).first().waitFor()
+
+async function restart(page: Page): Promise<void> {
+  await page.reload()
+  await openSmsTab(page)
+}
+
+const paste = (page: Page, name: string, type: string, bytes: Buffer) =>
+  composer(page).evaluate(
+    (field, file) => {
+      const clipboardData = new DataTransfer()
+      clipboardData.items.add(
+        new File([Uint8Array.from(atob(file.base64), (one) => one.charCodeAt(0))], file.name, {
+          type: file.type,
+        }),
+      )
+      field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+    },
+    { name, type, base64: bytes.toString('base64') },
+  )
+
+test('a text to a typed number is delivered and answered, and the stranger becomes a contact', async ({
+  stage,
+}) => {
+  const { control } = stage.sandbox
+  const { page, errors } = await stage.client('nora', { permissions: ['notifications'] })
+  const notified = await page.evaluateHandle(() => {
+    const titles: string[] = []
+    globalThis.Notification = new Proxy(Notification, {
+      construct: (make, [title]: [string]) => (titles.push(title), new make(title)),
+    })
+    return titles
+  })
+  await openSmsTab(page)
+  await writeTo(page, '202 555')
+  await dialog(page).getByText('Invalid SMS number').waitFor()
+  await dialog(page).getByRole('textbox').fill(NEW)
+  await press(dialog(page), 'Continue')
+  await heading(page).getByText(NEW).waitFor()
+
+  control.addFault({ kind: 'delay', frame: 'sms_send', ms: 800, times: 1 })
+  control.addFault({ kind: 'delay', frame: 'sms_event_message_status_change', ms: 800, times: 1 })
+  await send(page, 'Hello <b>there</b>')
+  for (const name of ['Sending', 'Sent', 'Delivered'])
+    await bubble(page, 'Hello <b>there</b>').getByRole('img', { name }).waitFor()
+
+  await openConversation(page, 'Mateus Carvalho')
+  expect(await violations(page)).toEqual([])
+  control.sms.receive(NEW, 'Who is this?')
+  await row(page, NEW).locator('.badge').waitFor()
+  await soon(() => notified.jsonValue()).toEqual([expect.stringContaining(NEW)])
+  await openConversation(page, NEW)
+  await messages(page).getByText('New messages').waitFor()
+  await row(page, NEW).locator('.badge').waitFor({ state: 'hidden' })
+
+  await press(page, 'Link contact')
+  await page.locator('.details-sidebar').getByRole('searchbox').fill('Camille')
+  await page.locator('.link-contact-item', { hasText: 'Camille' }).click()
+  expect(await violations(page)).toEqual([])
+  await press(page, 'Link')
+  await press(dialog(page), 'Link')
+  await row(page, 'Camille Rousseau').waitFor()
+  await restart(page)
+  await openConversation(page, 'Camille Rousseau')
+  await page.locator('.contact-card').getByText('Camille Rousseau').waitFor()
+  expect([await messages(page).locator('.bubble').count(), errors]).toEqual([2, []])
+})
+
+test('after a restart a long conversation scrolls back to its first message, without the deleted one', async ({
+  stage,
+}) => {
+  const { page } = await stage.client('nora')
+  await openSmsTab(page)
+  await openConversation(page, STATION)
+  await bubble(page, 'Reading 248:').click({ button: 'right' })
+  await choose(page, 'Delete message')
+  await press(dialog(page), 'Delete')
+  await bubble(page, 'Reading 248:').waitFor({ state: 'detached' })
+  await restart(page)
+  await openConversation(page, STATION)
+
+  const { seen, jumps } = await messages(page).evaluate(async (box) => {
+    const found = { seen: new Set<number>(), jumps: 0 }
+    while (!found.seen.has(1)) {
+      const texts = [...box.querySelectorAll('.text')]
+      for (const { textContent } of texts) found.seen.add(Number(/\d+/.exec(textContent)?.[0]))
+      const read = texts.find((text) => text.getBoundingClientRect().top > box.getBoundingClientRect().top)
+      const step = Math.min(300, box.scrollTop)
+      const expected = (read?.getBoundingClientRect().top ?? 0) + step
+      box.scrollBy(0, -step)
+      for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
+      if (Math.abs((read?.getBoundingClientRect().top ?? 0) - expected) > 40) found.jumps++
+    }
+    return { ...found, seen: [...found.seen] }
+  })
+  expect([seen.length, seen.includes(248), jumps]).toEqual([249, false, 0])
+})
+
+test('a photo reaches its own conversation, and what cannot go says why and stays', async ({ stage }) => {
+  const { control } = stage.sandbox
+  const { page } = await stage.client('nora')
+  const photo = readFileSync('sandbox/services/chat/demo/files/mast.jpg')
+  const sent = (text: string) => control.sms.messagesWith(MATEUS).filter(({ message }) => message === text)
+  async function sendPhotoAndLeave(text: string, answer: 'continue' | 'abort') {
+    const left = Promise.withResolvers<undefined>()
+    await page.route('**/fss/*?name=*', (route) => left.promise.then(() => route[answer]()), { times: 1 })
+    await openConversation(page, 'Mateus Carvalho')
+    await paste(page, 'mast.jpg', 'image/jpeg', photo)
+    await page.getByRole('button', { name: 'Send MMS' }).waitFor()
+    await send(page, text)
+    await openConversation(page, 'Helga Brandt')
+    left.resolve(undefined)
+  }
+  await openSmsTab(page)
+
+  await sendPhotoAndLeave('The mast', 'continue')
+  await soon(() => sent('The mast')).toMatchObject([{ message_type: 'MMS', files: [{ name: 'mast.jpg' }] }])
+  expect(await bubble(page, 'The mast').count()).toBe(0)
+
+  await sendPhotoAndLeave('Once more', 'abort')
+  await says(page, 'Upload failed')
+  await openConversation(page, 'Mateus Carvalho')
+  await bubble(page, 'Once more').locator('.retry').click()
+  await bubble(page, 'Once more').getByRole('img', { name: 'Delivered' }).waitFor()
+  expect([sent('Once more').length, await bubble(page, 'Once more').count()]).toEqual([1, 1])
+
+  await send(page, 'a'.repeat(613))
+  await says(page, 'at most 4 messages')
+  await paste(page, 'big.pdf', 'application/pdf', Buffer.alloc(512_000))
+  await says(page, '1 file was not added')
+  expect(await composer(page).inputValue()).toHaveLength(613)
+
+  control.sms.set({ hasFunds: false })
+  await send(page, 'On credit')
+  await says(page, 'not enough funds')
+  await bubble(page, 'On credit').locator('.retry').waitFor()
+  control.sms.set({ isDown: true })
+  await send(page, 'Hello?')
+  await bubble(page, 'Hello?').locator('.retry').waitFor()
+  await pane(page).getByText('SMS server not connected').waitFor()
+})
+
+test('a sending number is changed, filtered by and lost; a read-only user cannot send', async ({ stage }) => {
+  const { sms } = stage.sandbox.control
+  const { page, email } = await stage.client('nora')
+  await openSmsTab(page)
+  await openConversation(page, 'Mateus Carvalho')
+  await press(page, 'Send from another number')
+  await dialog(page).getByRole('radio', { name: 'Sales line' }).check()
+  expect(await violations(page)).toEqual([])
+  await press(dialog(page), 'Continue')
+  await page.locator('.composer').getByText('Sales line').waitFor()
+  await send(page, 'From the team')
+  await soon(() => sms.messagesWith(MATEUS, smsLines.sales.number)).toHaveLength(1)
+
+  await press(page, 'Filter by sending number')
+  await page.getByRole('menuitemcheckbox', { name: 'Sales line' }).press('Space')
+  await soon(() => pane(page).locator('.conversation-row .tag').allInnerTexts()).toEqual(
+    Array(4).fill('Sales line'),
+  )
+  await page.keyboard.press('Escape')
+  await press(page, 'Remove the filter Sales line')
+
+  sms.assign(email, [smsLines.direct])
+  await press(page, 'Start new conversation')
+  await bubble(page, 'Gate 2').waitFor()
+
+  sms.set({ permission: SMSActivationStatus.ENABLED_READ_ONLY })
+  await restart(page)
+  await openConversation(page, 'Oliver Whitcombe')
+  const newSms = page.getByRole('button', { name: 'New SMS' })
+  expect([
+    await composer(page).isDisabled(),
+    await newSms.isDisabled(),
+    await page.locator('.retry').count(),
+  ]).toEqual([true, true, 0])
+})

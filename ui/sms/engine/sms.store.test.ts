@@ -1,0 +1,106 @@
+import '#ui/testing/store.ts'
+import '#ui/sms/engine/register.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { composeCrmTitle } from '#ui/sms/engine/crmTitles.ts'
+import { nameOfConversation } from '#ui/sms/engine/naming.ts'
+import { isPbx81OrNewer, isSharedDID, normalizeToE164 } from '#ui/sms/engine/numbers.ts'
+import { readConversation, SMS_UNKNOWN_DID } from '#ui/sms/records/sms.ts'
+import type { SmsContactInfoEntry } from '#ui/sms/sms.wire.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+
+const NUMBER = '+12025550107'
+const record = (id: string, local_number: string, timestamp: bigint) => ({
+  id,
+  local_number,
+  last_message: { uid: id, session_id: id, timestamp },
+})
+const listed = () => store.getters['sms/getFilteredSessions'].map(({ id }) => id).join('')
+
+beforeEach(async () => {
+  await loadPhoneNumberFormats()
+  commit('sms/CLEAR_STATE')
+  const now = 1_700_000_000_000_000_000n
+  commit('sms/UPDATE_SESSIONS', [
+    record('a', 'A', now),
+    record('b', 'B', now + 1n),
+    record('c', '', 5n),
+    { id: 'e', local_number: 'A' },
+  ])
+})
+
+test('the list is ordered to the nanosecond, and keeps the empty conversation that was opened last', async () => {
+  expect(listed()).toBe('bac')
+  await dispatch('sms/updateSelectedConversationId', 'e')
+  await dispatch('sms/updateSelectedConversationId', 'a')
+  expect(listed()).toBe('ebac')
+  await dispatch('sms/updateSessions', [{ id: 'a', deleted: true }])
+  expect([listed(), store.state.sms.selectedConversationId]).toEqual(['ebc', 'b'])
+})
+
+test('a filter of nothing or of everything is none', async () => {
+  const steps = [
+    ['A', 'a'],
+    ['A', 'bac'],
+    [SMS_UNKNOWN_DID, 'c'],
+    ['B', 'bc'],
+    ['A', 'bac'],
+  ] as const
+  for (const [key, ids] of steps) {
+    await dispatch('sms/toggleSmsDidFilter', key)
+    expect([listed(), store.state.sms.smsDidFilter === null]).toEqual([ids, ids === 'bac'])
+  }
+})
+
+test('a record leaves alone what it does not say, and a lost number makes its conversations inactive', () => {
+  commit('sms/SET_SMS_DIDS', [{ number: 'B' }])
+  commit('sms/UPDATE_SESSIONS', [{ id: 'a', unread: 2 }])
+  expect(store.state.sms.sessions.slice(0, 3)).toMatchObject([
+    { unread: 2, local_number: 'A', last_message: { uid: 'a' }, is_active: false },
+    { is_active: true },
+    { is_active: true },
+  ])
+})
+
+test('numbers and versions', () => {
+  expect([' 001 202 555 0107 ', '2025550107', '+447700900418', ''].map(normalizeToE164)).toEqual([
+    NUMBER,
+    null,
+    null,
+    null,
+  ])
+  expect(
+    ['8.1', '8.1.0', '8.10', '10.0', '8.0.9', '', 'next'].filter((one) => isPbx81OrNewer(one)),
+  ).toHaveLength(4)
+})
+
+test('a CRM names a conversation before the directory, and that before the contact book', () => {
+  const link = (source: 'plm' | 'crm', name: string, object_id = '1'): SmsContactInfoEntry => ({
+    source,
+    provider_id: source,
+    object_type: null,
+    object_id,
+    name,
+    company: '',
+  })
+  const name = (...contact_info: SmsContactInfoEntry[]) =>
+    nameOfConversation(readConversation({ id: '', remote_number: NUMBER, contact_info }))
+  // Twice the same number makes it no shared one.
+  const ada = new Contact({ name: 'Ada', sms_did: NUMBER, mobile_phones: [{ [NUMBER]: 'Mobile' }] })
+  commit('SET_CONTACTS', [ada])
+  expect([name(link('plm', 'Book'), link('crm', 'CRM')), name(link('plm', 'Book'))]).toEqual(['CRM', 'Ada'])
+
+  commit('SET_CONTACTS', [ada, new Contact({ name: 'Bo', sms_did: NUMBER })])
+  expect([isSharedDID(NUMBER), name(link('crm', 'Several', '-1'), link('plm', 'Book')), name()]).toEqual([
+    true,
+    'Book',
+    NUMBER,
+  ])
+
+  const fields = ['title', 'last_name', 'first_name'].map((id) => ({ id, logic_type: id }))
+  expect(composeCrmTitle(fields, { title: 'Dr', last_name: ' Bell ', first_name: 'Marcus' })).toBe(
+    'Marcus Bell',
+  )
+  expect(composeCrmTitle(fields, { title: ' Pier 3 ', last_name: ' ' })).toBe('Pier 3')
+})

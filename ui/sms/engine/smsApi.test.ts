@@ -1,0 +1,164 @@
+// @vitest-environment happy-dom
+// The SMS engine with its local store, against the sandbox's SMS server.
+import { expect, test, vi } from 'vitest'
+import { eventually, openOffice, type Office } from '#ui/chat/engine/testing/devices.ts'
+import { SMSMessageStatus } from '#ui/sms/sms.wire.ts'
+
+vi.setConfig({ testTimeout: 60_000 })
+
+const { FAILED, DELIVERED } = SMSMessageStatus
+const [STRANGER, STATION, SALES] = ['+12025550199', '+12025550160', '+46313900640']
+
+async function computerOf(office: Office, mailbox: string) {
+  const device = await office.device(mailbox)
+  const { smsEngine: api } = await import('#ui/sms/engine/register.ts')
+  const { composeMessage } = await import('#ui/sms/engine/sending.ts')
+  const destinations = await import('#ui/sms/engine/destinations.ts')
+  const { nameOfConversation } = await import('#ui/sms/engine/naming.ts')
+  const { store, toast, endSession } = device.page
+  const conversation = (id: string) => store.getters['sms/getConversation'](id)
+  const shown = async (id: string) => (await api.getSessionMessages(id)).filter(({ deleted }) => !deleted)
+
+  async function signIn() {
+    await device.signIn()
+    await eventually(() => expect(store.state.sms.sessions.length).toBeGreaterThan(0))
+    await device.settled()
+  }
+  async function sync(id: string) {
+    api.syncMessages(id)
+    await eventually(() => expect(store.state.sms.sessionsSyncing.size).toBe(0))
+    return shown(id)
+  }
+  const write = (id: string, text: string) => api.sendMessage(composeMessage(id, text))
+  const errors = vi.spyOn(toast, 'error')
+  await signIn()
+  return {
+    ...destinations,
+    api,
+    store,
+    errors,
+    conversation,
+    nameOfConversation,
+    shown,
+    sync,
+    write,
+    signIn,
+    endSession,
+  }
+}
+
+test('both owners of a number have each message once, and count an answer until one has seen it', async () => {
+  const office = await openOffice()
+  const { sms } = office.sandbox.control
+  const nora = await computerOf(office, 'nora')
+  const tomasz = await computerOf(office, 'tomasz')
+  const id = sms.idOf(STRANGER, SALES)
+
+  nora.api.setDefaultDid(SALES)
+  nora.createSmsSessionIfNumberIsValid('001 202 555 0199')
+  await eventually(() => expect(nora.store.state.sms.selectedConversationId).toBe(id))
+  await nora.write(id, 'Hello')
+  await eventually(() => expect(sms.messagesWith(STRANGER, SALES)[0]?.status).toBe(DELIVERED))
+  const { timestamp } = sms.receive(STRANGER, 'Who is this?', SALES)
+
+  for (const one of [nora, tomasz]) {
+    await eventually(() =>
+      expect(one.conversation(id)).toMatchObject({ unread: 1, last_message: { timestamp } }),
+    )
+    expect(await one.sync(id)).toMatchObject([
+      { message: 'Hello', status: DELIVERED, inbound: false },
+      { message: 'Who is this?', inbound: true },
+    ])
+  }
+  tomasz.api.sendSeenReport(id)
+  await eventually(() => expect(nora.conversation(id)?.unread).toBe(0))
+})
+
+test('what came while the user was away is fetched whole, however many pages it takes', async () => {
+  const office = await openOffice()
+  const { sms } = office.sandbox.control
+  const nora = await computerOf(office, 'nora')
+  const id = sms.idOf(STRANGER)
+  // Stored as it comes, without a mark up to which the conversation is synchronised.
+  sms.receive(STRANGER, 'First')
+  await eventually(() => expect(nora.conversation(id)).toBeDefined())
+
+  for (const count of [230, 150, 0]) {
+    nora.endSession()
+    for (let at = 0; at < count; at++) sms.receive(STRANGER, `Text ${at}`)
+    await nora.signIn()
+    const uids = (await nora.sync(id)).map(({ uid }) => uid)
+    expect(uids).toEqual(sms.messagesWith(STRANGER).map(({ uid }) => uid))
+    expect(nora.store.state.sms.sessionsSynced.has(id)).toBe(true)
+  }
+})
+
+test('a refusal stores nothing, says why, and leaves a message that can be sent again', async () => {
+  const office = await openOffice()
+  const { sms } = office.sandbox.control
+  const nora = await computerOf(office, 'nora')
+  const id = sms.idOf(STATION)
+  const { length } = nora.store.state.sms.sessions
+  nora.api.selectConversation(id)
+
+  sms.set({ isDown: true, flags: {} })
+  nora.sendSMSToNumber(STRANGER)
+  await nora.write(id, 'Anybody there?')
+  const [failed, ...others] = await nora.sync(id)
+  expect([failed?.status, others]).toEqual([FAILED, []])
+  expect(nora.errors.mock.calls.flat()).toEqual(Array(2).fill(expect.stringContaining('not connected')))
+  const { sessions, sessionsSynced, smsServerConnected } = nora.store.state.sms
+  expect([sessions.length, sessionsSynced.size, smsServerConnected]).toEqual([length, 0, false])
+
+  // The server takes the second try and fails it; nobody may delete that one there.
+  sms.set({ isDown: false, hasFunds: false })
+  await nora.api.resendMessage(failed!)
+  await eventually(() => expect(nora.errors.mock.lastCall?.[0]).toContain('funds'))
+  sms.set({ hasFunds: true })
+  await nora.api.resendMessage((await nora.shown(id))[0]!)
+  await eventually(() => expect(sms.messagesWith(STATION).at(-1)?.status).toBe(DELIVERED))
+  nora.endSession()
+  await nora.signIn()
+  const tries = (await nora.sync(id)).filter(({ message }) => message === 'Anybody there?')
+  expect(tries).toMatchObject([{ status: DELIVERED }])
+})
+
+test('a message that was lost with the link fails after the next synchronisation', async () => {
+  const office = await openOffice()
+  const { control } = office.sandbox
+  const nora = await computerOf(office, 'nora')
+  const id = control.sms.idOf(STATION)
+  control.sms.set({ isDown: true })
+  control.addFault({ kind: 'drop', frame: 'sms_send' })
+  await nora.write(id, 'Into the void')
+  await office.quiet()
+  control.sms.set({ isDown: false })
+  expect((await nora.sync(id)).at(-1)?.status).toBeNull()
+
+  nora.endSession()
+  await nora.signIn()
+  expect((await nora.sync(id)).at(-1)).toMatchObject({ message: 'Into the void', status: FAILED })
+})
+
+test('a deleted text leaves the preview, also of a conversation that was never opened', async () => {
+  const office = await openOffice()
+  const nora = await computerOf(office, 'nora')
+  const sessionId = office.sandbox.control.sms.idOf(STATION)
+  nora.api.deleteMessage({ sessionId, messageId: nora.conversation(sessionId)!.last_message!.uid })
+  await eventually(() => expect(nora.conversation(sessionId)?.last_message?.message).toContain('(249)'))
+})
+
+test('the colleague who was picked names a new conversation, also after a restart', async () => {
+  const office = await openOffice()
+  const nora = await computerOf(office, 'nora')
+  const id = office.sandbox.control.sms.idOf('+4520305167')
+  const name = () => nora.nameOfConversation(nora.conversation(id)!)
+  // The directory writes his number with two zeros, so it alone wouldn't find him.
+  nora.createNewSmsWithContact(nora.store.state.contacts!.getByExtension('201')!)
+  await eventually(() => expect(name()).toBe('Søren Kjærgaard'))
+  for (let restart = 0; restart < 2; restart++) {
+    nora.endSession()
+    await nora.signIn()
+    expect(name()).toBe('Søren Kjærgaard')
+  }
+})
