@@ -18,6 +18,9 @@ interface BuildSettings {
   feedbackServer: string
   /** Has the add-ons for web browsers. */
   downloadServer: string
+  /** Where the software is to be had that some vendors' headsets need. */
+  plantronicsHubPage: string
+  eposConnectPage: string
   /** Host name of the PBX that the maker's own staff uses. */
   makerPbx: string
   supportEmail: string
@@ -38,6 +41,8 @@ export const build: BuildSettings = {
   counterServer: `https://counter.${MAKER_DOMAIN}`,
   feedbackServer: `https://feedback.${MAKER_DOMAIN}`,
   downloadServer: `https://downloads.${MAKER_DOMAIN}`,
+  plantronicsHubPage: `https://www.${MAKER_DOMAIN}/headsets/plantronics-hub`,
+  eposConnectPage: `https://www.${MAKER_DOMAIN}/headsets/epos-connect`,
   makerPbx: `pbx.${MAKER_DOMAIN}`,
   supportEmail: `support@${MAKER_DOMAIN}`,
   ...(typeof __BUILD_SETTINGS__ === 'object' && __BUILD_SETTINGS__),

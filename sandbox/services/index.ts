@@ -1,5 +1,6 @@
 // All services of the PBX. A new one is a file here and a line in this table.
 import { account } from './account.ts'
+import { addons } from './addons.ts'
 import { callHistory } from './callHistory.ts'
 import { callNotes } from './callNotes.ts'
 import { calls } from './calls.ts'
@@ -24,6 +25,7 @@ import { voicemail } from './voicemail.ts'
 
 export const services: ServiceMaker[] = [
   account,
+  addons,
   callHistory,
   callNotes,
   calls,

@@ -44,9 +44,11 @@ test('every text that a screen asks for is there', () => {
 
 test('names and texts are as the screens and the library read them', () => {
   const name = /^[a-z0-9]+(-[a-z0-9]+)*$/
+  // The headset library spells its states so.
+  const namedByLibrary = ['audio.notRunning', 'audio.noVendor']
   const wrong = [...english].filter(
     ([key, text]) =>
-      !key.split('.').every((part) => name.test(part)) ||
+      !(key.split('.').every((part) => name.test(part)) || namedByLibrary.includes(key)) ||
       text.includes('@') ||
       /[{}]/.test(text.replaceAll(/\{\w+\}|\{'[^']*'\}/g, '')) ||
       text.replaceAll(' | ', '').includes('|'),

@@ -126,12 +126,13 @@ export const actions = {
   async setCustomRingtone({ commit }: Context, { data = '', name = '' }: CustomRingtone): Promise<void> {
     const userId = session.currentUserId
     const database = DatabaseServiceFactory.get()
-    SettingsStorageService.setCustomRingtone(userId, data ? { name } : null)
+    // The sound first: when that fails, the old one keeps its own name.
     if (data) await database.setSettingValue(RINGTONE_SETTING + userId, data)
     else await database.deleteSettingValue(RINGTONE_SETTING + userId)
+    SettingsStorageService.setCustomRingtone(userId, data ? { name } : null)
     if (userId === session.currentUserId) commit('SET_CUSTOM_RINGTONE', { data, name })
   },
-  /** A sound without a name was left behind when its removal failed half way. */
+  /** A sound without a name was left behind when its saving ended half way. */
   async loadCustomRingtoneData({ state, commit }: Context): Promise<void> {
     const userId = session.currentUserId
     let data: string | null = null

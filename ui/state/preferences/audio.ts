@@ -35,6 +35,9 @@ export const audioDefaults = (): AudioPreferences => ({
 
 export const clampVolume = (volume: unknown): number => readNumber(volume, { min: 0, max: 1, initial: 1 })
 
+/** The devices as of the last load or save. Applying one again would swap the microphone of calls that are up. */
+let inUse: Pick<AudioPreferences, 'inputDevice' | 'outputDevice' | 'ringingDevice'> = audioDefaults()
+
 /** A device that isn't there gives way to the first one until the next save; the saved record still names it. */
 export function loadAudio(audio: AudioPreferences): void {
   const saved = readRecord('preferences-audio-') ?? {}
@@ -52,6 +55,7 @@ export function loadAudio(audio: AudioPreferences): void {
   audio.ringVolume = clampVolume(saved.ring_volume)
   audio.headsetIntegrationEnabled = readBoolean(saved.headset_integration_enabled, false)
   audio.headsetDevice = readText(saved.headset_device) || audio.headsetDevice
+  inUse = { ...audio }
 }
 
 function choose(
@@ -75,7 +79,8 @@ export function saveAudio(audio: AudioPreferences): void {
     headset_integration_enabled: audio.headsetIntegrationEnabled,
   })
   const manager = engine('mediaManager')
-  manager?.changeAudioInput(audio.inputDevice)
-  manager?.changeAudioOutput(audio.outputDevice)
-  manager?.changeAudioRinging(audio.ringingDevice)
+  if (audio.inputDevice !== inUse.inputDevice) manager?.changeAudioInput(audio.inputDevice)
+  if (audio.outputDevice !== inUse.outputDevice) manager?.changeAudioOutput(audio.outputDevice)
+  if (audio.ringingDevice !== inUse.ringingDevice) manager?.changeAudioRinging(audio.ringingDevice)
+  inUse = { ...audio }
 }

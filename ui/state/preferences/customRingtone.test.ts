@@ -53,6 +53,8 @@ test('what cannot be saved is not shown as saved', async () => {
     dispatch('preferences/setCustomRingtone', { data: 'other', name: 'other.mp3' }),
   ).rejects.toThrow()
   expect(ringtone()).toEqual(sound)
+  await signInAgain()
+  expect(ringtone()).toEqual(sound)
 })
 
 test('a sound that arrives after the user has gone is nobody else’s', async () => {

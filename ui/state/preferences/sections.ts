@@ -76,11 +76,14 @@ export const meetingDefaults = (): MeetingPreferences => ({
   fullscreenOnJoin: false,
 })
 
+export const MIN_SCHEDULED_MEETING_MINUTES = 1
+export const MAX_SCHEDULED_MEETING_MINUTES = 99
+
 /** Records of earlier versions lack fields; they don't all fall back to what a new user has. */
 export function loadMeeting(): MeetingPreferences {
   const saved = readRecord('preferences-meeting-')
   if (!saved) return meetingDefaults()
-  const minutes = { min: 1, max: 99, initial: 1 }
+  const minutes = { min: MIN_SCHEDULED_MEETING_MINUTES, max: MAX_SCHEDULED_MEETING_MINUTES, initial: 1 }
   return {
     showMeetingJoinLink: readBoolean(saved.showMeetingJoinLink, false),
     turnOffMeetingCamera: readBoolean(saved.turnOffMeetingCamera, true),
@@ -108,6 +111,7 @@ export const CHAT_FONT_SCALE_MIN = 0.85
 export const CHAT_FONT_SCALE_MAX = 2
 export const CHAT_FONT_SCALE_DEFAULT = 1
 export const CHAT_FONT_SCALE_STEP = 0.05
+export const CHAT_FONT_SCALE_CSS_VAR = '--chat-font-scale'
 
 /** The scale that a value stands for, within the limits. */
 export function clampChatFontScale(value: unknown): number {

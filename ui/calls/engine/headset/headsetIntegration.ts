@@ -17,7 +17,7 @@ export const HeadsetConnectionStatus = {
   NO_VENDOR: 'noVendor',
 } as const
 
-const POLY = /poly|plantronics/i
+export const POLY = /poly|plantronics/i
 const EPOS = /sennheiser|epos/i
 const YEALINK = /yealink/i
 /** The library reports nothing when a new choice changes nothing for it. */
@@ -68,6 +68,13 @@ export class HeadsetIntegration {
 
   retryConnection(): void {
     this.#headset?.retryConnection(preferences().headsetDevice).catch(logFailure)
+  }
+
+  /** The device that the vendor's software really uses; empty while that isn't known. */
+  get activeProductName(): string {
+    // Null until the vendor's software has answered, whatever its type says.
+    const device = this.#vendor?.deviceInfo
+    return device?.ProductName ?? ''
   }
 
   get isMuted(): boolean {

@@ -17,6 +17,8 @@ export class SoundManager {
   #context: RoutableContext | undefined
   #tone: Tone | undefined
   #ringingDevice = ''
+  /** A call wants the ringtone, also where the user has chosen silence. */
+  #isRinging = false
   #callWaitingTimer: ReturnType<typeof setTimeout> | undefined
 
   /** @param ringingCount with the new call; only the first that rings starts a sound */
@@ -31,7 +33,15 @@ export class SoundManager {
     this.playIncomingCallSounds(1, hasActiveCalls)
   }
 
+  /** The user has chosen another ringtone: a call that rings goes on with that, from its beginning. */
+  applyRingtoneChoice(): void {
+    if (!this.#isRinging) return
+    stop(audioElement('ringtone'))
+    this.#playRing()
+  }
+
   stopIncomingCallSounds(): void {
+    this.#isRinging = false
     stop(audioElement('ringtone'))
     clearTimeout(this.#callWaitingTimer)
     this.#callWaitingTimer = undefined
@@ -76,6 +86,7 @@ export class SoundManager {
   }
 
   #playRing(): void {
+    this.#isRinging = true
     const { phone, audio } = store.state.preferences
     const ringtone = audioElement('ringtone')
     if (phone.ringtoneType === RingtoneType.SILENT || !ringtone?.paused) return

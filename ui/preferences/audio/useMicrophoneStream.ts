@@ -1,0 +1,34 @@
+// Keeps the chosen microphone open while a page shows it, and not a moment longer.
+import { shallowRef, watch, type ShallowRef } from 'vue'
+import { microphoneConstraints } from '#ui/calls/engine/softphone/microphone.ts'
+
+const close = (stream: MediaStream | undefined) => stream?.getTracks().forEach((track) => track.stop())
+
+async function open(deviceId: string): Promise<MediaStream | undefined> {
+  try {
+    return await navigator.mediaDevices.getUserMedia(microphoneConstraints(deviceId))
+  } catch {
+    return undefined
+  }
+}
+
+/** Without a stream while the microphone opens, and when it can't be opened. */
+export function useMicrophoneStream(deviceId: () => string): ShallowRef<MediaStream | undefined> {
+  const stream = shallowRef<MediaStream>()
+  watch(
+    deviceId,
+    async (id, _, onCleanup) => {
+      const request = new AbortController()
+      onCleanup(() => {
+        request.abort()
+        close(stream.value)
+        stream.value = undefined
+      })
+      const opened = await open(id)
+      if (request.signal.aborted) close(opened)
+      else stream.value = opened
+    },
+    { immediate: true },
+  )
+  return stream
+}

@@ -1,0 +1,37 @@
+// The user's own ringtone: which files will do, and how one is stored.
+import { readThumbnail as readAsDataUrl } from '#ui/chat/engine/files/localFiles.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { dispatch } from '#ui/state/store.ts'
+
+const ALLOWED_AUDIO_EXTENSIONS = ['.mp3', '.wav', '.ogg', '.m4a', '.aac']
+const MAX_RINGTONE_SIZE_BYTES = 2 * 1024 * 1024
+
+/** What the system's file dialog offers. */
+export const OFFERED_TYPES = `audio/mpeg,audio/wav,audio/ogg,audio/mp3,audio/x-m4a,audio/aac,${ALLOWED_AUDIO_EXTENSIONS.join()}`
+
+/** Systems differ in the types that they know, so either sign is enough. */
+const isSound = ({ name, type }: File) =>
+  type.startsWith('audio/') || ALLOWED_AUDIO_EXTENSIONS.some((ending) => name.toLowerCase().endsWith(ending))
+
+/** Gives what went wrong, as a text for the user; the old sound stays then. Empty when all went well. */
+export async function saveRingtoneFile(file: File): Promise<string> {
+  if (!isSound(file)) return t('preferences.ringtone-invalid-format')
+  if (file.size > MAX_RINGTONE_SIZE_BYTES)
+    return t('preferences.ringtone-file-too-large', { maxSize: '2 MB' })
+  const data = await readAsDataUrl(file).catch(() => '')
+  return data ? save(data, file.name) : t('preferences.ringtone-read-failed')
+}
+
+/** Answers as `saveRingtoneFile` does. */
+export const removeRingtoneFile = (): Promise<string> => save('', '')
+
+async function save(data: string, name: string): Promise<string> {
+  try {
+    await dispatch('preferences/setCustomRingtone', { data, name })
+    return ''
+  } catch (error) {
+    logger.app.error('Failed to save custom ringtone:', { error })
+    return t('preferences.ringtone-save-failed')
+  }
+}
