@@ -40,8 +40,9 @@ export function makeTooltipTrigger(
 
   element.addEventListener('pointerenter', wait)
   element.addEventListener('pointerleave', leave)
-  // Who presses has understood.
+  // Who presses or types has understood.
   element.addEventListener('pointerdown', leave)
+  element.addEventListener('input', leave)
   if (onFocus) {
     element.addEventListener('focus', focus)
     element.addEventListener('blur', leave)
@@ -52,6 +53,7 @@ export function makeTooltipTrigger(
     element.removeEventListener('pointerenter', wait)
     element.removeEventListener('pointerleave', leave)
     element.removeEventListener('pointerdown', leave)
+    element.removeEventListener('input', leave)
     element.removeEventListener('focus', focus)
     element.removeEventListener('blur', leave)
     if (tooltipTrigger.value === element) hideTooltip()

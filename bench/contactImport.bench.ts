@@ -1,0 +1,70 @@
+// A CSV file of 10 MB on its way to the PBX: the program's upload against a bare `fetch` of the same file.
+import assert from 'node:assert/strict'
+import type { Page, Request } from 'playwright-core'
+import { ratio, type Figure } from '#bench/figure.ts'
+import { csvOf, mainButton, openImport, pickFile } from '#e2e/contacts/book.ts'
+import { openContacts } from '#e2e/contacts/tables.ts'
+import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
+
+const ROUNDS = 7
+/** Few and long, and too long to be kept: the import that follows shall not slow the next round. */
+const ROWS = 50
+const content = csvOf(ROWS, 'Zeller', 'x'.repeat(209_000))
+
+/** From the click until the PBX's answer has arrived, by the page's clock. */
+async function uploadByThePage(page: Page): Promise<{ ms: number; request: Request }> {
+  await openImport(page)
+  await pickFile(page, 'leads.csv', content)
+  const sent = page.waitForRequest(
+    (request) => request.method() === 'POST' && request.url().includes('/csv/upload'),
+  )
+  const ms = await mainButton(page).evaluate((button: HTMLElement) => {
+    const start = performance.now()
+    button.click()
+    return new Promise<number>((resolve) => {
+      new PerformanceObserver((list, observer) => {
+        const upload = list.getEntries().find(({ name }) => name.includes('/csv/upload'))
+        if (!upload) return
+        observer.disconnect()
+        resolve(upload.startTime + upload.duration - start)
+      }).observe({ type: 'resource' })
+    })
+  })
+  const request = await sent
+  assert.partialDeepStrictEqual(await (await request.response())?.json(), { total: ROWS })
+  await page.locator('.csv-jobs-button').waitFor()
+  return { ms, request }
+}
+
+async function uploadBare(page: Page, like: Request): Promise<number> {
+  const { authorization = '', 'content-type': type = '' } = await like.allHeaders()
+  const file = await page.evaluateHandle((text) => new File([text], 'leads.csv'), content)
+  const { ms, answer } = await file.evaluate(
+    async (body, { url, headers }) => {
+      const start = performance.now()
+      const response = await fetch(url, { method: 'POST', headers, body })
+      return { answer: (await response.json()) as unknown, ms: performance.now() - start }
+    },
+    { url: like.url(), headers: { authorization, 'content-type': type } },
+  )
+  assert.partialDeepStrictEqual(answer, { total: ROWS })
+  return ms
+}
+
+export default async function measure(): Promise<Figure[]> {
+  const stage = await Stage.open()
+  try {
+    const { page } = await stage.client('nora')
+    await openContacts(page, 'external')
+    const { request } = await uploadByThePage(page)
+    const value = await ratio(
+      ROUNDS,
+      async () => (await uploadByThePage(page)).ms,
+      () => uploadBare(page, request),
+    )
+    return [{ name: 'uploading 10 MB, against a bare fetch', value, atMost: 1.2 }]
+  } finally {
+    await stage.close()
+    await closeSharedBrowser()
+  }
+}

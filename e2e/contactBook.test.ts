@@ -1,0 +1,183 @@
+// Writing the contact book: the form, the import and the merge, from the table and back to it.
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { violations } from '#e2e/axe.ts'
+import {
+  actOn,
+  BOOK,
+  csvOf,
+  findInBook,
+  form,
+  jobs,
+  mainButton,
+  openImport,
+  openMergeOfDuplicates,
+  openNewContact,
+  pickFile,
+} from '#e2e/contacts/book.ts'
+import { firstCells, openContacts, tableRows } from '#e2e/contacts/tables.ts'
+import { test } from '#e2e/journey.ts'
+
+const toast = (page: Page, text: string) => page.locator('.toast-message', { hasText: text }).waitFor()
+const fieldsOf = (page: Page) => (label: string) => form(page).getByLabel(label, { exact: true })
+const confirm = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
+
+test('a contact of a department is made, edited, called and deleted, and only the department sees it', async ({
+  stage,
+}) => {
+  const { control } = stage.sandbox
+  const [{ page, email, errors }, sales, engineering] = await stage.clients('nora', 'tomasz', 'priya')
+  const field = fieldsOf(page)
+  await openNewContact(page)
+  await field('First name').fill('Ida')
+  await field('Last name').fill('Zorn')
+  await field('E-mail 1').fill('ida@')
+  await field('Phone 1').fill('0046701740650')
+  await form(page).getByRole('button', { name: 'Add phone' }).click()
+  await page.keyboard.type('0046701740650')
+  await field('Visibility').click()
+  await page.getByRole('option', { name: 'Department' }).click()
+  expect(await form(page).getByRole('alert').allInnerTexts()).toEqual([
+    'Please choose a department.',
+    'This number is listed twice.',
+    'This number is listed twice.',
+    'This is not a valid e-mail address.',
+  ])
+  expect(await mainButton(page).isDisabled()).toBe(true)
+  await field('Departments').click()
+  await page.getByRole('option', { name: 'Sales' }).click()
+  await page.keyboard.press('Escape')
+  expect(await violations(page)).toEqual([])
+  await field('Phone 2').fill('0046701740651')
+  await field('E-mail 1').fill('ida@zorn.example')
+  await page.keyboard.press('Enter')
+
+  for (const [colleague, names] of [
+    [sales, ['Ida Zorn']],
+    [engineering, []],
+  ] as const) {
+    await openContacts(colleague.page, 'external')
+    await findInBook(colleague.page, 'Zorn')
+    await expect.poll(firstCells(colleague.page)).toEqual(names)
+  }
+
+  await findInBook(page, 'Zorn')
+  await actOn(page, 'Ida Zorn', 'pencil')
+  await field('Company').fill('Zorn Marine')
+  await mainButton(page).click()
+  const row = tableRows(page).filter({ hasText: /Ida Zorn.*\(\+1\).*ida@zorn.example.*Zorn Marine.*Sales/ })
+  await row.getByRole('button', { name: /0650/ }).click()
+  await expect.poll(() => JSON.stringify(control.calls.lastDialled(email))).toContain('46701740650')
+  control.calls.hangUp(email)
+
+  await openContacts(page, 'external')
+  await actOn(page, 'Ida Zorn', 'trash')
+  await confirm(page, 'Delete')
+  await row.waitFor({ state: 'detached' })
+  expect(errors).toEqual([])
+})
+
+test('a refusal and a failure of Save have their own toasts, and keep every field', async ({ stage }) => {
+  const { page } = await stage.client('nora')
+  const values = () =>
+    form(page)
+      .locator('input')
+      .evaluateAll((all: HTMLInputElement[]) => all.map(({ value }) => value))
+  await openContacts(page, 'external')
+  await actOn(page, 'Aaliyah Mensah', 'pencil')
+  await fieldsOf(page)('Company').fill('Volta Water')
+  const typed = await values()
+  for (const [status, text] of [
+    [403, 'not allowed to edit'],
+    [500, 'could not be updated'],
+  ] as const) {
+    const body = '{"message":"0403 is taken"}'
+    stage.sandbox.control.addFault({ kind: 'answer', path: `${BOOK}/7`, status, body, times: 1 })
+    await Promise.all([toast(page, text), mainButton(page).click()])
+    expect(await values()).toEqual(typed)
+  }
+  await mainButton(page).click()
+  await tableRows(page).filter({ hasText: 'Volta Water' }).waitFor()
+})
+
+test('2,000 rows are imported, and a second import is cancelled', async ({ stage }) => {
+  const { page, errors } = await stage.client('nora')
+  const button = page.locator('.csv-jobs-button')
+  await openContacts(page, 'external')
+  await findInBook(page, 'Zeller')
+  await openImport(page)
+  await pickFile(page, 'leads.txt', 'first_name')
+  await toast(page, 'Only .csv files')
+  await pickFile(page, 'big.csv', Buffer.alloc(10 * 1024 * 1024 + 1))
+  await toast(page, '10 MB')
+  expect(await mainButton(page).isDisabled()).toBe(true)
+  await page.getByRole('button', { name: 'see the template' }).click()
+  await page.locator('.csv-template li b').first().waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await pickFile(page, 'leads.CSV', csvOf(2000, 'Zeller'))
+  expect(await violations(page)).toEqual([])
+  await mainButton(page).click()
+
+  await button.locator('.progress-circle-stroke').waitFor()
+  await button.click()
+  await jobs(page)
+    .filter({ hasText: /Syncing \d+\/2000/ })
+    .getByRole('progressbar')
+    .waitFor()
+  await jobs(page)
+    .filter({ hasText: /Total 2000\s*New 2000\s*Failed 0\s*Updated 0/ })
+    .waitFor()
+  await tableRows(page).filter({ hasText: 'Lead0 Zeller' }).waitFor()
+  expect(await violations(page)).toEqual([])
+  await jobs(page).last().scrollIntoViewIfNeeded()
+  await expect.poll(() => jobs(page).count()).toBe(13)
+  await page.keyboard.press('Escape')
+
+  await openImport(page)
+  await pickFile(page, 'more.csv', csvOf(20_000, 'Young'))
+  await mainButton(page).click()
+  await button.click()
+  await jobs(page).filter({ hasText: 'Syncing' }).getByRole('button').click()
+  await jobs(page)
+    .filter({ hasText: /more.csv.*Cancelled/ })
+    .waitFor()
+  expect(await button.locator('.progress-circle-stroke').count()).toBe(0)
+  expect(errors).toEqual([])
+})
+
+test('three duplicates become one, in spite of a reload and a failure', async ({ stage }) => {
+  const { page, errors } = await stage.client('nora')
+  await openMergeOfDuplicates(page)
+  expect(await violations(page)).toEqual([])
+  await page.reload()
+  const notes = page.getByRole('radio', { name: 'Met at the fair' })
+  await notes.check()
+  await page.getByRole('checkbox', { name: '0046701740620' }).last().click()
+  await page.getByRole('checkbox', { name: 'jp@skagenwind' }).click()
+
+  stage.sandbox.control.addFault({ kind: 'answer', path: `${BOOK}/merge/5`, status: 500, times: 1 })
+  await mainButton(page).click()
+  await confirm(page, 'Merge')
+  await toast(page, 'could not be merged')
+  expect(await notes.isChecked()).toBe(true)
+
+  await mainButton(page).click()
+  await confirm(page, 'Merge')
+  await toast(page, 'were merged')
+  await findInBook(page, 'Peters')
+  await expect.poll(firstCells(page)).toEqual(['Jonas Petersen'])
+  expect(await tableRows(page).textContent()).toMatch(
+    /\(\+1\).*jp@skagenwind.*Skagen Wind A\/S.*Met at the fair/,
+  )
+  expect(errors).toEqual([])
+})
+
+test('an unknown contact in the address is not merged', async ({ stage }) => {
+  const { page, errors } = await stage.client('nora')
+  await page.goto(new URL('/contacts/merge-contacts?contactId=1&mergeFrom=2,999', page.url()).href)
+  await toast(page, 'contacts could not be loaded')
+  await page.waitForURL((address) => !address.searchParams.has('mergeFrom'))
+  expect(await mainButton(page).isDisabled()).toBe(true)
+  expect(errors).toEqual([])
+})

@@ -1,0 +1,128 @@
+// @vitest-environment happy-dom
+// The contact form against the local PBX: what it lets through, what it sends, and whom it tells.
+import '#ui/testing/store.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import CreateNewExternalContact from '#ui/contacts/form/CreateNewExternalContact.vue'
+import { formOf, validateForm } from '#ui/contacts/form/contactForm.ts'
+import { readContact } from '#ui/contacts/records/externalContact.ts'
+import { openBookPage } from '#ui/contacts/subpage/testing/bookPage.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+
+const question = useConfirmDialog()
+const FIRST_NAME = '[required]'
+const LAST_NAME = '.labelled-field:nth-child(2) input'
+const SCOPE = '.labelled-field:nth-child(4) button'
+const SAVE = '.foot .primary'
+
+test('entries are duplicates under one label only, whatever their case; empty rows never', () => {
+  const errors = validateForm(
+    formOf({
+      phones: ['', '12', '', '12'].map((number) => ({ number, label: 'work' })),
+      emails: [
+        { email: 'a@b.example', label: 'business' },
+        { email: 'a@b.example', label: 'private' },
+        { email: 'A@b.example', label: 'business' },
+      ],
+    }),
+  )
+  expect(errors.phones.map(Boolean)).toEqual([false, true, false, true])
+  expect(errors.emails.map(Boolean)).toEqual([true, false, true])
+})
+
+test('in a sidebar it makes a contact of the customer, and leaves the rest to its host', async () => {
+  const ticket = { defaultCustomerInfo: { name: 'Ida', number: ' +46701740650 ' } }
+  const [onContactCreated, onClose] = [vi.fn(), vi.fn()]
+  const props = { layout: 'single-column', linkingContext: { ticket }, onContactCreated, onClose }
+  const page = await openBookPage(CreateNewExternalContact, { props })
+  await page.ready()
+  await page.type(FIRST_NAME, 'Ida')
+  await page.type(LAST_NAME, 'Zorn')
+  await page.click(SAVE)
+  await vi.waitFor(() => expect(onContactCreated).toHaveBeenCalledOnce())
+  expect(onContactCreated.mock.calls[0]).toMatchObject([
+    { id: '63', phones: [{ number: '+46701740650', label: 'work' }], emails: [] },
+    ticket,
+  ])
+  expect(onClose).not.toHaveBeenCalled()
+})
+
+test("a new contact can't be saved in a scope that the user has no right to", async () => {
+  const page = await openBookPage(CreateNewExternalContact, { user: 'kwabena' })
+  await page.ready()
+  await page.type(FIRST_NAME, 'Ida')
+  await page.type(LAST_NAME, 'Zorn')
+  expect(await page.canSubmit()).toBe(false)
+  await page.click(SCOPE)
+  expect((await page.find('[role="listbox"]')).textContent.trim()).toBe('Department')
+})
+
+test("an edit that is undone can't be saved, and going private is asked first", async () => {
+  const page = await openBookPage(CreateNewExternalContact, { query: { edit: 'true', contactId: '17' } })
+  await page.find('.tag', 'Customer Care')
+  await page.type(FIRST_NAME, 'Esthe')
+  expect(await page.canSubmit()).toBe(true)
+  await page.type(FIRST_NAME, 'Esther')
+
+  for (const isApproved of [false, true]) {
+    expect(await page.canSubmit()).toBe(false)
+    await page.click(SCOPE)
+    await page.click('[role="option"]', 'Private')
+    if (isApproved) question.handleConfirm(false)
+    else question.handleCancel()
+  }
+  await vi.waitUntil(page.canSubmit)
+  await page.click(SAVE)
+  await page.find('div', 'the list')
+  expect(page.server.asked.at(-1)?.body).toMatchObject({ scope: 'private', emails: [] })
+  expect(page.server.asked.at(-1)?.body).not.toHaveProperty('department_ids')
+})
+
+test("a department that isn't the user's stays; the user's last one goes only when that is confirmed", async () => {
+  const contact = readContact({
+    id: '17',
+    first_name: 'Esther',
+    last_name: 'Mwangi',
+    scope: 'department',
+    department_ids: [1, 3],
+  })
+  const page = await openBookPage(CreateNewExternalContact, { props: { linkingContext: { contact } } })
+  await page.ready()
+  expect(page.root.querySelectorAll('.tag button')).toHaveLength(1)
+  await page.click('.tag button')
+  question.handleCancel()
+  expect(await page.canSubmit()).toBe(false)
+  await page.click('.tag button')
+  question.handleConfirm(false)
+  await vi.waitUntil(page.canSubmit)
+  await page.click(SAVE)
+  await vi.waitFor(() => expect(page.server.asked.at(-1)?.body).toMatchObject({ department_ids: ['3'] }))
+})
+
+test("a late answer doesn't fill the form of the next contact, nor does one that isn't there keep the last", async () => {
+  const page = await openBookPage(CreateNewExternalContact)
+  const edit = (contactId: string) => page.router.push({ query: { edit: 'true', contactId } })
+  const shownName = async () => (await page.find(FIRST_NAME)).value
+  const slow = Promise.withResolvers()
+  page.server.hold = (path) => path === '/1' && slow.promise
+  await page.ready()
+  await edit('1')
+  await edit('2')
+  await expect.poll(shownName).toBe('Oliver')
+  slow.resolve(undefined)
+  await page.service.getContact('1')
+  expect(await shownName()).toBe('Oliver')
+
+  await edit('999')
+  await page.ready()
+  expect([await shownName(), await page.canSubmit()]).toEqual(['', false])
+})
+
+test('it gives way to the list when the REST services take too long', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { root, server } = await openBookPage(CreateNewExternalContact, { isReady: false })
+  await vi.advanceTimersByTimeAsync(2999)
+  expect(root.textContent).toContain('Loading')
+  await vi.advanceTimersByTimeAsync(2)
+  expect([root.textContent, server.asked]).toEqual(['the list', []])
+})

@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+// What a merge keeps as contacts come and go, and which contacts it takes.
+import '#ui/testing/store.ts'
+import { expect, test, vi } from 'vitest'
+import MergeContacts from '#ui/contacts/merge/MergeContacts.vue'
+import { inStepWith, mergedContact, NOTHING_CHOSEN } from '#ui/contacts/merge/selection.ts'
+import { readContact } from '#ui/contacts/records/externalContact.ts'
+import { openBookPage } from '#ui/contacts/subpage/testing/bookPage.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { press } from '#ui/testing/mount.ts'
+
+const phone = { number: '12', label: 'work' } as const
+const same = { scope: 'department', phones: [phone] }
+const ida = readContact({ ...same, id: 'a', first_name: 'Ida', department_ids: [1] })
+const twin = readContact({ ...same, id: 'b', first_name: 'I.', company: 'Zorn', department_ids: [1, 2] })
+const atFirst = inStepWith([ida, twin], NOTHING_CHOSEN)
+
+test("the first contact's values are kept unless others are chosen; a number that two have goes once", () => {
+  expect(mergedContact(ida, [twin], atFirst)).toMatchObject({
+    first_name: 'Ida',
+    company: '',
+    department_ids: ['1'],
+  })
+  const chosen = { ...atFirst, company: 'b', phones: [...atFirst.phones, { contactId: 'b', value: phone }] }
+  expect(mergedContact(ida, [twin], chosen)).toMatchObject({ company: 'Zorn', phones: [phone] })
+})
+
+test('what was chosen of a contact goes with it, its departments too', () => {
+  const phones = [{ contactId: 'b', value: phone }]
+  const chosen = { ...atFirst, first_name: 'b', company: 'b', phones, department_ids: ['2'] }
+  expect(inStepWith([ida, twin], chosen)).toEqual(chosen)
+  expect(inStepWith([ida], chosen)).toEqual(atFirst)
+})
+
+test('of the address it sends neither repeats, nor a contact that is read-only or of another scope', async () => {
+  const page = await openBookPage(MergeContacts, { query: { contactId: '4', mergeFrom: '5,,5,4,13,14' } })
+  await page.ready()
+  await expect.poll(() => page.router.currentRoute.value.query).toEqual({ contactId: '4', mergeFrom: '5' })
+  await page.click('.foot .primary')
+  press(document.body, 'ArrowDown')
+  useConfirmDialog().handleConfirm(false)
+  await page.find('div', 'the list')
+  expect(page.server.asked.slice(-2)).toMatchObject([
+    { path: '/14' },
+    { path: '/merge/4', body: { merged_from: ['5'] } },
+  ])
+})
+
+test.each(['', '13', '999', '..'])('there is no merging into the contact "%s"', async (contactId) => {
+  const { root } = await openBookPage(MergeContacts, { query: { contactId } })
+  await expect.poll(() => root.textContent).toBe('the list')
+})
+
+test("the list loads on while it doesn't fill its box, and a newer search wins over a slow one", async () => {
+  const page = await openBookPage(MergeContacts, { query: { contactId: '4' } })
+  const names = () => [...page.root.querySelectorAll('.candidate .cut')].map((name) => name.textContent)
+  await page.ready()
+  press(document.body, 'ArrowDown')
+  const { contacts } = await page.service.getExternalContacts({ scope: 'global', limit: 100 })
+  // All but itself and the read-only one.
+  await expect.poll(() => names().length).toBe(contacts.length - 2)
+
+  const slow = Promise.withResolvers()
+  page.server.hold = (path) => path.includes('helga') && slow.promise
+  await page.type('[role="searchbox"]', 'helga')
+  await vi.waitUntil(() => page.server.asked.at(-1)?.path.includes('helga'))
+  await page.type('[role="searchbox"]', 'oliver')
+  await expect.poll(names).toEqual(['Oliver Whitcombe'])
+  slow.resolve(undefined)
+  await page.service.getContact('1')
+  expect(names()).toEqual(['Oliver Whitcombe'])
+})
