@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { median, type Figure } from '#bench/figure.ts'
 import { openChat, openChatTab } from '#e2e/chat/steps.ts'
+import { longestTask } from '#bench/longestTask.ts'
 import { directoryRows, openDirectory, results, sidebar } from '#e2e/contacts/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import type { PresenceEvent } from '#ui/session/presence.wire.ts'
@@ -11,24 +12,6 @@ import type { PresenceEvent } from '#ui/session/presence.wire.ts'
 const CROWD = 5000
 const ROUNDS = 5
 const LONG_TASK_MS = 50
-
-/** The longest wait of a timer that asks again at once: a task, with the drawing that follows it. */
-async function longestTask(page: Page, act: () => Promise<unknown>): Promise<number> {
-  const watch = await page.evaluateHandle(() => {
-    const seen = { longest: 0, last: performance.now(), timer: 0 }
-    seen.timer = window.setInterval(() => {
-      const now = performance.now()
-      Object.assign(seen, { longest: Math.max(seen.longest, now - seen.last), last: now })
-    })
-    return seen
-  })
-  await act()
-  await sleep(150)
-  return watch.evaluate(({ timer, longest }) => {
-    clearInterval(timer)
-    return longest
-  })
-}
 
 async function measureSearch(page: Page): Promise<Figure[]> {
   const [opening, keys, rows]: [number[], number[], number[]] = [[], [], []]

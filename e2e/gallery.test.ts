@@ -6,6 +6,7 @@ import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { firstCells, header, loaded, openFilter, popover, table } from '#e2e/contacts/tables.ts'
 import { findBrowser } from '#electron-local/browser.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -358,4 +359,47 @@ test('in a narrow window a question does not cover the notices', async () => {
   await expect.poll(gap).toBeGreaterThan(0)
   await button('Join').click()
   await page.setViewportSize(SIZE)
+})
+
+test('a table is filtered by keys with each editor, and its pager follows', async () => {
+  const summary = () => table(page).locator('.summary').innerText()
+  const filter = async (column: string, keys: string[], total: number) => {
+    await openFilter(page, column)
+    expect(await violations(page, '.filter-popover')).toEqual([])
+    await press(...keys)
+    await expect.poll(summary).toBe(`${Math.min(total, 1)} - ${Math.min(total, 10)} of ${total}`)
+  }
+  await button('Page 3').press('Enter')
+  for (const column of ['name', 'queue', 'channels', 'state', 'messages', 'waited', 'opened']) {
+    await openFilter(page, column)
+    await press('Escape')
+    await popover(page).waitFor({ state: 'detached' })
+  }
+  expect(await summary()).toBe('21 - 30 of 5000')
+  await filter('messages', ['-', '4', 'Tab', 'Tab', 'ArrowDown', 'Enter'], 4)
+  expect(await firstCells(page)()).toHaveLength(4)
+  await button('Remove the filter Messages: < 4').press('Enter')
+
+  await filter('queue', ['s', 'u', 'Tab', 'Tab', 'Space', 'Tab', 'Tab', 'Enter'], 1000)
+  await filter('state', ['Tab', 'Space', 'Enter'], 333)
+  await filter('channels', ['Space', 'ArrowDown', 'Space', 'Tab', 'Tab', 'ArrowDown', 'Enter'], 96)
+  await filter('name', ['O', 'k', 'o', 'Escape', 'n', 'g', 'Enter'], 48)
+  await button('Clear all filters').press('Enter')
+  await filter('waited', ['9', 'Tab', 'Tab', 'ArrowUp', 'Enter'], 0)
+  await button('Remove the filter Waiting: = 09:00').press('Enter')
+
+  await openFilter(page, 'opened')
+  await popover(page).locator('.dp--today').locator('xpath=ancestor::*[@role="gridcell"]').press('Enter')
+  await button('Apply').press('Enter')
+  await expect.poll(summary).toBe('1 - 10 of 84')
+  await page.getByRole('combobox', { name: 'Rows per page' }).focus()
+  await press('Enter', 'ArrowDown', 'Enter')
+  await expect.poll(summary).toBe('1 - 20 of 84')
+
+  await press('Control+ArrowRight')
+  await header(page, 'queue').waitFor({ state: 'detached' })
+  await loaded(page)
+  expect(await table(page).locator('output').innerText()).toBe('Requests: 1')
+  await press('Control+ArrowRight')
+  expect(await summary()).toBe('1 - 20 of 84')
 })

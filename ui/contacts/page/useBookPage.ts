@@ -9,6 +9,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { session } from '#ui/state/session/session.ts'
 import { store } from '#ui/state/store.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
 import { DEFAULT_PAGE_SIZE, SortingDirection } from '#ui/tables/columns.ts'
@@ -18,7 +19,7 @@ const asDirection = (text: unknown) => Object.values(SortingDirection).find((dir
 
 export function useBookPage() {
   const tables = useFiltersStore()
-  const user = store.state.currentUser.user_id
+  const user = session.currentUserId
   const currentPageContacts = shallowRef<ExternalContact[]>([])
   const totalContactsCount = ref(0)
   const fetchingContactData = ref(true)

@@ -86,7 +86,7 @@ export function ticketColumns(elapsed: Ref<number>): TableColumn<Ticket>[] {
     },
     {
       id: 'opened',
-      header: 'Opened',
+      header: 'Created',
       accessorFn: ({ opened }) => opened,
       cell: ({ opened }) => new Date(opened * 1000).toLocaleDateString(),
       filterFn: dateFilter,

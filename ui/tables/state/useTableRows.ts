@@ -1,42 +1,10 @@
-// What a table shows: the headless engine is fed from the state, and gives headers and rows. It changes nothing itself.
-import {
-  columnFacetingFeature,
-  columnFilteringFeature,
-  columnVisibilityFeature,
-  createFacetedRowModel,
-  createFacetedUniqueValues,
-  createFilteredRowModel,
-  createSortedRowModel,
-  globalFilteringFeature,
-  rowSortingFeature,
-  tableFeatures,
-  useTable,
-  type ColumnDef,
-} from '@tanstack/vue-table'
+// What a table shows of its state: the headers, the rows of its page, and how many there are.
 import { computed, effect, onScopeDispose, ref, watch, watchEffect } from 'vue'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
-import { canSort, textOf, type TableColumn, type TableOptions, type TableRow } from '#ui/tables/columns.ts'
-import { textFilter } from '#ui/tables/filters/filterFunctions.ts'
+import type { TableColumn, TableOptions, TableRow } from '#ui/tables/columns.ts'
+import { useRowEngine } from '#ui/tables/state/rowEngine.ts'
 import type { TableState } from '#ui/tables/state/useTableState.ts'
-
-const features = tableFeatures({
-  columnFilteringFeature,
-  columnFacetingFeature,
-  columnVisibilityFeature,
-  globalFilteringFeature,
-  rowSortingFeature,
-  filteredRowModel: createFilteredRowModel(),
-  facetedRowModel: createFacetedRowModel(),
-  facetedUniqueValues: createFacetedUniqueValues(),
-  sortedRowModel: createSortedRowModel(),
-  columnMeta: {} as { described: TableColumn },
-})
-
-/** All that the engine's setup knows of a record. */
-interface Item {
-  id?: string | number
-}
 
 export interface HeaderCell {
   id: string
@@ -44,29 +12,6 @@ export interface HeaderCell {
   colSpan: number
   isLeaf: boolean
   isPlaceholder: boolean
-}
-
-function describeToEngine(column: TableColumn, collator: Intl.Collator): ColumnDef<typeof features, Item> {
-  const common = { id: column.id, meta: { described: column } }
-  if (column.columns)
-    return { ...common, columns: column.columns.map((inner) => describeToEngine(inner, collator)) }
-  const { compare } = collator
-  const compareValues = (a: TableRow<unknown>, b: TableRow<unknown>, id: string) => {
-    const first = a.getValue(id)
-    const second = b.getValue(id)
-    return typeof first === 'number' && typeof second === 'number'
-      ? first - second
-      : compare(textOf(first), textOf(second))
-  }
-  return {
-    ...common,
-    accessorFn: (record) => column.accessorFn?.(record),
-    enableSorting: canSort(column),
-    enableGlobalFilter: 'accessorFn' in column && (column.meta?.searchable ?? true),
-    sortUndefined: false,
-    sortFn: column.sortingFn?.bind(column) ?? compareValues,
-    filterFn: column.filterFn?.bind(column) ?? textFilter,
-  }
 }
 
 /**
@@ -89,45 +34,31 @@ function useLiveData(options: TableOptions<unknown>, { leaves, directionOf, filt
     { scheduler: () => (frame ||= requestAnimationFrame(read)) },
   )
   onScopeDispose(() => cancelAnimationFrame(frame))
-  return computed(() => (values.value ? [...options.data] : options.data) as Item[])
+  return computed(() => (values.value ? [...options.data] : options.data))
 }
 
 export function useTableRows(options: TableOptions<unknown>, state: TableState) {
-  const { collator } = useAppLocale()
-  const metaById = computed(() => new Map(state.leaves.value.map(({ id, meta }) => [id, meta])))
-  const search = computed(() => ({
-    metas: metaById.value,
-    lowerCase: state.globalFilter.value.toLowerCase(),
-  }))
   const columnFilters = computed(() =>
     state.filters.value.map(({ column, value }) => ({ id: column.id, value })),
   )
   const sorting = computed(() => {
     const { columnId = '', sortDirection } = state.sort.value ?? {}
-    return sortDirection && metaById.value.has(columnId)
+    return sortDirection && state.leaves.value.some(({ id }) => id === columnId)
       ? [{ id: columnId, desc: sortDirection === 'desc' }]
       : []
   })
 
-  const table = useTable({
-    features,
+  const table = useRowEngine({
     data: useLiveData(options, state),
-    columns: computed(() => options.columns.map((column) => describeToEngine(column, collator.value))),
+    columns: computed(() => options.columns),
+    collator: useAppLocale().collator,
     state: computed(() => ({
       columnFilters: columnFilters.value,
       sorting: sorting.value,
       globalFilter: state.globalFilter.value,
       columnVisibility: state.columnVisibility.value,
     })),
-    manualFiltering: options.serverSideData,
-    manualSorting: options.serverSideData,
-    getRowId: ({ id }: Item, index: number) => (id || id === 0 ? String(id) : `row-${index}`),
-    getColumnCanGlobalFilter: () => true,
-    globalFilterFn(row: TableRow<unknown>, columnId: string, text: string) {
-      const { metas, lowerCase } = search.value
-      const value = row.getValue(columnId)
-      return metas.get(columnId)?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
-    },
+    manual: options.serverSideData,
   })
 
   const headerRows = computed(() =>
