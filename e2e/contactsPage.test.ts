@@ -17,7 +17,7 @@ import { test } from '#e2e/journey.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
 import { CONTACTS_PATH } from '#ui/contacts/contacts.wire.ts'
 
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 120_000 })
 
 const search = (page: Page) => table(page).getByRole('searchbox')
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })

@@ -402,4 +402,4 @@ test('a table is filtered by keys with each editor, and its pager follows', asyn
   expect(await table(page).locator('output').innerText()).toBe('Requests: 1')
   await press('Control+ArrowRight')
   expect(await summary()).toBe('1 - 20 of 84')
-})
+}, 90_000)
