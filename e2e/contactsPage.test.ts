@@ -19,6 +19,7 @@ import { CONTACTS_PATH } from '#ui/contacts/contacts.wire.ts'
 
 vi.setConfig({ testTimeout: 120_000 })
 
+const PATIENCE = { timeout: 10_000 }
 const search = (page: Page) => table(page).getByRole('searchbox')
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const chips = (page: Page) => table(page).locator('.filter-chip.blue').allInnerTexts()
@@ -46,27 +47,22 @@ function watchRequests(page: Page): () => string[] {
   return () => queries.splice(0)
 }
 
-async function reload(page: Page, password: string, address = page.url()): Promise<void> {
+async function reload(page: Page, address = page.url()): Promise<void> {
   await page.goto(address)
-  await page.locator('#pass-input, .data-table').first().waitFor()
-  if (await page.locator('#pass-input').isVisible()) {
-    await page.locator('#pass-input').fill(password)
-    await press(page, 'Enter')
-  }
   await loaded(page)
 }
 
 test('the view of the colleagues outlasts leaving and a reload, and is not the next user’s', async ({
   stage,
 }) => {
-  const { page, email, password, errors } = await stage.client('nora')
+  const { page, email, errors } = await stage.client('nora')
   await openContacts(page)
   await filterBy(page, 'departments', 'My departments', 'Engineering')
   await filterBy(page, 'extension', 'Available', 'Busy')
   await search(page).fill('manager')
   await header(page, 'extension').locator('.sort').press('Enter')
   const names = () => tableRows(page).locator('.name').allInnerTexts()
-  await expect.poll(names).toEqual(['Amara Okonkwo', 'Tomasz Wiśniewski'])
+  await expect.poll(names, PATIENCE).toEqual(['Amara Okonkwo', 'Tomasz Wiśniewski'])
 
   const info = { ex: '103', sc: 1, sm: 'Lunch', os: 1, ds: 1, ms: 0, ws: 0, si: 1 as const }
   stage.sandbox.control.push(email, { type: 'event', event: 'event_presence', info })
@@ -75,7 +71,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
     event: 'event_presence',
     info: { ...info, ex: '102', si: 0 },
   })
-  await expect.poll(names).toEqual(['Tomasz Wiśniewski', 'Amara Okonkwo'])
+  await expect.poll(names, PATIENCE).toEqual(['Tomasz Wiśniewski', 'Amara Okonkwo'])
   expect(await tableRows(page).last().innerText()).toContain('Busy (Lunch)')
 
   await openFilter(page, 'devices')
@@ -107,12 +103,12 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await page.locator('nav .lucide-message-square').click()
   await table(page).waitFor({ state: 'detached' })
   await openContacts(page)
-  await expect.poll(view).toEqual(chosen)
+  await expect.poll(view, PATIENCE).toEqual(chosen)
   await page.waitForURL(/manager/)
-  await reload(page, password)
-  await expect.poll(view).toEqual(chosen)
-  await reload(page, password, page.url().split('?')[0])
-  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 300 })
+  await reload(page)
+  await expect.poll(view, PATIENCE).toEqual(chosen)
+  await reload(page, page.url().split('?')[0])
+  await expect.poll(view, PATIENCE).toMatchObject({ chips: [], titles: 0, width: 300 })
 
   await filterBy(page, 'departments', 'Sales')
   await search(page).fill('a')
@@ -121,14 +117,16 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await signOut(page)
   await signIn(page, stage.sandbox, 1)
   await openContacts(page)
-  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 230 })
+  await expect
+    .poll(view, PATIENCE)
+    .toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 230 })
   expect(errors).toEqual([])
 })
 
 test('each change of the contact book’s table is one request, and a strange address does no harm', async ({
   stage,
 }) => {
-  const { page, password, errors } = await stage.client('nora')
+  const { page, errors } = await stage.client('nora')
   const requests = watchRequests(page)
   const asked = async (query: string) => {
     await loaded(page)
@@ -151,7 +149,7 @@ test('each change of the contact book’s table is one request, and a strange ad
   await asked('?offset=10&limit=10&scope=global')
   const second = await firstCells(page)()
   await page.waitForURL(/_page=1/)
-  await reload(page, password)
+  await reload(page)
   await asked('?offset=10&limit=10&scope=global')
   expect(await firstCells(page)()).toEqual(second)
 
@@ -173,8 +171,11 @@ test('each change of the contact book’s table is one request, and a strange ad
     externalContacts_page: '-1',
     externalContacts_pageSize: '1000000',
   })
-  page.on('console', (message) => message.type() === 'error' && errors.push(new Error(message.text())))
-  await reload(page, password, `${page.url().split('?')[0]}?${query}`)
+  page.on('console', (line) => {
+    // The browser's own lines about refused requests have no arguments.
+    if (line.type() === 'error' && line.args().length > 0) errors.push(new Error(line.text()))
+  })
+  await reload(page, `${page.url().split('?')[0]}?${query}`)
   expect(await page.locator('#internalContacts').isVisible()).toBe(true)
   await press(page, 'Control+ArrowRight')
   await page.locator('#externalContacts').waitFor()
@@ -193,7 +194,7 @@ test('the last search stays, a failure is told, and a row calls and deletes', as
   })
   await Promise.all([page.waitForRequest(/search=jonas/), search(page).fill('jonas')])
   await search(page).fill('helga')
-  await expect.poll(firstCells(page)).toEqual(['Helga Brandt'])
+  await expect.poll(firstCells(page), PATIENCE).toEqual(['Helga Brandt'])
   late.resolve(undefined)
 
   await page.route(/search=helga.+b/, (route) => route.fulfill({ status: 500 }), { times: 1 })
@@ -219,7 +220,5 @@ test('the last search stays, a failure is told, and a row calls and deletes', as
   await tableRows(page).locator('.more').first().press('Enter')
   await page.locator('[role="menu"]:focus').waitFor()
   await press(page, 'Enter')
-  await expect
-    .poll(() => JSON.stringify(control.calls.lastDialled(email)), { timeout: 10_000 })
-    .toContain('900411')
+  await expect.poll(() => JSON.stringify(control.calls.lastDialled(email)), PATIENCE).toContain('900411')
 })

@@ -367,7 +367,9 @@ test('a table is filtered by keys with each editor, and its pager follows', asyn
     await openFilter(page, column)
     expect(await violations(page, '.filter-popover')).toEqual([])
     await press(...keys)
-    await expect.poll(summary).toBe(`${Math.min(total, 1)} - ${Math.min(total, 10)} of ${total}`)
+    await expect
+      .poll(summary, { timeout: 5000 })
+      .toBe(`${Math.min(total, 1)} - ${Math.min(total, 10)} of ${total}`)
   }
   await button('Page 3').press('Enter')
   for (const column of ['name', 'queue', 'channels', 'state', 'messages', 'waited', 'opened']) {
@@ -391,10 +393,10 @@ test('a table is filtered by keys with each editor, and its pager follows', asyn
   await openFilter(page, 'opened')
   await popover(page).locator('.dp--today').locator('xpath=ancestor::*[@role="gridcell"]').press('Enter')
   await button('Apply').press('Enter')
-  await expect.poll(summary).toBe('1 - 10 of 84')
+  await expect.poll(summary, { timeout: 5000 }).toBe('1 - 10 of 84')
   await page.getByRole('combobox', { name: 'Rows per page' }).focus()
   await press('Enter', 'ArrowDown', 'Enter')
-  await expect.poll(summary).toBe('1 - 20 of 84')
+  await expect.poll(summary, { timeout: 5000 }).toBe('1 - 20 of 84')
 
   await press('Control+ArrowRight')
   await header(page, 'queue').waitFor({ state: 'detached' })

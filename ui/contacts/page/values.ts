@@ -1,4 +1,5 @@
 // A contact's numbers, addresses and departments as cells and panels list them, each with what a click on it does.
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ExternalContactColumnID as Column } from '#ui/contacts/page/ids.ts'
 import { getDropdownTooltipTitle, getEmailIconClass, getIconClass } from '#ui/contacts/records/labels.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
@@ -85,3 +86,18 @@ export const departmentList = (names: readonly string[]): ValueList =>
     Column.CONTACT_TYPE,
     names.map((name) => ({ value: name, text: `• ${name}`, tooltip: getDropdownTooltipTitle(name) })),
   )
+
+export interface WayToReach {
+  text: string
+  icon: IconName
+  choices: ValueList
+}
+
+export function waysToReach({ phones, emails }: ExternalContact): WayToReach[] {
+  const ways: WayToReach[] = [
+    { text: t('call.call'), icon: 'phone', choices: phoneList(phones) },
+    { text: t('sms.send-sms'), icon: 'message-square', choices: smsList(phones) },
+    { text: t('contacts.send-email'), icon: 'mail', choices: emailList(emails) },
+  ]
+  return phones.length > 0 ? ways : ways.slice(1)
+}

@@ -1,0 +1,70 @@
+// @vitest-environment happy-dom
+// The rules of the contacts page that its journeys don't meet.
+import '#ui/testing/store.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope, nextTick, ref } from 'vue'
+import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import ContactsDropdownComponent from '#ui/contacts/page/ContactsDropdownComponent.vue'
+import { hasNumber } from '#ui/contacts/page/colleagueRules.ts'
+import { EXTERNAL_TABLE } from '#ui/contacts/page/ids.ts'
+import type { RowPanel } from '#ui/contacts/page/rowMenus.ts'
+import { useBookPage } from '#ui/contacts/page/useBookPage.ts'
+import { readContact } from '#ui/contacts/records/externalContact.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { commit } from '#ui/state/store.ts'
+import { useFiltersStore } from '#ui/state/tables.ts'
+import { mount } from '#ui/testing/mount.ts'
+
+test('a number is found however it is written, but not by signs alone', () => {
+  const finds = (text: string) => hasNumber(['+45 (20) 30-51'], text)
+  expect(['452030', '+45 20', '(30) 5', '+', ' - ', '99'].filter(finds)).toEqual([
+    '452030',
+    '+45 20',
+    '(30) 5',
+  ])
+})
+
+test.each([
+  ['that a deletion has emptied gives way to the one before', 2, [20, 10]],
+  ['far beyond the end gives way to the first, not to each before it', 500, [5000, 4990, 0]],
+])('a page of the book %s', async (_, pageIndex, offsets) => {
+  const book = Array.from({ length: 20 }, (_item, id) => readContact({ id: String(id) }))
+  const list = vi
+    .spyOn(ContactService.getInstance(), 'getExternalContacts')
+    .mockImplementation(({ offset = 0 } = {}) =>
+      Promise.resolve({ contacts: book.slice(offset, offset + 10), has_more: offset < 10 }),
+    )
+  const scope = effectScope()
+  onTestFinished(() => {
+    scope.stop()
+    list.mockRestore()
+  })
+  commit('SET_FIELDS', { apiServicesReady: true })
+  useFiltersStore().setTablePagination(EXTERNAL_TABLE, { pageIndex, pageSize: 10 })
+  const page = scope.run(useBookPage)
+  await Promise.all([page?.fetchData(), page?.fetchData()])
+  expect(list.mock.calls.map(([query]) => query?.offset)).toEqual(offsets)
+  expect(page?.currentPageContacts.value).toHaveLength(10)
+  expect(page?.totalContactsCount.value).toBe(20)
+})
+
+test('the panel calls a contact’s only number at once, and asks where there are several', async () => {
+  const panel = ref<RowPanel>()
+  mount(ContactsDropdownComponent, { ref: panel })
+  const call = vi.fn<(number: string) => void>()
+  onTestFinished(emitter.on('make-call', call))
+  const choose = async (at: number) => {
+    document.querySelectorAll<HTMLElement>('[role="menuitem"]')[at]?.click()
+    await nextTick()
+  }
+  for (const numbers of [['11'], ['21', '22']]) {
+    await panel.value?.open(
+      new MouseEvent('click'),
+      readContact({ id: '1', phones: numbers.map((number) => ({ number })) }),
+    )
+    await choose(0)
+    await choose(1)
+  }
+  expect(call.mock.calls).toEqual([['11'], ['22']])
+  expect(document.querySelector('[role="menu"]')).toBeNull()
+})
