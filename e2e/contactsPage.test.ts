@@ -16,6 +16,7 @@ import {
 import { test } from '#e2e/journey.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
 import { CONTACTS_PATH } from '#ui/contacts/contacts.wire.ts'
+import { PresenceStatus, type PresenceEvent } from '#ui/session/presence.wire.ts'
 
 vi.setConfig({ testTimeout: 120_000 })
 
@@ -64,13 +65,14 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   const names = () => tableRows(page).locator('.name').allInnerTexts()
   await expect.poll(names, PATIENCE).toEqual(['Amara Okonkwo', 'Tomasz Wiśniewski'])
 
-  const info = { ex: '103', sc: 1, sm: 'Lunch', os: 1, ds: 1, ms: 0, ws: 0, si: 1 as const }
-  stage.sandbox.control.push(email, { type: 'event', event: 'event_presence', info })
-  stage.sandbox.control.push(email, {
-    type: 'event',
-    event: 'event_presence',
-    info: { ...info, ex: '102', si: 0 },
-  })
+  for (const [ex, si, sm] of [
+    ['103', PresenceStatus.BUSY, 'Lunch'],
+    ['102', PresenceStatus.IDLE, ''],
+  ] as const) {
+    const info = { ex, sc: si, sm, os: 1, ds: 1, ms: 0, ws: 0, si }
+    const event: PresenceEvent = { type: 'event', event: 'event_presence', info }
+    stage.sandbox.control.push(email, event)
+  }
   await expect.poll(names, PATIENCE).toEqual(['Tomasz Wiśniewski', 'Amara Okonkwo'])
   expect(await tableRows(page).last().innerText()).toContain('Busy (Lunch)')
 

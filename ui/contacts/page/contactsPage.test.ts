@@ -10,6 +10,7 @@ import { EXTERNAL_TABLE } from '#ui/contacts/page/ids.ts'
 import type { RowPanel } from '#ui/contacts/page/rowMenus.ts'
 import { useBookPage } from '#ui/contacts/page/useBookPage.ts'
 import { readContact } from '#ui/contacts/records/externalContact.ts'
+import { pinia } from '#ui/state/pinia.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { commit } from '#ui/state/store.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
@@ -40,7 +41,7 @@ test.each([
     list.mockRestore()
   })
   commit('SET_FIELDS', { apiServicesReady: true })
-  useFiltersStore().setTablePagination(EXTERNAL_TABLE, { pageIndex, pageSize: 10 })
+  useFiltersStore(pinia).setTablePagination(EXTERNAL_TABLE, { pageIndex, pageSize: 10 })
   const page = scope.run(useBookPage)
   await Promise.all([page?.fetchData(), page?.fetchData()])
   expect(list.mock.calls.map(([query]) => query?.offset)).toEqual(offsets)

@@ -7,7 +7,8 @@ export function useGlobalTableKeydownHandler(applyFilter: () => void, closeFilte
   useKeyboardShortcut(
     'Enter',
     (event) => {
-      if (event.target instanceof HTMLButtonElement) return
+      // A button and a day of the calendar act by themselves.
+      if (event.target instanceof Element && event.target.closest('button, [role="gridcell"]')) return
       // The focus returns to the filter button, which the same press would click.
       event.preventDefault()
       applyFilter()
