@@ -107,7 +107,7 @@ test('after a restart a long conversation scrolls back to its first message, wit
   await openConversation(page, STATION)
 
   const { seen, jumps } = await messages(page).evaluate(async (box) => {
-    const found = { seen: new Set<number>(), jumps: 0 }
+    const found = { seen: new Set<number>(), jumps: [] as string[] }
     while (!found.seen.has(1)) {
       const texts = [...box.querySelectorAll('.text')]
       for (const { textContent } of texts) found.seen.add(Number(/\d+/.exec(textContent)?.[0]))
@@ -116,11 +116,12 @@ test('after a restart a long conversation scrolls back to its first message, wit
       const expected = (read?.getBoundingClientRect().top ?? 0) + step
       box.scrollBy(0, -step)
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
-      if (Math.abs((read?.getBoundingClientRect().top ?? 0) - expected) > 40) found.jumps++
+      const off = (read?.getBoundingClientRect().top ?? 0) - expected
+      if (Math.abs(off) > 2) found.jumps.push(`${read?.textContent ?? ''}: ${off} px after a step of ${step}`)
     }
     return { ...found, seen: [...found.seen] }
   })
-  expect([seen.length, seen.includes(248), jumps]).toEqual([249, false, 0])
+  expect([seen.length, seen.includes(248), jumps]).toEqual([249, false, []])
 })
 
 test('a photo reaches its own conversation, and what cannot go says why and stays', async ({ stage }) => {
