@@ -120,6 +120,7 @@ export {
   SlidersHorizontal as 'sliders-horizontal',
   Smartphone as smartphone,
   Square as square,
+  SquareCheck as 'square-check',
   SquarePen as 'square-pen',
   Star as star,
   StickyNote as 'sticky-note',
