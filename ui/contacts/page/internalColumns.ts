@@ -1,5 +1,5 @@
 // The columns of the table of colleagues.
-import { h } from 'vue'
+import { computed, h } from 'vue'
 import { sortedDepartments } from '#ui/contacts/directory/colleagues.ts'
 import LoggedDevices from '#ui/contacts/info/LoggedDevices.vue'
 import NameCell from '#ui/contacts/page/NameCell.vue'
@@ -24,7 +24,9 @@ import { advancedCheckboxFilter, checkboxFilter } from '#ui/tables/filters/filte
 import { FilterType } from '#ui/tables/filters/filterValues.ts'
 import { statusWord } from '#ui/widgets/avatar/presenceTexts.ts'
 
-const presenceOf = ({ extension }: Contact) => store.state.presence.presence.getByExtension(extension)
+/** Found once: a sort by presence asks for every colleague's in each frame. */
+const presences = computed(() => store.state.presence.presence.byExtension)
+const presenceOf = ({ extension }: Contact) => presences.value.get(extension)
 const phonesOf = ({ mobile_phones }: Contact) =>
   mobile_phones.flatMap((phone) => Object.entries(phone)).map(([number, label]) => ({ number, label }))
 const smsNumbersOf = ({ sms_numbers }: Contact) => sms_numbers.map(({ number }) => number).filter(Boolean)

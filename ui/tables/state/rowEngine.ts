@@ -14,7 +14,14 @@ import {
   type ColumnDef,
 } from '@tanstack/vue-table'
 import { computed, type Ref } from 'vue'
-import { canSort, leavesOf, textOf, type TableColumn, type TableRow } from '#ui/tables/columns.ts'
+import {
+  canSort,
+  leavesOf,
+  textOf,
+  type ColumnMeta,
+  type TableColumn,
+  type TableRow,
+} from '#ui/tables/columns.ts'
 import { textFilter } from '#ui/tables/filters/filterFunctions.ts'
 
 const features = tableFeatures({
@@ -33,6 +40,12 @@ const features = tableFeatures({
 /** All that the engine's setup knows of a record. */
 interface Item {
   id?: string | number
+}
+
+interface Search {
+  text: string
+  lowerCase: string
+  metas: Map<string, ColumnMeta | undefined>
 }
 
 export interface EngineInput {
@@ -75,10 +88,16 @@ function describeToEngine(column: TableColumn, collator: Intl.Collator): ColumnD
 }
 
 export function useRowEngine({ data, columns, collator, state, manual }: EngineInput) {
-  const search = computed(() => ({
+  /** Once for each search, not for each cell. */
+  const resolveFilterValue = (text: string): Search => ({
+    text,
+    lowerCase: text.toLowerCase(),
     metas: new Map(leavesOf(columns.value).map(({ id, meta }) => [id, meta])),
-    lowerCase: state.value.globalFilter.toLowerCase(),
-  }))
+  })
+  const isFound = (row: TableRow<unknown>, columnId: string, { text, lowerCase, metas }: Search) => {
+    const value = row.getValue(columnId)
+    return metas.get(columnId)?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
+  }
   return useTable({
     features,
     data: computed(() => data.value as Item[]),
@@ -88,10 +107,6 @@ export function useRowEngine({ data, columns, collator, state, manual }: EngineI
     manualSorting: manual,
     getRowId: ({ id }: Item, index: number) => (id || id === 0 ? String(id) : `row-${index}`),
     getColumnCanGlobalFilter: () => true,
-    globalFilterFn(row: TableRow<unknown>, columnId: string, text: string) {
-      const { metas, lowerCase } = search.value
-      const value = row.getValue(columnId)
-      return metas.get(columnId)?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
-    },
+    globalFilterFn: Object.assign(isFound, { resolveFilterValue }),
   })
 }
