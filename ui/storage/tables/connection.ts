@@ -74,3 +74,15 @@ export abstract class Connection {
 
 /** As many placeholders as there are values. */
 export const placeholders = (values: unknown[]): string => values.map(() => '?').join(', ')
+
+/** One statement for many rows: its text crosses to the host once, and the full-text index is written once. */
+export const insertRows = (into: string, rows: SqlValue[][], onConflict = ''): BatchStatement => ({
+  sql: `${into} VALUES ${rows.map((row) => `(${placeholders(row)})`).join(', ')} ${onConflict}`,
+  params: rows.flat(),
+})
+
+/** Keeps a statement well below SQLite's limit of values. */
+export const ROWS_IN_STATEMENT = 250
+
+export const chunks = <Item>(items: readonly Item[], size: number): Item[][] =>
+  Array.from({ length: Math.ceil(items.length / size) }, (_, at) => items.slice(at * size, (at + 1) * size))

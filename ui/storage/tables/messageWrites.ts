@@ -4,17 +4,17 @@ import { MessageStatus, statusesBefore, type MessageRecord } from '#ui/chat/reco
 import { logger } from '#ui/foundation/logger.ts'
 import type { Side } from '#ui/storage/databaseService.ts'
 import { isUnderWay } from '#ui/storage/schema/indexes.ts'
-import { placeholders } from '#ui/storage/tables/connection.ts'
+import { chunks, insertRows, placeholders, ROWS_IN_STATEMENT } from '#ui/storage/tables/connection.ts'
 import { MessageReads } from '#ui/storage/tables/messageReads.ts'
 import { messageColumns, messageValues } from '#ui/storage/tables/messageRows.ts'
 import { calculateRate, msSince, startTimer } from '#ui/storage/timing.ts'
 
 const changedColumns = messageColumns.slice(1)
 
+const intoMessages = `INSERT INTO messages (${messageColumns.join(', ')})`
 // The new row wins. Replacing it instead would leave the old one's words in the full-text index.
-const insertMessages = `INSERT INTO messages (${messageColumns.join(', ')})
-  VALUES (${placeholders(messageColumns)})
-  ON CONFLICT (id) DO UPDATE SET ${changedColumns.map((name) => `${name} = excluded.${name}`).join(', ')}`
+const newRowWins = `ON CONFLICT (id) DO UPDATE SET ${changedColumns.map((name) => `${name} = excluded.${name}`).join(', ')}`
+const insertMessage = `${intoMessages} VALUES (${placeholders(messageColumns)}) ${newRowWins}`
 const updateMsg = `UPDATE messages SET ${changedColumns.map((name) => `${name} = ?`).join(', ')} WHERE id = ?`
 const updateStatus = 'UPDATE messages SET status = ? WHERE id = ?'
 const updateStatusUnlessSeen = `${updateStatus} AND status <> '${MessageStatus.SEEN}'`
@@ -41,7 +41,7 @@ export abstract class MessageWrites extends MessageReads {
 
   async add(message: MessageRecord): Promise<void> {
     const values = messageValues(message)
-    if (values) await this.attemptWrite('Error on inserting messages', insertMessages, values)
+    if (values) await this.attemptWrite('Error on inserting messages', insertMessage, values)
   }
 
   async addIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
@@ -66,7 +66,10 @@ export abstract class MessageWrites extends MessageReads {
         const started = performance.now()
         const slice = messages.slice((batch - 1) * batchSize, batch * batchSize)
         const rows = slice.map(messageValues).filter((values) => values !== null)
-        await this.runBatch(rows.map((params) => ({ sql: insertMessages, params })))
+        const statements = chunks(rows, ROWS_IN_STATEMENT).map((some) =>
+          insertRows(intoMessages, some, newRowWins),
+        )
+        await this.runBatch(statements)
         const durationMs = msSince(started)
         logger.database.debug('Batch completed', { batch, totalBatches, batchSize: slice.length, durationMs })
       }

@@ -9,7 +9,7 @@ import {
 } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { placeholders } from '#ui/storage/tables/connection.ts'
+import { chunks, insertRows, placeholders, ROWS_IN_STATEMENT } from '#ui/storage/tables/connection.ts'
 import {
   createMessage,
   normalizeTimestamp,
@@ -41,7 +41,7 @@ const columns = [
   'pinned_message_timestamp',
   'manual_unread',
 ]
-const insertSessions = `INSERT OR REPLACE INTO sessions (${columns.join(', ')}) VALUES (${placeholders(columns)})`
+const intoSessions = `INSERT OR REPLACE INTO sessions (${columns.join(', ')})`
 const saveTimestamp = 'INSERT OR REPLACE INTO sync (key, value) VALUES (?, ?)'
 const getTimestamp = "SELECT value FROM sync WHERE key = 'timestamp'"
 const clearChats = [
@@ -69,7 +69,7 @@ export abstract class SessionTable extends ThreadTable {
     })
   }
 
-  /** The timestamp is stored with the sessions or not at all: what it covers is never asked for again. */
+  /** The timestamp is stored after all the sessions or not at all: what it covers is never asked for again. */
   async updateMultipleAndSaveTimestamp(sessions: ChatSession[], timestamp: bigint): Promise<void> {
     await this.#store(sessions, [{ sql: saveTimestamp, params: ['timestamp', String(timestamp)] }])
   }
@@ -132,8 +132,12 @@ export abstract class SessionTable extends ThreadTable {
   async #store(sessions: ChatSession[], more: { sql: string; params: SqlValue[] }[] = []): Promise<void> {
     await this.attempt('Error inserting sessions into database', undefined, async () => {
       const started = performance.now()
-      const rows = sessions.map((session) => ({ sql: insertSessions, params: sessionValues(session) }))
-      await this.writeBatch([...rows, ...more])
+      const insert = (some: ChatSession[]) => insertRows(intoSessions, some.map(sessionValues))
+      const slices = chunks(sessions, ROWS_IN_STATEMENT)
+      const last = slices.splice(-1)
+      // Thousands at once would hold up the page.
+      for (const slice of slices) await this.runBatch([insert(slice)])
+      await this.writeBatch([...last.map(insert), ...more])
       const durationMs = msSince(started)
       logger.database.debug('Sessions insert completed', { count: sessions.length, durationMs })
     })
