@@ -3,6 +3,7 @@ import type { ChatReplies, ServerThread, ThreadActions } from '#ui/chat/chat.wir
 import type { ChatServerEvents as Events, ThreadEvent, ThreadEvents } from '#ui/chat/chatEvents.wire.ts'
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
+import { forgetRepliesBelowGap } from '#ui/chat/engine/threadGaps.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { isMessageRecord, isText, isThreadRecord, listOf } from '#ui/chat/records/serverRecords.ts'
 import { Thread } from '#ui/chat/records/thread.ts'
@@ -82,6 +83,7 @@ export async function handleNewOrModifiedThreads(
   for (const { message, ...record } of records) {
     const thread = new Thread(Object.assign((await db.getThreadById(record.id)) ?? {}, record))
     if (isMessageRecord(message) && !(await db.getById(message.id))) {
+      await forgetRepliesBelowGap(db, thread)
       // Whatever lies between it and the stored ones is fetched when the thread is opened.
       Object.assign(thread, { hasNewMessagesSinceLastSync: true, numOfNewMessagesSinceLogin: 0 })
       await db.add(MessageFactory.createMessage({ ...message, thread_id: thread.id }))

@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+// A thread is whole when it is opened, whatever was missed and however often.
+import { expect, test, vi } from 'vitest'
+import { ThreadActions } from '#ui/chat/chat.wire.ts'
+import { openOffice } from '#ui/chat/engine/testing/devices.ts'
+import type { Message } from '#ui/chat/records/message.ts'
+
+const [session_id, threadId] = ['group-1', 'group-1-1']
+
+test.each([
+  { gaps: [0], signsIn: false },
+  { gaps: [7], signsIn: false },
+  { gaps: [45], signsIn: false },
+  { gaps: [7, 3], signsIn: false },
+  { gaps: [30], signsIn: true },
+])('after gaps of $gaps replies, and a new sign-in: $signsIn', async ({ gaps, signsIn }) => {
+  const { server, device } = await openOffice({ chats: 1, messages: 3 })
+  server.act('tomasz', ThreadActions.CREATE, { session_id, thread_id: threadId, name: 'Gap' })
+  const written: string[] = []
+  const reply = () => written.push(server.say('tomasz', session_id, 'A reply', { threadId }))
+  reply()
+  const nora = await (await device('nora')).signIn()
+  const { MessageSyncManager } = await import('#ui/chat/threads/messageSyncManager.ts')
+
+  for (const length of gaps) {
+    // The replies never arrive, and the list of changed threads names only the newest.
+    const lost = vi.spyOn(nora.api, 'handleThreadMessageReceived').mockResolvedValue()
+    for (let count = 0; count <= length; count++) reply()
+    await nora.settled()
+    lost.mockRestore()
+    nora.page.CvproxyManager.send({ action: ThreadActions.FETCH_MODIFIED, modified_since: 1n })
+    await nora.settled()
+    reply()
+    await nora.settled()
+  }
+  if (signsIn) {
+    // The file has only what the last sign-in didn't cover.
+    await nora.page
+      .database()
+      .updateMultipleAndSaveTimestamp([], (await nora.stored(written.at(-1) ?? '')).timestamp)
+    nora.page.endSession()
+    reply()
+    await nora.signIn()
+  }
+
+  const manager = new MessageSyncManager()
+  manager.updateThreadData(await nora.page.database().getThreadById(threadId))
+  const shown: Message[] = []
+  async function read(ask: () => unknown): Promise<boolean> {
+    const answer = manager.emitter.next('thread_messages_fetched', AbortSignal.timeout(8000))
+    ask()
+    const [{ messages }] = await answer
+    shown.unshift(...messages.toSorted((a, b) => Number(a.timestamp - b.timestamp)))
+    return messages.length > 0
+  }
+  let hasMore = await read(() => manager.fetchMessages())
+  while (hasMore) hasMore = await read(() => manager.fetchMoreMessages(shown[0]?.id ?? ''))
+  expect(shown.map(({ id }) => id)).toEqual(written)
+})
