@@ -3,8 +3,9 @@ import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
 import { composer, messages, openChat, openChatTab, row } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
+import { Conversation } from '#e2e/messages/conversation.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
-import { ChatActions } from '#ui/chat/chat.wire.ts'
+import { ChatActions, ThreadActions } from '#ui/chat/chat.wire.ts'
 
 // Several sign-ins each, and the pauses between tries to reconnect.
 vi.setConfig({ testTimeout: 90_000 })
@@ -47,11 +48,19 @@ test('what one writes and changes reaches her other window and her colleague, al
   }
 })
 
-test('a draft with its file outlives a lost link and two failed tries, but not a sign-out', async ({
+test('the drafts of a chat and a thread outlive a lost link and two failed tries, but not a sign-out', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
   control.chat.startWith({ chats: 1, messages: 3 })
+  const threadId = 'group-1-1'
+  control.chat.act('tomasz', ThreadActions.CREATE, {
+    session_id: 'group-1',
+    thread_id: threadId,
+    name: 'Aside',
+  })
+  control.chat.say('tomasz', 'group-1', 'An aside', { threadId })
+  control.chat.say('tomasz', 'group-1', 'A question')
   const nora = await stage.client('nora')
   const { page } = nora
   await enterChat(page, 'Group 1')
@@ -60,19 +69,29 @@ test('a draft with its file outlives a lost link and two failed tries, but not a
     clipboardData.items.add(new File(['1,2'], 'numbers.csv', { type: 'text/csv' }))
     box.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   })
-  await composer(page).fill('Half a thought')
+  const [chat, thread] = [new Conversation(page), new Conversation(page, 'thread')]
+  const openThread = () => chat.row('An aside').locator('.bubble').click()
+  await chat.use(chat.row('A question'), 'Reply')
+  await chat.input.fill('Half a thought')
+  await openThread()
+  await thread.input.fill('The other half')
 
   control.addFault({ kind: 'refuse', times: 2 })
   control.disconnect(nora.email)
-  await composer(page).waitFor({ state: 'detached' })
-  await composer(page).waitFor({ timeout: 25_000 })
-  expect(await composer(page).inputValue()).toBe('Half a thought')
+  await chat.input.waitFor({ state: 'detached' })
+  await chat.input.waitFor({ timeout: 25_000 })
+  expect(await chat.input.inputValue()).toBe('Half a thought')
   await page.getByText('numbers.csv').first().waitFor()
+  await chat.box.getByText('A question').waitFor()
+  await openThread()
+  expect(await thread.input.inputValue()).toBe('The other half')
 
   await signOut(page)
   await signIn(page, { accounts: [nora] })
   await enterChat(page, 'Group 1')
   expect([await composer(page).inputValue(), await page.getByText('numbers.csv').count()]).toEqual(['', 0])
+  await openThread()
+  expect(await thread.input.inputValue()).toBe('')
 })
 
 test('after a refused synchronisation chat works by itself; a mention breaks the mute and leads to its group', async ({
@@ -104,7 +123,7 @@ test('after a refused synchronisation chat works by itself; a mention breaks the
   await row(page, 'Firmware releases').and(page.locator('.selected')).waitFor()
 })
 
-test('a file goes up and down with progress, until it is deleted; one that is gone says so', async ({
+test('a file goes up and down with progress, until it is cancelled or deleted; one that is gone says so', async ({
   stage,
 }) => {
   const { chat } = stage.sandbox.control
@@ -113,16 +132,27 @@ test('a file goes up and down with progress, until it is deleted; one that is go
   await enterChat(page, 'Group 1')
   const progress = messages(page).getByRole('progressbar')
   const download = messages(page).getByRole('button', { name: 'Download', exact: true })
-  const send = async (name: string) => {
+  const send = async (name: string, meanwhile?: () => Promise<void>) => {
     const file = { name, mimeType: 'application/zip', buffer: Buffer.alloc(1_000_000) }
     await page.locator('#chat-message-box-container-id input[type=file]').setInputFiles(file)
     await progress.waitFor()
+    await meanwhile?.()
     await progress.waitFor({ state: 'detached' })
   }
 
-  chat.slowFiles(700_000)
-  await send('logs.zip')
+  const cancel = () => messages(page).getByRole('button', { name: 'Cancel', exact: true }).press('Enter')
+
   chat.slowFiles(20_000)
+  await send('logs.zip', cancel)
+  chat.slowFiles(5_000_000)
+  await messages(page).getByRole('button', { name: 'Retry' }).first().click()
+  await messages(page)
+    .getByRole('img', { name: /Sent|Delivered/ })
+    .waitFor()
+  expect(chat.sessionsOf('nora')[0]?.messages).toHaveLength(2)
+  chat.slowFiles(20_000)
+  await download.click()
+  await cancel()
   await download.click()
   await progress.and(page.locator(':not([aria-valuenow="0"])')).waitFor()
   const msg_ids = [chat.sessionsOf('nora')[0]?.message?.id]

@@ -11,7 +11,7 @@ import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { forgetDrafts } from '#ui/foundation/drafts.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { dispatch } from '#ui/state/store.ts'
+import { dispatch, store } from '#ui/state/store.ts'
 import { message, session } from '#ui/storage/testing/records.ts'
 import { mount, press } from '#ui/testing/mount.ts'
 
@@ -91,6 +91,29 @@ test('a reply that starts before the text is saved keeps the text, and ends when
   await dispatch('chat/updateCachedRepliedMessageIfDeleted', ['asked'])
   await nextTick()
   expect(root.querySelector('.reply-context')).toBeNull()
+})
+
+test('a reply outlives the cache of quoted messages, unless its message can no longer be had', async () => {
+  const fetch = vi.spyOn(ChatAPI, 'repliedMessageFetch').mockResolvedValue()
+  const { root } = composer()
+  const place = { session_id: 's', thread_id: '' }
+  for (const id of ['kept', 'gone']) {
+    ChatAPI.makeChatStateMachineTransition('RESET')
+    startReply(message(id))
+    await nextTick()
+    store.state.chat.cachedRepliedMessages.clear()
+    await nextTick()
+    for (const event of ['GET_SYNC', 'SAVE_SYNC'] as const) ChatAPI.makeChatStateMachineTransition(event)
+    await nextTick()
+    expect(fetch).toHaveBeenLastCalledWith(id, 's')
+    await (id === 'kept'
+      ? dispatch('chat/cacheRepliedMessage', message(id))
+      : dispatch('chat/cacheUnavailableRepliedMessage', id))
+    await nextTick()
+    expect([draftOf(place).replyMsgId, !!root.querySelector('.reply-context')]).toEqual(
+      id === 'kept' ? [id, true] : [null, false],
+    )
+  }
 })
 
 test('an edit is sent only when it changed, takes no files, and Escape empties the box', async () => {
