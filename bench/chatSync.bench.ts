@@ -4,10 +4,17 @@ import { globSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
+import { build, type Rolldown } from 'vite'
 import type { Figure } from '#bench/figure.ts'
+import { mostTaskTime, TASK_CATEGORIES } from '#bench/taskTime.ts'
+import { row } from '#e2e/chat/steps.ts'
 import type { Program } from '#e2e/program.ts'
 import { signIn } from '#e2e/signIn.ts'
 import { Stage } from '#e2e/stage.ts'
+import { buildConstants } from '#scripts/buildSettings.ts'
+import type * as Alone from '#ui/storage/testing/historyAlone.ts'
+
+declare const alone: typeof Alone
 
 const CHATS = 2000
 const MESSAGES_IN_EACH = 100
@@ -24,8 +31,8 @@ async function logged(program: Program, line: string, field: string): Promise<nu
   throw new Error(`The log never said "${line}"`)
 }
 
-function storedCounts({ home }: Program): unknown {
-  const [file = ''] = globSync('.config/**/*101.db', { cwd: home })
+function storedCounts({ home }: Program, name: string): { chats?: unknown; messages?: unknown } {
+  const [file = ''] = globSync(`.config/**/*${name}`, { cwd: home })
   const db = new DatabaseSync(join(home, file), { readOnly: true })
   const counts = db
     .prepare('SELECT (SELECT count(*) FROM sessions) AS chats, count(*) AS messages FROM messages')
@@ -34,50 +41,72 @@ function storedCounts({ home }: Program): unknown {
   return { ...counts }
 }
 
+/** In a program of its own, which stays at its sign-in form. */
+async function storeAlone(stage: Stage): Promise<number> {
+  const entry = join(import.meta.dirname, '../ui/storage/testing/historyAlone.ts')
+  const [bundle] = (await build({
+    configFile: false,
+    logLevel: 'error',
+    define: { ...buildConstants, 'process.env.NODE_ENV': '"production"' },
+    build: { write: false, lib: { entry, name: 'alone', formats: ['iife'] } },
+  })) as Rolldown.RolldownOutput[]
+  const program = await stage.program()
+  await program.page.locator('#pass-input').waitFor()
+  await program.page.evaluate(`${bundle?.output[0].code}; globalThis.alone = alone; undefined`)
+  const history = { chats: CHATS, pattern: stage.sandbox.control.chat.sessionsOf('nora')[0]?.messages ?? [] }
+  const took = await program.page.evaluate((given) => alone.storeHistory(given), history)
+  assert.equal(storedCounts(program, 'alone.db').messages, CHATS * MESSAGES_IN_EACH)
+  await program.stop()
+  return took
+}
+
+/** With the list of chats open. The chat server is away until then: building the first screens is no part of it. */
+async function synchronise(stage: Stage): Promise<{ took: number; tasks: number[]; trace: string }> {
+  const program = await stage.program()
+  const { page } = program
+  const { control } = stage.sandbox
+  control.chat.setConnected(false)
+  await signIn(page, stage.sandbox)
+  await page.locator('nav .lucide-message-square').click()
+  await wait(3000)
+  const tasks = await page.evaluateHandle(() => {
+    const lengths: number[] = []
+    new PerformanceObserver((list) =>
+      lengths.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe({
+      type: 'longtask',
+    })
+    return lengths
+  })
+  const browser = page.context().browser()
+  await browser?.startTracing(page, { categories: TASK_CATEGORIES })
+  control.chat.setConnected(true)
+  const took = await logged(program, 'Chat sync file processing finished', 'durationMs')
+  await wait(500)
+  const [lengths, trace] = [await tasks.jsonValue(), String(await browser?.stopTracing())]
+  await row(page, `Group ${CHATS}`).waitFor()
+  assert.deepEqual(storedCounts(program, '101.db'), { chats: CHATS, messages: CHATS * MESSAGES_IN_EACH })
+  await program.stop()
+  return { took, tasks: lengths, trace }
+}
+
 export default async function measure(): Promise<Figure[]> {
   const stage = await Stage.open()
   try {
     stage.sandbox.control.chat.startWith({ chats: CHATS, messages: MESSAGES_IN_EACH })
-    const program = await stage.program()
-    const { page } = program
-    await page.locator('#pass-input').waitFor()
-    // From the file's arrival on: before that the page builds its first screen, with or without chats.
-    const longest = await page.evaluateHandle(() => {
-      const tasks: PerformanceEntry[] = []
-      let arrived = Infinity
-      new PerformanceObserver((list) => tasks.push(...list.getEntries())).observe({ type: 'longtask' })
-      new PerformanceObserver((list) => {
-        for (const { name, startTime, duration } of list.getEntries())
-          if (name.includes('/fss/file')) arrived = Math.min(arrived, startTime + duration)
-      }).observe({ type: 'resource' })
-      return () => ({
-        arrived,
-        lengths: tasks
-          .filter((task) => task.startTime + task.duration > arrived)
-          .map(({ duration }) => duration),
-      })
-    })
-    await signIn(page, stage.sandbox)
-    const whole = await logged(program, 'Chat sync file processing finished', 'durationMs')
-    const storing = await logged(program, 'bulk insert finished', 'totalMs')
-    await wait(500)
-    const { arrived, lengths } = await longest.evaluate((tell) => tell())
-    assert.ok(Number.isFinite(arrived), 'The file was never seen to arrive')
-    assert.deepEqual(storedCounts(program), { chats: CHATS, messages: CHATS * MESSAGES_IN_EACH })
+    const storing = await storeAlone(stage)
+    const { took, tasks, trace } = await synchronise(stage)
     return [
-      { name: 'first sync of 200,000 messages, against its addMultiple', value: whole / storing, atMost: 2 },
-      { name: 'the same in time', value: whole, unit: 'ms' },
+      { name: 'first sync of 200,000 messages, against addMultiple alone', value: took / storing, atMost: 2 },
+      { name: 'the same in time', value: took, unit: 'ms' },
       {
         name: 'its longest task (0: none reached 50 ms)',
-        value: Math.max(0, ...lengths),
+        value: Math.max(0, ...tasks),
         unit: 'ms',
         atMost: 50,
       },
-      {
-        name: 'its tasks over 50 ms together',
-        value: lengths.reduce((sum, length) => sum + length, 0),
-        unit: 'ms',
-      },
+      { name: 'its tasks over 50 ms', value: tasks.length, unit: 'times' },
+      { name: 'the most processor time of one task', value: mostTaskTime(trace), unit: 'ms' },
     ]
   } finally {
     await stage.close()

@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
 import type { Figure } from '#bench/figure.ts'
+import { mostTaskTime, TASK_CATEGORIES } from '#bench/taskTime.ts'
 import { Conversation, demoFile } from '#e2e/messages/conversation.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import { userIdOf } from '#sandbox/company/company.ts'
@@ -263,26 +264,6 @@ async function lag(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> {
   ]
 }
 
-/** On a busy machine a task also lasts while it waits for a processor; a trace tells the two apart. */
-function mostTaskTime(trace: string): number {
-  interface Entry {
-    pid: number
-    tid: number
-    tdur?: number
-    args?: { name?: string }
-  }
-  const { traceEvents } = JSON.parse(trace) as { traceEvents: Entry[] }
-  const threadOf = ({ pid, tid }: Entry) => `${pid}/${tid}`
-  const pages = new Set(traceEvents.filter(({ args }) => args?.name === 'CrRendererMain').map(threadOf))
-  assert.ok(pages.size > 0, "The trace doesn't have the page")
-  return (
-    traceEvents.reduce(
-      (most, entry) => (pages.has(threadOf(entry)) ? Math.max(most, entry.tdur ?? 0) : most),
-      0,
-    ) / 1000
-  )
-}
-
 async function hardTexts(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> {
   const texts = [
     '<img src=x onerror=alert(1)><b>bold</b>',
@@ -301,7 +282,7 @@ async function hardTexts(chat: Conversation, { sandbox }: Stage): Promise<Figure
     return lengths
   })
   const browser = chat.page.context().browser()
-  await browser?.startTracing(chat.page, { categories: ['toplevel', '__metadata'] })
+  await browser?.startTracing(chat.page, { categories: TASK_CATEGORIES })
   for (const text of texts) {
     const id = sandbox.control.chat.say('tomasz', GROUP, text, { mentions: ['nora'] })
     await wait(1000)
