@@ -7,7 +7,8 @@ const [GROUND, TEXT] = ['#cf0917', '#fcfcfc']
 
 function draw(logo: HTMLImageElement | undefined, text: string): string | undefined {
   const canvas = Object.assign(document.createElement('canvas'), { width: SIZE, height: SIZE })
-  const pen = canvas.getContext('2d')
+  // Drawn on the graphics card, the picture would have to be waited for and fetched back.
+  const pen = canvas.getContext('2d', { willReadFrequently: true })
   if (!pen) return undefined
   if (logo) pen.drawImage(logo, 0, 0, SIZE, SIZE)
   const width = Math.min(SIZE, 10 + 8 * text.length)
