@@ -75,6 +75,9 @@ function programRows(root: string): LicenseRow[] {
   ]
 }
 
+/** Copied into `ui/assets/`, so no manifest names them. */
+const pictureRows = [rowOf('fluentui-emoji', { license: 'MIT', repository: 'microsoft/fluentui-emoji' })]
+
 export async function listLicenses(root: string, { isRelease = false } = {}): Promise<LicenseRow[]> {
   const names = Object.keys(readManifest(root).dependencies ?? {}).filter(
     (name) => !NOT_LISTED.includes(name),
@@ -85,7 +88,9 @@ export async function listLicenses(root: string, { isRelease = false } = {}): Pr
     if (isRelease && manifest.version && !row.link) row.link = await askRegistry(name)
     return row
   })
-  return [...(await Promise.all(rows)), ...programRows(root)].sort((a, b) => a.name.localeCompare(b.name))
+  return [...(await Promise.all(rows)), ...programRows(root), ...pictureRows].sort((a, b) =>
+    a.name.localeCompare(b.name),
+  )
 }
 
 export function licenseDataPlugin(): Plugin {
