@@ -2,10 +2,8 @@
 import { ref, shallowRef, watch, type Ref } from 'vue'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
-import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
-import { DeletedParentMsgThreadTitle, type Thread } from '#ui/chat/records/thread.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import type { Thread } from '#ui/chat/records/thread.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
@@ -48,6 +46,3 @@ export function useStoredThreads<Row>(
   )
   return rows
 }
-
-export const threadTitle = ({ name }: Thread): string =>
-  name && name !== DeletedParentMsgThreadTitle ? formatMentionMessage(name) : t('chat.message-deleted')

@@ -4,6 +4,7 @@ import type { ThreadNotice } from '#ui/chat/engine/emitter.ts'
 import { openThread, openThreadForMessage } from '#ui/chat/engine/fetching/singleMessages.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
+import { threadTitle } from '#ui/chat/engine/text/threadTitle.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { getReactionUnicode } from '#ui/chat/records/reactions.ts'
@@ -70,7 +71,7 @@ export async function notifyMessageReaction(
 export async function notifyThreadMessage({ message, parentMessage, thread }: ThreadNotice): Promise<void> {
   const sender = userOf(message.from)
   if (!sender || (thread.muted && !message.isMentionType)) return
-  const title = `[${t('notifications.thread')}] ${formatMentionMessage(thread.name)}`
+  const title = `[${t('notifications.thread')}] ${threadTitle(thread)}`
   const body = `${says(sender.name)}\n${summaryOf(message)}`
   const { session_id: sessionId } = message
   await showBriefly(title, { body, icon: defaultPictures.thread }, () =>

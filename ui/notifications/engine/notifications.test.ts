@@ -5,7 +5,7 @@ import '#ui/chat/engine/register.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { MessageRecord } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
-import { Thread } from '#ui/chat/records/thread.ts'
+import { DeletedParentMsgThreadTitle, Thread } from '#ui/chat/records/thread.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { autoFontColor, updateNotificationCount } from '#ui/notifications/engine/badge.ts'
 import { NotificationManager } from '#ui/notifications/engine/notificationManager.ts'
@@ -94,6 +94,10 @@ test('an event in a chat of two leads to the colleague, a reply to its thread', 
   shown[0]?.dispatchEvent(new Event('click'))
   await vi.waitFor(() => expect(store.state.threads.threadPanelActive).toBe(true))
   expect([store.state.selectedSession, store.state.threads.parentMessage?.id]).toEqual(['loud', thread.id])
+
+  Object.assign(thread, { name: DeletedParentMsgThreadTitle, muted: false })
+  await NotificationManager.notifyThreadMessage({ message: fromAnn('loud', 'Hi'), parentMessage, thread })
+  expect(says()).toEqual(['[Thread] Message deleted | Ann says:\nHi'])
 })
 
 test('ringing ends with its call, also when that is before the picture is there', async () => {

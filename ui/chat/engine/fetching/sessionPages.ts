@@ -4,7 +4,7 @@ import type { MessageRecord } from '#ui/chat/chat.wire.ts'
 import { ChatActionIds, MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
 import { emitter } from '#ui/chat/engine/emitter.ts'
 import { Outstanding } from '#ui/chat/engine/fetching/outstanding.ts'
-import { releaseWithPreviews } from '#ui/chat/engine/fetching/threadPreviews.ts'
+import { ThreadMessageCachingManager } from '#ui/chat/engine/fetching/threadMessageCachingManager.ts'
 import { heldSession, isOwn } from '#ui/chat/engine/lookups.ts'
 import { fetchMessages, sendMessageDeliveredList } from '#ui/chat/engine/senders.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
@@ -24,7 +24,7 @@ function askForPage(actionId: string, sessionId: string, lastMsgId?: string): vo
 }
 
 const showNewest = (db: IDatabaseService, sessionId: string, page: Message[]): Promise<void> =>
-  releaseWithPreviews(
+  ThreadMessageCachingManager.cacheSessionChatMessages(
     db,
     page,
     (rows) => emitter.emit('chat_messages_fetched', rows, sessionId),
@@ -35,7 +35,9 @@ const showNewest = (db: IDatabaseService, sessionId: string, page: Message[]): P
   )
 
 const showOlder = (db: IDatabaseService, sessionId: string, page: Message[]): Promise<void> =>
-  releaseWithPreviews(db, page, (rows) => emitter.emit('chat_messages_more_fetched', rows, sessionId))
+  ThreadMessageCachingManager.cacheSessionChatMessages(db, page, (rows) =>
+    emitter.emit('chat_messages_more_fetched', rows, sessionId),
+  )
 
 /** The newest page, with all unread messages in it. Answered by "chat_messages_fetched". */
 export const messagesFetch = ({ id, unread, group }: ChatSession): Promise<void> =>

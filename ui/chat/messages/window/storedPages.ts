@@ -2,6 +2,7 @@
 import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
+import { ThreadMessageCachingManager } from '#ui/chat/engine/fetching/threadMessageCachingManager.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 
 export const readBefore = ({ session_id, thread_id }: Place, id: string): Promise<Message[]> =>
@@ -15,7 +16,5 @@ export const readAfter = ({ session_id, thread_id }: Place, id: string): Promise
     : database().getAfter(session_id, MSG_COUNT, id)
 
 /** The page, and the newest reply of each thread that starts in it. */
-export async function withStoredPreviews(page: Message[]): Promise<Message[]> {
-  const roots = page.filter(({ thread_root }) => thread_root)
-  return page.concat(...(await Promise.all(roots.map(({ id }) => database().getFromThread(id, 1)))))
-}
+export const withStoredPreviews = (page: Message[]): Promise<Message[]> =>
+  ThreadMessageCachingManager.completeSegment(database(), page)

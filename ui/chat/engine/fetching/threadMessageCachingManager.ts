@@ -25,7 +25,7 @@ async function addStoredPreviews(
 }
 
 /** Resolves when the server's answers are stored, or too late. */
-function fetchPreviews(roots: Message[]): Promise<void> {
+function threadMessagesFetchForCache(roots: Message[]): Promise<void> {
   const missing = new Set(roots.map(({ id }) => id))
   return new Promise((resolve) => {
     const release = () => {
@@ -51,7 +51,7 @@ function fetchPreviews(roots: Message[]): Promise<void> {
  * Hands the page on with its previews: in this turn where the local store has them, else in a later one.
  * @param refresh gives the page again with what has arrived while it was held
  */
-export async function releaseWithPreviews(
+async function cacheSessionChatMessages(
   db: IDatabaseService,
   page: Message[],
   release: (rows: Message[]) => void,
@@ -60,9 +60,15 @@ export async function releaseWithPreviews(
   const { rows, bare } = await addStoredPreviews(db, page)
   if (bare.length === 0 || page.length === 1) release(rows)
   else
-    void fetchPreviews(bare).then(() =>
+    void threadMessagesFetchForCache(bare).then(() =>
       inTurn('a page that was held', async (current) => {
         if (current === db) release((await addStoredPreviews(db, await refresh())).rows)
       }),
     )
 }
+
+/** For the stretches around a jump's target: they wait for no server, and get the previews that are stored. */
+const completeSegment = async (db: IDatabaseService, page: Message[]): Promise<Message[]> =>
+  (await addStoredPreviews(db, page)).rows
+
+export const ThreadMessageCachingManager = { cacheSessionChatMessages, completeSegment }
