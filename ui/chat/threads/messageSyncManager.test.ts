@@ -20,6 +20,8 @@ test.each([
   const reply = () => written.push(server.say('tomasz', session_id, 'A reply', { threadId }))
   reply()
   const nora = await (await device('nora')).signIn()
+  // From the same set of modules as her page.
+  const { request } = await import('#ui/chat/engine/senders.ts')
   const { MessageSyncManager } = await import('#ui/chat/threads/messageSyncManager.ts')
 
   for (const length of gaps) {
@@ -28,7 +30,7 @@ test.each([
     for (let count = 0; count <= length; count++) reply()
     await nora.settled()
     lost.mockRestore()
-    nora.page.CvproxyManager.send({ action: ThreadActions.FETCH_MODIFIED, modified_since: 1n })
+    request(ThreadActions.FETCH_MODIFIED, { modified_since: 1n })
     await nora.settled()
     reply()
     await nora.settled()
