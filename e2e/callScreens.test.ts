@@ -6,12 +6,13 @@ import {
   agentInQueueCall,
   button,
   call,
+  CALL_SCREEN,
   choose,
   command,
   confirm,
-  drawer,
   drop,
   numberField,
+  openVoiceTab,
   ready,
   stateIs,
 } from '#e2e/calls/screen.ts'
@@ -22,10 +23,7 @@ import { userIdOf } from '#sandbox/company/company.ts'
 // Several calls each, and the far ends take their time to answer.
 vi.setConfig({ testTimeout: 60_000 })
 
-const CALL_SCREEN = '.contact-in-call, .conference-call'
-
 const poll = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 })
-const openVoiceTab = (page: Page) => page.getByRole('navigation').getByText('Voice', { exact: true }).click()
 
 async function hangUp(page: Page): Promise<void> {
   await command(page, 'Hang up').click()
@@ -65,6 +63,12 @@ test('the dial pad takes only numbers, and caller ID and phone hold as long as t
   await pickCallerId('Sales', 'One-time caller ID')
   expect([await dialled(), await dialled()]).toEqual(['*65*0012025550101*300', '300'])
   await pickCallerId('London office', 'Remember caller ID')
+
+  await button(page, 'Access codes').click()
+  await choose(page, 'Follow me')
+  await choose(page, 'On (*520)')
+  await poll(() => control.calls.lastDialled(email)?.number).toBe('*520')
+  control.calls.hangUp(email)
 
   await button(page, 'Softphone').click()
   await choose(page, 'Desk phone')
@@ -187,37 +191,7 @@ test('a call moves to the desk phone and is parked in a chosen lot', async ({ st
   await choose(page, 'Sales (ext: 710, free slots: 5)')
   await confirm(page, 'Park')
   await page.locator('.call-pane').waitFor({ state: 'detached' })
-  await page.getByLabel('Parked calls').or(page.getByText('Parked calls')).first().click()
   await page.locator('.slot', { hasText: '711' }).waitFor()
-})
-
-test('an attended transfer waits for its target, who may decline', async ({ stage }) => {
-  const { calls } = stage.sandbox.control
-  const [{ page, email }, amara] = await stage.clients('nora', 'amara')
-  await Promise.all([call(page, '300'), ready(amara.page)])
-  const consult = async () => {
-    await command(page, 'Transfer').click()
-    await page.getByRole('checkbox', { name: 'Amara Okonkwo' }).click()
-    await button(page, 'Attended transfer').click()
-    await drawer(page).getByText('Ringing...').waitFor()
-  }
-  const complete = button(drawer(page), 'Complete transfer')
-
-  await consult()
-  expect(await complete.isDisabled()).toBe(true)
-  await command(amara.page, 'Reject').click()
-  await stateIs(page, 'On call')
-
-  await consult()
-  await openChatTab(page)
-  await openChat(page, 'Tomasz Wiśniewski')
-  await openVoiceTab(page)
-  await drawer(page).getByText('Amara Okonkwo').waitFor()
-  expect(await violations(page, CALL_SCREEN)).toEqual([])
-  await command(amara.page, 'Answer').click()
-  await complete.click()
-  await poll(() => calls.of(email)).toEqual([])
-  await amara.page.locator('.call-info').getByText('Echo').waitFor()
 })
 
 test('a call becomes a conference, whose members can be muted, removed and called again', async ({

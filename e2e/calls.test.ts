@@ -1,30 +1,13 @@
 // Calls between real clients with real audio, what goes wrong on the way, and what a call leaves behind.
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
-import { leaveVoiceScreen, NOTHING_LEFT, Phone } from '#e2e/calls/phone.ts'
+import { areAtRest, hear, hearNothing, soon } from '#e2e/calls/listening.ts'
+import { leaveVoiceScreen, Phone } from '#e2e/calls/phone.ts'
+import { stateIs } from '#e2e/calls/screen.ts'
 import { test } from '#e2e/journey.ts'
 import { troubledNumbers } from '#sandbox/company/outsiders.ts'
 
-const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 })
-const hear = (...phones: Phone[]) => Promise.all(phones.map((phone) => soon(() => phone.hears()).toBe(true)))
-const hearNothing = (...phones: Phone[]) =>
-  Promise.all(phones.map((phone) => soon(() => phone.hears()).toBe(false)))
-
-async function areAtRest(...phones: Phone[]): Promise<void> {
-  for (const phone of phones) {
-    await soon(() => phone.card().count()).toBe(0)
-    await soon(() => phone.leftovers()).toEqual(NOTHING_LEFT)
-    expect(phone.errors).toEqual([])
-  }
-}
-
-async function connect(caller: Phone, extension: string, callee: Phone): Promise<void> {
-  await caller.dial(extension)
-  await callee.press('Answer')
-  await hear(caller, callee)
-}
-
-test('two people speak, mute, hold at once, press keys and take a second call', async ({ stage }) => {
+test('two people speak, mute, hold at once and take a second call', async ({ stage }) => {
   const { calls } = stage.sandbox.control
   const [nora, tomasz] = await Promise.all([Phone.signIn(stage, 'nora'), Phone.signIn(stage, 'tomasz')])
   await nora.dial('102')
@@ -44,11 +27,6 @@ test('two people speak, mute, hold at once, press keys and take a second call', 
   await Promise.all([nora.press('Resume'), tomasz.press('Resume')])
   await hear(nora, tomasz)
 
-  await nora.page.evaluate(() => {
-    for (const key of ['4', '#']) probe.softphone.dtmfSIP(probe.state.callmanager.callSessions[0], key)
-  })
-  await soon(() => calls.of(nora.email)[0]?.keys).toBe('4#')
-
   calls.ring(nora.email, { from: 'colleague' })
   await nora.press('Answer', 'Priya')
   await nora.card('Tomasz').getByText('On hold').waitFor()
@@ -60,55 +38,6 @@ test('two people speak, mute, hold at once, press keys and take a second call', 
   await areAtRest(nora, tomasz)
   expect([await nora.failures(), await tomasz.failures()]).toEqual([[], []])
 }, 90_000)
-
-test('a call is handed on, blind and attended, parked and picked up, and becomes a conference', async ({
-  stage,
-}) => {
-  const { calls } = stage.sandbox.control
-  const [nora, tomasz, amara] = await Promise.all([
-    Phone.signIn(stage, 'nora'),
-    Phone.signIn(stage, 'tomasz'),
-    Phone.signIn(stage, 'amara'),
-  ])
-  const uidOf = ({ email }: Phone) => calls.of(email)[0]?.uid
-  await connect(nora, '102', tomasz)
-
-  await tomasz.command('transfer-blind', uidOf(tomasz), '103')
-  await amara.press('Answer')
-  await nora.card('Amara').waitFor()
-  await hear(nora, amara)
-  await areAtRest(tomasz)
-
-  await amara.command('transfer-attended', uidOf(amara), '102')
-  await amara.page.evaluate(() => {
-    const [session = {}] = probe.state.callmanager.callSessions
-    Object.assign(session, { supervisedTransfer: true, supervisedTransferTarget: '102' })
-  })
-  expect(await amara.card('Tomasz').getByRole('button', { name: 'Complete transfer' }).isDisabled()).toBe(
-    true,
-  )
-  await tomasz.press('Answer')
-  await Promise.all([hear(amara, tomasz), hearNothing(nora)])
-  await amara.press('Complete transfer')
-  await nora.card('Tomasz').waitFor()
-  await hear(nora, tomasz)
-  await areAtRest(amara)
-
-  await tomasz.command('call-park-default-lot', { callId: uidOf(tomasz) })
-  await areAtRest(tomasz)
-  const slot = await amara.page.waitForFunction(() => probe.state.callmanager.parkedCalls.at(-1)?.slot)
-  await amara.dial(String(await slot.jsonValue()))
-  await hear(nora, amara)
-
-  await nora.command('add-into-call', uidOf(nora), ['102'])
-  await tomasz.press('Answer')
-  await tomasz.card('Instant conference').waitFor()
-  // Only the newcomer speaks: both others hear him, and he doesn't hear himself.
-  for (const listener of [nora, amara]) await listener.press('Mute microphone')
-  await Promise.all([hear(nora, amara), hearNothing(tomasz)])
-  for (const { email } of [nora, amara, tomasz]) calls.hangUp(email)
-  await areAtRest(nora, tomasz, amara)
-}, 120_000)
 
 test('each failure says why, once; cancelling and declining say nothing; the next call works', async ({
   stage,
@@ -172,7 +101,7 @@ test('a cut link closes the microphone and ends the softphone call; the desk pho
 
 test('911 goes out bare with its location, and the log holds neither keys nor digests', async ({ stage }) => {
   const { calls } = stage.sandbox.control
-  const nora = await Phone.signIn(stage, 'nora', { storage: { 'log-verbose': 'true' } })
+  const nora = await Phone.onVoiceScreen(stage, 'nora', { storage: { 'log-verbose': 'true' } })
   await nora.page.evaluate(() => {
     Object.assign(probe.state, { callerIDPrefix: '0012025550101', callbackNumber: '0012025550199' })
     Object.assign(probe.state.preferences.phone, {
@@ -189,7 +118,9 @@ test('911 goes out bare with its location, and the log holds neither keys nor di
     isSoftphone: true,
     location: { addressId: '1', floor: '3', room: '12' },
   })
-  await nora.page.evaluate(() => probe.softphone.dtmfSIP(probe.state.callmanager.callSessions[0], '7'))
+  await nora.page.locator('.call-pane').getByText('14 Larkfield Lane').waitFor()
+  await stateIs(nora.page, 'On call')
+  await nora.page.keyboard.press('7')
   await soon(() => calls.of(nora.email)[0]?.keys).toBe('7')
   const log = await nora.page.evaluate(() => probe.log())
   expect(log).toMatch(/Authorization: \*\*hidden.*Signal= \*\*hidden/s)

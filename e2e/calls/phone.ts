@@ -1,8 +1,9 @@
-// A person at their softphone, in a journey: they use the cards of the stack, and the test listens in.
+// A person at their softphone, in a journey: they use the dial pad and the cards of the stack, and the test listens in.
 import type { Locator, Page } from 'playwright-core'
 import type { App } from 'vue'
 import type { Router } from 'vue-router'
 import { installProbe, LOADED_MODULES } from '#e2e/calls/probe.ts'
+import { button, numberField } from '#e2e/calls/screen.ts'
 import type { Client, ClientOptions, Stage } from '#e2e/stage.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
@@ -28,9 +29,22 @@ export class Phone {
   readonly email: string
   readonly errors: Error[]
 
+  /** Where the stack shows. */
   static async signIn(stage: Stage, mailbox: string, options?: ClientOptions): Promise<Phone> {
-    const phone = new Phone(await stage.client(mailbox, options))
-    await leaveVoiceScreen(phone.page)
+    const client = await stage.client(mailbox, options)
+    await leaveVoiceScreen(client.page)
+    return Phone.#listenTo(client)
+  }
+
+  /** Where the call screens show. */
+  static async onVoiceScreen(stage: Stage, mailbox: string, options?: ClientOptions): Promise<Phone> {
+    const client = await stage.client(mailbox, options)
+    await numberField(client.page).waitFor()
+    return Phone.#listenTo(client)
+  }
+
+  static async #listenTo(client: Client): Promise<Phone> {
+    const phone = new Phone(client)
     await phone.page.evaluate(installProbe, await phone.page.evaluateHandle<object[]>(LOADED_MODULES))
     await phone.registered()
     return phone
@@ -50,8 +64,13 @@ export class Phone {
     return this.page.evaluate((given) => probe.command(given.name, ...given.payload), { name, payload })
   }
 
-  dial(number: string): Promise<void> {
-    return this.command('call-anyway', number)
+  /** On the voice screen's dial pad, or else on the top bar's. */
+  async dial(number: string): Promise<void> {
+    const { page } = this
+    if (!page.url().includes('/voice')) await button(page.locator('.top-bar'), 'Dial pad').click()
+    await numberField(page).fill(number)
+    await numberField(page).press('Enter')
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
   }
 
   /** The card that shows the text; any card without one. */

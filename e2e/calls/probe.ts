@@ -8,11 +8,9 @@ export interface Probe {
     callerIDPrefix: string
     callbackNumber: string
     corvaneConfig: { value: string }[]
-    callmanager: { callSessions: Record<string, unknown>[]; parkedCalls: { slot: number }[] }
     conferencing: { conferences: { participants: { speaking?: boolean }[] }[] }
     preferences: { phone: Record<string, unknown>; modules: { callPopup: { callStarted: object } } }
   }
-  softphone: { dtmfSIP(session: unknown, digit: string): void }
   /** Every connection that was made and isn't closed. */
   connections: Set<RTCPeerConnection>
   isMicrophoneRefused: boolean
@@ -88,7 +86,6 @@ export function installProbe(modules: object[]): void {
   globalThis.probe = {
     command: (name, ...payload) => session.emitter.emit(name, ...payload),
     state: store.state,
-    softphone: having('dtmfSIP'),
     connections,
     isMicrophoneRefused: false,
     log: () => JSON.stringify(logger.getEntries()),

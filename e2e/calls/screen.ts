@@ -3,6 +3,8 @@ import type { Locator, Page } from 'playwright-core'
 import { submit } from '#e2e/signIn.ts'
 import type { ClientOptions, Stage } from '#e2e/stage.ts'
 
+export const CALL_SCREEN = '.contact-in-call, .conference-call'
+
 export const button = (within: Page | Locator, name: string): Locator =>
   within.getByRole('button', { name, exact: true })
 
@@ -21,6 +23,9 @@ export const choose = (page: Page, name: string): Promise<void> =>
 
 export const confirm = (page: Page, name: string): Promise<void> =>
   button(page.getByRole('dialog'), name).click()
+
+export const openVoiceTab = (page: Page): Promise<void> =>
+  page.getByRole('navigation').getByText('Voice', { exact: true }).click()
 
 /** The softphone has registered. */
 export const ready = (page: Page): Promise<void> =>
@@ -42,6 +47,18 @@ export async function drop(target: Locator, text: string): Promise<void> {
     return data
   }, text)
   await target.dispatchEvent('drop', { dataTransfer })
+}
+
+/** With the mouse, onto a zone that shows only while something is dragged. */
+export async function drag(from: Locator, zone: Locator): Promise<void> {
+  const { mouse } = from.page()
+  await from.hover()
+  await mouse.down()
+  await mouse.move(1, 1, { steps: 2 })
+  // The first move enters the zone; only the second asks whether it takes the drop.
+  await zone.hover()
+  await zone.hover()
+  await mouse.up()
 }
 
 /** An agent of the contact centre, who has answered a call of the queue that has a wrap-up. */
