@@ -119,7 +119,10 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
     await page.getByRole('radio', { name: 'Ring group' }).check()
     await drag(entry(page, 'Workshop'), dropzone(page, '.call-pane'))
   }, 'soren')
-  await handOn(() => drag(page.locator('.call-info .picture'), entry(page, 'Amara').locator('.half').first()), 'amara')
+  await handOn(
+    () => drag(page.locator('.call-info .picture'), entry(page, 'Amara').locator('.half').first()),
+    'amara',
+  )
   await handOn(
     async () => {
       await page.locator('.target-number input:focus').pressSequentially('103\n')
@@ -133,7 +136,7 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
   calls.ring(email, { from: '102' })
   await command(page, 'Forward').click()
   await entry(page, 'Amara').click()
-  await button(page, 'Forward call').click()
+  await button(page.locator('.transfer-dialog'), 'Forward call').click()
   await partyOf('amara').toBe('102')
   await page.locator('.call-pane').waitFor({ state: 'detached' })
 

@@ -171,3 +171,9 @@ test("a wrap-up ignores typed text, a foreign colour and another call's answer",
   expect(root.innerHTML).not.toContain('x.test')
   expect(store.getters['callmanager/getCallSessionByUid']('c2')).toBeDefined()
 })
+
+test('the wrap-up of a queue that is no longer listed can be closed', () => {
+  commit('SET_QUEUES', [])
+  const callSession = heldCall('c3', { state: WRAP_UP, agent })
+  expect(mount(QueueForms, { callSession, hasRoom: true }).root.textContent.trim()).toBe('Close')
+})

@@ -1,5 +1,6 @@
 // What is dragged out of the directory, and the call that is dragged into it.
 import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { parseJson } from '#ui/foundation/checks.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
@@ -24,7 +25,7 @@ export function isCallDragged(): boolean {
 }
 
 /** Any program can make such a drag, so only a call that is there counts. */
-export function droppedCallUid({ dataTransfer }: DragEvent): string | undefined {
+export function droppedCall({ dataTransfer }: DragEvent): CallSession | undefined {
   const uid = parseJson(dataTransfer?.getData(CALL_TYPE) ?? null)
-  return typeof uid === 'string' ? findCallSessionByUid(store.state.callmanager, uid)?.call.uid : undefined
+  return typeof uid === 'string' ? findCallSessionByUid(store.state.callmanager, uid) : undefined
 }

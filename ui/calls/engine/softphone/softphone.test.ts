@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 // The softphone where timing decides: lost registrations, refusals, quick changes of mind, several calls at once.
-import { phone } from '#ui/calls/engine/testing/phonePage.ts'
+import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { logSipLine } from '#ui/calls/engine/softphone/sipLog.ts'
@@ -8,6 +8,7 @@ import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import type { FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
 import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -173,6 +174,14 @@ test('a call that asks for it is answered without a sound, and puts the other on
   const play = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
   const { session } = phone.invite('b', { 'Call-Info': '<sip:pbx>;answer-after=0' })
   expect([session.accept.mock.calls.length, play.mock.calls, holds(first)]).toEqual([1, [], [true]])
+})
+
+test('during a call for help, one that asks to be answered only rings', () => {
+  const help = phone.dial('a', '911')
+  help.establish()
+  callManager.connectCall(record('a', { state: CallState.CONNECTED, incoming: 0, connectedNum: '911' }))
+  const { sip } = phone.invite('b', { 'Call-Info': '<sip:pbx>;answer-after=0' })
+  expect([sip.isRinging, holds(help)]).toEqual([true, [undefined]])
 })
 
 test('the trace holds neither keys nor the answers to challenges', () => {

@@ -31,6 +31,12 @@ const sessionOf = ({ request }: SipSession) =>
 const isSettingUp = () =>
   store.getters['callmanager/getInvitingState'] || store.getters['callmanager/getConnectingState']
 
+/** A call that answers itself, such as an announcement, must not put a call for help on hold. */
+const isEmergencyBeside = (session: CallSession) =>
+  store.state.callmanager.callSessions.some(
+    (other) => other !== session && getEmergencyNumbers().includes(other.number ?? ''),
+  )
+
 function setOptions({ request: { callId } }: SipSession, options: Partial<SoftphoneOptions>): void {
   commit('callmanager/SET_SOFTPHONE_OPTIONS', { callId, ...options })
 }
@@ -164,7 +170,7 @@ export class Softphone {
     this.#follow(sip)
     void dispatch('callmanager/updateSipSessions', sip)
     const session = sessionOf(sip)
-    if (session && sip.wantsAutoAnswer) this.answerSIP(session)
+    if (session && sip.wantsAutoAnswer && !isEmergencyBeside(session)) this.answerSIP(session)
     // Also one that was to be answered at once and can't be, since another call is being set up.
     if (sip.isRinging) ringFor(sip)
   }
