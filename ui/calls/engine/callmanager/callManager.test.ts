@@ -109,6 +109,12 @@ test('an attended transfer outlasts the gap after ringing and a target who holds
   expect([phone.commands, phone.call('a').supervisedTransfer]).toEqual([['cancel a'], false])
 })
 
+test('an attended transfer to an outside number can be completed at once', async () => {
+  phone.speak('a')
+  await dispatch('callmanager/setSupervisedUI', { uid: 'a', isSupervised: true, targetExtension: '5550100' })
+  expect(serializeCallSession(phone.call('a')).transferButtonsDisabled).toBe(false)
+})
+
 test('hanging up in an attended transfer takes the transfer back first', async () => {
   phone.speak('a')
   await dispatch('callmanager/setSupervisedUI', { uid: 'a', isSupervised: true })

@@ -64,6 +64,17 @@ test('a switch keeps a call muted, and one that fails keeps the old microphone',
   expect(live()).toEqual([['b', false]])
 })
 
+test('a mute that comes while the call takes a new microphone holds for that one at once', async () => {
+  const own = new Microphone(() => new Promise(() => (own.isEnabled = false)))
+  await own.open('a')
+  own.switchTo('b')
+  await settled()
+  expect(live()).toEqual([
+    ['a', false],
+    ['b', false],
+  ])
+})
+
 test('a microphone that is unplugged, before the call or in it, gives way to the default one', async () => {
   await microphone().open('unplugged')
   await microphone().open('a')

@@ -133,6 +133,16 @@ test('a call is heard only while it is neither muted, held nor hung up', async (
   expect(heardAfter).toEqual([false, false, false, true, false, false, false, true, false])
 })
 
+test('of two calls only the resumed one is heard, and one that the PBX has ended is not, even without a BYE', async () => {
+  const calls = [await listenTo(phone.speak('a')), await listenTo(phone.speak('b'))]
+  const heard = () => calls.map((isHeard) => isHeard())
+  expect(heard()).toEqual([false, true])
+  callManager.unholdCallSession(phone.call('a'))
+  expect(heard()).toEqual([true, false])
+  callManager.finishCall(record('a'))
+  expect(heard()).toEqual([false, false])
+})
+
 test('a caller whose hold is refused does not hear the next call', async () => {
   const first = phone.speak('a')
   const isHeard = await listenTo(first)

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, type EffectScope } from 'vue'
 import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
 import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
@@ -74,4 +74,15 @@ test('playing marks a message, opening does not, and a move takes the mark away'
   dialog.handleConfirm(false)
   await asked
   expect([player.isOpened(voicemail), player.isSelected(voicemail)]).toEqual([false, false])
+})
+
+test('the late reply for the voicemail that was open before is not played as this one', async () => {
+  const asked: string[] = []
+  onTestFinished(emitter.on('get-voicemail', (_name, _folder, actionid) => asked.push(actionid)))
+  const last = listUrgent('a', 'b')
+  const openings = [mailbox.newVoicemails[0] as Voicemail, last].map((voicemail) => player.open(voicemail))
+  for (const [at, actionid] of asked.entries())
+    emitter.emit('got-voicemail', actionid, { content: '', format: '.wav', file_name: `msg${at}` } as never)
+  await Promise.all(openings)
+  expect(player.recording.value?.fileName).toBe('msg1.wav')
 })

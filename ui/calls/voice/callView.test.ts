@@ -1,0 +1,45 @@
+// @vitest-environment happy-dom
+// When the voice screen turns to a call, and when away from it.
+import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { isCallViewShown, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { dispatch } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
+import { mount } from '#ui/testing/mount.ts'
+
+const push = vi.fn<(location: object) => void>()
+registerEngine('router', { hasRoute: () => true, push, currentRoute: {} } as never)
+
+beforeEach(async () => {
+  push.mockClear()
+  await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
+  mount({ setup: () => (useCallView({ onNewCall: vi.fn<() => void>() }), () => null) })
+  phone.speak('a')
+  await phone.wait()
+})
+
+test('a new call takes the screen, but not from a wrap-up', async () => {
+  callManager.startCall(record('b'))
+  await phone.wait()
+  expect([isCallViewShown.value, selectedCall.value.callId]).toEqual([true, 'b'])
+  callManager.updateCallState({ uid: 'b', callState: CallState.WRAP_UP })
+  callManager.startCall(record('c'))
+  await phone.wait()
+  expect(selectedCall.value.callId).toBe('b')
+})
+
+test.each([
+  [200, [[{ name: RouteNames.VOICE_PARKED_CALLS_ALL }]]],
+  [5000, []],
+])('a call that is reported as parked %i ms after the end of the shown one', async (ms, opened) => {
+  callManager.finishCall(record('a'))
+  await phone.wait(ms)
+  const parties = { parker_num: '101', parker_name: '', parkee_num: '102', parkee_name: '' }
+  callManager.addToParkedCalls({ uid: `parked-${ms}`, slot: 701, ...parties })
+  await phone.wait()
+  expect(push.mock.calls).toEqual(opened)
+})
