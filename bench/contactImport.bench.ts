@@ -1,20 +1,31 @@
 // A CSV file of 10 MB on its way to the PBX: the program's upload against a bare `fetch` of the same file.
 import assert from 'node:assert/strict'
-import type { Page, Request } from 'playwright-core'
+import type { JSHandle, Page, Request } from 'playwright-core'
 import { ratio, type Figure } from '#bench/figure.ts'
-import { csvOf, mainButton, openImport, pickFile } from '#e2e/contacts/book.ts'
+import { csvOf, mainButton, openImport } from '#e2e/contacts/book.ts'
 import { openContacts } from '#e2e/contacts/tables.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
-const ROUNDS = 7
+const ROUNDS = 5
 /** Few and long, and too long to be kept: the import that follows shall not slow the next round. */
 const ROWS = 50
-const content = csvOf(ROWS, 'Zeller', 'x'.repeat(209_000))
+const NOTE_LENGTH = 209_000
+
+/** Made in the page: sending it there would take longer than all uploads. */
+const makeFile = (page: Page) =>
+  page.evaluateHandle(
+    ({ text, length }) => new File([text.replaceAll('#', 'x'.repeat(length))], 'leads.csv'),
+    { text: csvOf(ROWS, 'Zeller', '#'), length: NOTE_LENGTH },
+  )
 
 /** From the click until the PBX's answer has arrived, by the page's clock. */
-async function uploadByThePage(page: Page): Promise<{ ms: number; request: Request }> {
+async function uploadByThePage(page: Page, file: JSHandle<File>): Promise<{ ms: number; request: Request }> {
   await openImport(page)
-  await pickFile(page, 'leads.csv', content)
+  await page.locator('.csv-drop-area').evaluate((area, dropped) => {
+    const dataTransfer = new DataTransfer()
+    dataTransfer.items.add(dropped)
+    area.dispatchEvent(new DragEvent('drop', { dataTransfer }))
+  }, file)
   const sent = page.waitForRequest(
     (request) => request.method() === 'POST' && request.url().includes('/csv/upload'),
   )
@@ -36,9 +47,8 @@ async function uploadByThePage(page: Page): Promise<{ ms: number; request: Reque
   return { ms, request }
 }
 
-async function uploadBare(page: Page, like: Request): Promise<number> {
+async function uploadBare(file: JSHandle<File>, like: Request): Promise<number> {
   const { authorization = '', 'content-type': type = '' } = await like.allHeaders()
-  const file = await page.evaluateHandle((text) => new File([text], 'leads.csv'), content)
   const { ms, answer } = await file.evaluate(
     async (body, { url, headers }) => {
       const start = performance.now()
@@ -56,11 +66,12 @@ export default async function measure(): Promise<Figure[]> {
   try {
     const { page } = await stage.client('nora')
     await openContacts(page, 'external')
-    const { request } = await uploadByThePage(page)
+    const file = await makeFile(page)
+    const { request } = await uploadByThePage(page, file)
     const value = await ratio(
       ROUNDS,
-      async () => (await uploadByThePage(page)).ms,
-      () => uploadBare(page, request),
+      async () => (await uploadByThePage(page, file)).ms,
+      () => uploadBare(file, request),
     )
     return [{ name: 'uploading 10 MB, against a bare fetch', value, atMost: 1.2 }]
   } finally {

@@ -29,5 +29,13 @@ export default {
     await page.locator('.link-contact-item').first().click()
     await press(page, 'Filter by sending number')
   }),
+  'sms-contact-form': inSms('+46313900650', async (page) => {
+    await press(page, 'Link contact')
+    await page.locator('.details-sidebar').getByRole('searchbox').fill('Camille')
+    await page.locator('.link-contact-item', { hasText: 'Camille' }).click()
+    await page.locator('.details-sidebar .primary').click()
+    await page.getByRole('dialog').getByRole('button').last().click()
+    await page.locator('.link-contact-info').waitFor()
+  }),
   'sms-numbers': inSms('Dana Whitfield', (page) => press(page, 'Start new conversation')),
 } satisfies Screens
