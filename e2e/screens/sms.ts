@@ -30,11 +30,12 @@ export default {
     await press(page, 'Filter by sending number')
   }),
   'sms-contact-form': inSms('+46313900650', async (page) => {
+    await openConversation(page, '+46701740620')
     await press(page, 'Link contact')
     await page.locator('.details-sidebar').getByRole('searchbox').fill('Camille')
     await page.locator('.link-contact-item', { hasText: 'Camille' }).click()
-    await page.locator('.details-sidebar .primary').click()
-    await page.getByRole('dialog').getByRole('button').last().click()
+    await press(page, 'Link')
+    await page.getByRole('dialog').getByRole('button', { name: 'Link' }).click()
     await page.locator('.link-contact-info').waitFor()
   }),
   'sms-numbers': inSms('Dana Whitfield', (page) => press(page, 'Start new conversation')),
