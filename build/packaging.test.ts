@@ -135,5 +135,6 @@ test('the licence table has the installed packages and the shipped programs, and
   const rows = new Map((await listLicenses(join(import.meta.dirname, '..'))).map((row) => [row.name, row]))
   expect(rows.get('vue')).toMatchObject({ licenseType: 'MIT', link: 'https://github.com/vuejs/core' })
   expect(rows.get('ffmpeg')!.licenseType).toContain('GPL')
+  expect(rows.get('fluentui-emoji')!.licenseType).toBe('MIT')
   expect(rows.has('vite')).toBe(false)
 })

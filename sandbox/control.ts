@@ -11,6 +11,7 @@ import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
 import type { NameServer, ServiceTarget } from './server/nameServer.ts'
 import type { Settings } from './services/configuration.ts'
+import { makerRecordsOf, type MakerRecords } from './services/maker.ts'
 import { releasesOf, type UpdateOffer } from './services/updates.ts'
 
 export class Control {
@@ -33,6 +34,11 @@ export class Control {
     this.#pbx = pbx
     this.#faults = faults
     this.#names = names
+  }
+
+  /** What has arrived at the maker's servers, and the soft brand that they hold; to read and to change in place. */
+  get maker(): MakerRecords {
+    return makerRecordsOf(this.#pbx)
   }
 
   /** Brings a fault about from the next connection or frame on; returns a function that lifts it. */

@@ -7,8 +7,9 @@ import type { FaultList } from './faults.ts'
 
 export type WebHandler = (request: Request) => Response | Promise<Response>
 
-/** Where the desktop program's pages come from: on Electron, on an installed browser, and under `npm run dev`. */
-const CLIENT_ORIGIN = /^(app:\/\/webapp|http:\/\/webapp\.localhost|http:\/\/127\.0\.0\.1:\d+)$/
+/** Where the pages come from: on Electron, on an installed browser, under `npm run dev`, and in the browser edition. */
+const CLIENT_ORIGIN =
+  /^(app:\/\/webapp|http:\/\/webapp\.localhost|http:\/\/127\.0\.0\.1:\d+|https:\/\/pbx\.localhost:\d+)$/
 
 /** By path; one that ends in "/" answers for all below it, unless a longer one does. */
 export function findHandler<Handler>(

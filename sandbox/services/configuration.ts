@@ -25,6 +25,11 @@ export interface Settings {
   smsFooter: string
   /** Of the PBX's software, as a sign-in is told. */
   version: string
+  /** The brand edition that the browser edition is told; 0 unless given. */
+  brandId?: number
+  /** Whether clients are to wear the tenant's style, and whether there is one. */
+  brandingEnabled?: boolean
+  hasTenantStyle?: boolean
   /** What every sign-in is told. */
   loginNotice?: { display_message_code: number; display_message_text?: string }
 }
@@ -59,7 +64,7 @@ export function configuration(pbx: Pbx): Service {
 
   return {
     web: {
-      '/internal-server-info': () => Response.json({ brand_id: 0 }),
+      '/internal-server-info': () => Response.json({ brand_id: settingsOf(pbx).brandId ?? 0 }),
     },
     requests: {
       cmd_corvane_config: (_, { signIn }): Answer<ConfigurationReply> => {

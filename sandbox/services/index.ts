@@ -13,6 +13,7 @@ import { contacts } from './contacts.ts'
 import { crm } from './crm/index.ts'
 import { directory } from './directory.ts'
 import { login } from './login.ts'
+import { maker } from './maker.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
 import { portal } from './portal.ts'
 import { presence } from './presence.ts'
@@ -20,6 +21,7 @@ import { queues } from './queues.ts'
 import { selfCare } from './selfCare.ts'
 import type { ServiceMaker } from './service.ts'
 import { sms } from './sms/index.ts'
+import { tenantStyle } from './tenantStyle.ts'
 import { updates } from './updates.ts'
 import { voicemail } from './voicemail.ts'
 
@@ -38,12 +40,14 @@ export const services: ServiceMaker[] = [
   contactCentre,
   contacts,
   crm,
+  maker,
   passwordRecovery,
   portal,
   presence,
   selfCare,
   queues,
   sms,
+  tenantStyle,
   updates,
   voicemail,
 ]

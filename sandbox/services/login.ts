@@ -150,6 +150,7 @@ function describeSession(pbx: Pbx, { person, token }: SignIn): LoginReplyRecord 
     version: settingsOf(pbx).version,
     api_version: '7.4',
     cvproxy_commit: 'sandbox',
+    corvane_branding_enabled: settingsOf(pbx).brandingEnabled,
     ...settingsOf(pbx).loginNotice,
   }
 }

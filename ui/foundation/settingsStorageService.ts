@@ -8,6 +8,7 @@ import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/themeSettin
 /** Settings of the installation. */
 const GlobalKey = {
   THEME: 'settings-theme',
+  RESOLVED_THEME: 'settings-resolved-theme',
   LANGUAGE: 'settings-lang',
   DEVICE_IDENTIFIER: 'settings-device-identifier',
   CUSTOM_HOST: 'custom-host',
@@ -108,6 +109,11 @@ export class SettingsStorageService {
 
   static setTheme(theme: ThemeSetting): void {
     localStorage.setItem(GlobalKey.THEME, theme)
+  }
+
+  /** The class that the main window wears, for the first paint of the other windows. */
+  static setResolvedTheme(themeClass: string): void {
+    localStorage.setItem(GlobalKey.RESOLVED_THEME, themeClass)
   }
 
   static getLanguage(): string | null {

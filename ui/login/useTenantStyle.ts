@@ -1,30 +1,32 @@
 // The look of the tenant that signed in at a server last, from the moment that the form points to that server.
 import { useDebounceFn } from '@vueuse/core'
 import { watch } from 'vue'
-import { removeCustomBrandingStyle } from '#ui/state/root/configuration.ts'
+import { removeCustomBrandingStyle } from '#ui/foundation/tenantStyle.ts'
 import { store } from '#ui/state/store.ts'
 import { sha256Hex } from '#ui/foundation/authCrypto.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 
 const INPUT_DEBOUNCE_DELAY = 300
 
 async function applyBranding(serverIp: string): Promise<void> {
   const tenantCode = localStorage.getItem(`tc${await sha256Hex(serverIp)}`)
-  // Meanwhile the user may have typed on.
-  if (tenantCode && serverIp === store.state.socket.serverIp)
+  const { socket } = store.state
+  // Meanwhile the user may have typed on, or signed in: then the PBX has said what holds.
+  if (tenantCode && serverIp === socket.serverIp && socket.socketState !== SocketState.AUTHORIZED)
     engine('branding')?.applyCustomBrandingStyle(serverIp, tenantCode)
 }
 
 export function useTenantStyle(): void {
-  const change = useDebounceFn((serverIp: string) => {
-    removeCustomBrandingStyle()
-    return applyBranding(serverIp)
-  }, INPUT_DEBOUNCE_DELAY)
+  const change = useDebounceFn(applyBranding, INPUT_DEBOUNCE_DELAY)
   if (store.state.socket.serverIp) void applyBranding(store.state.socket.serverIp)
   watch(
     () => store.state.socket.serverIp,
     (serverIp) => {
-      if (serverIp) void change(serverIp)
+      if (!serverIp) return
+      // Not after the delay: a quick sign-in would find the other server's style, or lose its own.
+      removeCustomBrandingStyle()
+      void change(serverIp)
     },
   )
 }

@@ -4,7 +4,8 @@ try {
   const systemIsDark = matchMedia('(prefers-color-scheme: dark)').matches
   const theme = localStorage.getItem('settings-theme') ?? ''
   document.body.classList.add(
-    Object.hasOwn(classes, theme) ? classes[theme] : systemIsDark ? 'theme-dark' : 'theme-default-light',
+    localStorage.getItem('settings-resolved-theme') ||
+      (Object.hasOwn(classes, theme) ? classes[theme] : systemIsDark ? 'theme-dark' : 'theme-default-light'),
   )
 } catch {
   // The page then starts without a look and gets one from its own code.

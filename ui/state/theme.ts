@@ -2,6 +2,7 @@
 import { computed, onScopeDispose, watch } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { applyDetachedWindowTheme } from '#ui/kit/theme/detachedWindow.ts'
+import { resolveThemeClass } from '#ui/kit/theme/resolveThemeClass.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { ThemeSettingsEnum, type SelectedTheme, type ThemeSetting } from '#ui/foundation/themeSettings.ts'
@@ -36,7 +37,11 @@ export function useTheme(): void {
 
   watch(
     () => store.state.preferences.selectedTheme,
-    (theme) => theme && applyDetachedWindowTheme(theme),
+    (theme) => {
+      if (!theme) return
+      applyDetachedWindowTheme(theme)
+      SettingsStorageService.setResolvedTheme(resolveThemeClass(theme))
+    },
     { flush: 'sync' },
   )
   applySetting(SettingsStorageService.getTheme())

@@ -35,6 +35,8 @@ export interface BrandData {
   supportPage: string
   /** Identity of the program for the operating system. */
   appId: string
+  /** The colour from which the themes derive their accents; without one the product's own. */
+  accent?: string
   msix?: MsixConfig
   supportMail?: string
   saleMail?: string
@@ -45,7 +47,7 @@ export interface BrandData {
   windowsSignBrand?: string
 }
 
-const maker = {
+export const maker = {
   companyName: 'PelmoSystems',
   copyright: '© PelmoSystems',
   homePage: 'https://www.pelmosystems.example',
@@ -54,8 +56,9 @@ const maker = {
 }
 const signedByMaker = { windowsSignBrand: 'PelmoSystems' }
 
-const partner = (companyName: string, domain: string) => ({
+const partner = (companyName: string, domain: string, accent: string) => ({
   companyName,
+  accent,
   copyright: `© ${companyName}`,
   homePage: `https://www.${domain}.example`,
   supportPage: `https://support.${domain}.example`,
@@ -86,7 +89,7 @@ const brands: BrandData[] = [
     edition: BrandEdition.KVEL,
     assetName: 'kvel',
     appName: 'KVEL Ambriq',
-    ...partner('Kvel', 'kvel'),
+    ...partner('Kvel', 'kvel', '#7a3eb1'),
     supportMail: 'support@kvel.example',
     windowsSignBrand: 'Kvel',
   },
@@ -94,55 +97,55 @@ const brands: BrandData[] = [
     edition: BrandEdition.MOXWELL,
     assetName: 'moxwell',
     appName: 'Moxwell Trovanic',
-    ...partner('Moxwell', 'moxwell'),
+    ...partner('Moxwell', 'moxwell', '#b4532a'),
     windowsSignBrand: 'Moxwell',
   },
   {
     edition: BrandEdition.QUORBIT,
     assetName: 'quorbit',
     appName: 'Quorbit',
-    ...partner('Quorbit', 'quorbit'),
+    ...partner('Quorbit', 'quorbit', '#4b4fc4'),
   },
   {
     edition: BrandEdition.HARKLEY,
     assetName: 'harkley',
     appName: 'Harkley',
-    ...partner('Harkley', 'harkley'),
+    ...partner('Harkley', 'harkley', '#2f7d32'),
     windowsSignBrand: 'Harkley',
   },
   {
     edition: BrandEdition.VORN,
     assetName: 'vorn',
     appName: 'Vorn Desktop',
-    ...partner('Vorn', 'vorn'),
+    ...partner('Vorn', 'vorn', '#0b7285'),
     ...signedByMaker,
   },
   {
     edition: BrandEdition.PLEXOX,
     assetName: 'plexox',
     appName: 'Plexo X',
-    ...partner('Plexo X', 'plexox'),
+    ...partner('Plexo X', 'plexox', '#b02a72'),
     ...signedByMaker,
   },
   {
     edition: BrandEdition.SALTOR,
     assetName: 'saltor',
     appName: 'Saltor Pro',
-    ...partner('Saltor', 'saltor'),
+    ...partner('Saltor', 'saltor', '#96650a'),
     windowsSignBrand: 'Saltor',
   },
   {
     edition: BrandEdition.KRANDEL,
     assetName: 'krandel',
     appName: 'Krandel',
-    ...partner('Krandel', 'krandel'),
+    ...partner('Krandel', 'krandel', '#3d5a80'),
     ...signedByMaker,
   },
   {
     edition: BrandEdition.NERROWDESK,
     assetName: 'nerrowdesk',
     appName: 'Nerrowdesk',
-    ...partner('Nerrowdesk', 'nerrowdesk'),
+    ...partner('Nerrowdesk', 'nerrowdesk', '#0a6fa8'),
     windowsSignBrand: 'NerrowDesk',
   },
   {

@@ -2,7 +2,7 @@
 import { oemList, type BrandData } from '#host/utils/brand/oemList.ts'
 import { log } from '#host/services/log/log.ts'
 
-export type OemManager = Required<Omit<BrandData, 'windowsSignBrand' | 'msix'>>
+export type OemManager = Required<Omit<BrandData, 'accent' | 'windowsSignBrand' | 'msix'>>
 
 /** Shown before the edition is known. */
 export const Branding = { APP_NAME: 'Varnok Zave' }

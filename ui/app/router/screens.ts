@@ -59,5 +59,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   VOICE_VOICEMAILS_NEW: voicemails,
   VOICE_VOICEMAILS_OLD: voicemails,
   HELP: () => import('#ui/about/HelpView.vue'),
+  HELP_ABOUT: () => import('#ui/about/AboutTab.vue'),
+  HELP_FEEDBACK: () => import('#ui/about/FeedbackTab.vue'),
   HELP_LOGS: () => import('#ui/logViewer/LogViewer.vue'),
 }

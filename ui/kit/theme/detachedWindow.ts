@@ -1,4 +1,5 @@
 // The look of the pages beside the main one: they know no store, only the name of the theme.
+import { applyEditionColour } from '#ui/foundation/branding.ts'
 import { Theme } from '#ui/foundation/themeSettings.ts'
 import { resolveThemeClass } from '#ui/kit/theme/resolveThemeClass.ts'
 
@@ -7,6 +8,7 @@ export function applyDetachedWindowTheme(theme: string): void {
   const body = document.getElementById('appbody')
   body?.classList.remove(...Object.values(Theme))
   body?.classList.add(resolveThemeClass(theme))
+  applyEditionColour()
   // The colour that stood in for the look until now.
   document.documentElement.style.removeProperty('background-color')
 }

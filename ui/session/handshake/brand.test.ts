@@ -20,7 +20,7 @@ test('the page wears the brand of whoever signed in last', async () => {
     return document.title
   }
   expect(await signIn('larkfield', { appName: 'Larkfield Talk' })).toBe('Larkfield Talk')
-  expect(document.querySelector('link')?.getAttribute('href')).toBe('/trovanic.svg')
+  expect(document.querySelector('link')?.getAttribute('href')).toBe('/trovanic.ico')
   // The update server does not answer.
   expect(await signIn('larkfield')).toBe('Larkfield Talk')
   expect(await signIn('elsewhere')).toBe('Trovanic')

@@ -1,5 +1,5 @@
 // Puts the brand of the signed-in user's PBX on the page.
-import { BrandEdition, Branding, findLogo } from '#ui/foundation/branding.ts'
+import { applyEditionIcon, BrandEdition, Branding } from '#ui/foundation/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 import { dispatch } from '#ui/state/store.ts'
@@ -15,9 +15,7 @@ let renamed: { by: string; before: string } | null = null
 export async function applyBrand(customer: Customer): Promise<void> {
   if (Branding.APP_EDITION === BrandEdition.TROVANIC) await applySoftBrand(customer)
   document.title = Branding.APP_NAME
-  // A page without an icon of its own would show the last brand's.
-  const icon = document.querySelector<HTMLLinkElement>('link[rel=icon]')
-  if (icon) icon.href = findLogo(Branding.APP_EDITION) ?? 'data:,'
+  applyEditionIcon()
 }
 
 async function applySoftBrand({ license = '', tenant_code = '' }: Customer): Promise<void> {

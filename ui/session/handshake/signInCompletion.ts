@@ -6,7 +6,7 @@ import { phrase } from '#ui/foundation/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
-import { removeCustomBrandingStyle } from '#ui/state/root/configuration.ts'
+import { removeCustomBrandingStyle } from '#ui/foundation/tenantStyle.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -56,7 +56,6 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
 
   if (DatabaseServiceFactory.takeReplacement())
     toast.warning(t('login.database-replaced'), { timeout: 10_000 })
-  if (!reply.corvane_branding_enabled) removeCustomBrandingStyle()
   // An engine that fails to start takes nothing else with it.
   runAll([
     () => engine('softphone')?.initializeEventListeners(),
@@ -102,7 +101,8 @@ function storeAuthInfo(reply: LoginReplyRecord): void {
   startKeepAlive(endSession)
   void dispatch('setCorvaneInfo', reply)
   desktopAPI?.closeAbout()
-  void dispatch('checkForCustomBrandingStyle', reply.tenant_code)
+  if (reply.corvane_branding_enabled) void dispatch('checkForCustomBrandingStyle', reply.tenant_code)
+  else removeCustomBrandingStyle()
   if (reply.tenant_code) void dispatch('socket/setTenantCode', reply.tenant_code)
   setAgent(reply.agent_pin ?? '')
 }

@@ -1,20 +1,10 @@
 // What the session needs of the main window's smaller neighbours.
+import type { branding } from '#ui/about/engine/branding.ts'
 import type { useCallHistoryDetailsStore } from '#ui/calls/engine/history/callHistoryDetails.ts'
 import type { integrations } from '#ui/crm/engine/register.ts'
-import type { SoftBrand } from '#ui/state/root/rootState.ts'
 import type { updates } from '#ui/updates/engine/register.ts'
 
-export interface Branding {
-  /** Asks the update server, or the custom one at `host`. An empty record is the answer to any failure. */
-  download(
-    license: string,
-    tenantCode: string,
-    options: { host: string },
-  ): Promise<{ enabled?: boolean; softbrand?: Record<string, unknown> }>
-  constructFromJSONObject(record: Record<string, unknown>): SoftBrand
-  /** Loads the tenant's style sheet and adds it as the element "brandingStyle", in the background. */
-  applyCustomBrandingStyle(serverIp: string, tenantCode: string): void
-}
+export type Branding = typeof branding
 
 /** The call of the history that the user looks at. */
 export type CallHistoryDetails = ReturnType<typeof useCallHistoryDetailsStore>

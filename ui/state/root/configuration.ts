@@ -4,6 +4,7 @@ import { commit, dispatch, store } from '#ui/state/store.ts'
 import { PhoneDeviceEnum } from '#ui/state/values.ts'
 import type { ConfigurationReply } from '#ui/session/configuration.wire.ts'
 import { sha256Hex } from '#ui/foundation/authCrypto.ts'
+import { hasTenantStyle, removeCustomBrandingStyle } from '#ui/foundation/tenantStyle.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { isEdition } from '#ui/session/records/edition.ts'
 import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
@@ -49,13 +50,7 @@ export const configurationActions = {
     const stored = localStorage.getItem(key)
     const isReplaced = stored !== null && stored !== NO_TENANT && stored !== tenantCode
     if (isReplaced) removeCustomBrandingStyle()
-    if (isReplaced || !document.getElementById('brandingStyle'))
-      engine('branding')?.applyCustomBrandingStyle(host, code)
+    if (isReplaced || !hasTenantStyle()) engine('branding')?.applyCustomBrandingStyle(host, code)
     localStorage.setItem(key, code)
   },
-}
-
-export function removeCustomBrandingStyle(): void {
-  document.getElementById('brandingStyle')?.remove()
-  document.documentElement.style.removeProperty('--logo')
 }

@@ -1,0 +1,46 @@
+// `node scripts/drawBrands.ts` makes from each brand's logo what can't be a vector picture: its page icon, and the
+// icon of its desktop program.
+import { globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { chromium } from 'playwright-core'
+import { findBrowser } from '#electron-local/browser.ts'
+import { oemList } from '#host/utils/brand/oemList.ts'
+
+const PAGE_ICON_PX = 32
+/** The least that the packager takes. */
+const APP_ICON_PX = 512
+
+process.chdir(join(import.meta.dirname, '..'))
+const logos = new Map([
+  ['varnok', 'ui/public/logo.svg'],
+  ['trovanic', 'ui/public/trovanic.svg'],
+  ...globSync('ui/public/brands/*.svg').map((file): [string, string] => [basename(file, '.svg'), file]),
+])
+
+const browser = await chromium.launch({ executablePath: findBrowser() ?? '' })
+const page = await browser.newPage()
+
+async function draw(file: string, size: number): Promise<Buffer> {
+  await page.setViewportSize({ width: size, height: size })
+  await page.setContent(
+    `<style>svg { position: fixed; inset: 0; width: 100%; height: 100% }</style>${readFileSync(file, 'utf8')}`,
+  )
+  return page.screenshot({ omitBackground: true })
+}
+
+/** An icon file may hold a PNG as it is, behind a directory of one entry. */
+function asIco(png: Buffer): Buffer {
+  const head = Buffer.from([0, 0, 1, 0, 1, 0, PAGE_ICON_PX, PAGE_ICON_PX, 0, 0, 1, 0, 32, 0])
+  const place = Buffer.alloc(8)
+  place.writeUInt32LE(png.length)
+  place.writeUInt32LE(head.length + place.length, 4)
+  return Buffer.concat([head, place, png])
+}
+
+for (const [brand, file] of logos) {
+  writeFileSync(`ui/public/${brand}.ico`, asIco(await draw(file, PAGE_ICON_PX)))
+  if (brand === 'varnok' || !oemList.some(({ assetName }) => assetName === brand)) continue
+  mkdirSync(`resources/${brand}/app`, { recursive: true })
+  writeFileSync(`resources/${brand}/app/app.png`, await draw(file, APP_ICON_PX))
+}
+await browser.close()
