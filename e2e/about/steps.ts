@@ -24,7 +24,7 @@ export async function openAboutWindow(program: Program): Promise<Page> {
 export async function openFullForm(stage: Stage, options?: ClientOptions): Promise<Page> {
   const { page } = await stage.program(options)
   await page.locator('.login-header').waitFor()
-  await page.evaluate((host) => localStorage.setItem('HOSTKEY', host), build.makerPbx)
+  await page.evaluate((host) => localStorage.setItem('custom-host', host), build.makerPbx)
   await page.reload()
   await signIn(page, stage.sandbox)
   await openHelp(page, 'Feedback')

@@ -1,12 +1,5 @@
 // Makes sure that the brand edition is known before a sign-in: from the build, from the PBX, or as last seen there.
-import {
-  applyEditionColour,
-  applyEditionIcon,
-  BrandEdition,
-  Branding,
-  findPartner,
-  isBrandEdition,
-} from '#ui/foundation/branding.ts'
+import { BrandEdition, Branding, findPartner, isBrandEdition } from '#ui/foundation/branding.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { phrase } from '#ui/foundation/phrases.ts'
@@ -105,8 +98,6 @@ function applyEdition(edition: number, storageKey: string): void {
   localStorage.setItem(storageKey, String(edition))
   setVarnokTypeAndEdition(edition)
   if (!isDesktop) Branding.APP_NAME = webName(edition)
-  applyEditionColour()
-  applyEditionIcon()
   commit('socket/SET_APP_NAME', Branding.APP_NAME)
   // Only that has been mended: a refused or lost sign-in is still to be read.
   if (reported && loginActor.getSnapshot().context.errorMessage === reported)

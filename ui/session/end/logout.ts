@@ -22,6 +22,7 @@ export function logout(): void {
   runAll([
     hangupActiveCalls,
     forgetDrafts,
+    () => engine('feedback')?.resetFeedback(),
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closePresenceWindow(),
     () => desktopAPI?.closeChildWindows(),

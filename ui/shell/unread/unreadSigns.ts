@@ -12,8 +12,7 @@ const BLINK_PERIOD = 1000
 
 /** Blinks from a change that the user didn't see until they look at the window. */
 function useCountInTitle(total: () => number): void {
-  const appName = Branding.APP_NAME
-  const countTitle = () => (total() > 0 ? `(${total()}) ${appName}` : appName)
+  const countTitle = () => (total() > 0 ? `(${total()}) ${Branding.APP_NAME}` : Branding.APP_NAME)
   let ticks = 0
   const tick = () =>
     (document.title = ticks++ % 2 ? t('notifications.you-have-new-notifications') : countTitle())
@@ -34,7 +33,7 @@ function useCountInTitle(total: () => number): void {
     () => store.state.tabFocused,
     (isFocused) => isFocused && stopBlinking(),
   )
-  onScopeDispose(() => (document.title = appName))
+  onScopeDispose(() => (document.title = Branding.APP_NAME))
 }
 
 export function useUnreadSigns(): void {

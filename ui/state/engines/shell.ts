@@ -1,5 +1,6 @@
 // What the session needs of the main window's smaller neighbours.
 import type { branding } from '#ui/about/engine/branding.ts'
+import type { feedback, usageReport } from '#ui/about/engine/register.ts'
 import type { useCallHistoryDetailsStore } from '#ui/calls/engine/history/callHistoryDetails.ts'
 import type { integrations } from '#ui/crm/engine/register.ts'
 import type { updates } from '#ui/updates/engine/register.ts'
@@ -8,6 +9,8 @@ export type Branding = typeof branding
 
 /** The call of the history that the user looks at. */
 export type CallHistoryDetails = ReturnType<typeof useCallHistoryDetailsStore>
+
+export type Feedback = typeof feedback
 
 /** Links to customer-relations software. */
 export type Integrations = typeof integrations
@@ -26,6 +29,4 @@ export interface Meetings {
 
 export type Updates = typeof updates
 
-export interface UsageReport {
-  sendReport(userId: string): Promise<void>
-}
+export type UsageReport = typeof usageReport

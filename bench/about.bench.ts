@@ -1,0 +1,92 @@
+// How soon the About window is drawn, and whether large attachments hold up the feedback form.
+import assert from 'node:assert/strict'
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { ratio, type Figure } from '#bench/figure.ts'
+import { openFullForm } from '#e2e/about/steps.ts'
+import { Stage } from '#e2e/stage.ts'
+
+const ABOUT_PAGE = join(import.meta.dirname, '../dist/pages/about.html')
+const FILM = join(import.meta.dirname, '../sandbox/services/chat/demo/files/pier.webm')
+const FILM_BYTES = 200 * 1024 * 1024
+
+/** The empty window is the same one, up to its first frame, with a page that holds nothing. */
+async function aboutWindow(stage: Stage): Promise<number> {
+  const program = await stage.program()
+  await program.page.locator('#pass-input').waitFor()
+
+  async function open(drawn: string): Promise<number> {
+    const opened = program.page.context().waitForEvent('page')
+    const started = performance.now()
+    await program.desktop.click('application', 'Help', 'About Varnok Zave')
+    const page = await opened
+    await page.waitForFunction((selector) => document.querySelector(selector), drawn)
+    await page.evaluate(() => new Promise((drew) => requestAnimationFrame(drew)))
+    const took = performance.now() - started
+    assert.equal((await page.locator('body').innerText()).includes('Operating System'), drawn === 'dl')
+    await page.close()
+    while ((await program.desktop.readWindows('about')).length > 0);
+    return took
+  }
+
+  const page = readFileSync(ABOUT_PAGE)
+  async function openEmpty(): Promise<number> {
+    writeFileSync(ABOUT_PAGE, '<!doctype html><body id="empty">')
+    try {
+      return await open('#empty')
+    } finally {
+      writeFileSync(ABOUT_PAGE, page)
+    }
+  }
+  return ratio(7, () => open('dl'), openEmpty)
+}
+
+async function longestTaskWhileAttaching(stage: Stage): Promise<number> {
+  const folder = mkdtempSync(join(tmpdir(), 'varnok-films-'))
+  const films = [1, 2, 3, 4].map((number) => join(folder, `${number}.webm`))
+  for (const film of films) {
+    copyFileSync(FILM, film)
+    truncateSync(film, FILM_BYTES)
+  }
+  try {
+    const page = await openFullForm(stage)
+    await page.locator('.uploader').waitFor()
+    const tasks = await page.evaluateHandle(async () => {
+      await new Promise((idle) => requestIdleCallback(idle))
+      const durations: number[] = []
+      new PerformanceObserver((list) =>
+        durations.push(...list.getEntries().map(({ duration }) => duration)),
+      ).observe({ type: 'longtask' })
+      return durations
+    })
+    await page.locator('.uploader input').setInputFiles(films)
+    await page.waitForFunction(
+      () => [...document.querySelectorAll('video')].filter(({ videoWidth }) => videoWidth > 0).length === 4,
+    )
+    return Math.max(0, ...(await tasks.jsonValue()))
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
+
+export default async function measure(): Promise<Figure[]> {
+  const stage = await Stage.open()
+  try {
+    return [
+      {
+        name: 'the About window drawn, against an empty window',
+        value: await aboutWindow(stage),
+        atMost: 1.5,
+      },
+      {
+        name: 'longest task while four films of 200 MB are attached (0: none of 50 ms)',
+        value: await longestTaskWhileAttaching(stage),
+        unit: 'ms',
+        atMost: 50,
+      },
+    ]
+  } finally {
+    await stage.close()
+  }
+}
