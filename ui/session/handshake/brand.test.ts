@@ -12,7 +12,7 @@ test('the page wears the brand of whoever signed in last', async () => {
   let softbrand: Record<string, unknown> | undefined
   fakeEngine('branding', {
     download: () => Promise.resolve(softbrand ? { enabled: true, softbrand } : {}),
-    constructFromJSONObject: (record) => record,
+    constructFromJSONObject: (record = {}) => record,
   })
   const signIn = async (license: string, brand?: Record<string, unknown>) => {
     softbrand = brand

@@ -1,6 +1,6 @@
 // What the user has written into the feedback forms, and its sending; both outlive the forms. It lies outside the
 // store, which the feedback window doesn't have.
-import { shallowReactive } from 'vue'
+import { reactive, shallowReactive } from 'vue'
 import {
   listMetadata,
   staffMetadata,
@@ -27,7 +27,7 @@ const noAnswers: Answers = {
 
 /** Shallow, so that files stay what the browser gave. */
 export const feedbackform = shallowReactive({
-  feedbackForm: shallowReactive({ ...noAnswers }),
+  feedbackForm: reactive({ ...noAnswers }) as Answers,
   feedbackFiles: [] as File[],
   trovanicFeedback: '',
   /** Of the submission that is on its way. */
