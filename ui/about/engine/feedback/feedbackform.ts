@@ -27,7 +27,7 @@ const noAnswers: Answers = {
 
 /** Shallow, so that files stay what the browser gave. */
 export const feedbackform = shallowReactive({
-  feedbackForm: reactive({ ...noAnswers }) as Answers,
+  feedbackForm: reactive<Answers>({ ...noAnswers }),
   feedbackFiles: [] as File[],
   trovanicFeedback: '',
   /** Of the submission that is on its way. */
