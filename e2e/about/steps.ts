@@ -23,9 +23,7 @@ export async function openAboutWindow(program: Program): Promise<Page> {
 /** The full form, which only the maker's own PBX brings. */
 export async function openFullForm(stage: Stage, options?: ClientOptions): Promise<Page> {
   const { page } = await stage.program(options)
-  await page.locator('.login-header').waitFor()
-  await page.evaluate((host) => localStorage.setItem('custom-host', host), build.makerPbx)
-  await page.reload()
+  await page.locator('#host-input').fill(build.makerPbx)
   await signIn(page, stage.sandbox)
   await openHelp(page, 'Feedback')
   return page
