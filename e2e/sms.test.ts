@@ -205,3 +205,28 @@ test('a sending number is changed, filtered by and lost; a read-only user cannot
     await page.locator('.retry').count(),
   ]).toEqual([true, true, 0])
 })
+
+test('a text to a colleague, picked with one of their numbers, shows on a second client too', async ({
+  stage,
+}) => {
+  const [{ page }, { page: second }] = await stage.clients('nora', 'nora')
+  await Promise.all([openSmsTab(page), openSmsTab(second)])
+  await press(page, 'New SMS')
+  await row(page, 'Mateus Carvalho').click()
+  await dialog(page).getByRole('radio', { name: '+12025550108' }).check()
+  await press(dialog(page), 'Continue')
+  await page.locator('.sms-conversation').getByText('+12025550108').waitFor()
+  await send(page, 'On your other line')
+  await pane(second).getByText('You: On your other line').click()
+  await bubble(second, 'On your other line').getByRole('img', { name: 'Delivered' }).waitFor()
+  expect(await messages(second).locator('.bubble').count()).toBe(1)
+
+  await press(second, 'Delete SMS conversation')
+  await press(dialog(second), 'Delete')
+  await bubble(page, 'Gate 2').waitFor()
+
+  await openConversation(page, smsLines.support.number)
+  await press(page, 'Several users share this number')
+  await dialog(page).getByText('Gülşah Öztürk').waitFor()
+  expect(await violations(page)).toEqual([])
+})
