@@ -14,14 +14,7 @@ import {
   type ColumnDef,
 } from '@tanstack/vue-table'
 import { computed, type Ref } from 'vue'
-import {
-  canSort,
-  leavesOf,
-  textOf,
-  type ColumnMeta,
-  type TableColumn,
-  type TableRow,
-} from '#ui/tables/columns.ts'
+import { canSort, leavesOf, textOf, type TableColumn, type TableRow } from '#ui/tables/columns.ts'
 import { textFilter } from '#ui/tables/filters/filterFunctions.ts'
 
 const features = tableFeatures({
@@ -45,7 +38,7 @@ interface Item {
 interface Search {
   text: string
   lowerCase: string
-  metas: Map<string, ColumnMeta | undefined>
+  searched: TableColumn[]
 }
 
 export interface EngineInput {
@@ -64,14 +57,17 @@ export interface EngineInput {
   manual?: boolean
 }
 
+const isSearched = (column: TableColumn) => 'accessorFn' in column && (column.meta?.searchable ?? true)
+
 function describeToEngine(column: TableColumn, collator: Intl.Collator): ColumnDef<typeof features, Item> {
   const common = { id: column.id, meta: { described: column } }
   if (column.columns)
     return { ...common, columns: column.columns.map((inner) => describeToEngine(inner, collator)) }
   const { compare } = collator
-  const compareValues = (a: TableRow<unknown>, b: TableRow<unknown>, id: string) => {
-    const first = a.getValue(id)
-    const second = b.getValue(id)
+  // Reading the record is quicker than asking the engine for what it has kept.
+  const compareValues = (a: TableRow<unknown>, b: TableRow<unknown>) => {
+    const first = column.accessorFn?.(a.original)
+    const second = column.accessorFn?.(b.original)
     return typeof first === 'number' && typeof second === 'number'
       ? first - second
       : compare(textOf(first), textOf(second))
@@ -80,7 +76,6 @@ function describeToEngine(column: TableColumn, collator: Intl.Collator): ColumnD
     ...common,
     accessorFn: (record) => column.accessorFn?.(record),
     enableSorting: canSort(column),
-    enableGlobalFilter: 'accessorFn' in column && (column.meta?.searchable ?? true),
     sortUndefined: false,
     sortFn: column.sortingFn?.bind(column) ?? compareValues,
     filterFn: column.filterFn?.bind(column) ?? textFilter,
@@ -92,12 +87,17 @@ export function useRowEngine({ data, columns, collator, state, manual }: EngineI
   const resolveFilterValue = (text: string): Search => ({
     text,
     lowerCase: text.toLowerCase(),
-    metas: new Map(leavesOf(columns.value).map(({ id, meta }) => [id, meta])),
+    searched: leavesOf(columns.value).filter(isSearched),
   })
-  const isFound = (row: TableRow<unknown>, columnId: string, { text, lowerCase, metas }: Search) => {
-    const value = row.getValue(columnId)
-    return metas.get(columnId)?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
-  }
+  const isFound = (
+    { original }: TableRow<unknown>,
+    _columnId: string,
+    { text, lowerCase, searched }: Search,
+  ) =>
+    searched.some((column) => {
+      const value = column.accessorFn?.(original)
+      return column.meta?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
+    })
   return useTable({
     features,
     data: computed(() => data.value as Item[]),
@@ -106,7 +106,8 @@ export function useRowEngine({ data, columns, collator, state, manual }: EngineI
     manualFiltering: manual,
     manualSorting: manual,
     getRowId: ({ id }: Item, index: number) => (id || id === 0 ? String(id) : `row-${index}`),
-    getColumnCanGlobalFilter: () => true,
+    // The test looks at all of a row's columns, so the engine asks for one only.
+    getColumnCanGlobalFilter: ({ id }: { id: string }) => id === leavesOf(columns.value)[0]?.id,
     globalFilterFn: Object.assign(isFound, { resolveFilterValue }),
   })
 }
