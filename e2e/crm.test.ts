@@ -1,0 +1,173 @@
+// CRMs in the running program: connecting, callers' names, and the panel beside an SMS conversation.
+import type { Page } from 'playwright-core'
+import { expect, vi } from 'vitest'
+import { violations } from '#e2e/axe.ts'
+import { press } from '#e2e/chat/steps.ts'
+import { beginToCreate, card, chooseOption, input, linkTo, openCrmSettings, openSms, openTab, panel, smsRow, UNLINKED } from '#e2e/crm/steps.ts'
+import { test } from '#e2e/journey.ts'
+import { clickToClose } from '#e2e/program.ts'
+import { signIn, signOut } from '#e2e/signIn.ts'
+import { customers } from '#sandbox/company/outsiders.ts'
+
+vi.setConfig({ testTimeout: 120_000 })
+
+const ROOT = '/api/org/default/crm'
+const shows = (page: Page, text: string) => panel(page).locator('.linked-object').getByText(text, { exact: true }).waitFor()
+
+test('a CRM is connected by password, names callers at once, and leaves them to the contact book when it is down', async ({ stage }) => {
+  const { control } = stage.sandbox
+  const { page, email, password, errors } = await stage.client('nora')
+  await page.locator('.call-history-row', { hasText: 'Marcus Bell' }).first().click({ position: { x: 4, y: 4 } })
+  await page.locator('.linked-object').getByText('Bell Marine Survey').waitFor()
+
+  await openCrmSettings(page)
+  await press(card(page, 'Quillbook'), 'Connect')
+  const field = page.getByRole('dialog').getByLabel('Password')
+  await field.fill('wrong')
+  await field.press('Enter')
+  await card(page, 'Quillbook').getByText('The user name or the password is wrong.').waitFor()
+  expect(await field.inputValue()).toBe('wrong')
+  await field.fill(password)
+  await field.press('Enter')
+  await card(page, 'Quillbook').getByText('Connected').waitFor()
+  expect(await violations(page)).toEqual([])
+
+  await openTab(page, 'Voice')
+  for (const name of ['Helga Brandt-Nyberg', 'Helga Brandt']) {
+    const call = control.calls.ring(email, { from: { number: customers.helga.number, name: '' } })
+    await page.locator('.active-call').getByText(name, { exact: true }).waitFor()
+    call.hangUp()
+    await page.locator('.active-call').waitFor({ state: 'hidden' })
+    control.addFault({ kind: 'answer', path: `${ROOT}/quillbook/search`, status: 502 })
+  }
+  control.clearFaults()
+
+  await openSms(page, UNLINKED)
+  const quillbook = page.getByRole('region', { name: 'Quillbook' })
+  await beginToCreate(page, 'Lead', quillbook)
+  await panel(page).waitFor({ state: 'hidden' })
+  await quillbook.getByRole('textbox', { name: 'Last name' }).fill('Okafor')
+  await press(quillbook, 'Create and link')
+  await quillbook.locator('.linked-object').getByText('Okafor').waitFor()
+  await panel(page).getByText('3 matches found').waitFor()
+  expect(errors).toEqual([])
+})
+
+for (const edition of ['client', 'desktop'] as const)
+  test(`a CRM is disconnected, and connected on its own page (${edition})`, async ({ stage }) => {
+    const { page } = await stage[edition]('nora')
+    await openCrmSettings(page)
+    await press(card(page, 'Tidewater'), 'Disconnect')
+    await press(card(page, 'Tidewater'), 'Connect')
+    const popup = await vi.waitUntil(() => page.context().pages().find((one) => one.url().includes('/crm/authorize')), 30_000)
+    await press(card(page, 'Tidewater'), 'Connect')
+    await clickToClose(popup.getByRole('button', { name: 'Allow' }))
+    await card(page, 'Tidewater').getByText('Connected').waitFor()
+  })
+
+test('a suggestion is linked and stays so through every rematch that is given up, and a restart', async ({ stage }) => {
+  const { page, errors } = await stage.client('nora')
+  await openSms(page, UNLINKED)
+  await press(panel(page), 'Link or create a record')
+  await panel(page).getByText('Suggested matches (3)').waitFor()
+  expect(await violations(page)).toEqual([])
+  await linkTo(page, 'Grace Okafor')
+  await smsRow(page, 'Grace Okafor').waitFor()
+
+  await press(panel(page), 'Unlink record')
+  await press(page.getByRole('alertdialog').or(page.getByRole('dialog')), 'Cancel')
+
+  const endings = [
+    () => press(panel(page), 'Cancel'),
+    async () => {
+      await openSms(page, 'Marcus Bell')
+      await openSms(page, UNLINKED)
+    },
+    async () => {
+      stage.sandbox.control.refuseOnce('sms_update_conversation_contact')
+      await linkTo(page, 'Daniel Okafor')
+      await page.getByText('The record could not be linked.').waitFor()
+    },
+    async () => {
+      await page.reload()
+      await openSms(page, UNLINKED)
+    },
+  ]
+  for (const end of endings) {
+    await chooseOption(page, 'Rematch')
+    await panel(page).getByRole('radio', { name: 'Grace Okafor', checked: true }).waitFor()
+    expect(await panel(page).getByRole('button', { name: 'Link', exact: true }).isDisabled()).toBe(true)
+    await end()
+    await shows(page, 'Grace')
+    await smsRow(page, 'Grace Okafor').waitFor()
+  }
+  expect(errors).toEqual([])
+})
+
+test('a record is created through its mistakes and a failure; an edit changes only what was touched', async ({ stage }) => {
+  const { control } = stage.sandbox
+  const { page, errors } = await stage.client('nora')
+  await openSms(page, UNLINKED)
+  await beginToCreate(page, 'Contact')
+  const create = panel(page).getByRole('button', { name: 'Create and link' })
+  await create.click()
+  await page.getByText('Please fill in all required fields.').waitFor()
+  await input(page, 'Last name').fill('Zorn')
+  await input(page, 'E-mail').fill('zorn@')
+  expect(await create.isDisabled()).toBe(true)
+  await input(page, 'E-mail').fill('zorn@customers.test')
+  await input(page, 'Phone').fill('+12025550147')
+  await panel(page).getByRole('combobox', { name: 'Account' }).pressSequentially('coast')
+  await page.getByRole('option', { name: 'Coastal Wind Park' }).click()
+  await panel(page).getByLabel('Follow-up', { exact: true }).fill('Mar 04, 2027')
+  await page.keyboard.press('Enter')
+
+  control.addFault({ kind: 'answer', path: `${ROOT}/tidewater/objects/contact`, status: 500, times: 1 })
+  await create.click()
+  await page.getByText('The contact could not be created.').waitFor()
+  expect(await input(page, 'E-mail').inputValue()).toBe('zorn@customers.test')
+  expect(await panel(page).getByRole('combobox', { name: 'Account' }).inputValue()).toBe('Coastal Wind Park')
+  await create.click()
+  await smsRow(page, 'Zorn').waitFor()
+  expect(control.crm.get('tidewater').records.at(-1)?.data).toMatchObject({
+    account: { id: '1' },
+    follow_up: new Date(2027, 2, 4, 12).getTime() / 1000,
+  })
+
+  const before = control.crm.record('tidewater', 'contact', '101')
+  await openSms(page, 'Marcus Bell')
+  await shows(page, 'Marcus')
+  await chooseOption(page, 'Edit')
+  await panel(page).getByLabel('Follow-up', { exact: true }).click()
+  await input(page, 'First name').fill('Mark')
+  expect(await violations(page)).toEqual([])
+  await press(panel(page), 'Apply')
+  await shows(page, 'Mark')
+  await smsRow(page, 'Mark Bell').waitFor()
+  expect(control.crm.record('tidewater', 'contact', '101')).toEqual({ ...before, first_name: 'Mark' })
+  expect(errors).toEqual([])
+})
+
+test("a slow answer never shows under another conversation, nor one user's record to the next", async ({ stage }) => {
+  const { crm } = stage.sandbox.control
+  const { page } = await stage.client('nora')
+  await openSms(page, UNLINKED)
+  await panel(page).getByText('3 matches found').waitFor()
+  crm.answerAfter(1000)
+  const late = page.waitForResponse(/objects\/contact\?id=101/)
+  await openSms(page, 'Marcus Bell')
+  await openSms(page, UNLINKED)
+  await (await late).finished()
+  crm.answerAfter(0)
+  expect(await panel(page).innerText()).toContain('3 matches found')
+
+  await openSms(page, 'Marcus Bell')
+  await shows(page, 'Marcus')
+  await signOut(page)
+  // Whoever signs in next asks the CRM anew, though the record was read a moment ago.
+  const { records } = crm.get('tidewater')
+  Object.assign(records.find(({ id }) => id === '101')?.data ?? {}, { first_name: 'Someone else' })
+  await signIn(page, { accounts: [stage.account('nora')] })
+  await openSms(page, 'Marcus Bell')
+  await shows(page, 'Someone else')
+})

@@ -1,0 +1,35 @@
+// A CRM's panel beside an SMS conversation, and the CRMs' page of the settings.
+import { press } from '#e2e/chat/steps.ts'
+import { card, chooseOption, openCrmSettings, openSms, panel, UNLINKED } from '#e2e/crm/steps.ts'
+import type { Screens } from '#e2e/screens.ts'
+
+export default {
+  async 'crm-record'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openSms(page, 'Marcus Bell')
+    await page.locator('.linked-object').waitFor()
+    return page
+  },
+  async 'crm-linking'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openSms(page, UNLINKED)
+    await press(panel(page), 'Link or create a record')
+    await panel(page).getByText('Grace Okafor').click()
+    return page
+  },
+  async 'crm-form'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openSms(page, 'Marcus Bell')
+    await page.locator('.linked-object').waitFor()
+    await chooseOption(page, 'Edit')
+    await page.locator('.pickers').scrollIntoViewIfNeeded()
+    return page
+  },
+  async 'crm-settings'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openCrmSettings(page)
+    await press(card(page, 'Quillbook'), 'Connect')
+    await page.getByRole('dialog').waitFor()
+    return page
+  },
+} satisfies Screens

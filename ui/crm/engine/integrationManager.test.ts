@@ -1,0 +1,114 @@
+// @vitest-environment happy-dom
+// The client, the store and the matching, against the local PBX's CRMs.
+import { answerOnce, holdRequests, local, manager } from '#ui/crm/engine/testing/localCrms.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { customers, stranger } from '#sandbox/company/outsiders.ts'
+import { CRM_CACHE_TTL_MS } from '#ui/crm/engine/integrationManager.ts'
+import { IntegrationAuthStatus, useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
+import * as loaders from '#ui/crm/engine/loaders.ts'
+import { integrations } from '#ui/crm/engine/register.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { store } from '#ui/state/store.ts'
+
+const crms = useIntegrationsStore()
+const readMarcus = () => manager.fetchObjectData('tidewater', 'contact', '101')
+const nameOf = async ({ number }: { number: string }) => (await integrations.matchContactByNumber(number))?.name
+
+async function connectQuillbook() {
+  await manager.loginWithCredentials('quillbook', { username: '', password: 'larkfield' })
+  await loaders.fetchAndStoreSingleActiveCRMIntegrationStatus('quillbook')
+}
+
+test('reads of one record share a request until it expires; a failure is not kept', async () => {
+  answerOnce('GET', 500)
+  await expect(readMarcus()).rejects.toThrow('500')
+  await Promise.all(Array.from({ length: 10 }, readMarcus))
+  await readMarcus()
+  expect(local.asked).toHaveLength(2)
+
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + CRM_CACHE_TTL_MS)
+  onTestFinished(() => clock.mockRestore())
+  await readMarcus()
+  expect(local.asked).toHaveLength(3)
+})
+
+test.each([200, 500])('a read that was invalidated and ends with %i leaves its successor alone', async (status) => {
+  const late = Promise.withResolvers<Response>()
+  local.onTheWay = () => (local.asked.length === 1 ? late.promise : undefined)
+  const outdated = readMarcus().catch(() => undefined)
+  manager.invalidateObjectDataCache('tidewater', 'contact', '101')
+  await readMarcus()
+  late.resolve(Response.json({ last_name: 'Outdated' }, { status }))
+  await outdated
+  expect(await readMarcus()).toMatchObject({ last_name: 'Bell' })
+  expect(local.asked).toHaveLength(2)
+})
+
+test('nothing that is kept or under way reaches the next user', async () => {
+  await readMarcus()
+  const release = holdRequests()
+  const underWay = Promise.all([nameOf(customers.marcus), loaders.fetchAndStoreActiveCRMIntegrations(), loaders.fetchAndStoreActiveCRMIntegrationsStatus()])
+  integrations.clearState()
+  release()
+  expect((await underWay)[0]).toBeUndefined()
+  expect([crms.activeIntegrations, crms.integrationIdAuthStatusMap.size, crms.integrationIdDataModelMap.size]).toEqual([[], 0, 0])
+  await expect(readMarcus()).rejects.toThrow('not initialized')
+})
+
+test('names stay within their segment of the path, and a search repeats its types', async () => {
+  await manager.fetchObjectData('a/b', 'c?d', '1').catch(() => undefined)
+  await expect(manager.fetchObjectData('..', 'contact', '1')).rejects.toThrow('path')
+  await manager.searchIntegration('tidewater', 'ok', ['contact', 'lead'])
+  expect(local.asked).toEqual(['GET a%2Fb/objects/c%3Fd?id=1', 'GET tidewater/search?object=contact&object=lead&search_by=&q=ok'])
+})
+
+test('a refused password is told without the request; a sign-in page must be https', async () => {
+  const failure: unknown = await manager.loginWithCredentials('quillbook', { username: 'n', password: 'secret' }).catch((error: unknown) => error)
+  expect({ ...(failure as object) }).toEqual({ statusCode: 401, errorCode: 'unauthorized_user' })
+  expect(() => manager.openLoginURLInNewWindow('javascript:alert(1)', 'tidewater')).toThrow('https')
+})
+
+test('a CRM that is connected later gets its types of record; only changed ones warn', async () => {
+  const warning = vi.spyOn(toast, 'warning')
+  expect(crms.getIntegrationObjectDescription('quillbook')).toEqual([])
+  await connectQuillbook()
+  await vi.waitFor(() => expect(crms.getIntegrationObjectDescription('quillbook')).toHaveLength(3))
+
+  const models = crms.getIntegrationObjectDescription('quillbook')
+  await loaders.fetchAndStoreSingleActiveIntegrationDataModels('quillbook')
+  expect(crms.getIntegrationObjectDescription('quillbook')).toBe(models)
+  expect(warning).not.toHaveBeenCalled()
+  local.control.get('quillbook').models.pop()
+  await loaders.fetchAndStoreSingleActiveIntegrationDataModels('quillbook')
+  local.control.all.pop()
+  await loaders.reloadIntegrations()
+  expect(warning).toHaveBeenCalledTimes(2)
+
+  answerOnce('GET tidewater/status', 200)
+  expect(await manager.checkIntegrationAuthStatus('tidewater')).toBe(IntegrationAuthStatus.AUTH_FAILED)
+})
+
+test('a number gets the newest titled record of all CRMs, or else the name in the contact book', async () => {
+  const { marcus, helga } = customers
+  const names = () => Promise.all([marcus, helga, stranger].map(nameOf))
+  expect(await names()).toEqual(['Marcus Bell', 'Helga Brandt', undefined])
+  await connectQuillbook()
+  expect(await names()).toEqual(['Marcus Bell-Harding', 'Helga Brandt-Nyberg', undefined])
+
+  const untitled = [{ id: 1, last_modified_timestamp: 2e9 }]
+  for (const answer of [() => new Response(null, { status: 502 }), () => Response.json(untitled)]) {
+    local.onTheWay = (request) => (request.includes('quillbook') ? answer() : undefined)
+    expect(await names()).toEqual(['Marcus Bell', 'Helga Brandt', undefined])
+  }
+})
+
+test("a conference's number is searched once, and not stored when the conference has ended meanwhile", async () => {
+  const { marcus, dana } = customers
+  await Promise.all([marcus, marcus].map(({ number }) => integrations.matchConferenceParticipant(number)))
+  expect(local.asked).toHaveLength(1)
+  expect(store.state.conferencing.conferenceContactMatches[marcus.number]?.name).toBe(marcus.name)
+  const late = integrations.matchConferenceParticipant(dana.number)
+  integrations.clearConferenceMatchCache()
+  await late
+  expect(store.state.conferencing.conferenceContactMatches).toEqual({})
+})
