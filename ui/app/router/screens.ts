@@ -41,6 +41,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   PREFERENCES_MODULES_CALL_POPUP: () => import('#ui/calls/popup/PreferencesCallPopupModule.vue'),
   PREFERENCES_MODULES_CALL_STARTED: () => import('#ui/calls/popup/CallStarted.vue'),
   PREFERENCES_MODULES_CLICK_TO_DIAL: () => import('#ui/preferences/modules/PreferencesClickToDialModule.vue'),
+  PREFERENCES_CRM: () => import('#ui/preferences/crm/PreferencesCRM.vue'),
   PREFERENCES_OTHER: () => import('#ui/preferences/PreferencesOther.vue'),
   PREFERENCES_PHONE: () => import('#ui/preferences/phone/PreferencesPhone.vue'),
   PREFERENCES_PHONE_EMERGENCY: () => import('#ui/preferences/phone/PreferencesEmergencyLocation.vue'),
