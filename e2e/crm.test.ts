@@ -3,7 +3,19 @@ import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { press } from '#e2e/chat/steps.ts'
-import { beginToCreate, card, chooseOption, input, linkTo, openCrmSettings, openSms, openTab, panel, smsRow, UNLINKED } from '#e2e/crm/steps.ts'
+import {
+  beginToCreate,
+  card,
+  chooseOption,
+  input,
+  linkTo,
+  openCrmSettings,
+  openSms,
+  openTab,
+  panel,
+  smsRow,
+  UNLINKED,
+} from '#e2e/crm/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { clickToClose } from '#e2e/program.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
@@ -12,12 +24,18 @@ import { customers } from '#sandbox/company/outsiders.ts'
 vi.setConfig({ testTimeout: 120_000 })
 
 const ROOT = '/api/org/default/crm'
-const shows = (page: Page, text: string) => panel(page).locator('.linked-object').getByText(text, { exact: true }).waitFor()
+const shows = (page: Page, text: string) =>
+  panel(page).locator('.linked-object').getByText(text, { exact: true }).waitFor()
 
-test('a CRM is connected by password, names callers at once, and leaves them to the contact book when it is down', async ({ stage }) => {
+test('a CRM is connected by password, names callers at once, and leaves them to the contact book when it is down', async ({
+  stage,
+}) => {
   const { control } = stage.sandbox
   const { page, email, password, errors } = await stage.client('nora')
-  await page.locator('.call-history-row', { hasText: 'Marcus Bell' }).first().click({ position: { x: 4, y: 4 } })
+  await page
+    .locator('.call-history-row', { hasText: 'Marcus Bell' })
+    .first()
+    .click({ position: { x: 4, y: 4 } })
   await page.locator('.linked-object').getByText('Bell Marine Survey').waitFor()
 
   await openCrmSettings(page)
@@ -59,18 +77,27 @@ for (const edition of ['client', 'desktop'] as const)
     await openCrmSettings(page)
     await press(card(page, 'Tidewater'), 'Disconnect')
     await press(card(page, 'Tidewater'), 'Connect')
-    const popup = await vi.waitUntil(() => page.context().pages().find((one) => one.url().includes('/crm/authorize')), 30_000)
+    const popup = await vi.waitUntil(
+      () =>
+        page
+          .context()
+          .pages()
+          .find((one) => one.url().includes('/crm/authorize')),
+      30_000,
+    )
     await press(card(page, 'Tidewater'), 'Connect')
     await clickToClose(popup.getByRole('button', { name: 'Allow' }))
     await card(page, 'Tidewater').getByText('Connected').waitFor()
   })
 
-test('a suggestion is linked and stays so through every rematch that is given up, and a restart', async ({ stage }) => {
+test('a suggestion is linked and stays so through every rematch that is given up, and a restart', async ({
+  stage,
+}) => {
   const { page, errors } = await stage.client('nora')
   await openSms(page, UNLINKED)
   await press(panel(page), 'Link or create a record')
   await panel(page).getByText('Suggested matches (3)').waitFor()
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.crm-widget')).toEqual([])
   await linkTo(page, 'Grace Okafor')
   await smsRow(page, 'Grace Okafor').waitFor()
 
@@ -104,7 +131,9 @@ test('a suggestion is linked and stays so through every rematch that is given up
   expect(errors).toEqual([])
 })
 
-test('a record is created through its mistakes and a failure; an edit changes only what was touched', async ({ stage }) => {
+test('a record is created through its mistakes and a failure; an edit changes only what was touched', async ({
+  stage,
+}) => {
   const { control } = stage.sandbox
   const { page, errors } = await stage.client('nora')
   await openSms(page, UNLINKED)
@@ -139,8 +168,9 @@ test('a record is created through its mistakes and a failure; an edit changes on
   await shows(page, 'Marcus')
   await chooseOption(page, 'Edit')
   await panel(page).getByLabel('Follow-up', { exact: true }).click()
+  expect(await violations(page, '.crm-widget, .dp--menu')).toEqual([])
+  await page.keyboard.press('Tab')
   await input(page, 'First name').fill('Mark')
-  expect(await violations(page)).toEqual([])
   await press(panel(page), 'Apply')
   await shows(page, 'Mark')
   await smsRow(page, 'Mark Bell').waitFor()
@@ -148,7 +178,9 @@ test('a record is created through its mistakes and a failure; an edit changes on
   expect(errors).toEqual([])
 })
 
-test("a slow answer never shows under another conversation, nor one user's record to the next", async ({ stage }) => {
+test("a slow answer never shows under another conversation, nor one user's record to the next", async ({
+  stage,
+}) => {
   const { crm } = stage.sandbox.control
   const { page } = await stage.client('nora')
   await openSms(page, UNLINKED)

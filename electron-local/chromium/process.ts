@@ -33,6 +33,8 @@ const alwaysOn = [
   '--disable-sync',
   '--disable-features=Translate',
   '--password-store=basic',
+  // As in Electron a page may close its window, which is how sign-in pages end.
+  '--blink-settings=allowScriptsToCloseWindows=true',
   '--autoplay-policy=no-user-gesture-required',
   // Chromium's sandbox refuses to work for root.
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),

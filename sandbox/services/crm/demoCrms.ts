@@ -22,7 +22,7 @@ export interface Crm extends Integration {
 /** A family's office: three records of the first CRM have it. */
 export const SHARED_NUMBER = '+12025550147'
 
-const EPOCH = 1_767_225_659
+const EPOCH = 1_767_277_859
 const ACCOUNTS = ['Coastal Wind Park', 'Bell Marine Survey', 'Lakeshore Airfield', 'Okafor Orchards']
 const OTHERS = (
   'Ingrid Solheim,Pavel Novak,Amara Diallo,Lucas Ferreira,Mei Tanaka,Owen Pritchard,Sofia Marchetti,Yusuf Demir,' +

@@ -18,6 +18,19 @@ const logo = ({ name, colour }: Crm) =>
     { headers: { 'Content-Type': 'image/svg+xml' } },
   )
 
+const signInPage = ({ name }: Crm, state: string) =>
+  plainPage(
+    name,
+    `<h1>${name}</h1><p>Let your phone system read and change your records?</p><button>Allow</button>
+<script>
+  document.querySelector('button').onclick = async () => {
+    const { ok } = await fetch('', { method: 'POST' })
+    new BroadcastChannel('${state}').postMessage({ authorized: ok })
+    window.close()
+  }
+</script>`,
+  )
+
 export function crmPages(crms: Crm[], signIns: SignIns): Record<string, WebHandler> {
   return {
     ...Object.fromEntries(crms.map((crm) => [`${CRM_PATH}${ICONS_PATH}/${crm.id}.webp`, () => logo(crm)])),
@@ -26,18 +39,10 @@ export function crmPages(crms: Crm[], signIns: SignIns): Record<string, WebHandl
       const signIn = signIns.get(state)
       if (!signIn) return new Response('This sign-in has expired.', { status: 400 })
       const { crm, extension } = signIn
-      if (method === 'GET')
-        return plainPage(
-          crm.name,
-          `<h1>${crm.name}</h1><p>Let your phone system read and change your records?</p><form method="post"><button>Allow</button></form>`,
-        )
+      if (method === 'GET') return signInPage(crm, state)
       signIns.delete(state)
       crm.users.add(extension)
-      const farewell = `new BroadcastChannel('${state}').postMessage({ authorized: true }); close()`
-      return plainPage(
-        crm.name,
-        `<p>You are signed in and can close this window.</p><script>${farewell}</script>`,
-      )
+      return new Response(null, { status: 204 })
     },
     [RECORD_PATH]: ({ url }) => {
       const title = escape(new URL(url).searchParams.get('title') ?? '')

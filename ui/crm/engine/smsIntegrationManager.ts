@@ -23,12 +23,13 @@ export class SmsIntegrationManager implements LinkChannel {
     this.#conversationId = conversationId
   }
 
+  get revision(): string {
+    return JSON.stringify(this.#entries)
+  }
+
   /** The linked record, or else those that have the conversation's number. */
   async read(): Promise<LinkableObjects> {
-    const entries = (this.#conversation?.contact_info ?? []).filter(
-      ({ source, provider_id, object_id }) =>
-        source === SmsContactSource.CRM && provider_id === this.#integrationId && object_id,
-    )
+    const entries = this.#entries
     if (entries.length === 0 || entries.some(({ object_id }) => object_id === SMS_MULTIPLE_MATCH_OBJECT_ID))
       return base.smsSearchCache
         .cachedFetch([this.#integrationId, this.#conversationId], () => this.#searchNumber())
@@ -60,6 +61,13 @@ export class SmsIntegrationManager implements LinkChannel {
 
   unlink({ id }: ObjectReference): Promise<boolean> {
     return this.#update(id, {})
+  }
+
+  get #entries() {
+    return (this.#conversation?.contact_info ?? []).filter(
+      ({ source, provider_id, object_id }) =>
+        source === SmsContactSource.CRM && provider_id === this.#integrationId && object_id,
+    )
   }
 
   get #conversation() {

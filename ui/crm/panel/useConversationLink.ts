@@ -1,7 +1,7 @@
 // The link of one conversation in one CRM: what it is, and how the user changes it. A rematch takes the link away
 // first, so every way out of it but a new link puts the old one back.
 import { useEventListener } from '@vueuse/core'
-import { computed, onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { SearchResult } from '#ui/crm/crm.wire.ts'
 import { IntegrationManager, type LinkableObjects } from '#ui/crm/engine/integrationManager.ts'
 import { linkChannelOf, type LinkPlace, type TitledRecord } from '#ui/crm/engine/linkChannels.ts'
@@ -37,7 +37,10 @@ export function useConversationLink(place: LinkPlace) {
     return done
   }
 
+  let loadedRevision: string | undefined
+
   async function load(): Promise<void> {
+    loadedRevision = channel.revision
     answer.value = undefined
     answer.value = await channel.read()
   }
@@ -86,6 +89,11 @@ export function useConversationLink(place: LinkPlace) {
     })
 
   void inTurn(load)
+  // As after a restart, when the stored conversation shows before the server's.
+  watch(
+    () => channel.revision,
+    () => inTurn(async () => (channel.revision === loadedRevision ? undefined : load())),
+  )
   onScopeDispose(() => void inTurn(restore))
   // At once and out of turn: the page won't live to see an answer.
   useEventListener(window, ['beforeunload', 'pagehide'], () => {
