@@ -18,7 +18,9 @@ async function timeToName(stage: Stage, { page, email }: Client): Promise<number
       new MutationObserver((_, observer) => {
         if (!document.querySelector('.active-call')?.textContent.includes('Dana Whitfield')) return
         observer.disconnect()
-        const search = performance.getEntriesByType('resource').find(({ name }) => name.includes('q=0013125550178'))
+        const search = performance
+          .getEntriesByType('resource')
+          .find(({ name }) => name.includes('q=0013125550178'))
         resolve(performance.now() - (search?.startTime ?? NaN))
       }).observe(document.body, { subtree: true, childList: true, characterData: true })
     })
@@ -99,7 +101,11 @@ export default async function measure(): Promise<Figure[]> {
     const typing = await measureTyping(nora.page)
     await nora.page.locator('nav').getByText('Voice').click()
     crm.answerAfter(200)
-    const matching = await ratio(5, () => timeToName(stage, tomasz), () => timeToName(stage, nora))
+    const matching = await ratio(
+      5,
+      () => timeToName(stage, tomasz),
+      () => timeToName(stage, nora),
+    )
     return [
       { name: 'requests for ten reads of one record', value: requests, unit: 'times', atMost: 1 },
       { name: 'matching with three CRMs, to one', value: matching, atMost: 1.3 },

@@ -7,10 +7,13 @@ export const UNLINKED = 'Thanks, received'
 
 export const panel = (page: Page): Locator => page.getByRole('region', { name: 'Tidewater' })
 export const card = (page: Page, crm: string): Locator => page.getByRole('group', { name: crm })
-export const smsRow = (page: Page, text: string): Locator => page.locator('.conversation-row', { hasText: text })
-export const input = (page: Page, name: string): Locator => panel(page).getByRole('textbox', { name, exact: true })
+export const smsRow = (page: Page, text: string): Locator =>
+  page.locator('.conversation-row', { hasText: text })
+export const input = (page: Page, name: string): Locator =>
+  panel(page).getByRole('textbox', { name, exact: true })
 
-export const openTab = (page: Page, name: string): Promise<void> => page.locator('nav').getByText(name, { exact: true }).first().click()
+export const openTab = (page: Page, name: string): Promise<void> =>
+  page.locator('nav').getByText(name, { exact: true }).first().click()
 
 export async function openSms(page: Page, text: string): Promise<void> {
   if (!(await smsRow(page, text).isVisible())) await openTab(page, 'SMS')
@@ -20,7 +23,10 @@ export async function openSms(page: Page, text: string): Promise<void> {
 
 export async function openCrmSettings(page: Page): Promise<void> {
   await openTab(page, 'Settings')
-  await page.getByRole('link', { name: 'CRM' }).or(page.getByRole('button', { name: 'CRM' })).click()
+  await page
+    .getByRole('link', { name: 'CRM' })
+    .or(page.getByRole('button', { name: 'CRM' }))
+    .click()
   await card(page, 'Quillbook').waitFor()
 }
 

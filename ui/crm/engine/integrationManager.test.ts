@@ -12,7 +12,8 @@ import { store } from '#ui/state/store.ts'
 
 const crms = useIntegrationsStore()
 const readMarcus = () => manager.fetchObjectData('tidewater', 'contact', '101')
-const nameOf = async ({ number }: { number: string }) => (await integrations.matchContactByNumber(number))?.name
+const nameOf = async ({ number }: { number: string }) =>
+  (await integrations.matchContactByNumber(number))?.name
 
 async function connectQuillbook() {
   await manager.loginWithCredentials('quillbook', { username: '', password: 'larkfield' })
@@ -32,26 +33,37 @@ test('reads of one record share a request until it expires; a failure is not kep
   expect(local.asked).toHaveLength(3)
 })
 
-test.each([200, 500])('a read that was invalidated and ends with %i leaves its successor alone', async (status) => {
-  const late = Promise.withResolvers<Response>()
-  local.onTheWay = () => (local.asked.length === 1 ? late.promise : undefined)
-  const outdated = readMarcus().catch(() => undefined)
-  manager.invalidateObjectDataCache('tidewater', 'contact', '101')
-  await readMarcus()
-  late.resolve(Response.json({ last_name: 'Outdated' }, { status }))
-  await outdated
-  expect(await readMarcus()).toMatchObject({ last_name: 'Bell' })
-  expect(local.asked).toHaveLength(2)
-})
+test.each([200, 500])(
+  'a read that was invalidated and ends with %i leaves its successor alone',
+  async (status) => {
+    const late = Promise.withResolvers<Response>()
+    local.onTheWay = () => (local.asked.length === 1 ? late.promise : undefined)
+    const outdated = readMarcus().catch(() => undefined)
+    manager.invalidateObjectDataCache('tidewater', 'contact', '101')
+    await readMarcus()
+    late.resolve(Response.json({ last_name: 'Outdated' }, { status }))
+    await outdated
+    expect(await readMarcus()).toMatchObject({ last_name: 'Bell' })
+    expect(local.asked).toHaveLength(2)
+  },
+)
 
 test('nothing that is kept or under way reaches the next user', async () => {
   await readMarcus()
   const release = holdRequests()
-  const underWay = Promise.all([nameOf(customers.marcus), loaders.fetchAndStoreActiveCRMIntegrations(), loaders.fetchAndStoreActiveCRMIntegrationsStatus()])
+  const underWay = Promise.all([
+    nameOf(customers.marcus),
+    loaders.fetchAndStoreActiveCRMIntegrations(),
+    loaders.fetchAndStoreActiveCRMIntegrationsStatus(),
+  ])
   integrations.clearState()
   release()
   expect((await underWay)[0]).toBeUndefined()
-  expect([crms.activeIntegrations, crms.integrationIdAuthStatusMap.size, crms.integrationIdDataModelMap.size]).toEqual([[], 0, 0])
+  expect([
+    crms.activeIntegrations,
+    crms.integrationIdAuthStatusMap.size,
+    crms.integrationIdDataModelMap.size,
+  ]).toEqual([[], 0, 0])
   await expect(readMarcus()).rejects.toThrow('not initialized')
 })
 
@@ -59,11 +71,16 @@ test('names stay within their segment of the path, and a search repeats its type
   await manager.fetchObjectData('a/b', 'c?d', '1').catch(() => undefined)
   await expect(manager.fetchObjectData('..', 'contact', '1')).rejects.toThrow('path')
   await manager.searchIntegration('tidewater', 'ok', ['contact', 'lead'])
-  expect(local.asked).toEqual(['GET a%2Fb/objects/c%3Fd?id=1', 'GET tidewater/search?object=contact&object=lead&search_by=&q=ok'])
+  expect(local.asked).toEqual([
+    'GET a%2Fb/objects/c%3Fd?id=1',
+    'GET tidewater/search?object=contact&object=lead&search_by=&q=ok',
+  ])
 })
 
 test('a refused password is told without the request; a sign-in page must be https', async () => {
-  const failure: unknown = await manager.loginWithCredentials('quillbook', { username: 'n', password: 'secret' }).catch((error: unknown) => error)
+  const failure: unknown = await manager
+    .loginWithCredentials('quillbook', { username: 'n', password: 'secret' })
+    .catch((error: unknown) => error)
   expect({ ...(failure as object) }).toEqual({ statusCode: 401, errorCode: 'unauthorized_user' })
   expect(() => manager.openLoginURLInNewWindow('javascript:alert(1)', 'tidewater')).toThrow('https')
 })

@@ -12,10 +12,18 @@ import type { SmsContactInfoEntry } from '#ui/sms/sms.wire.ts'
 import { commit } from '#ui/state/store.ts'
 
 const links = new SmsIntegrationManager('tidewater', 'one')
-const entry = { source: 'crm', provider_id: 'tidewater', object_type: 'lead', name: '', company: 'Orchards' } as const
+const entry = {
+  source: 'crm',
+  provider_id: 'tidewater',
+  object_type: 'lead',
+  name: '',
+  company: 'Orchards',
+} as const
 
 function setContactInfo(...contact_info: SmsContactInfoEntry[]) {
-  commit('sms/SET_FIELDS', { sessions: [{ id: 'one', remote_number: SHARED_NUMBER, contact_info } as SMSConversation] })
+  commit('sms/SET_FIELDS', {
+    sessions: [{ id: 'one', remote_number: SHARED_NUMBER, contact_info } as SMSConversation],
+  })
 }
 
 beforeEach(() => setContactInfo())
@@ -39,7 +47,8 @@ test("a link carries the title of its own type's record, and ends with its own a
   const linking = links.linkResolved({ id: '7', type: 'lead', title: '' })
   const { actionId, name } = await vi.waitUntil(() => update.mock.lastCall?.[0])
   expect(name).toBe('Daniel Okafor')
-  const { CONVERSATION_CONTACT_UPDATED: UPDATED, CONVERSATION_CONTACT_UPDATE_FAILED: FAILED } = SMSEventsInternal
+  const { CONVERSATION_CONTACT_UPDATED: UPDATED, CONVERSATION_CONTACT_UPDATE_FAILED: FAILED } =
+    SMSEventsInternal
   SmsAPI.emitter.emit(UPDATED, { sessionId: 'one', contactInfo: [], source: 'crm', providerId: 'tidewater' })
   SmsAPI.emitter.emit(FAILED, { sessionId: 'other', actionId, errorCode: 1 })
   SmsAPI.emitter.emit(FAILED, { sessionId: 'one', actionId, errorCode: 1005 })

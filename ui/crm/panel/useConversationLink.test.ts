@@ -13,7 +13,12 @@ const linkedType = () => local.control.get('tidewater').links.get('voice 1')?.ty
 
 async function open() {
   const scope = effectScope()
-  const place = { integrationId: 'tidewater', customerId: SHARED_NUMBER, conversationId: '1', channel: 'voice' }
+  const place = {
+    integrationId: 'tidewater',
+    customerId: SHARED_NUMBER,
+    conversationId: '1',
+    channel: 'voice',
+  }
   const panel = { ...scope.run(() => useConversationLink(place))!, leave: () => scope.stop() }
   onTestFinished(panel.leave)
   await vi.waitUntil(() => !panel.isLoading.value)
@@ -28,14 +33,26 @@ async function openLinked() {
 
 type Panel = Awaited<ReturnType<typeof open>>
 
+const linkAnswered = (status: number) => (panel: Panel) => {
+  answerOnce('POST', status)
+  return panel.link(daniel)
+}
+
 test.each<[string, (panel: Panel) => unknown, string]>([
   ['a new link', (panel) => panel.link(daniel), 'lead'],
   ['Cancel', (panel) => panel.cancel(), 'contact'],
   ['leaving', (panel) => panel.leave(), 'contact'],
   ['closing the window', () => dispatchEvent(new Event('beforeunload')), 'contact'],
-  ['a link that fails', (panel) => (answerOnce('POST', 500), panel.link(daniel)), 'contact'],
-  ["a link that isn't confirmed", (panel) => (answerOnce('POST', 200), panel.link(daniel)), 'contact'],
-  ['leaving while the new link is under way', (panel) => [panel.link(daniel), panel.leave()], 'lead'],
+  ['a link that fails', linkAnswered(500), 'contact'],
+  ["a link that isn't confirmed", linkAnswered(200), 'contact'],
+  [
+    'leaving while the new link is under way',
+    (panel) => {
+      void panel.link(daniel)
+      panel.leave()
+    },
+    'lead',
+  ],
 ])('a rematch that ends with %s', async (_, end, type) => {
   const panel = await openLinked()
   await panel.rematch()

@@ -6,9 +6,20 @@ import { ObjectBuilder } from '#ui/crm/records/objectBuilder.ts'
 import { injectFieldValues, setDefaultFieldValues } from '#ui/crm/records/workingCopy.ts'
 
 const visibility = { view: true, create: true, edit: true, required: false }
-const field = (type: string, more: Partial<ObjectField> = {}): ObjectField => ({ id: 'x', label: 'X', type, logic_type: '', edit_type: 'text', visibility, ...more })
+const field = (type: string, more: Partial<ObjectField> = {}): ObjectField => ({
+  id: 'x',
+  label: 'X',
+  type,
+  logic_type: '',
+  edit_type: 'text',
+  visibility,
+  ...more,
+})
 const model = (...fields: ObjectField[]) => ({ id: 'lead', label: 'Lead', fields })
-const entries = [{ label: 'work', value: '123', inputValid: true }, { label: 'home', value: '' }]
+const entries = [
+  { label: 'work', value: '123', inputValid: true },
+  { label: 'home', value: '' },
+]
 
 test.each([
   ['integer', null, null],
@@ -33,7 +44,11 @@ test.each([
   ['float', '+1.50', 1.5],
   ['timestamp', null, null],
   ['string', [], ''],
-  ['string', ['12', 'abc', '007', '123456789012345678', 'NaN'], [12, 'abc', '007', '123456789012345678', 'NaN']],
+  [
+    'string',
+    ['12', 'abc', '007', '123456789012345678', 'NaN'],
+    [12, 'abc', '007', '123456789012345678', 'NaN'],
+  ],
   ['to_one', { id: '', value: '' }, ''],
   ['list', entries, [{ label: 'work', value: '123' }]],
 ])('a %s that was changed to %j is sent as %j', (type, value, sent) => {

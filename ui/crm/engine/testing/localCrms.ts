@@ -48,7 +48,9 @@ beforeEach(async () => {
     const request = `${method} ${pathname.replace('/default/crm/', '')}${search}`
     local.asked.push(request)
     const instead = await local.onTheWay(request)
-    return instead ?? (nora && findHandler(pbx.rest, pathname)?.(new Request(address, { method, body }), nora))
+    return (
+      instead ?? (nora && findHandler(pbx.rest, pathname)?.(new Request(address, { method, body }), nora))
+    )
   })
   const client = new ApiClient()
   client.addRequestHook((request) => ({ ...request, baseURL: 'https://pbx.test' }))
@@ -56,6 +58,9 @@ beforeEach(async () => {
   manager.initialize(client, 'default')
   ContactService.getInstance().initialize(client, 'default')
   await loaders.fetchAndStoreActiveCRMIntegrations()
-  await Promise.all([loaders.fetchAndStoreActiveCRMIntegrationsDataModels(), loaders.fetchAndStoreActiveCRMIntegrationsStatus()])
+  await Promise.all([
+    loaders.fetchAndStoreActiveCRMIntegrationsDataModels(),
+    loaders.fetchAndStoreActiveCRMIntegrationsStatus(),
+  ])
   local.asked.length = 0
 })
