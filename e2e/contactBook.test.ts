@@ -175,6 +175,7 @@ test('three duplicates become one, in spite of a reload and a failure', async ({
 
 test('an unknown contact in the address is not merged', async ({ stage }) => {
   const { page, errors } = await stage.client('nora')
+  await openContacts(page, 'external')
   await page.goto(new URL('/contacts/merge-contacts?contactId=1&mergeFrom=2,999', page.url()).href)
   await toast(page, 'contacts could not be loaded')
   await page.waitForURL((address) => !address.searchParams.has('mergeFrom'))
