@@ -11,10 +11,12 @@ const ABOUT_PAGE = join(import.meta.dirname, '../dist/pages/about.html')
 const FILM = join(import.meta.dirname, '../sandbox/services/chat/demo/files/pier.webm')
 const FILM_BYTES = 200 * 1024 * 1024
 
-/** The empty window is the same one, up to its first frame, with a page that holds nothing. */
+/** The empty window is the same one, up to its first frame, with a page that holds one dot. */
 async function aboutWindow(stage: Stage): Promise<number> {
   const program = await stage.program()
   await program.page.locator('#pass-input').waitFor()
+  // Or that would be taken for the next window.
+  await program.window('callStack')
 
   async function open(drawn: string): Promise<number> {
     const opened = program.page.context().waitForEvent('page')
@@ -32,7 +34,7 @@ async function aboutWindow(stage: Stage): Promise<number> {
 
   const page = readFileSync(ABOUT_PAGE)
   async function openEmpty(): Promise<number> {
-    writeFileSync(ABOUT_PAGE, '<!doctype html><body id="empty">')
+    writeFileSync(ABOUT_PAGE, '<!doctype html><body id="empty">.')
     try {
       return await open('#empty')
     } finally {

@@ -1,6 +1,7 @@
 // `node scripts/drawPictures.ts` draws the pictures of the tray and of its menu. The desktop takes only PNG files, so
 // these are kept beside their source, which is here.
-import { join } from 'node:path'
+import { globSync, readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { findBrowser } from '#electron-local/browser.ts'
 
@@ -30,10 +31,23 @@ const dots = [
   [11, 4],
 ].map(([x, y]) => `<circle cx="${x}" cy="${y}" r="1.3"/>`)
 
+/** The stroke of another brand's logo, which is 24 units wide. */
+function signOf(logo: string): string {
+  const stroke = /<path[^>]+>/.exec(readFileSync(join(root, logo), 'utf8'))?.[0] ?? ''
+  return `<g transform="scale(${15 / 24})">${stroke.replace('#fff', 'black')}</g>`
+}
+
+const signs = new Map([
+  ['varnok', dots.join('')],
+  ['trovanic', signOf('ui/public/trovanic.svg')],
+])
+for (const logo of globSync('ui/public/brands/*.svg', { cwd: root, exclude: ['**/meeting.svg'] }))
+  signs.set(basename(logo, '.svg'), signOf(logo))
+
 /** The logo, with the mark cut into its corner. */
-const trayIcon = (ink: string, corner: string, opacity: number) => `
+const trayIcon = (sign: string, ink: string, corner: string, opacity: number) => `
   <mask id="logo">
-    <rect width="15" height="15" rx="3.75" fill="white"/>${dots.join('')}<circle cx="12.5" cy="12.5" r="4.4"/>
+    <rect width="15" height="15" rx="3.75" fill="white"/>${sign}<circle cx="12.5" cy="12.5" r="4.4"/>
   </mask>
   <rect width="16" height="16" fill="${ink}" opacity="${opacity}" mask="url(#logo)"/>
   <g transform="translate(9 9) scale(${7 / 12})">${corner}</g>`
@@ -52,11 +66,17 @@ const menuIcons = {
 }
 
 const pictures = new Map<string, string>()
-for (const [theme, ink] of Object.entries(inks))
-  for (const [state, corner] of Object.entries(marks)) {
-    const icon = trayIcon(state === 'notification' ? blue : ink, corner, state === 'offline' ? 0.55 : 1)
-    pictures.set(`resources/varnok/app/tray/${theme}/16/${state}`, icon)
-  }
+for (const [brand, sign] of signs)
+  for (const [theme, ink] of Object.entries(inks))
+    for (const [state, corner] of Object.entries(marks)) {
+      const icon = trayIcon(
+        sign,
+        state === 'notification' ? blue : ink,
+        corner,
+        state === 'offline' ? 0.55 : 1,
+      )
+      pictures.set(`resources/${brand}/app/tray/${theme}/16/${state}`, icon)
+    }
 for (const [name, shape] of Object.entries(menuIcons))
   pictures.set(`ui/public/presence_tray_icons/${name}`, menuIcon(shape))
 
