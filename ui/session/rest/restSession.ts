@@ -40,6 +40,9 @@ async function signIn(service: AuthService): Promise<void> {
       await service.loginWithSSO(TokenStorageService.getSSOToken() ?? '', ...agent)
     else if (deviceToken) await service.loginWithTFA(deviceToken, ...agent)
     else if (email && password) await service.loginWithEmailAndPassword(email, password, ...agent)
+    // The page was reloaded before its first REST login was through, or the tokens have run out since.
+    else if (!TokenStorageService.getAccessToken(session.currentUserId))
+      toast.error(t('login.v2-api-sign-in-again'))
   } catch (error) {
     APIServiceLogger.error('Login failed:', error)
   }
