@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 // What a merge keeps as contacts come and go, and which contacts it takes.
 import '#ui/testing/store.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import MergeContacts from '#ui/contacts/merge/MergeContacts.vue'
 import { inStepWith, mergedContact, NOTHING_CHOSEN } from '#ui/contacts/merge/selection.ts'
 import { readContact } from '#ui/contacts/records/externalContact.ts'
 import { openBookPage } from '#ui/contacts/subpage/testing/bookPage.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { commit } from '#ui/state/store.ts'
 import { press } from '#ui/testing/mount.ts'
 
 const phone = { number: '12', label: 'work' } as const
@@ -44,6 +45,17 @@ test('of the address it sends neither repeats, nor a contact that is read-only o
     { path: '/14' },
     { path: '/merge/4', body: { merged_from: ['5'] } },
   ])
+})
+
+test('a reload keeps the merge although the services take ten seconds to start', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const query = { contactId: '4', mergeFrom: '5' }
+  const page = await openBookPage(MergeContacts, { query, isReady: false })
+  await vi.advanceTimersByTimeAsync(10_000)
+  commit('SET_FIELDS', { apiServicesReady: true })
+  await page.find('.merge-matrix .remove')
+  expect(page.router.currentRoute.value.query).toEqual(query)
 })
 
 test.each(['', '13', '999', '..'])('there is no merging into the contact "%s"', async (contactId) => {

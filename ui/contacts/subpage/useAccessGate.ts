@@ -10,8 +10,11 @@ import { store } from '#ui/state/store.ts'
 
 const WAIT_FOR_SERVICES_MS = 3000
 
-/** @param isAllowed the page's own right; asked once the store has the user's rights */
-export function useAccessGate(isAllowed: () => boolean | Promise<boolean>) {
+/**
+ * @param isAllowed the page's own right; asked once the store has the user's rights
+ * @param waitMs how long the REST services may take to start
+ */
+export function useAccessGate(isAllowed: () => boolean | Promise<boolean>, waitMs = WAIT_FOR_SERVICES_MS) {
   const service = useService(contactServiceKey)
   const book = useExternalContactsStore()
   const isInitializing = ref(true)
@@ -36,7 +39,7 @@ export function useAccessGate(isAllowed: () => boolean | Promise<boolean>) {
     }
   }
 
-  const wait = useTimeoutFn(goToList, WAIT_FOR_SERVICES_MS)
+  const wait = useTimeoutFn(goToList, waitMs)
   watch(
     () => store.getters.APIServicesReady,
     (isReady) => {
