@@ -48,10 +48,11 @@ export function externalColumns(
     column(Column.PERSON_TYPE, t('external-contacts.contact-type'), [130, 100], {
       accessorFn: ({ type }) => capitalised(type),
     }),
-    column(Column.PHONE, t('preferences.phone'), [170, 130], {
+    // With all columns shown each starts at its minimum, and a number that is cut tells nothing.
+    column(Column.PHONE, t('preferences.phone'), [200, 200], {
       cell: ({ phones }) => values(phoneList(phones), t('external-contacts.no-phone')),
     }),
-    column(Column.EMAIL, t('login.email'), [220, 160], {
+    column(Column.EMAIL, t('login.email'), [220, 220], {
       cell: ({ emails }) => values(emailList(emails), t('external-contacts.no-email')),
     }),
     column(Column.COMPANY, t('external-contacts.company'), [170, 130], {
