@@ -6,8 +6,11 @@ const hideSecrets = (text: string) =>
 
 export function logSipLine(level: string, category: string, text: string): void {
   const line = hideSecrets(text)
-  if (category === 'sip.Transport' && /^(?:Sending|Received)/.test(text)) logger.sip.debug(line)
-  else if (level === 'error' || level === 'warn' || level === 'debug')
-    logger.sip[level](`| ${category} | ${line}`)
-  else logger.sip.info(`| ${category} | ${line}`)
+  if (category === 'sip.Transport' && /^(?:Sending|Received)/.test(text)) {
+    logger.sip.debug(line)
+    return
+  }
+  // Joining copies. A concatenation would keep, for as long as the log does, each SIP message that an id was cut from.
+  const entry = ['|', category, '|', line].join(' ')
+  logger.sip[level === 'error' || level === 'warn' || level === 'debug' ? level : 'info'](entry)
 }
