@@ -2,6 +2,7 @@
 // modules by importing that area's `register.ts` after this file.
 import '#ui/testing/page.ts'
 import '#ui/app/storeModules.ts'
+import '#ui/state/pinia.ts'
 import { connectKit } from '#ui/app/connectKit.ts'
 
 connectKit()

@@ -46,7 +46,7 @@ function listenToTray(host: DesktopAPI): void {
     void openRoute({ name: RouteNames[list] })
   })
   host.onOpenChatTab(withEngines(() => void dispatch('selectChatTab')))
-  host.onOpenSmsTab(withEngines(() => void engine('sms')?.selectSmsTab()))
+  host.onOpenSmsTab(withEngines(() => engine('sms')?.selectSmsTab()))
   host.onOpenVoicemailTab(() => void openRoute({ name: RouteNames.VOICE_VOICEMAILS_NEW }))
   host.onOpenMeetingList(
     withEngines(() => {
