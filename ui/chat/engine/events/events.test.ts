@@ -62,8 +62,10 @@ test('a message is delivered, seen, reacted to, edited, pinned and deleted', asy
   tomasz.api.reactToMessage(await tomasz.stored(sent), 2)
   await agreed()
   expect((await laptop.stored(sent)).reaction_info.reaction_count).toBe(1)
+  const cancel = vi.spyOn(tomasz.page.FileSharingModule, 'cancel')
   await nora.api.messageDelete(id, sent, true)
   await agreed()
+  expect(cancel).toHaveBeenCalledWith(sent)
   expect([(await tomasz.stored(sent)).deleted, tomasz.session(id).pinned_message]).toEqual([true, null])
 })
 

@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+// A window takes only the answers that it waits for, and sends only the files that its user has picked.
+import '#ui/testing/store.ts'
+import '#ui/chat/engine/register.ts'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
+import { useMessageWindow, type MessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { at, message } from '#ui/storage/testing/records.ts'
+
+afterEach(() => vi.restoreAllMocks())
+
+function openWindow() {
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const host = {
+    place: () => ({ session_id: 's', thread_id: '' }),
+    list: () => null,
+    fetchLatest: vi.fn(),
+    fetchOlder: vi.fn(),
+  }
+  const shown = scope.run(() => useMessageWindow(host)) as MessageWindow
+  shown.open(0)
+  for (const stored of ['storeAndUpdateLastSessionMessage', 'handleMessageFailed'] as const)
+    vi.spyOn(ChatAPI, stored).mockResolvedValue()
+  return {
+    shown,
+    ids: () => shown.messages.value.map(({ id }) => id),
+    upload: vi.spyOn(FileSharingModule, 'upload'),
+    sent: vi.spyOn(ChatAPI, 'messageResend').mockResolvedValue(),
+    complaint: vi.spyOn(toast, 'error').mockReturnValue(''),
+  }
+}
+
+const written = (second: number) => message(`m${second}`, { timestamp: at(second) })
+
+test('a message that overtakes the first page shows once; pages that nobody waits for change nothing', () => {
+  const { shown, ids } = openWindow()
+  shown.append(written(5))
+  shown.takeLatest([written(5), written(4)])
+  shown.takeLatest([])
+  expect([ids(), shown.allMessagesLoaded.value]).toEqual([['m4', 'm5'], false])
+
+  shown.listEvents['fetch-more-messages']()
+  shown.listEvents['jump-to-latest']()
+  shown.takeOlder([written(3)])
+  shown.takeLatest([written(90)])
+  expect(ids()).toEqual(['m90'])
+})
+
+test('a cancelled upload fails without a word, and is sent once when it is tried again', async () => {
+  const { shown, ids, upload, sent, complaint } = openWindow()
+  upload.mockRejectedValueOnce(new TransferFailure(ErrorCode.ABORTED))
+  upload.mockResolvedValueOnce('{"id":"stored","name":"a.txt","size":1}')
+  shown.sendFiles([new File(['x'], 'a.txt')], 'asked')
+  await vi.waitFor(() => expect(shown.messages.value[0]?.status).toBe('failed'))
+  shown.bus.emit('cmd_message_resend', ids()[0] ?? '')
+  await vi.waitFor(() => expect(sent).toHaveBeenCalled())
+  expect(sent.mock.calls).toMatchObject([[{ file: { id: 'stored' }, reply_msg_id: 'asked' }]])
+  expect(complaint).not.toHaveBeenCalled()
+})
+
+test('a received record that claims to be uploading makes its reader send nothing', async () => {
+  const { shown, upload, complaint } = openWindow()
+  const content = { name: 'a.txt', size: 1, uploading: true, dataUrl: 'https://example.com/a' }
+  shown.takeLatest([message('forged', { type: 'file', body: { status: '', content } })])
+  shown.bus.emit('cmd_message_resend', 'forged')
+  await vi.waitFor(() => expect(complaint).toHaveBeenCalledWith(expect.stringMatching(/read/)))
+  expect(upload).not.toHaveBeenCalled()
+})
