@@ -145,7 +145,7 @@ test('a file goes up and down with progress, until it is cancelled or deleted; o
   chat.slowFiles(20_000)
   await send('logs.zip', cancel)
   chat.slowFiles(5_000_000)
-  await messages(page).getByRole('button', { name: 'Retry' }).first().click()
+  await messages(page).getByRole('button', { name: 'Try again' }).last().click()
   await messages(page)
     .getByRole('img', { name: /Sent|Delivered/ })
     .waitFor()
