@@ -107,7 +107,6 @@ test('after a restart a long conversation scrolls back to its first message, wit
   await openConversation(page, STATION)
 
   const { seen, jumps } = await messages(page).evaluate(async (box) => {
-    const HALF_A_ROW = 16
     const found = { seen: new Set<number>(), jumps: [] as string[] }
     while (!found.seen.has(1)) {
       const texts = [...box.querySelectorAll('.text')]
@@ -118,8 +117,7 @@ test('after a restart a long conversation scrolls back to its first message, wit
       box.scrollBy(0, -step)
       for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
       const moved = (read?.getBoundingClientRect().top ?? 0) - before
-      // A step in the frame in which a page is measured can be lost, but the text must go nowhere else.
-      if (moved < -HALF_A_ROW || moved > step + HALF_A_ROW) found.jumps.push(`${moved} px for ${step}`)
+      if (Math.abs(moved - step) > 1) found.jumps.push(`${moved} px for ${step}`)
     }
     return { ...found, seen: [...found.seen] }
   })

@@ -1,7 +1,7 @@
 // Draws only the rows near the view, and holds the reader's place while rows come, go and grow.
 import { elementScroll, useVirtualizer, type Range } from '@tanstack/vue-virtual'
 import { useResizeObserver } from '@vueuse/core'
-import { computed, ref, type Ref } from 'vue'
+import { computed, onUpdated, ref, watch, type Ref } from 'vue'
 
 export type Alignment = 'start' | 'center' | 'end'
 
@@ -80,6 +80,25 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
     else if (offset < lastOffset || !follows()) isAtBottom.value = false
     lastOffset = offset
   }
+
+  // The library holds the place by the offset that it last heard of, and a scroll is only reported with the next frame.
+  watch(
+    keys,
+    () => {
+      const box = scroller.value
+      if (box && !isAtBottom.value && box.scrollTop !== lastOffset) box.dispatchEvent(new Event('scroll'))
+    },
+    { flush: 'sync' },
+  )
+
+  // Left to the library, rows are measured with the next frame: until then the text is out of place, and a scroll is undone.
+  // That includes the row that was the first, which loses its day line when older ones come.
+  onUpdated(() => {
+    if (isAtBottom.value || !content.value?.offsetHeight) return
+    const drawn = [...content.value.querySelectorAll<HTMLElement>(':scope > [data-index]')]
+    const sizes = drawn.map((row) => [Number(row.dataset.index), row.offsetHeight] as const)
+    for (const [index, height] of sizes) virtualizer.value.resizeItem(index, height)
+  })
 
   useResizeObserver([scroller, content], () => {
     const box = scroller.value
