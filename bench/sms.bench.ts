@@ -5,6 +5,12 @@ import type { Page } from 'playwright-core'
 import { median, type Figure } from '#bench/figure.ts'
 import { bubble, openConversation, openSmsTab, pane, row } from '#e2e/sms/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
+import { smsLines } from '#sandbox/company/people.ts'
+import { conversationId } from '#sandbox/services/sms/model.ts'
+
+interface StoredMessages {
+  getMessagesBySessionId(sessionId: string): Promise<unknown[]>
+}
 
 const numberOf = (at: number) => `+${12_022_000_000 + at}`
 
@@ -45,23 +51,31 @@ async function underLoad(stage: Stage): Promise<Figure[]> {
   ]
 }
 
-/** From the click to the frame that shows the last message; and until the local store has answered. */
+/** From the click to the frame that shows the last message. */
 const timeOpening = (page: Page) =>
   row(page, numberOf(0)).evaluate(async (element: HTMLElement) => {
-    let lastParsed = 0
-    const { parse } = JSON
-    // The reading ends with its last row, which is the newest message.
-    JSON.parse = (text: string): unknown => {
-      if (text.includes('Reading 10000:')) lastParsed = performance.now()
-      return parse(text)
-    }
     const start = performance.now()
     element.click()
     while (!document.querySelector('#sms-message-list-wrapper')?.textContent.includes('Reading 10000:'))
       await new Promise(requestAnimationFrame)
-    JSON.parse = parse
-    return { shown: performance.now() - start, read: lastParsed - start }
+    return performance.now() - start
   })
+
+/** The page's own way to its open store, found among the scripts that it has loaded. As text, or the runner would take the import for its own. */
+const FIND_STORED_MESSAGES = `Promise.all(
+  [...document.querySelectorAll('link[rel=modulepreload]')].map(({ href }) => import(href)),
+).then((modules) => modules.flatMap(Object.values).find((value) => value?.getMessagesBySessionId))`
+
+async function timeReading(page: Page, sessionId: string): Promise<number> {
+  const stored = await page.evaluateHandle<StoredMessages>(FIND_STORED_MESSAGES)
+  const { took, count } = await stored.evaluate(async (service, id) => {
+    const start = performance.now()
+    const { length } = await service.getMessagesBySessionId(id)
+    return { took: performance.now() - start, count: length }
+  }, sessionId)
+  assert.equal(count, 10_000)
+  return took
+}
 
 async function longConversation(stage: Stage): Promise<Figure[]> {
   stage.sandbox.control.sms.startWith({ conversations: 2, messages: 10_000 })
@@ -78,13 +92,13 @@ async function longConversation(stage: Stage): Promise<Figure[]> {
   const times = []
   for (let round = 0; round < 5; round++) {
     await openConversation(page, numberOf(1))
-    times.push(await timeOpening(page))
+    const read = await timeReading(page, conversationId(smsLines.direct.number, numberOf(0)))
+    times.push({ read, shown: await timeOpening(page) })
     await bubble(page, 'Reading 10000:').waitFor()
   }
-  assert.ok(times.every(({ read }) => read > 0))
   return [
     {
-      name: 'Opening 10,000 stored messages, against the time until they are read',
+      name: 'Opening 10,000 stored messages, against getMessagesBySessionId alone',
       value: median(times.map(({ shown, read }) => shown / read)),
       atMost: 3,
     },
