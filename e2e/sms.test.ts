@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core'
 import { expect, vi } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { choose, press } from '#e2e/chat/steps.ts'
+import { results, searchFor } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 import {
   bubble,
@@ -227,4 +228,46 @@ test('a text to a colleague, picked with one of their numbers, shows on a second
   await press(page, 'Several users share this number')
   await dialog(page).getByText('Gülşah Öztürk').waitFor()
   expect(await violations(page)).toEqual([])
+})
+
+test('a menu leads to a conversation, which takes a dropped file; a contact is made, edited and unlinked beside it', async ({
+  stage,
+}) => {
+  const { sms } = stage.sandbox.control
+  const { page, errors } = await stage.client('nora')
+  const details = page.locator('.details-sidebar')
+  await searchFor(page, 'Mateus')
+  await results(page).filter({ hasText: 'Mateus Carvalho' }).first().click({ button: 'right' })
+  await choose(page, 'Send SMS')
+  await page.getByRole('menuitem', { name: MATEUS }).click()
+  await bubble(page, 'Gate 2').waitFor()
+
+  const dataTransfer = await page.evaluateHandle(() => {
+    const data = new DataTransfer()
+    data.items.add(new File(['notes'], 'notes.txt', { type: 'text/plain' }))
+    return data
+  })
+  await messages(page).dispatchEvent('dragenter', { dataTransfer })
+  await page.locator('.dropzone').dispatchEvent('drop', { dataTransfer })
+  await press(page, 'Send MMS')
+  await soon(() => sms.messagesWith(MATEUS).at(-1)).toMatchObject({ files: [{ name: 'notes.txt' }] })
+
+  await openConversation(page, STATION)
+  await press(details, 'Add to contacts')
+  await details.getByLabel('First name').fill('North')
+  await details.getByLabel('Last name').fill('Pier')
+  await press(details, 'Save')
+  await row(page, 'North Pier').waitFor()
+  await details.locator('.contact-card button:has(.lucide-pencil)').click()
+  await details.getByLabel('Last name').fill('Mast')
+  await press(details, 'Save')
+  await heading(page).getByText('North Mast').waitFor()
+  await press(details, 'Unlink contact')
+  await press(dialog(page), 'Unlink')
+  await heading(page).getByText(STATION).waitFor()
+
+  await page.keyboard.press('Control+[')
+  await pane(page).getByRole('searchbox').waitFor({ state: 'detached' })
+  await openConversation(page, 'Mateus Carvalho')
+  expect([await violations(page), errors]).toEqual([[], []])
 })

@@ -23,6 +23,10 @@ export default {
     await press(page, 'New SMS')
     await page.getByRole('button', { name: 'Load more' }).waitFor()
   }),
+  'sms-collapsed': inSms('Mateus Carvalho', async (page) => {
+    await page.keyboard.press('Control+[')
+    await page.getByRole('button', { name: 'Expand conversations' }).waitFor()
+  }),
   'sms-link': inSms('+46313900650', async (page) => {
     await openConversation(page, '+46701740620')
     await press(page, 'Link contact')
