@@ -46,6 +46,15 @@ test.each<[string, (panel: Panel) => unknown, string]>([
   ['a link that fails', linkAnswered(500), 'contact'],
   ["a link that isn't confirmed", linkAnswered(200), 'contact'],
   [
+    'a lost connection, and a visit after it',
+    async (panel) => {
+      local.reconnect()
+      panel.leave()
+      await open()
+    },
+    'contact',
+  ],
+  [
     'leaving while the new link is under way',
     (panel) => {
       void panel.link(daniel)

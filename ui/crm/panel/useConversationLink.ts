@@ -8,14 +8,17 @@ import { linkChannelOf, type LinkPlace, type TitledRecord } from '#ui/crm/engine
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { session } from '#ui/state/session/session.ts'
 
 /** The last step that was asked for each place. Who comes back to a conversation waits for what was left running there. */
 const lastSteps = new Map<string, Promise<void>>()
+/** By user and place: what couldn't be put back, as when the connection was lost. The user's next visit tries once more. */
+const owedLinks = new Map<string, SearchResult>()
 
 export function useConversationLink(place: LinkPlace) {
   const channel = linkChannelOf(place)
   const { sessionEnded } = IntegrationManager.getInstance()
-  const key = JSON.stringify(place)
+  const key = JSON.stringify([session.currentUserId, place])
 
   /** Absent while it loads. */
   const answer = shallowRef<LinkableObjects>()
@@ -88,13 +91,26 @@ export function useConversationLink(place: LinkPlace) {
       await load()
     })
 
-  void inTurn(load)
+  async function open(): Promise<void> {
+    await load()
+    const owed = owedLinks.get(key)
+    if (!owed || answer.value?.failed) return
+    owedLinks.delete(key)
+    if (!linkedObject.value && (await change(() => channel.link(owed), 'crm.linking-failed'))) await load()
+  }
+
+  async function leave(): Promise<void> {
+    await inTurn(restore)
+    if (linkedObjectBeforeRematch.value) owedLinks.set(key, linkedObjectBeforeRematch.value)
+  }
+
+  void inTurn(open)
   // As after a restart, when the stored conversation shows before the server's.
   watch(
     () => channel.revision,
     () => inTurn(async () => (channel.revision === loadedRevision ? undefined : load())),
   )
-  onScopeDispose(() => void inTurn(restore))
+  onScopeDispose(() => void leave())
   // At once and out of turn: the page won't live to see an answer.
   useEventListener(window, ['beforeunload', 'pagehide'], () => {
     if (linkedObjectBeforeRematch.value && !linkingInProgress.value) void endChoice()

@@ -17,6 +17,8 @@ export const manager = IntegrationManager.getInstance()
 
 export const local = {} as {
   control: CrmControl
+  /** Ends the client's session and begins the next. */
+  reconnect: () => void
   /** Like "GET tidewater/status". */
   asked: string[]
   /** Runs before the PBX hears a request; it may keep it waiting, or answer in its place. */
@@ -54,8 +56,11 @@ beforeEach(async () => {
   })
   const client = new ApiClient()
   client.addRequestHook((request) => ({ ...request, baseURL: 'https://pbx.test' }))
-  integrations.clearState()
-  manager.initialize(client, 'default')
+  local.reconnect = () => {
+    integrations.clearState()
+    manager.initialize(client, 'default')
+  }
+  local.reconnect()
   ContactService.getInstance().initialize(client, 'default')
   await loaders.fetchAndStoreActiveCRMIntegrations()
   await Promise.all([
