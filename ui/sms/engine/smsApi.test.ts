@@ -6,13 +6,13 @@ import { SMSMessageStatus } from '#ui/sms/sms.wire.ts'
 
 vi.setConfig({ testTimeout: 60_000 })
 
-const { FAILED, DELIVERED } = SMSMessageStatus
+const { FAILED, SENT, DELIVERED } = SMSMessageStatus
 const [STRANGER, STATION, SALES] = ['+12025550199', '+12025550160', '+46313900640']
 
 async function computerOf(office: Office, mailbox: string) {
   const device = await office.device(mailbox)
   const { smsEngine: api } = await import('#ui/sms/engine/register.ts')
-  const { composeMessage } = await import('#ui/sms/engine/sending.ts')
+  const { composeMessage, updateStatus } = await import('#ui/sms/engine/sending.ts')
   const destinations = await import('#ui/sms/engine/destinations.ts')
   const { nameOfConversation } = await import('#ui/sms/engine/naming.ts')
   const { store, toast, endSession } = device.page
@@ -42,6 +42,7 @@ async function computerOf(office: Office, mailbox: string) {
     shown,
     sync,
     write,
+    updateStatus,
     signIn,
     endSession,
   }
@@ -70,6 +71,10 @@ test('both owners of a number have each message once, and count an answer until 
       { message: 'Who is this?', inbound: true },
     ])
   }
+  // Word that it was sent may be the last to come.
+  const [hello] = await nora.shown(id)
+  expect(await nora.updateStatus(hello?.uid ?? '', SENT)).toMatchObject({ status: DELIVERED })
+
   tomasz.api.sendSeenReport(id)
   await eventually(() => expect(nora.conversation(id)?.unread).toBe(0))
 })
