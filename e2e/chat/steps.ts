@@ -13,7 +13,7 @@ export const messages = (page: Page): Locator => page.locator('#chat-messages-li
 export const composer = (page: Page): Locator => page.locator('#chat-message-box-container-id textarea')
 
 export async function openChatTab(page: Page): Promise<void> {
-  await page.locator('nav .lucide-message-square').click()
+  await page.locator('nav .lucide-message-square').first().click()
   await sidebar(page).locator('#conversations-dropdown').waitFor()
   await sidebar(page).locator('.status-bar').waitFor({ state: 'hidden' })
 }
