@@ -1,7 +1,7 @@
 import '#ui/testing/store.ts'
 import '#ui/chat/engine/register.ts'
 import { expect, test } from 'vitest'
-import { conversationOrder, pinTimeAfterMove } from '#ui/chat/conversations/entries.ts'
+import { compareConversations, pinTimeAfterMove } from '#ui/chat/conversations/entries.ts'
 import { readGroupIcon } from '#ui/chat/groups/groupIcon.ts'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
@@ -28,7 +28,7 @@ test('calls come first, then chats by the nanosecond, and an empty one by when i
     chat('new', NOON + 1n),
     chat('newest', NOON + 2_000_000n),
   ]
-  expect(entries.sort(conversationOrder()).map(({ id }) => id)).toEqual([
+  expect(entries.sort(compareConversations).map(({ id }) => id)).toEqual([
     null,
     'newest',
     'empty',

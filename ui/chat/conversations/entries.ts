@@ -1,5 +1,6 @@
 // Which entries the list of chats has, and in which order.
 import { toMilliseconds } from '#ui/chat/records/message.ts'
+import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
@@ -45,24 +46,13 @@ function compareActivity(a: Activity, b: Activity): number {
   return typeof b === 'bigint' ? toMilliseconds(b) - a : 0
 }
 
-/**
- * Calls without a chat, then the newest first. Good for one sort: it reads each entry once, since thousands are sorted
- * at every message, and reading through the store's proxies is what takes the time.
- */
-export function conversationOrder(): (a: Conversation, b: Conversation) => number {
-  const known = new Map<Conversation, Activity>()
-  function activityOf(entry: Conversation): Activity {
-    let activity = known.get(entry)
-    if (activity === undefined) {
-      const chat = entry.chat_session
-      known.set(entry, (activity = chat && (chat.message?.timestamp ?? chat.timestamp)))
-    }
-    return activity
-  }
-  return function compareConversations(a, b) {
-    return compareActivity(activityOf(a), activityOf(b))
-  }
-}
+const activityOf = computedPerItem(
+  ({ chat_session: chat }: Conversation): Activity => chat && (chat.message?.timestamp ?? chat.timestamp),
+)
+
+/** Calls without a chat, then the newest first. */
+export const compareConversations = (a: Conversation, b: Conversation): number =>
+  compareActivity(activityOf(a), activityOf(b))
 
 export function isSelected(entry: Conversation): boolean {
   const { selectedSession, selectedExtension, selectedArchived } = store.state
@@ -79,10 +69,9 @@ export const pinnedAt = ({ chat_session }: Conversation): bigint =>
 /** The pinned ones first here, too. */
 export function closedConversations(): Conversation[] {
   const closed = new Set(store.state.closedChats)
-  const compare = conversationOrder()
   return store.getters.chatConversations
     .filter(({ id }) => closed.has(id ?? ''))
-    .sort((a, b) => Number(pinnedAt(b) - pinnedAt(a)) || compare(a, b))
+    .sort((a, b) => Number(pinnedAt(b) - pinnedAt(a)) || compareConversations(a, b))
 }
 
 /** What to ask of the server so that the chat at `from` lands at `to`. `times` are those of the pinned chats, falling. */

@@ -1,11 +1,12 @@
 // The active entries of the list of chats, and opening and closing them.
 import { computed, ref, watch } from 'vue'
 import {
-  conversationOrder,
+  compareConversations,
   filterSessions,
   isSelected,
   matchingContacts,
 } from '#ui/chat/conversations/entries.ts'
+import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
@@ -17,6 +18,8 @@ import { dispatch, store } from '#ui/state/store.ts'
 
 /** A colleague is listed while the user searches. */
 export type ListEntry = Conversation | Contact
+
+const extensionOf = computedPerItem(({ remote_extension }: Conversation) => remote_extension)
 
 export const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
 
@@ -45,7 +48,7 @@ export function useChatList() {
 
   const { collator } = useAppLocale()
   const filter = computed(() => store.state.conversationsSidebarFilter)
-  const matches = (entry: Conversation) => filterSessions(entry, filter.value)
+  const matches = computedPerItem((entry: Conversation) => filterSessions(entry, filter.value))
 
   /** A chat without messages stays listed for a while after it was open. */
   const lastEmptyConversationOpened = ref('')
@@ -69,7 +72,7 @@ export function useChatList() {
       matches,
       filter.value,
       store.state.closedChats,
-      conversationOrder(),
+      compareConversations,
       isSelected,
       lastEmptyConversationOpened.value,
     ),
@@ -77,7 +80,7 @@ export function useChatList() {
   const entries = computed((): ListEntry[] => {
     const chats = [...pinned.value, ...others.value]
     if (!filter.value) return chats
-    const listed = new Set(chats.map(({ remote_extension }) => remote_extension))
+    const listed = new Set(chats.map(extensionOf))
     return [...chats, ...matchingContacts(filter.value, listed, collator.value)]
   })
 

@@ -1,5 +1,6 @@
 // What the root state says when several of its fields are read together.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import type { State } from '#ui/state/operations.ts'
@@ -13,6 +14,13 @@ const EMERGENCY_LOCATION_COUNTRIES = ['US']
 
 /** Says whether a conversation answers to the sidebar's search text. */
 type ConversationFilter = (conversation: Conversation) => boolean
+
+/** What decides whether an entry is listed. The list is made anew at every message. */
+const standingOf = computedPerItem(({ chat_session: chat, call_session: call }: Conversation) => ({
+  chatId: chat?.id,
+  isPinned: !!chat?.pinned_timestamp,
+  hasContent: !!chat?.message || !!call,
+}))
 
 const hasFeature = (state: State, feature: SystemFeatures) => state.systemFeatures.includes(feature)
 const isSwitchedOn = (field: string) => store.getters.getCorvaneConfigFieldValue(field) === '1'
@@ -128,10 +136,10 @@ export const rootGetters = {
       const closed = new Set(closedChats)
       return state.conversationsList
         .filter((entry) => {
-          const { chat_session: chat, call_session: call } = entry
-          if (!chat) return !!call
-          if (closed.has(chat.id) || (isPinningEnabled && chat.pinned_timestamp)) return false
-          return !!chat.message || !!call || chat.id === lastEmptyConversationOpened || isSelected(entry)
+          const { chatId, isPinned, hasContent } = standingOf(entry)
+          if (chatId === undefined) return hasContent
+          if (closed.has(chatId) || (isPinningEnabled && isPinned)) return false
+          return hasContent || chatId === lastEmptyConversationOpened || isSelected(entry)
         })
         .filter((entry) => !filter || matches(entry))
         .sort(compare)

@@ -25,7 +25,8 @@ const commits =
 const isMuted = ({ features }: ChatState, { group }: ChatSession): boolean =>
   features.muteGroupEnabled && !!group?.muted
 const unreadOf = (sessions: ChatSession[]): number => sessions.reduce((sum, { unread }) => sum + unread, 0)
-const unreadSessions = (state: ChatState): ChatSession[] => state.sessions.filter(({ unread }) => unread > 0)
+/** The getter: all that counts or lists what is unread shares its one pass over the chats. */
+const unreadSessions = (): ChatSession[] => store.getters['chat/unreadSessions']
 
 function describeUnread(state: ChatState, session: ChatSession): UnreadEntry {
   const { id, unread, name = '', remote = '' } = session
@@ -53,12 +54,12 @@ export const chat = {
       (state: ChatState) =>
       (session: ChatSession): boolean =>
         isMuted(state, session),
-    numOfUnreadMessages: (state: ChatState): number => unreadOf(state.sessions),
+    numOfUnreadMessages: (): number => unreadOf(unreadSessions()),
     numOfUnreadMessagesNonMuted: (state: ChatState): number =>
-      unreadOf(unreadSessions(state).filter((session) => !isMuted(state, session))),
-    unreadSessions,
+      unreadOf(unreadSessions().filter((session) => !isMuted(state, session))),
+    unreadSessions: (state: ChatState): ChatSession[] => state.sessions.filter(({ unread }) => unread > 0),
     formattedUnreadSessions: (state: ChatState): UnreadEntry[] =>
-      unreadSessions(state).map((session) => describeUnread(state, session)),
+      unreadSessions().map((session) => describeUnread(state, session)),
     unreadMarkedSessions: (state: ChatState): ChatSession[] =>
       state.sessions.filter(({ marked_unread }) => marked_unread),
     isRepliedMessageCached:
