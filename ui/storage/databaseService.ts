@@ -42,6 +42,8 @@ export interface MessageOperations {
   /** Rejects when not everything could be stored. */
   addMultiple(messages: MessageRecord[]): Promise<void>
   addIfSessionMessagesAreStored(message: Message): Promise<void>
+  /** The same, without a wait for the file: the next synchronisation would bring the message again. */
+  addReceivedIfSessionMessagesAreStored(message: Message): Promise<void>
   update(message: Message): Promise<void>
   updateIfSessionMessagesAreStored(message: Message): Promise<void>
   updateStatus(messageId: string, status: string, timestamp?: bigint): Promise<void>

@@ -31,16 +31,19 @@ export function createFaviconBadge(): (count: number) => void {
   if (!link) return () => undefined
   const plain = link.href
   let logo: Promise<HTMLImageElement | undefined> | undefined
-  let latest = 0
+  let latest = ''
 
-  async function show(icon: HTMLLinkElement, count: number): Promise<void> {
+  async function show(icon: HTMLLinkElement, text: string): Promise<void> {
     const image = await (logo ??= load(plain).catch(() => undefined))
-    if (count === latest) icon.href = draw(image, String(formatNotificationCount(count))) ?? plain
+    if (text === latest) icon.href = draw(image, text) ?? plain
   }
 
   return (count) => {
-    latest = count
-    if (count > 0) void show(link, count)
+    const text = count > 0 ? String(formatNotificationCount(count)) : ''
+    // High counts all look the same.
+    if (text && text === latest) return
+    latest = text
+    if (text) void show(link, text)
     else if (link.href !== plain) link.href = plain
   }
 }

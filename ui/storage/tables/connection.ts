@@ -19,6 +19,11 @@ export abstract class Connection {
   /** Resolves when what was written up to now would survive the program's end. */
   protected abstract flush(): Promise<void>
 
+  /** For what the server would tell again, should the program end first: the way to the file may be taken later. */
+  protected writeSoon(sql: string, params?: SqlValue[]): Promise<void> {
+    return this.write(sql, params)
+  }
+
   protected async writeBatch(statements: BatchStatement[]): Promise<void> {
     await this.runBatch(statements)
     await this.flush()

@@ -48,6 +48,14 @@ export abstract class MessageWrites extends MessageReads {
     if (await this.peek(message.session_id)) await this.add(message)
   }
 
+  async addReceivedIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
+    const values = messageValues(message)
+    if (values && (await this.peek(message.session_id)))
+      await this.attempt('Error on inserting messages', undefined, () =>
+        this.writeSoon(insertMessage, values),
+      )
+  }
+
   addMultiple(messages: MessageRecord[]): Promise<void> {
     return this.insertMessages(messages)
   }

@@ -12,6 +12,9 @@ import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
 import { DatabaseFile, hasFileSystem } from '#ui/storage/web/databaseFile.ts'
 
+/** How long a change that nobody waits for gathers others before the file is written, in milliseconds. */
+const GATHERING_TIME = 1000
+
 let loading: Promise<Sqlite3Static> | undefined
 
 /** Once for the page, and again only after a failure. */
@@ -38,6 +41,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   #waitingExport: Promise<void> | undefined
   /** How many rows had been changed when the last export began. */
   #exportedChanges = 0
+  #gathering: ReturnType<typeof setTimeout> | undefined
 
   constructor(dbName: string) {
     super(dbName)
@@ -78,6 +82,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   /** Resolves when everything that was written is in the file. */
   async release(): Promise<void> {
     this.#released = true
+    clearTimeout(this.#gathering)
     // What has only just run hasn't asked for its export yet.
     if (this.#db?.changes(true) !== this.#exportedChanges) void this.flush()
     await this.#lastExport
@@ -99,6 +104,12 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     await this.flush()
   }
 
+  /** An export costs as much as the file is large, so a stream of messages can't have one each. */
+  protected override async writeSoon(sql: string, params?: SqlValue[]): Promise<void> {
+    await this.query(sql, params)
+    if (!this.#released) this.#gathering ??= setTimeout(() => void this.flush(), GATHERING_TIME)
+  }
+
   protected runBatch(statements: BatchStatement[]): Promise<void> {
     return this.#run((db) => {
       const prepared = new Map<string, PreparedStatement>()
@@ -118,6 +129,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   }
 
   protected flush(): Promise<void> {
+    clearTimeout(this.#gathering)
+    this.#gathering = undefined
     if (!this.#isKept) return Promise.resolve()
     if (this.#waitingExport) return this.#waitingExport
     const waiting = this.#lastExport.then(() => {

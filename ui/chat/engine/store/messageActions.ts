@@ -39,12 +39,12 @@ export const messageActions = {
 
   /** Stores first, so that a view which sees the new last message finds it. */
   async createIncomingMessage(context: Context, message: Message): Promise<void> {
-    await database().addIfSessionMessagesAreStored(message)
+    await database().addReceivedIfSessionMessagesAreStored(message)
     updateSesionLastMessageAndIncrementUnread(context, message)
   },
 
   async createIncomingMessageAsSeen({ commit }: Context, message: Message): Promise<void> {
-    await database().addIfSessionMessagesAreStored(message)
+    await database().addReceivedIfSessionMessagesAreStored(message)
     commit('UPDATE_SESSION_LAST_MESSAGE', message)
   },
 
