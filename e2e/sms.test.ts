@@ -236,9 +236,9 @@ test('a menu leads to a conversation, which takes a dropped file; a contact is m
   const { sms } = stage.sandbox.control
   const { page, errors } = await stage.client('nora')
   const details = page.locator('.details-sidebar')
-  await searchFor(page, 'Mateus')
-  await results(page).filter({ hasText: 'Mateus Carvalho' }).first().click({ button: 'right' })
-  await choose(page, 'Send SMS')
+  await searchFor(page, 'Mateus Carv')
+  await results(page).getByRole('button', { name: 'Options' }).click()
+  await page.getByRole('menuitem', { name: 'Send SMS' }).hover()
   await page.getByRole('menuitem', { name: MATEUS }).click()
   await bubble(page, 'Gate 2').waitFor()
 
@@ -258,7 +258,7 @@ test('a menu leads to a conversation, which takes a dropped file; a contact is m
   await details.getByLabel('Last name').fill('Pier')
   await press(details, 'Save')
   await row(page, 'North Pier').waitFor()
-  await details.locator('.contact-card button:has(.lucide-pencil)').click()
+  await details.locator('button:has(.lucide-pencil)').click()
   await details.getByLabel('Last name').fill('Mast')
   await press(details, 'Save')
   await heading(page).getByText('North Mast').waitFor()
