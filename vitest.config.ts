@@ -23,6 +23,8 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           testTimeout: 30_000,
           hookTimeout: 60_000,
+          // What a journey waits for crosses processes: the default second is not enough on a busy machine.
+          expect: { poll: { timeout: 10_000 } },
           // Each file starts a program with a browser of its own; more at once only wait for each other.
           maxWorkers: 3,
         },

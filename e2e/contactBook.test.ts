@@ -15,6 +15,7 @@ import {
   openNewContact,
   pickFile,
 } from '#e2e/contacts/book.ts'
+import { withFewMessages } from '#e2e/contacts/steps.ts'
 import { firstCells, openContacts, tableRows } from '#e2e/contacts/tables.ts'
 import { test } from '#e2e/journey.ts'
 
@@ -22,13 +23,18 @@ const toast = (page: Page, text: string) => page.locator('.toast-message', { has
 const fieldsOf = (page: Page) => (label: string) => form(page).getByLabel(label, { exact: true })
 const confirm = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 
+test.beforeEach(({ stage }) => withFewMessages(stage))
+
 test('a contact of a department is made, edited, called and deleted, and only the department sees it', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
   const [{ page, email, errors }, sales, engineering] = await stage.clients('nora', 'tomasz', 'priya')
   const field = fieldsOf(page)
-  await openNewContact(page)
+  await Promise.all([
+    openNewContact(page),
+    ...[sales, engineering].map((one) => openContacts(one.page, 'external')),
+  ])
   await field('First name').fill('Ida')
   await field('Last name').fill('Zorn')
   await field('E-mail 1').fill('ida@')
@@ -52,14 +58,13 @@ test('a contact of a department is made, edited, called and deleted, and only th
   await field('E-mail 1').fill('ida@zorn.example')
   await page.keyboard.press('Enter')
 
-  for (const [colleague, names] of [
-    [sales, ['Ida Zorn']],
-    [engineering, []],
-  ] as const) {
-    await openContacts(colleague.page, 'external')
-    await findInBook(colleague.page, 'Zorn')
-    await expect.poll(firstCells(colleague.page)).toEqual(names)
+  await tableRows(page).first().waitFor()
+  const finds = async (colleague: Page, names: string[]) => {
+    await findInBook(colleague, 'Zorn')
+    await expect.poll(firstCells(colleague)).toEqual(names)
+    await colleague.close()
   }
+  await Promise.all([finds(sales.page, ['Ida Zorn']), finds(engineering.page, [])])
 
   await findInBook(page, 'Zorn')
   await actOn(page, 'Ida Zorn', 'pencil')
@@ -146,6 +151,23 @@ test('2,000 rows are imported, and a second import is cancelled', async ({ stage
   expect(errors).toEqual([])
 })
 
+test('an upload has a row of its own, where it is cancelled and dismissed', async ({ stage }) => {
+  const { page, errors } = await stage.client('nora')
+  const row = jobs(page).filter({ hasText: 'slow.csv' })
+  await openContacts(page, 'external')
+  await openImport(page)
+  await pickFile(page, 'slow.csv', csvOf(100, 'Zeller'))
+  await page.route(/csv\/upload/, () => undefined)
+  await mainButton(page).click()
+  await page.locator('.csv-jobs-button:has(.progress-circle-stroke)').click()
+  await row.filter({ hasText: /Uploading.*\(0%\)/ }).waitFor()
+  await Promise.all([toast(page, 'cancelled'), row.getByRole('button', { name: 'Cancel' }).click()])
+  await row.getByRole('button', { name: 'Remove' }).click()
+  await row.waitFor({ state: 'detached' })
+  await jobs(page).first().waitFor()
+  expect(errors).toEqual([])
+})
+
 test('three duplicates become one, in spite of a reload and a failure', async ({ stage }) => {
   const { page, errors } = await stage.client('nora')
   await openMergeOfDuplicates(page)
@@ -175,7 +197,8 @@ test('three duplicates become one, in spite of a reload and a failure', async ({
 
 test('an unknown contact in the address is not merged', async ({ stage }) => {
   const { page, errors } = await stage.client('nora')
-  await openContacts(page, 'external')
+  // A page that is loaded anew has no password: it needs the REST tokens of the one before.
+  await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.startsWith('refresh-token-')))
   await page.goto(new URL('/contacts/merge-contacts?contactId=1&mergeFrom=2,999', page.url()).href)
   await toast(page, 'contacts could not be loaded')
   await page.waitForURL((address) => !address.searchParams.has('mergeFrom'))

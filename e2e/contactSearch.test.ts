@@ -7,7 +7,14 @@ import { expect, onTestFinished } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { Phone } from '#e2e/calls/phone.ts'
 import { composer, openChat, openChatTab } from '#e2e/chat/steps.ts'
-import { openPersonalInfo, pickAvatar, results, searchField, searchFor } from '#e2e/contacts/steps.ts'
+import {
+  openPersonalInfo,
+  pickAvatar,
+  results,
+  searchField,
+  searchFor,
+  withFewMessages,
+} from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
 
@@ -31,6 +38,8 @@ async function fromMenu(page: Page, who: string, item: string): Promise<void> {
   await page.getByRole('menuitem', { name: item }).click()
 }
 
+test.beforeEach(({ stage }) => withFewMessages(stage))
+
 test('three letters find a colleague; the remembered action runs at once, also after a restart', async ({
   stage,
 }) => {
@@ -39,7 +48,7 @@ test('three letters find a colleague; the remembered action runs at once, also a
   const numbers = () => calls.of(email).map(({ connectedNum }) => connectedNum)
 
   await openChatTab(page)
-  await openChat(page, 'Amara Okonkwo')
+  await openChat(page, 'Group 1')
   await composer(page).focus()
   await searchFor(page, 'ech')
   expect(await violations(page, '.top-bar')).toEqual([])

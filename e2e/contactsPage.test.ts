@@ -1,7 +1,8 @@
 // The contacts page: what its tables remember, what they ask the server, and what their rows do.
 import type { Page } from 'playwright-core'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { withFewMessages } from '#e2e/contacts/steps.ts'
 import {
   filterBy,
   firstCells,
@@ -18,9 +19,6 @@ import { signIn, signOut } from '#e2e/signIn.ts'
 import { CONTACTS_PATH } from '#ui/contacts/contacts.wire.ts'
 import { PresenceStatus, type PresenceEvent } from '#ui/session/presence.wire.ts'
 
-vi.setConfig({ testTimeout: 120_000 })
-
-const PATIENCE = { timeout: 10_000 }
 const search = (page: Page) => table(page).getByRole('searchbox')
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const chips = (page: Page) => table(page).locator('.filter-chip.blue').allInnerTexts()
@@ -53,6 +51,8 @@ async function reload(page: Page, address = page.url()): Promise<void> {
   await loaded(page)
 }
 
+test.beforeEach(({ stage }) => withFewMessages(stage))
+
 test('the view of the colleagues outlasts leaving and a reload, and is not the next user’s', async ({
   stage,
 }) => {
@@ -63,7 +63,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await search(page).fill('manager')
   await header(page, 'extension').locator('.sort').press('Enter')
   const names = () => tableRows(page).locator('.name').allInnerTexts()
-  await expect.poll(names, PATIENCE).toEqual(['Amara Okonkwo', 'Tomasz Wiśniewski'])
+  await expect.poll(names).toEqual(['Amara Okonkwo', 'Tomasz Wiśniewski'])
 
   for (const [ex, si, sm] of [
     ['103', PresenceStatus.BUSY, 'Lunch'],
@@ -73,7 +73,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
     const event: PresenceEvent = { type: 'event', event: 'event_presence', info }
     stage.sandbox.control.push(email, event)
   }
-  await expect.poll(names, PATIENCE).toEqual(['Tomasz Wiśniewski', 'Amara Okonkwo'])
+  await expect.poll(names).toEqual(['Tomasz Wiśniewski', 'Amara Okonkwo'])
   expect(await tableRows(page).last().innerText()).toContain('Busy (Lunch)')
 
   await openFilter(page, 'devices')
@@ -105,12 +105,12 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await page.locator('nav .lucide-message-square').click()
   await table(page).waitFor({ state: 'detached' })
   await openContacts(page)
-  await expect.poll(view, PATIENCE).toEqual(chosen)
+  await expect.poll(view).toEqual(chosen)
   await page.waitForURL(/manager/)
   await reload(page)
-  await expect.poll(view, PATIENCE).toEqual(chosen)
+  await expect.poll(view).toEqual(chosen)
   await reload(page, page.url().split('?')[0])
-  await expect.poll(view, PATIENCE).toMatchObject({ chips: [], titles: 0, width: 300 })
+  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 300 })
 
   await filterBy(page, 'departments', 'Sales')
   await search(page).fill('a')
@@ -119,9 +119,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await signOut(page)
   await signIn(page, stage.sandbox, 1)
   await openContacts(page)
-  await expect
-    .poll(view, PATIENCE)
-    .toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 230 })
+  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 230 })
   expect(errors).toEqual([])
 })
 
@@ -196,7 +194,7 @@ test('the last search stays, a failure is told, and a row calls and deletes', as
   })
   await Promise.all([page.waitForRequest(/search=jonas/), search(page).fill('jonas')])
   await search(page).fill('helga')
-  await expect.poll(firstCells(page), PATIENCE).toEqual(['Helga Brandt'])
+  await expect.poll(firstCells(page)).toEqual(['Helga Brandt'])
   late.resolve(undefined)
 
   await page.route(/search=helga.+b/, (route) => route.fulfill({ status: 500 }), { times: 1 })
@@ -222,5 +220,5 @@ test('the last search stays, a failure is told, and a row calls and deletes', as
   await tableRows(page).locator('.more').first().press('Enter')
   await page.locator('[role="menu"]:focus').waitFor()
   await press(page, 'Enter')
-  await expect.poll(() => JSON.stringify(control.calls.lastDialled(email)), PATIENCE).toContain('900411')
+  await expect.poll(() => JSON.stringify(control.calls.lastDialled(email))).toContain('900411')
 })

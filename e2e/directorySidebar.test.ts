@@ -3,7 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { call, command } from '#e2e/calls/screen.ts'
-import { directoryRows, openDirectory, sidebar } from '#e2e/contacts/steps.ts'
+import { directoryRows, openDirectory, sidebar, withFewMessages } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 
 const row = (page: Page, name: string) => directoryRows(page).filter({ hasText: name })
@@ -16,6 +16,8 @@ async function dragCall(page: Page, onto: Locator, half: string): Promise<void> 
   await onto.locator('.half', { hasText: half }).hover()
   await page.mouse.up()
 }
+
+test.beforeEach(({ stage }) => withFewMessages(stage))
 
 test('"select all" takes the shown rows only, and the order follows who is there', async ({ stage }) => {
   const { page, email } = await stage.client('nora')

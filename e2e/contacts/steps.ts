@@ -1,6 +1,13 @@
 // What journeys, screens and benchmarks about colleagues do again and again.
 import type { Locator, Page } from 'playwright-core'
 import { openChatTab } from '#e2e/chat/steps.ts'
+import type { Stage } from '#e2e/stage.ts'
+
+/** Each sign-in would fetch and store the demo's whole history, which these journeys never look at. */
+export function withFewMessages({ sandbox: { control } }: Stage): void {
+  control.chat.startWith({ chats: 1, messages: 1 })
+  control.sms.startWith('nothing')
+}
 
 export const searchField = (page: Page): Locator => page.locator('.search-field > input')
 export const results = (page: Page): Locator => page.locator('.contact-search-item')
