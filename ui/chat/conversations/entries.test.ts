@@ -1,10 +1,12 @@
 import '#ui/testing/store.ts'
 import '#ui/chat/engine/register.ts'
 import { expect, test } from 'vitest'
+import { computed } from 'vue'
 import { compareConversations, pinTimeAfterMove } from '#ui/chat/conversations/entries.ts'
 import { readGroupIcon } from '#ui/chat/groups/groupIcon.ts'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
+import { commit, store } from '#ui/state/store.ts'
 import { excerpt } from '#ui/widgets/conversation/excerpt.ts'
 
 /** Too large for a number to tell it from its neighbours. */
@@ -35,6 +37,44 @@ test('calls come first, then chats by the nanosecond, and an empty one by when i
     'new',
     'old',
   ])
+})
+
+test('the list follows messages and pins, and leaves out closed and empty chats', () => {
+  const sessions = [chat('a', NOON), chat('b', NOON + 1n), chat('closed', NOON), chat('empty', 1)]
+  commit(
+    'chat/UPDATE_SESSIONS',
+    sessions.map(({ chat_session }) => chat_session!),
+  )
+  commit('conversationsPushChatSessions', store.state.chat.sessions)
+  store.state.chat.features.pinSessionEnabled = true
+  const listed = computed(() =>
+    store.getters
+      .sortedFilteredConversations(
+        () => true,
+        '',
+        ['closed'],
+        compareConversations,
+        () => false,
+        null,
+      )
+      .map(({ id }) => id),
+  )
+  const say = (session_id: string, timestamp: bigint) =>
+    commit('chat/UPDATE_SESSION_LAST_MESSAGE', {
+      id: 'm',
+      session_id,
+      type: 'text',
+      timestamp,
+      body: { status: 'sent' },
+    })
+
+  expect(listed.value).toEqual(['b', 'a'])
+  say('a', NOON + 2n)
+  expect(listed.value).toEqual(['a', 'b'])
+  say('empty', NOON + 3n)
+  expect(listed.value).toEqual(['empty', 'a', 'b'])
+  commit('chat/SET_SESSION_PINNED', { session_id: 'a', timestamp: NOON })
+  expect(listed.value).toEqual(['empty', 'b'])
 })
 
 test.for([
