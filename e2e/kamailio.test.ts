@@ -19,7 +19,7 @@ test.skipIf(!hasKamailio())(
     const [nora] = phones
     expect(phones.flatMap(({ email }) => calls.softphones(email))).toEqual([])
 
-    await nora.dial('202')
+    await nora.command('call-anyway', '202')
     await Promise.all(phones.map((phone) => soon(() => phone.hears()).toBe(true)))
     await nora.press('Hang up')
     for (const phone of phones) {
