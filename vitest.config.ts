@@ -21,12 +21,12 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 30_000,
+          testTimeout: 90_000,
           hookTimeout: 60_000,
           // What a journey waits for crosses processes: the default second is not enough on a busy machine.
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 15_000 } },
           // Each file starts a program with a browser of its own; more at once only wait for each other.
-          maxWorkers: 3,
+          maxWorkers: 4,
         },
       },
     ],

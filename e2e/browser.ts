@@ -3,11 +3,24 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type BrowserContext } from 'playwright-core'
-import { findBrowser } from '#electron-local/browser.ts'
+import { ADDRESS_BAR_PAGES, findBrowser } from '#electron-local/browser.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
 /** Chromium's host rules by which no name leads beyond this machine. */
 export const ONLY_THIS_MACHINE = 'MAP *localhost 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1'
+
+/** Chromium heeds only the last such switch, so this one takes the place of Playwright's. */
+export const WITHOUT_FEATURES = `--disable-features=${[
+  ...ADDRESS_BAR_PAGES,
+  // A page that a test puts in the server's place may reach the sandbox too.
+  'LocalNetworkAccessChecks',
+  // These swallow input after a navigation, or work in the background.
+  'PaintHolding',
+  'MediaRouter',
+  'NetworkTimeServiceQuerying',
+  'OptimizationHints',
+  'PreconnectToSearch',
+].join()}`
 
 export interface WebBrowser {
   context: BrowserContext
@@ -25,8 +38,7 @@ export async function openBrowser({
     args: [
       `--ignore-certificate-errors-spki-list=${certificateHash}`,
       `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
-      // A page that a test puts in the server's place may reach the sandbox too.
-      '--disable-features=LocalNetworkAccessChecks',
+      WITHOUT_FEATURES,
     ],
   })
   return {

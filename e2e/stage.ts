@@ -1,7 +1,7 @@
 // Where a journey plays: a fresh sandbox, and the people who are signed in to it, in a browser or in the desktop program.
 import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
-import { ONLY_THIS_MACHINE } from '#e2e/browser.ts'
+import { ONLY_THIS_MACHINE, WITHOUT_FEATURES } from '#e2e/browser.ts'
 import { openProgram, type Program, type ProgramOptions } from '#e2e/program.ts'
 import { signIn } from '#e2e/signIn.ts'
 import { findBrowser } from '#electron-local/browser.ts'
@@ -136,6 +136,7 @@ function launchBrowser(certificateHash: string): Promise<Browser> {
       '--autoplay-policy=no-user-gesture-required',
       '--allow-loopback-in-peer-connection',
       FAKE_DEVICES,
+      WITHOUT_FEATURES,
     ],
   })
 }

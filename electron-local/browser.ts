@@ -45,3 +45,12 @@ function isProgram(path: string): boolean {
 /** The path of the browser, or nothing when there is none. */
 export const findBrowser = (): string | undefined =>
   process.env.VARNOK_BROWSER ?? usualPlaces().find(isProgram)
+
+/** Features by which Chromium loads the pages of its address bar beside every window, in a process of their own. */
+export const ADDRESS_BAR_PAGES = [
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'WebUIOmniboxFullPopup',
+  'PreloadTopChromeWebUI',
+  'InitialWebUI',
+]

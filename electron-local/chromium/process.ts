@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { Connection, type Session } from '#electron-local/chromium/connection.ts'
 import { silencePrompts } from '#electron-local/chromium/preferences.ts'
-import { findBrowser } from '#electron-local/browser.ts'
+import { ADDRESS_BAR_PAGES, findBrowser } from '#electron-local/browser.ts'
 
 /** A window's page; it begins empty. */
 export interface Page {
@@ -31,7 +31,7 @@ const alwaysOn = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  '--disable-features=Translate',
+  `--disable-features=${['Translate', ...ADDRESS_BAR_PAGES].join()}`,
   '--password-store=basic',
   // As in Electron a page may close its window, which is how sign-in pages end.
   '--blink-settings=allowScriptsToCloseWindows=true',
