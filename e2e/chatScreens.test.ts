@@ -16,6 +16,7 @@ import {
   sidebar,
 } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
+import { userButton } from '#e2e/signIn.ts'
 import type { Stage } from '#e2e/stage.ts'
 import { userIdOf } from '#sandbox/company/company.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
@@ -193,6 +194,63 @@ test('pins, their order, a closed chat and the collapsed column outlast a restar
   expect((await sidebar(page).boundingBox())?.width).toBe(80)
   chat.say('tomasz', 'group-5', 'One more thing')
   await soon(order).toBe('324156')
+})
+
+test('the list obeys its shortcuts and its menu, and an unread entry of the user menu opens its chat', async ({
+  stage,
+}) => {
+  const { chat } = stage.sandbox.control
+  chat.startWith({ chats: 3, messages: 2 })
+  const { page, errors } = await inChatTab(stage)
+  const order = async () => (await rowNames(page)).map((name) => name.at(-1)).join('')
+  const isOpen = (number: number) => messages(page).locator(`[data-message-id="group-${number}-2"]`).waitFor()
+  async function chooseOption(entry: string): Promise<void> {
+    await page.locator('#conversations-dropdown').click()
+    await choose(page, entry)
+  }
+
+  await openChat(page, 'Group 3')
+  await page.keyboard.press('Control+ArrowDown')
+  await isOpen(2)
+  await page.keyboard.press('Control+[')
+  await sidebar(page).getByRole('searchbox').waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+Shift+F')
+  await sidebar(page).locator('input:focus').fill('Group 1')
+  await page.keyboard.press('Enter')
+  await isOpen(1)
+  await soon(order).toBe('321')
+
+  for (const number of [2, 1]) {
+    await row(page, `Group ${number}`).click({ button: 'right' })
+    await choose(page, 'Pin chat')
+    await soon(order).toMatch(new RegExp(`^${number}`))
+  }
+  await row(page, 'Group 1').locator('.row-name').press('Alt+ArrowDown')
+  await soon(order).toBe('213')
+  await press(row(page, 'Group 2'), 'Unpin chat')
+  await soon(order).toBe('132')
+
+  await chooseOption('Re-sync chat history')
+  await messages(page).waitFor({ state: 'detached' })
+  await soon(order).toBe('132')
+
+  await chooseOption('Close all chats')
+  await soon(order).toBe('')
+  await chooseOption('Show closed chats')
+  await soon(order).toBe('132')
+  await row(page, 'Group 2').hover()
+  await press(row(page, 'Group 2'), 'Move to active chats')
+  await soon(order).toBe('13')
+  await openChat(page, 'Group 3')
+  await soon(order).toBe('32')
+
+  await page.keyboard.press('Control+Shift+G')
+  await page.getByPlaceholder('Enter group chat name').waitFor()
+  chat.say('tomasz', 'group-2', 'One more thing')
+  await userButton(page).click()
+  await page.getByRole('menuitem', { name: /^Chat: Group 2/ }).click()
+  await isOpen(2)
+  expect(errors).toEqual([])
 })
 
 test('two forwards in quick succession each reach their colleague, once', async ({ stage }) => {

@@ -61,6 +61,12 @@ describe('in a browser', () => {
     expect(await page.evaluate(() => store.leave('left.db'))).toBe(1)
   })
 
+  test('received messages can be read at once, and reach the file without a further write', async () => {
+    expect(await page.evaluate(() => store.receive('stream.db', 20))).toBe(20)
+    const inFile = async () => (await page.evaluate(() => store.count('stream.db')))[0]
+    await expect.poll(inFile, { timeout: 10_000 }).toBe(20)
+  })
+
   test('a cleared store starts empty', async () => {
     expect(await page.evaluate(() => store.clear('cleared.db'))).toBe(0)
   })

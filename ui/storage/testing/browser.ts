@@ -59,6 +59,15 @@ export const storeOnPage = {
     return length
   },
 
+  /** A stream of messages comes, and the store stays open. How many of them can be read at once. */
+  async receive(name: string, count: number): Promise<number> {
+    const store = await open(name)
+    await store.add(message('first'))
+    for (let id = 1; id < count; id++)
+      await store.addReceivedIfSessionMessagesAreStored(message(`m${id}`, { timestamp: at(id) }))
+    return (await store.get('s')).length
+  },
+
   async writeFile(name: string, content: string): Promise<void> {
     const root = await navigator.storage.getDirectory()
     const stream = await (await root.getFileHandle(name, { create: true })).createWritable()
