@@ -26,7 +26,7 @@ export default defineConfig({
           // What a journey waits for crosses processes: the default second is not enough on a busy machine.
           expect: { poll: { timeout: 15_000 } },
           // Each file starts a program with a browser of its own; more at once only wait for each other.
-          maxWorkers: 4,
+          maxWorkers: 5,
         },
       },
     ],

@@ -42,8 +42,9 @@ test('what one writes and changes reaches her other window and her colleague, al
   await signIn(tomasz.page, { accounts: [tomasz] })
   await enterChat(tomasz.page, 'Group 1')
   for (const { page, errors } of clients) {
-    for (const text of ['Handover on Monday', '🎉', /deleted/i, 'Bring your gate pass'])
+    for (const text of ['Handover on Monday', /deleted/i, 'Bring your gate pass'])
       await messages(page).getByText(text).first().waitFor()
+    await messages(page).getByRole('img', { name: 'Celebrate' }).waitFor()
     expect(errors).toEqual([])
   }
 })

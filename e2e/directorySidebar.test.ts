@@ -2,20 +2,15 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
-import { call, command } from '#e2e/calls/screen.ts'
+import { call, command, drag } from '#e2e/calls/screen.ts'
 import { directoryRows, openDirectory, sidebar, withFewMessages } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 
 const row = (page: Page, name: string) => directoryRows(page).filter({ hasText: name })
 const picked = (page: Page) => () => sidebar(page).locator('.row-name[aria-checked="true"]').allInnerTexts()
 
-async function dragCall(page: Page, onto: Locator, half: string): Promise<void> {
-  await page.locator('.call-info [draggable="true"]').hover()
-  await page.mouse.down()
-  await onto.hover()
-  await onto.locator('.half', { hasText: half }).hover()
-  await page.mouse.up()
-}
+const dragCall = (page: Page, onto: Locator, half: string) =>
+  drag(page.locator('.call-info [draggable="true"]'), onto.locator('.half', { hasText: half }))
 
 test.beforeEach(({ stage }) => withFewMessages(stage))
 

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
 import { openProgram } from '#e2e/program.ts'
-import { signIn } from '#e2e/signIn.ts'
+import { signIn, userButton } from '#e2e/signIn.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 
@@ -106,7 +106,7 @@ test('the pages need no inline and no evaluated script', async () => {
   )
   await page.goto('/login')
   await signIn(page, sandbox)
-  await page.getByText(sandbox.accounts[0]!.name).first().waitFor()
+  await userButton(page, sandbox.accounts[0]!.name).waitFor()
   expect(refused).toEqual([])
   await page.evaluate(() => document.body.setAttribute('onclick', 'alert()'))
   await expect.poll(() => refused).toHaveLength(1)

@@ -68,7 +68,7 @@ test.for([
   }
   await page.waitForURL('**/voice/call-history/missed')
   await expect.poll(() => page.title(), soon).toBe('Varnok Web')
-  expect([await badge.count(), await favicon(page)]).toEqual([0, expect.stringMatching(/logo\.svg$/)])
+  expect([await badge.count(), await favicon(page)]).toEqual([0, expect.stringMatching(/varnok\.ico$/)])
 })
 
 test('a sidebar gives way in a narrow window, and returns as the user had it', async ({ stage }) => {

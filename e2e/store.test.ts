@@ -56,6 +56,6 @@ test('whoever signs in next starts afresh', async () => {
   })
   await signIn(page, sandbox, 1)
   await userButton(page, next!.name).waitFor()
-  expect(path()).toBe('/')
+  await expect.poll(path).toBe('/voice/call-history/all')
   expect(await userButton(page, nora!.name).count()).toBe(0)
 })
