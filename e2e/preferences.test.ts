@@ -86,9 +86,9 @@ describe('the settings', { timeout: 120_000 }, () => {
 
     await openSettings(page, 'Appearance')
     await select(page, 'Language', 'Deutsch')
-    await page.locator('html[lang=de]').waitFor()
+    await page.locator('html[lang=de-CH]').waitFor()
     await page.reload()
-    await page.locator('html[lang=de] .theme-navyBlue').waitFor()
+    await page.locator('html[lang=de-CH] .theme-navyBlue').waitFor()
     expect(errors).toEqual([])
   })
 
