@@ -9,8 +9,12 @@ import { test } from '#e2e/journey.ts'
 const row = (page: Page, name: string) => directoryRows(page).filter({ hasText: name })
 const picked = (page: Page) => () => sidebar(page).locator('.row-name[aria-checked="true"]').allInnerTexts()
 
-const dragCall = (page: Page, onto: Locator, half: string) =>
-  drag(page.locator('.call-info [draggable="true"]'), onto.locator('.half', { hasText: half }))
+async function dragCall(page: Page, onto: Locator, half: string): Promise<void> {
+  // The picture moves aside when the directory comes.
+  await page.locator('.directory-sidebar:not([inert])').waitFor()
+  await onto.hover()
+  await drag(page.locator('.call-info [draggable="true"]'), onto.locator('.half', { hasText: half }))
+}
 
 test.beforeEach(({ stage }) => withFewMessages(stage))
 
