@@ -119,14 +119,11 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
     await page.getByRole('radio', { name: 'Ring group' }).check()
     await drag(entry(page, 'Workshop'), dropzone(page, '.call-pane'))
   }, 'soren')
-  await handOn(
-    async () => {
-      // The picture moves aside when the directory comes.
-      await entry(page, 'Amara').hover()
-      await drag(page.locator('.call-info .picture'), entry(page, 'Amara').locator('.half').first())
-    },
-    'amara',
-  )
+  await handOn(async () => {
+    // The picture moves aside when the directory comes.
+    await entry(page, 'Amara').hover()
+    await drag(page.locator('.call-info .picture'), entry(page, 'Amara').locator('.half').first())
+  }, 'amara')
   await handOn(
     async () => {
       await page.locator('.target-number input:focus').pressSequentially('103\n')
