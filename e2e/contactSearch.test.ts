@@ -68,7 +68,6 @@ test('three letters find a colleague; the remembered action runs at once, also a
 
   await page.reload()
   await searchFor(page, 'ama')
-  await expect.poll(() => calls.softphones(email)).toHaveLength(1)
   await page.keyboard.press('Enter')
   await expect.poll(numbers).toEqual(['103'])
   expect(errors).toEqual([])

@@ -23,6 +23,9 @@ interface Calls extends Pick<SipAgentOptions, 'microphoneId' | 'onInvite'> {
 export const reconnectDelay = (attempt: number): number =>
   Math.round(Math.min(1000 * 2 ** attempt, 30_000) * (0.5 + 0.5 * Math.random()))
 
+/** How long a call that is placed right after the sign-in waits for the registration. */
+const START_WAIT_MS = 10_000
+
 export class Registration {
   readonly #calls: Calls
   #agent: SipAgent | undefined
@@ -32,6 +35,8 @@ export class Registration {
   #run: object | undefined
   #attempt = 0
   #reconnectTimer: ReturnType<typeof setTimeout> | undefined
+  /** The first registration of a sign-in while its outcome is open, and the call that waits for it. */
+  #start: { timer: ReturnType<typeof setTimeout>; waiting?: () => void } | undefined
 
   constructor(calls: Calls) {
     this.#calls = calls
@@ -39,6 +44,12 @@ export class Registration {
 
   get agent(): SipAgent | undefined {
     return this.#agent
+  }
+
+  /** Whether `place` was kept until the first registration has succeeded or failed. It replaces one that waits. */
+  deferWhileStarting(place: () => void): boolean {
+    if (this.#start) this.#start.waiting = place
+    return !!this.#start
   }
 
   async initializeSIP(account: SipAccount, attempt = 0): Promise<void> {
@@ -55,6 +66,7 @@ export class Registration {
     const run = {}
     const isCurrent = () => this.#run === run
     this.#run = run
+    if (!current) this.#start = { timer: setTimeout(() => this.#endStart(), START_WAIT_MS) }
     this.#account = account
     this.#attempt = attempt
     clearTimeout(this.#reconnectTimer)
@@ -71,7 +83,8 @@ export class Registration {
 
   forceTeardown(): void {
     const agent = this.#agent
-    this.#account = this.#run = this.#agent = undefined
+    clearTimeout(this.#start?.timer)
+    this.#account = this.#run = this.#agent = this.#start = undefined
     clearTimeout(this.#reconnectTimer)
     agent?.stop().catch((error: unknown) => {
       logger.sip.debug('[CONN] UserAgent stop failed during teardown', { error })
@@ -155,10 +168,18 @@ export class Registration {
       this.#attempt = 0
       clearTimeout(this.#reconnectTimer)
       commit('registerSIP', true)
+      this.#endStart()
     } else if (state === 'Unregistered') {
       logger.sip.warn('[CONN] DISCONNECTED', { reason: 'unregistered' })
       this.#lose()
     }
+  }
+
+  #endStart(): void {
+    const start = this.#start
+    this.#start = undefined
+    clearTimeout(start?.timer)
+    start?.waiting?.()
   }
 
   #lose(): void {
@@ -168,6 +189,7 @@ export class Registration {
 
   /** Without a network nothing is tried until it is back. */
   #reconnectSIP(): void {
+    this.#endStart()
     const account = this.#account
     if (!account || !networkMonitor.isOnline) {
       logger.sip.debug(`[CONN] Skipping reconnect — ${account ? 'network offline' : 'no current user'}`)

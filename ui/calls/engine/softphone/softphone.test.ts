@@ -55,6 +55,25 @@ test('a connection that is lost without a network comes back with the network, b
   expect(phone.agents).toHaveLength(2)
 })
 
+test.each([
+  ['is placed once it has registered', () => {}, ['555'], []],
+  [
+    'fails with the registration',
+    () => (phone.isServerUp = false),
+    [],
+    [expect.stringContaining('not connected')],
+  ],
+  ['ends with a sign-out', () => softphone.forceTeardown(), [], []],
+])('a call that comes before the softphone is up %s', async (_, meanwhile, numbers, toasts) => {
+  softphone.forceTeardown()
+  softphone.authSIP({ extension: '101', name: '' }, 'secret')
+  softphone.inviteSIP({ number: '555' })
+  meanwhile()
+  await phone.wait()
+  await phone.wait(60_000)
+  expect([phone.calls.map(({ number }) => number), phone.toasts]).toEqual([numbers, toasts])
+})
+
 test('of requests that overlap the same one is dropped, and another user takes over', async () => {
   for (const extension of ['101', '101', '205']) softphone.authSIP({ extension, name: '' }, 'secret')
   await phone.wait()

@@ -92,7 +92,10 @@ export class Softphone {
     if (this.remoteAudio) this.remoteAudio.volume = volume
   }
 
-  inviteSIP({ number, muted }: { number: string; muted?: boolean }): void {
+  inviteSIP(call: { number: string; muted?: boolean }): void {
+    // The screens are there a moment before the softphone is.
+    if (this.#registration.deferWhileStarting(() => this.inviteSIP(call))) return
+    const { number, muted } = call
     const { agent } = this.#registration
     if (!agent || !store.state.isSipRegistered) {
       showErrorToast(callFailedText(t('call.softphone-not-registered')))
