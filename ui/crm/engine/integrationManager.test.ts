@@ -85,6 +85,12 @@ test('a refused password is told without the request; a sign-in page must be htt
   expect(() => manager.openLoginURLInNewWindow('javascript:alert(1)', 'tidewater')).toThrow('https')
 })
 
+test('the start asks nothing of a CRM that would refuse it', async () => {
+  local.reconnect()
+  await loaders.reloadIntegrations()
+  expect(local.asked.filter((request) => request.includes('describe'))).toEqual(['GET tidewater/describe'])
+})
+
 test('a CRM that is connected later gets its types of record; only changed ones warn', async () => {
   const warning = vi.spyOn(toast, 'warning')
   expect(crms.getIntegrationObjectDescription('quillbook')).toEqual([])

@@ -15,9 +15,8 @@ export const useIntegrationsStore = defineStore('crm-integrations', () => {
   const integrationIdAuthStatusMap = shallowReactive(new Map<string, IntegrationAuthStatus>())
   const integrationIdDataModelMap = shallowReactive(new Map<string, DataModel[]>())
   const fetching = ref(false)
-  /** These two say that all integrations are being asked, not a single one. */
+  /** Says that all integrations are being asked, not a single one. */
   const fetchingAuthStatusInProgress = ref(false)
-  const fetchingObjectDescriptionInProgress = ref(false)
 
   const getIntegrationAuthStatus = (integrationId: string) =>
     integrationIdAuthStatusMap.get(integrationId) ?? IntegrationAuthStatus.AUTH_FAILED
@@ -30,7 +29,6 @@ export const useIntegrationsStore = defineStore('crm-integrations', () => {
     integrationIdDataModelMap,
     fetching,
     fetchingAuthStatusInProgress,
-    fetchingObjectDescriptionInProgress,
     /** The active ones to which the user is signed in. */
     connectedIntegrations: computed(() =>
       activeIntegrations.value.filter(
@@ -53,8 +51,8 @@ export const useIntegrationsStore = defineStore('crm-integrations', () => {
       activeIntegrations.value = []
       integrationIdAuthStatusMap.clear()
       integrationIdDataModelMap.clear()
-      for (const flag of [fetching, fetchingAuthStatusInProgress, fetchingObjectDescriptionInProgress])
-        flag.value = false
+      fetching.value = false
+      fetchingAuthStatusInProgress.value = false
     },
   }
 })

@@ -28,22 +28,15 @@ export async function fetchAndStoreActiveCRMIntegrations(): Promise<
   return newIntegrations && { oldIntegrations, newIntegrations }
 }
 
-async function loadForAll(
-  flag: 'fetchingAuthStatusInProgress' | 'fetchingObjectDescriptionInProgress',
-  load: (integrationId: string) => Promise<void>,
-): Promise<void> {
+export async function fetchAndStoreActiveCRMIntegrationsStatus(): Promise<void> {
   const { sessionEnded } = manager
   const crms = useIntegrationsStore()
-  crms[flag] = true
-  await Promise.allSettled(crms.activeIntegrations.map(({ id }) => load(id)))
-  if (!sessionEnded.aborted) crms[flag] = false
+  crms.fetchingAuthStatusInProgress = true
+  await Promise.allSettled(
+    crms.activeIntegrations.map(({ id }) => fetchAndStoreSingleActiveCRMIntegrationStatus(id)),
+  )
+  if (!sessionEnded.aborted) crms.fetchingAuthStatusInProgress = false
 }
-
-export const fetchAndStoreActiveCRMIntegrationsStatus = (): Promise<void> =>
-  loadForAll('fetchingAuthStatusInProgress', fetchAndStoreSingleActiveCRMIntegrationStatus)
-
-export const fetchAndStoreActiveCRMIntegrationsDataModels = (): Promise<void> =>
-  loadForAll('fetchingObjectDescriptionInProgress', fetchAndStoreSingleActiveIntegrationDataModels)
 
 export async function fetchAndStoreSingleActiveCRMIntegrationStatus(integrationId: string): Promise<void> {
   const { sessionEnded } = manager
@@ -51,15 +44,13 @@ export async function fetchAndStoreSingleActiveCRMIntegrationStatus(integrationI
   if (!sessionEnded.aborted) storeAuthStatus(integrationId, status)
 }
 
-/** A CRM describes its records only to those who are signed in, so one that is connected later is asked again. */
+/** A CRM describes its records only to those who are signed in, so it is asked when the user turns out to be. */
 export function storeAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
   const crms = useIntegrationsStore()
-  const before = crms.integrationIdAuthStatusMap.get(integrationId)
+  const isNew = status !== crms.getIntegrationAuthStatus(integrationId)
   crms.setIntegrationAuthStatus(integrationId, status)
-  if (status !== IntegrationAuthStatus.AUTHENTICATED || status === before) return
-  const isDescribed =
-    crms.fetchingObjectDescriptionInProgress || crms.getIntegrationObjectDescription(integrationId).length > 0
-  if (before !== undefined || !isDescribed) void fetchAndStoreSingleActiveIntegrationDataModels(integrationId)
+  if (isNew && status === IntegrationAuthStatus.AUTHENTICATED)
+    void fetchAndStoreSingleActiveIntegrationDataModels(integrationId)
 }
 
 export async function fetchAndStoreSingleActiveIntegrationDataModels(integrationId: string): Promise<void> {

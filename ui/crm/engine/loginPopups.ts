@@ -58,7 +58,10 @@ export class LoginPopups {
 
   openPopupWindow(url: string, integrationId: string): Window | undefined {
     const popup = window.open(url, `${CRM_LOGIN_POPUP_NAME}-${integrationId}`, POPUP_FEATURES) ?? undefined
-    if (popup) this.#openedWindows.set(integrationId, popup)
+    if (!popup) return undefined
+    // Or the CRM's page could lead this window to another address.
+    popup.opener = null
+    this.#openedWindows.set(integrationId, popup)
     return popup
   }
 

@@ -8,7 +8,6 @@ import {
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import {
   fetchAndStoreActiveCRMIntegrations,
-  fetchAndStoreActiveCRMIntegrationsDataModels,
   fetchAndStoreActiveCRMIntegrationsStatus,
   fetchAndStoreSingleActiveCRMIntegrationStatus,
   reloadIntegrations,
@@ -51,7 +50,6 @@ async function loadAndMatch(sessionEnded: AbortSignal): Promise<void> {
   const isOver = () => sessionEnded.aborted
   await fetchAndStoreActiveCRMIntegrations()
   if (isOver()) return
-  void fetchAndStoreActiveCRMIntegrationsDataModels()
   await fetchAndStoreActiveCRMIntegrationsStatus()
   if (isOver()) return
   void matchAllParkedCalls()

@@ -35,38 +35,45 @@ export const audioDefaults = (): AudioPreferences => ({
 
 export const clampVolume = (volume: unknown): number => readNumber(volume, { min: 0, max: 1, initial: 1 })
 
+const deviceUses = [
+  {
+    field: 'inputDevice',
+    saved: 'input_device_id',
+    list: 'media/audioInputDevices',
+    apply: 'changeAudioInput',
+  },
+  {
+    field: 'outputDevice',
+    saved: 'output_device_id',
+    list: 'media/audioOutputDevices',
+    apply: 'changeAudioOutput',
+  },
+  {
+    field: 'ringingDevice',
+    saved: 'ringing_device_id',
+    list: 'media/audioOutputDevices',
+    apply: 'changeAudioRinging',
+  },
+] as const
+
 /** The devices as of the last load or save. Applying one again would swap the microphone of calls that are up. */
-let inUse: Pick<AudioPreferences, 'inputDevice' | 'outputDevice' | 'ringingDevice'> = audioDefaults()
+let inUse: Pick<AudioPreferences, (typeof deviceUses)[number]['field']> = audioDefaults()
 
 /** A device that isn't there gives way to the first one until the next save; the saved record still names it. */
 export function loadAudio(audio: AudioPreferences): void {
-  const saved = readRecord('preferences-audio-') ?? {}
-  const { 'media/audioInputDevices': inputs, 'media/audioOutputDevices': outputs } = store.getters
-  const manager = engine('mediaManager')
-  audio.inputDevice = choose(inputs, saved.input_device_id, audio.inputDevice, (id) =>
-    manager?.changeAudioInput(id),
-  )
-  audio.outputDevice = choose(outputs, saved.output_device_id, audio.outputDevice, (id) =>
-    manager?.changeAudioOutput(id),
-  )
-  audio.ringingDevice = choose(outputs, saved.ringing_device_id, audio.ringingDevice, (id) =>
-    manager?.changeAudioRinging(id),
-  )
-  audio.ringVolume = clampVolume(saved.ring_volume)
-  audio.headsetIntegrationEnabled = readBoolean(saved.headset_integration_enabled, false)
-  audio.headsetDevice = readText(saved.headset_device) || audio.headsetDevice
+  const record = readRecord('preferences-audio-') ?? {}
+  for (const { field, saved, list, apply } of deviceUses) {
+    const devices = store.getters[list]
+    const chosen = devices.find(({ deviceId }) => deviceId === record[saved])
+    audio[field] = (chosen ?? devices[0])?.deviceId ?? audio[field]
+    if (chosen) engine('mediaManager')?.[apply](chosen.deviceId)
+    // What was in use is unplugged, or was the former user's choice: back to the system's own.
+    else if (inUse[field] && inUse[field] !== audio[field]) engine('mediaManager')?.[apply]('')
+  }
+  audio.ringVolume = clampVolume(record.ring_volume)
+  audio.headsetIntegrationEnabled = readBoolean(record.headset_integration_enabled, false)
+  audio.headsetDevice = readText(record.headset_device) || audio.headsetDevice
   inUse = { ...audio }
-}
-
-function choose(
-  devices: readonly MediaDeviceInfo[],
-  savedId: unknown,
-  current: string,
-  apply: (id: string) => void,
-): string {
-  const saved = devices.find(({ deviceId }) => deviceId === savedId)
-  if (saved) apply(saved.deviceId)
-  return saved?.deviceId ?? devices[0]?.deviceId ?? current
 }
 
 export function saveAudio(audio: AudioPreferences): void {
@@ -78,9 +85,7 @@ export function saveAudio(audio: AudioPreferences): void {
     headset_device: audio.headsetDevice,
     headset_integration_enabled: audio.headsetIntegrationEnabled,
   })
-  const manager = engine('mediaManager')
-  if (audio.inputDevice !== inUse.inputDevice) manager?.changeAudioInput(audio.inputDevice)
-  if (audio.outputDevice !== inUse.outputDevice) manager?.changeAudioOutput(audio.outputDevice)
-  if (audio.ringingDevice !== inUse.ringingDevice) manager?.changeAudioRinging(audio.ringingDevice)
+  for (const { field, apply } of deviceUses)
+    if (audio[field] !== inUse[field]) engine('mediaManager')?.[apply](audio[field])
   inUse = { ...audio }
 }

@@ -63,9 +63,7 @@ beforeEach(async () => {
   local.reconnect()
   ContactService.getInstance().initialize(client, 'default')
   await loaders.fetchAndStoreActiveCRMIntegrations()
-  await Promise.all([
-    loaders.fetchAndStoreActiveCRMIntegrationsDataModels(),
-    loaders.fetchAndStoreActiveCRMIntegrationsStatus(),
-  ])
+  await loaders.fetchAndStoreActiveCRMIntegrationsStatus()
+  await vi.waitUntil(() => integrations.dataModelsOf('tidewater').length > 0, { interval: 1 })
   local.asked.length = 0
 })

@@ -1,0 +1,52 @@
+// Which devices calls and their sounds are led to, as users and devices come and go.
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { mediaManager } from '#ui/calls/engine/devices/mediaManager.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import { session } from '#ui/state/session/session.ts'
+import { commit, dispatch } from '#ui/state/store.ts'
+
+registerEngine('mediaManager', mediaManager)
+
+/** Like "changeAudioInput usb". */
+const applied: string[] = []
+
+async function plugIn(...ids: string[]): Promise<void> {
+  const devices = ['audioinput', 'audiooutput'].flatMap((kind) =>
+    ids.map((deviceId) => ({ kind, deviceId }) as MediaDeviceInfo),
+  )
+  await dispatch('media/setDeviceList', devices)
+  await dispatch('preferences/initializeAudio')
+}
+
+async function signIn(userId: string): Promise<void> {
+  commit('CLEAR_STATE')
+  session.currentUserId = userId
+  await dispatch('preferences/init')
+}
+
+beforeEach(async () => {
+  vi.spyOn(mediaManager, 'loadMediaDevices').mockImplementation(() => plugIn('default', 'usb'))
+  vi.spyOn(mediaManager, 'changeRingVolume').mockReturnValue()
+  for (const change of ['changeAudioInput', 'changeAudioOutput', 'changeAudioRinging'] as const)
+    vi.spyOn(mediaManager, change).mockImplementation((id) => void applied.push(`${change} ${id || 'none'}`))
+  const usb = { input_device_id: 'usb', output_device_id: 'usb', ringing_device_id: 'usb' }
+  localStorage.setItem('preferences-audio-nora', JSON.stringify(usb))
+  await signIn('nora')
+  applied.length = 0
+})
+
+test.each([
+  ['the next user signs in', () => signIn('tomasz')],
+  ['they are unplugged', () => plugIn('default')],
+])('the chosen devices are given up when %s', async (_, happen) => {
+  await happen()
+  expect(applied).toEqual(['changeAudioInput none', 'changeAudioOutput none', 'changeAudioRinging none'])
+})
+
+test('a save applies only the device that has changed', async () => {
+  await dispatch('preferences/setRingVolume', 0.5)
+  await dispatch('preferences/setRingingDevice', 'default')
+  await dispatch('preferences/saveAudioChanges')
+  expect(applied).toEqual(['changeAudioRinging default'])
+})
