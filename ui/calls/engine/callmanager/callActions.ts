@@ -19,9 +19,8 @@ export function answerCallSession(session: CallSession): void {
 
 /** A call that the PBX has reported is hung up there, whichever phone holds it. */
 export function hangupCallSession(session: CallSession): void {
-  const { call, sip_session, incall } = session
+  const { call, sip_session } = session
   const { uid } = call
-  const number = session.number ?? ''
   if (call.isConferenceCall) {
     commit('conferencing/SET_SELECTED_CONFERENCE', null)
     commit('conferencing/CLEAR_EXISTING_CONFERENCE_PARTICIPANTS')
@@ -33,8 +32,7 @@ export function hangupCallSession(session: CallSession): void {
     setTimeout(() => emitter.emit('call-hangup', uid), CANCEL_TRANSFER_MS)
   } else if (uid) emitter.emit('call-hangup', uid)
   else sip_session?.terminate()
-  if (incall) headsetIntegration.endCall(number)
-  else headsetIntegration.rejectCall(number)
+  headsetIntegration.announceEnd(session)
   engine('notifications')?.closeNotification(uid)
 }
 

@@ -169,3 +169,11 @@ test('whom the user waits for is offered once, when both their presence and thei
   }
   expect(counts).toEqual([0, 0, 1, 1])
 })
+
+test('the wrap-up is no talk time', async () => {
+  phone.speak('a')
+  await phone.wait(5000)
+  callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
+  await phone.wait(60_000)
+  expect(phone.call('a').call.formattedCallTime).toBe('0:00:05')
+})

@@ -66,7 +66,6 @@ export const callmanager = {
     ...pickActions,
     updateCall,
     saveActiveCallContactData,
-    updateCallState: only('UPDATE_CALL_STATE'),
     setRecordStatus: only('UPDATE_RECORD_STATUS'),
     setSupervisedUI: only('SET_SUPERVISED_UI'),
     setBlindTransferUI: only('SET_BLIND_TRANSFER_UI'),

@@ -62,6 +62,16 @@ export const proxyCallActions = {
     context.commit('UPDATE_CVPROXY_CALL', call)
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
     saveActiveCallContactData(context, contactDataOf(call))
+    headsetIntegration.announceConnected(call)
+  },
+
+  updateCallState(context: Context, change: { uid: string; callState: CallState }): void {
+    context.commit('UPDATE_CALL_STATE', change)
+    const session = findCallSessionByUid(context.state, change.uid)
+    if (!session?.wrapup) return
+    // The talk is over. Its time goes to the PBX with the disposition, however long the agent takes for that.
+    session.end()
+    headsetIntegration.announceEnd(session)
   },
 
   /** Also what the wrap-up of a queue call ends with. */
@@ -115,8 +125,10 @@ function removeCallSessionByUid(context: Context, uid: string): void {
 }
 
 /** Ends what runs for a call that the user no longer sees. */
-export function letGo({ call, sip_session, remoteDtmfEnabled }: CallSession): void {
+export function letGo(session: CallSession): void {
+  const { call, sip_session, remoteDtmfEnabled } = session
   sip_session?.release()
+  headsetIntegration.announceEnd(session)
   clearCallContact(call.uid)
   if (remoteDtmfEnabled) desktopAPI?.stopRemoteDtmfWatch()
 }

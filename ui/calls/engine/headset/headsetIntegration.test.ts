@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 // The headset's buttons, and headsets that are plugged in, with the test in the place of the vendors' library.
-import { phone } from '#ui/calls/engine/testing/phonePage.ts'
+import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
-import { CallCtype } from '#ui/session/calls.wire.ts'
-import { dispatch, store } from '#ui/state/store.ts'
+import { CallCtype, CallState } from '#ui/session/calls.wire.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 
 let tell: (event: { event: string; payload: unknown }) => void
 let pointedAt: string[]
+let told: string[]
 const hid = new EventTarget()
 
 vi.mock('softphone-vendor-headsets', () => {
@@ -16,7 +18,10 @@ vi.mock('softphone-vendor-headsets', () => {
     headsetEvents$: { subscribe: (listener: typeof tell) => ((tell = listener), { unsubscribe: follow }) },
     activeMicChange: (device: string) => pointedAt.push(device),
     incomingCall: follow,
-    answerCall: follow,
+    outgoingCall: follow,
+    answerCall: (number: string) => Promise.resolve(told.push(`answer ${number}`)),
+    rejectCall: (number: string) => Promise.resolve(told.push(`reject ${number}`)),
+    endCall: (number: string) => Promise.resolve(told.push(`end ${number}`)),
   }
   return { default: { getInstance: () => library } }
 })
@@ -26,6 +31,7 @@ const plugIn = (productName: string) =>
 
 beforeEach(async () => {
   pointedAt = []
+  told = []
   Object.defineProperty(navigator, 'hid', { value: hid, configurable: true })
   headsetIntegration.initHeadsetEventListeners()
   await dispatch('preferences/setHeadsetIntegrationEnabled', true)
@@ -60,4 +66,33 @@ test('it answers and rejects the call that it names', () => {
   expect(phone.commands).toEqual(['hangup b'])
   expect(second.session.reject).toHaveBeenCalledWith({ statusCode: 603 })
   expect(first.session.accept).toHaveBeenCalledOnce()
+})
+
+const connect = () => callManager.connectCall(record('a', { state: CallState.CONNECTED }))
+const finish = () => callManager.finishCall(record('a'))
+const handOn = () => callManager.updateCall(record('a', { state: CallState.CONNECTED, connectedNum: '103' }))
+const hangUp = () => callManager.hangupCallSession(phone.call('a'))
+const wrapUp = () => callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
+const loseLink = () => commit('CLEAR_STATE')
+
+test.each([
+  ['the caller gives up', [finish], ['reject 102']],
+  ['the other side hangs up', [connect, finish], ['answer 102', 'end 102']],
+  [
+    'the user hangs up on another party than the first',
+    [connect, handOn, hangUp, finish],
+    ['answer 102', 'end 102'],
+  ],
+  ['the wrap-up begins', [connect, wrapUp], ['answer 102', 'end 102']],
+  ['the link is lost', [loseLink], ['reject 102']],
+])('it hears once of the end of a call when %s', (_, steps, expected) => {
+  phone.ring('a')
+  for (const step of steps) step()
+  expect(told).toEqual(expected)
+})
+
+test('it goes on the hook when the user gives up a call that rings out', () => {
+  phone.dial('a', '102')
+  hangUp()
+  expect(told).toEqual(['end 102'])
 })

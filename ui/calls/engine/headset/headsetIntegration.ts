@@ -4,6 +4,7 @@ import type HeadsetService from 'softphone-vendor-headsets'
 import { watch } from 'vue'
 import { headsetButtons, type ButtonPress } from '#ui/calls/engine/headset/headsetButtons.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import type { HeadsetDevice } from '#ui/state/media.ts'
@@ -37,6 +38,8 @@ export class HeadsetIntegration {
   readonly #connectedDevices = new Set<string>()
   #reinitializing: ReturnType<typeof setTimeout> | undefined
   #isHeadsetConnecting = false
+  /** The number under which the headset knows a call, by its uid. A transfer or a conference changes the call's own. */
+  readonly #announced = new Map<string, string>()
 
   /** Follows the user's setting from here on. Does nothing when it does so already. */
   initHeadsetEventListeners(): void {
@@ -81,11 +84,27 @@ export class HeadsetIntegration {
     return !!this.#vendor?.isMuted
   }
 
-  announceCall({ incoming, connectedNum: conversationId }: Call): void {
+  announceCall({ uid, incoming, connectedNum: conversationId }: Call): void {
+    this.#announced.set(uid, conversationId)
     const vendor = this.#vendor
     // These stay muted from one call to the next.
     if (vendor && POLY.test(vendor.vendorName)) vendor.setMute(false).catch(logFailure)
     this.#headset?.[incoming ? 'incomingCall' : 'outgoingCall']({ conversationId }).catch(logFailure)
+  }
+
+  /** It may have been answered on another phone, or by itself. The library ignores what it knows already. */
+  announceConnected({ uid, incoming }: Call): void {
+    const conversationId = this.#announced.get(uid)
+    if (incoming && conversationId !== undefined) this.answerCall(conversationId)
+  }
+
+  /** Whoever has ended the call: the headset must neither ring on nor stay off the hook. */
+  announceEnd({ call: { uid }, ringing, connectingState }: CallSession): void {
+    const conversationId = this.#announced.get(uid)
+    if (conversationId === undefined) return
+    this.#announced.delete(uid)
+    if (ringing && !connectingState) this.rejectCall(conversationId)
+    else this.endCall(conversationId)
   }
 
   answerCall(conversationId: string): void {
