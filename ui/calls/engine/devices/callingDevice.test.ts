@@ -1,18 +1,23 @@
 // Which phone places the calls, from the sign-in on and as preferences and the PBX change their minds.
+import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { effectScope, nextTick } from 'vue'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import {
   chooseCallingDevice,
   restoreCallingDevice,
   selectedChoice,
   useCallingDevice,
 } from '#ui/calls/engine/devices/callingDevice.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { phoneDefaults, type PhonePreferences } from '#ui/state/preferences/phone.ts'
+import { session } from '#ui/state/session/session.ts'
 import { store } from '#ui/state/store.ts'
 
 const CALLBACK = '0046701234567'
+
+beforeEach(() => void Object.assign(desktopAPI!, { isMsiBuild: false }))
 
 async function change(phones: Partial<PhonePreferences>): Promise<string> {
   Object.assign(store.state.preferences.phone, phones)
@@ -21,7 +26,9 @@ async function change(phones: Partial<PhonePreferences>): Promise<string> {
 }
 
 function signIn(stored: string | null, phones: Partial<PhonePreferences> = {}): void {
-  vi.spyOn(SettingsStorageService, 'getDefaultPhone').mockReturnValue(stored)
+  session.currentUserId = 'nora'
+  localStorage.clear()
+  if (stored) SettingsStorageService.setDefaultPhone('nora', stored)
   Object.assign(store.state.preferences.phone, phoneDefaults(), phones)
   const scope = effectScope()
   scope.run(useCallingDevice)
@@ -57,4 +64,11 @@ test('an imposed phone holds against the stored choice until the PBX lets go', a
   expect(await change({ pbxForcedPhone: null, useDeskphone: true })).toBe(CALLBACK)
   chooseCallingDevice('mobile-app')
   expect(store.state.callbackNumber).toBe('')
+})
+
+test("a user who has never chosen calls with a managed installation's default", async () => {
+  const getMsiConfig = () => Promise.resolve({ defaultPhoneMode: ' DeskPhone ' })
+  Object.assign(desktopAPI!, { isMsiBuild: true, getMsiConfig })
+  signIn(null)
+  await vi.waitFor(() => expect(selectedChoice()).toBe('deskphone'))
 })

@@ -226,3 +226,17 @@ test('the trace holds neither keys nor the answers to challenges', () => {
   expect(debug.mock.calls[0]?.[0]).toMatch(/INFO sip:1.*Duration=100/s)
   expect(debug.mock.calls[0]?.[0]).not.toMatch(/abc|7/)
 })
+
+test.each([
+  ['a', 300, 1],
+  ['a', 6000, 0],
+  ['b', 300, 0],
+])(
+  'an answer to "a" before its INVITE: that of "%s" after %i ms is accepted %i times',
+  async (uid, ms, times) => {
+    for (const ringing of ['a', 'b']) callManager.startCall(record(ringing))
+    callManager.answerCallSession(phone.call('a'))
+    await phone.wait(ms)
+    expect(phone.invite(uid).session.accept).toHaveBeenCalledTimes(times)
+  },
+)

@@ -23,6 +23,8 @@ import { emitter as proxy } from '#ui/state/session/proxyEvents.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
 export const DEFAULT_VOLUME = 0.8
+/** A call's card shows with the PBX's report. An answer to it waits this long for the INVITE, which may come second. */
+const EARLY_ANSWER_MS = 5000
 
 const sessionOf = ({ request }: SipSession) =>
   store.getters['callmanager/getCallSessionBySipId'](request.callId)
@@ -59,6 +61,7 @@ export class Softphone {
   #ringingOut: SipSession | undefined
   /** Calls that went down with their agent. They stay known as the softphone's until the PBX has hung them up. */
   readonly #abandoned = new WeakSet<SipSession>()
+  #earlyAnswer: { uid: string; until: number } | undefined
 
   /** Does nothing when they are attached already. */
   initializeEventListeners(): void {
@@ -123,6 +126,7 @@ export class Softphone {
 
   answerSIP({ call, sip_session: sip, connectingState }: CallSession): void {
     commit('callmanager/REMOVE_FROM_CALLED_BUT_UNAVAILABLE_EXTENSIONS', call.connectedNum)
+    this.#earlyAnswer = sip ? undefined : { uid: call.uid, until: Date.now() + EARLY_ANSWER_MS }
     if (!sip?.isRinging || (isSettingUp() && !connectingState)) return
     void dispatch('callmanager/putOtherConvsOnHold', sip)
     soundManager.stopIncomingCallSounds()
@@ -173,9 +177,14 @@ export class Softphone {
     this.#follow(sip)
     void dispatch('callmanager/updateSipSessions', sip)
     const session = sessionOf(sip)
-    if (session && sip.wantsAutoAnswer && !isEmergencyBeside(session)) this.answerSIP(session)
+    if (session && (sip.wantsAutoAnswer || this.#isAnsweredEarly(session)) && !isEmergencyBeside(session))
+      this.answerSIP(session)
     // Also one that was to be answered at once and can't be, since another call is being set up.
     if (sip.isRinging) ringFor(sip)
+  }
+
+  #isAnsweredEarly({ call }: CallSession): boolean {
+    return this.#earlyAnswer?.uid === call.uid && Date.now() < this.#earlyAnswer.until
   }
 
   #follow(sip: SipSession): void {
