@@ -5,7 +5,6 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { violations } from '#e2e/axe.ts'
-import { Phone } from '#e2e/calls/phone.ts'
 import { composer, openChat, openChatTab } from '#e2e/chat/steps.ts'
 import {
   openPersonalInfo,
@@ -17,6 +16,8 @@ import {
 } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
+import type { DndEvent } from '#ui/session/account.wire.ts'
+import type { PresenceEvent } from '#ui/session/presence.wire.ts'
 
 const dialog = (page: Page, text = '') =>
   page.locator('.base-dialog-backdrop:not([inert])', { hasText: text })
@@ -34,7 +35,7 @@ function fileOfSize(bytes: number): string {
 
 async function fromMenu(page: Page, who: string, item: string): Promise<void> {
   await searchFor(page, who)
-  await results(page).getByRole('button', { name: 'Options' }).click()
+  await results(page).first().getByRole('button', { name: 'Options' }).click()
   await page.getByRole('menuitem', { name: item }).click()
 }
 
@@ -43,7 +44,7 @@ test.beforeEach(({ stage }) => withFewMessages(stage))
 test('three letters find a colleague; the remembered action runs at once, also after a restart', async ({
   stage,
 }) => {
-  const { page, email, errors } = await Phone.signIn(stage, 'nora')
+  const { page, email, errors } = await stage.client('nora')
   const { calls } = stage.sandbox.control
   const numbers = () => calls.of(email).map(({ connectedNum }) => connectedNum)
 
@@ -63,11 +64,14 @@ test('three letters find a colleague; the remembered action runs at once, also a
   await page.getByRole('checkbox', { name: 'Remember my choice' }).click()
   await page.getByRole('radio', { name: 'Call' }).press('Enter')
   await expect.poll(numbers).toEqual(['300'])
+  await page.locator('.call-card').waitFor()
   calls.hangUp(email)
   await page.locator('.call-card').waitFor({ state: 'detached' })
 
   await page.reload()
   await searchFor(page, 'ama')
+  // The chat comes back in its own time, and leaves the keys to the search.
+  await composer(page).waitFor()
   await page.keyboard.press('Enter')
   await expect.poll(numbers).toEqual(['103'])
   expect(errors).toEqual([])
@@ -129,44 +133,55 @@ test('a nudge shows and notifies, and a second has to wait, also after a reload'
   await fromMenu(nora.page, 'tom', 'Ask for attention')
   await press(nora.page, 'Send')
   await dialog(tomasz.page, 'Nora Lindqvist wants your attention').waitFor()
-  await expect.poll(() => notified.jsonValue()).toEqual([expect.stringContaining('Nora Lindqvist')])
-  await press(tomasz.page, 'OK')
-  await tomasz.page.waitForURL(/\/101$/)
 
   await nora.page.reload()
   await fromMenu(nora.page, 'tom', 'Ask for attention')
   await dialog(nora.page, 'You have to wait').waitFor()
+
+  await expect.poll(() => notified.jsonValue()).toEqual([expect.stringContaining('Nora Lindqvist')])
+  await press(tomasz.page, 'OK')
+  await tomasz.page.waitForURL(/\/101$/)
 })
 
 test('a colleague in DND is called when available, but not for the next session', async ({ stage }) => {
-  const [nora, tomasz] = await Promise.all([Phone.signIn(stage, 'nora'), Phone.signIn(stage, 'tomasz')])
-  const { page } = nora
-  const switchToAvailable = tomasz.page.getByRole('button', { name: 'Switch to available' })
-  const waitForTomasz = async () => {
-    await tomasz.command('dnd', 1)
-    await switchToAvailable.waitFor()
+  const { page, email } = await stage.client('nora')
+  const { control } = stage.sandbox
+  const tomasz = stage.account('tomasz')
+  const setDnd = (extension: string, dnd: DndEvent['dnd']) =>
+    control.push(email, { type: 'event', event: 'event_dnd', extension, dnd } satisfies DndEvent)
+  /** The PBX tells of this after all that it has told before. */
+  const showStatus = async (sm: string) => {
+    const info = { ex: '102', sc: 1, sm, os: 1, ds: 0, ms: 0, ws: 0, si: 0 as const }
+    control.push(email, { type: 'event', event: 'event_presence', info } satisfies PresenceEvent)
+    await results(page).getByText(sm).waitFor()
+  }
+  const waitForTomasz = async (status: string) => {
     await searchFor(page, 'tom')
-    await results(page).getByRole('button', { name: 'Call', exact: true }).click()
+    setDnd('102', 1)
+    await showStatus(status)
+    await results(page).first().getByRole('button', { name: 'Call', exact: true }).click()
     await press(page, 'Call when available')
   }
 
-  await waitForTomasz()
-  await switchToAvailable.click()
+  await waitForTomasz('In the workshop')
+  setDnd('102', 0)
   await dialog(page, 'Tomasz Wiśniewski is now available').waitFor()
   await press(page, 'Call')
-  await tomasz.card('Nora Lindqvist').waitFor()
+  await expect.poll(() => control.calls.of(tomasz.email)).toMatchObject([{ connectedNum: '101' }])
   expect(await dialog(page).count()).toBe(0)
-  stage.sandbox.control.calls.hangUp(nora.email)
-  await tomasz.card().waitFor({ state: 'detached' })
+  control.calls.hangUp(email)
 
-  await waitForTomasz()
+  const switchToAvailable = page.locator('.top-bar').getByRole('button', { name: 'Switch to available' })
+  setDnd('101', 1)
+  await switchToAvailable.click()
+  await switchToAvailable.waitFor({ state: 'detached' })
+
+  await waitForTomasz('On the roof')
   await signOut(page)
   await signIn(page, { accounts: [stage.account('nora')] })
   await searchFor(page, 'tom')
-  await switchToAvailable.click()
-  // The PBX tells of this after it has told of that.
-  await tomasz.command('change-status', { sc: 1, sm: 'Back at last' })
-  await results(page).getByText('Back at last').waitFor()
+  setDnd('102', 0)
+  await showStatus('Back at last')
   expect(await dialog(page).count()).toBe(0)
 })
 

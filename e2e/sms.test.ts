@@ -1,7 +1,7 @@
 // Text and picture messages in the running program.
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { choose, press } from '#e2e/chat/steps.ts'
 import { results, searchFor } from '#e2e/contacts/steps.ts'
@@ -21,10 +21,7 @@ import {
 import { smsLines } from '#sandbox/company/people.ts'
 import { SMSActivationStatus } from '#ui/sms/sms.wire.ts'
 
-vi.setConfig({ testTimeout: 90_000 })
-
 const [NEW, STATION, MATEUS] = ['+12025550199', '+12025550160', '+12025550107']
-const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 })
 const dialog = (page: Page) => page.locator('.base-dialog-backdrop:not([inert])')
 const says = (page: Page, text: string) => page.getByText(text).first().waitFor()
 
@@ -47,6 +44,20 @@ const paste = (page: Page, name: string, type: string, bytes: Buffer) =>
     { name, type, base64: bytes.toString('base64') },
   )
 
+/** Each mark that the first own message gets from now on, however briefly. */
+const watchMarks = (page: Page) =>
+  page.locator('.sms-conversation').evaluateHandle((conversation) => {
+    const marks: unknown[] = []
+    new MutationObserver(() => {
+      const mark = conversation.querySelector('.bubble [role="img"]')?.ariaLabel
+      if (mark && mark !== marks.at(-1)) marks.push(mark)
+    }).observe(conversation, { subtree: true, childList: true, attributes: true })
+    return marks
+  })
+
+// Each sign-in would fetch and store all the demo's chats.
+test.beforeEach(({ stage }) => stage.sandbox.control.chat.startWith({ chats: 1, messages: 1 }))
+
 test('a text to a typed number is delivered and answered, and the stranger becomes a contact', async ({
   stage,
 }) => {
@@ -66,17 +77,17 @@ test('a text to a typed number is delivered and answered, and the stranger becom
   await press(dialog(page), 'Continue')
   await heading(page).getByText(NEW).waitFor()
 
-  control.addFault({ kind: 'delay', frame: 'sms_send', ms: 800, times: 1 })
-  control.addFault({ kind: 'delay', frame: 'sms_event_message_status_change', ms: 800, times: 1 })
+  await page.getByText('No messages').waitFor()
+  const marks = await watchMarks(page)
   await send(page, 'Hello <b>there</b>')
-  for (const name of ['Sending', 'Sent', 'Delivered'])
-    await bubble(page, 'Hello <b>there</b>').getByRole('img', { name }).waitFor()
+  await bubble(page, 'Hello <b>there</b>').waitFor()
+  await expect.poll(() => marks.jsonValue()).toEqual(['Sending', 'Sent', 'Delivered'])
 
   await openConversation(page, 'Mateus Carvalho')
   expect(await violations(page)).toEqual([])
   control.sms.receive(NEW, 'Who is this?')
   await row(page, NEW).locator('.badge').waitFor()
-  await soon(() => notified.jsonValue()).toEqual([expect.stringContaining(NEW)])
+  await expect.poll(() => notified.jsonValue()).toEqual([expect.stringContaining(NEW)])
   await openConversation(page, NEW)
   await messages(page).getByText('New messages').waitFor()
   await row(page, NEW).locator('.badge').waitFor({ state: 'hidden' })
@@ -143,7 +154,9 @@ test('a photo reaches its own conversation, and what cannot go says why and stay
   await openSmsTab(page)
 
   await sendPhotoAndLeave('The mast', 'continue')
-  await soon(() => sent('The mast')).toMatchObject([{ message_type: 'MMS', files: [{ name: 'mast.jpg' }] }])
+  await expect
+    .poll(() => sent('The mast'))
+    .toMatchObject([{ message_type: 'MMS', files: [{ name: 'mast.jpg' }] }])
   expect(await bubble(page, 'The mast').count()).toBe(0)
 
   await sendPhotoAndLeave('Once more', 'abort')
@@ -180,13 +193,13 @@ test('a sending number is changed, filtered by and lost; a read-only user cannot
   await press(dialog(page), 'Continue')
   await page.locator('.composer').getByText('Sales line').waitFor()
   await send(page, 'From the team')
-  await soon(() => sms.messagesWith(MATEUS, smsLines.sales.number)).toHaveLength(1)
+  await expect.poll(() => sms.messagesWith(MATEUS, smsLines.sales.number)).toHaveLength(1)
 
   await press(page, 'Filter by sending number')
   await page.getByRole('menuitemcheckbox', { name: 'Sales line' }).press('Space')
-  await soon(() => pane(page).locator('.conversation-row .tag').allInnerTexts()).toEqual(
-    Array(4).fill('Sales line'),
-  )
+  await expect
+    .poll(() => pane(page).locator('.conversation-row .tag').allInnerTexts())
+    .toEqual(Array(4).fill('Sales line'))
   await page.keyboard.press('Escape')
   await press(page, 'Remove the filter Sales line')
 
@@ -236,8 +249,9 @@ test('a menu leads to a conversation, which takes a dropped file; a contact is m
   const { sms } = stage.sandbox.control
   const { page, errors } = await stage.client('nora')
   const details = page.locator('.details-sidebar')
+  await page.locator('nav .lucide-smartphone').waitFor()
   await searchFor(page, 'Mateus Carv')
-  await results(page).getByRole('button', { name: 'Options' }).click()
+  await results(page).first().getByRole('button', { name: 'Options' }).click()
   await page.getByRole('menuitem', { name: 'Send SMS' }).hover()
   await page.getByRole('menuitem', { name: MATEUS }).click()
   await bubble(page, 'Gate 2').waitFor()
@@ -250,7 +264,7 @@ test('a menu leads to a conversation, which takes a dropped file; a contact is m
   await messages(page).dispatchEvent('dragenter', { dataTransfer })
   await page.locator('.dropzone').dispatchEvent('drop', { dataTransfer })
   await press(page, 'Send MMS')
-  await soon(() => sms.messagesWith(MATEUS).at(-1)).toMatchObject({ files: [{ name: 'notes.txt' }] })
+  await expect.poll(() => sms.messagesWith(MATEUS).at(-1)).toMatchObject({ files: [{ name: 'notes.txt' }] })
 
   await openConversation(page, STATION)
   await press(details, 'Add to contacts')

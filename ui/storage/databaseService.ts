@@ -142,6 +142,8 @@ export interface SmsOperations {
   /** Newest first. */
   getOlderSmsMessages(page: { sessionId: string; oldestTimestamp: bigint }): Promise<StoredSmsMessage[]>
   upsertSmsMessages(messages: StoredSmsMessage[]): Promise<void>
+  /** May reach the file a moment later: the server has it, and the next synchronisation would bring it again. */
+  addReceivedSmsMessage(message: StoredSmsMessage): Promise<void>
   deleteSmsMessage(uid: string): Promise<void>
   getSmsSessionLastMessageTimestamp(sessionId: string): Promise<bigint | null>
   updateSmsSessionLastMessageTimestamp(sessionId: string, timestamp: bigint): Promise<void>

@@ -3,6 +3,7 @@ import { useEventListener } from '@vueuse/core'
 import { nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { INCOMING_CALL_FOCUS } from '#ui/calls/engine/callmanager/proxyCalls.ts'
 import { isFocusReturning } from '#ui/kit/keys/focusReturn.ts'
+import { holdFocus } from '#ui/kit/keys/heldFocus.ts'
 import { useEscapeKey } from '#ui/kit/keys/useEscapeKey.ts'
 import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { hideAllMenus } from '#ui/kit/menus/menus.ts'
@@ -23,6 +24,8 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
   /** A menu closes at the press, before the click that was meant for just that. */
   let didPressCloseMenu = false
   let isClosedByCall = false
+  /** An item of a row's menu is chosen, and the search is about to close. */
+  let isLeaving = false
 
   function open(): void {
     isOpen.value = true
@@ -31,7 +34,7 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
 
   function close(): void {
     const wasOpen = isOpen.value
-    isOpen.value = isChooserOpen.value = false
+    isOpen.value = isChooserOpen.value = isLeaving = false
     query.value = ''
     if (wasOpen) hideAllMenus()
     input.value?.blur()
@@ -69,8 +72,11 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     const { target } = event
     if (!isOpen.value || (root.value && event.composedPath().includes(root.value))) return
     if (!isInMenu(target)) closeTopmost()
-    // The item has to act before its menu goes.
-    else if ((target as Element).closest('[role="menuitem"]:not([aria-haspopup])')) setTimeout(close)
+    else if ((target as Element).closest('[role="menuitem"]:not([aria-haspopup])')) {
+      // The item has to act before its menu goes.
+      isLeaving = true
+      setTimeout(close)
+    }
   }
 
   useEventListener('pointerdown', () => (didPressCloseMenu = !!contextmenu.contactContextMenuData), {
@@ -92,6 +98,7 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
   })
 
   onScopeDispose(emitter.on('make-call', close))
+  holdFocus(() => isOpen.value && !isLeaving && !!root.value?.contains(document.activeElement))
   useEscapeKey(closeTopmost)
   useKeyboardShortcut(
     'Mod+K',

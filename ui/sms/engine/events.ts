@@ -25,13 +25,11 @@ import {
 } from '#ui/sms/sms.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { commit, store } from '#ui/state/store.ts'
-import { SmsMessageSQLiteService } from '#ui/storage/facades.ts'
 
 async function handleMessageReceived(event: Events['sms_event_message_received']): Promise<void> {
   const message = readMessage({ ...event, status: SMSMessageStatus.DELIVERED })
   const { uid, session_id: id, from_number, to_number } = message
-  // A browser writes its whole file each time: a busy line can't wait for that. Later reads come after the write.
-  void SmsMessageSQLiteService.updateMessages([message])
+  await storedMessages.addReceivedMessage(message)
   emitter.emit(SMSEvents.MESSAGE_RECEIVED, message)
   engine('notifications')?.notifySMSMessage(message)
 

@@ -60,7 +60,7 @@ function keepUnsent(message: SMSMessage): void {
   emitter.emit(SMSEventsInternal.MESSAGE_SUBMITTED, failed)
 }
 
-function submit(message: SMSMessage): Promise<void> {
+async function submit(message: SMSMessage): Promise<void> {
   const { uid, session_id, type: message_type, files } = message
   const fail = async (reason: string) => {
     await updateStatus(uid, FAILED)
@@ -68,7 +68,9 @@ function submit(message: SMSMessage): Promise<void> {
   }
   sentHere().add(uid)
   emitter.emit(SMSEventsInternal.MESSAGE_SUBMITTED, message)
-  return inTurn('a message to send', async () => {
+  const turn = { hasCome: false }
+  await inTurn('a message to send', async () => {
+    turn.hasCome = true
     await storedMessages.updateMessages([message])
     commit('sms/UPDATE_SESSION', { id: session_id, last_message: message })
     if (message_type === SMSMessageType.MMS && !store.getters['sms/getConfigurationFlags']('send_mms'))
@@ -91,6 +93,8 @@ function submit(message: SMSMessage): Promise<void> {
         },
       )
   })
+  // The link has ended first, and the composer is empty already.
+  if (!turn.hasCome) keepUnsent(message)
 }
 
 /** Gives the stored message as it is now. SENT is only ever a first status: word of it may come after a later one. */

@@ -4,8 +4,6 @@ import { expect, test, vi } from 'vitest'
 import { eventually, openOffice, type Office } from '#ui/chat/engine/testing/devices.ts'
 import { SMSMessageStatus } from '#ui/sms/sms.wire.ts'
 
-vi.setConfig({ testTimeout: 60_000 })
-
 const { FAILED, SENT, DELIVERED } = SMSMessageStatus
 const [STRANGER, STATION, SALES] = ['+12025550199', '+12025550160', '+46313900640']
 
@@ -13,6 +11,7 @@ async function computerOf(office: Office, mailbox: string) {
   const device = await office.device(mailbox)
   const { smsEngine: api } = await import('#ui/sms/engine/register.ts')
   const { composeMessage, updateStatus } = await import('#ui/sms/engine/sending.ts')
+  const { inTurn } = await import('#ui/sms/engine/storage.ts')
   const destinations = await import('#ui/sms/engine/destinations.ts')
   const { nameOfConversation } = await import('#ui/sms/engine/naming.ts')
   const { store, toast, endSession } = device.page
@@ -43,6 +42,7 @@ async function computerOf(office: Office, mailbox: string) {
     sync,
     write,
     updateStatus,
+    inTurn,
     signIn,
     endSession,
   }
@@ -140,9 +140,19 @@ test('a message that was lost with the link fails after the next synchronisation
   control.sms.set({ isDown: false })
   expect((await nora.sync(id)).at(-1)?.status).toBeNull()
 
+  // This one is still waiting for its turn when the link ends.
+  const busy = Promise.withResolvers<undefined>()
+  void nora.inTurn('a slow write', () => busy.promise)
+  const writing = nora.write(id, 'In the queue')
+  await nora.api.emitter.next('sms_message_submitted', new AbortController().signal)
   nora.endSession()
+  busy.resolve(undefined)
+  await writing
   await nora.signIn()
-  expect((await nora.sync(id)).at(-1)).toMatchObject({ message: 'Into the void', status: FAILED })
+  expect((await nora.sync(id)).slice(-2)).toMatchObject([
+    { message: 'Into the void', status: FAILED },
+    { message: 'In the queue', status: FAILED },
+  ])
 })
 
 test('a deleted text leaves the preview, also of a conversation that was never opened', async () => {

@@ -1,0 +1,13 @@
+// Keeps a screen that appears late, as one does after a restart, from taking the keys of a user who is typing already.
+import { onScopeDispose } from 'vue'
+
+const holders = new Set<() => boolean>()
+
+/** For a field that stands above all screens: the keyboard is its own while the condition holds. */
+export function holdFocus(condition: () => boolean): void {
+  holders.add(condition)
+  onScopeDispose(() => holders.delete(condition))
+}
+
+/** Asked by whatever takes the focus only because it has appeared. */
+export const isFocusHeld = (): boolean => [...holders].some((condition) => condition())
