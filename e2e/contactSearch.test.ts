@@ -147,12 +147,13 @@ test('a colleague in DND is called when available, but not for the next session'
   const { page, email } = await stage.client('nora')
   const { control } = stage.sandbox
   const tomasz = stage.account('tomasz')
+  const tell = (event: DndEvent | PresenceEvent) => control.push(email, event)
   const setDnd = (extension: string, dnd: DndEvent['dnd']) =>
-    control.push(email, { type: 'event', event: 'event_dnd', extension, dnd } satisfies DndEvent)
+    tell({ type: 'event', event: 'event_dnd', extension, dnd })
   /** The PBX tells of this after all that it has told before. */
   const showStatus = async (sm: string) => {
     const info = { ex: '102', sc: 1, sm, os: 1, ds: 0, ms: 0, ws: 0, si: 0 as const }
-    control.push(email, { type: 'event', event: 'event_presence', info } satisfies PresenceEvent)
+    tell({ type: 'event', event: 'event_presence', info })
     await results(page).getByText(sm).waitFor()
   }
   const waitForTomasz = async (status: string) => {
