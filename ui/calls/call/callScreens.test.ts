@@ -4,7 +4,9 @@ import '#ui/testing/store.ts'
 import '#ui/calls/engine/register.ts'
 import { nextTick, reactive } from 'vue'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { applyCallerId } from '#ui/calls/callerId/callerIdChoice.ts'
 import CallCommands from '#ui/calls/commands/CallCommands.vue'
+import { freeSlotsOf } from '#ui/calls/commands/parking.ts'
 import Dialpad from '#ui/calls/dialpad/Dialpad.vue'
 import Keypad from '#ui/calls/dialpad/Keypad.vue'
 import { droppedPerson } from '#ui/calls/drops.ts'
@@ -12,12 +14,16 @@ import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import AudioRecording from '#ui/calls/info/AudioRecording.vue'
 import { useCallSubject } from '#ui/calls/info/useCallSubject.ts'
+import AddUserDialog from '#ui/calls/people/AddUserDialog.vue'
 import { useConferenceEntry } from '#ui/calls/people/useConferenceEntry.ts'
 import QueueForms from '#ui/calls/wrapup/QueueForms.vue'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { commit, store } from '#ui/state/store.ts'
-import { mount } from '#ui/testing/mount.ts'
+import { CallerIdState } from '#ui/state/values.ts'
+import { mount, press } from '#ui/testing/mount.ts'
 
 afterEach(() => void vi.useRealTimers())
 
@@ -133,6 +139,46 @@ test("a subject is this call's own, and a refusal brings back what the PBX has",
   emitter.emit('got-call-subject-update-response', 0)
   emitter.emit('got-call-subject-update-response', 0)
   expect(callSubject.value).toBe('Mast')
+})
+
+test('whoever picks a caller ID is no longer hidden', () => {
+  const hide = vi.fn<(status: number) => void>()
+  onTestFinished(emitter.on('block-callerid', hide))
+  applyCallerId(CallerIdState.NEXT_CALL_ONLY, '0012025550101')
+  expect(hide).toHaveBeenCalledExactlyOnceWith(CallerIdState.DEFAULT)
+})
+
+test("a lot's first and last slot count, and no other lot's", () => {
+  commit('callmanager/LOAD_PARKED_CALLS', [700, 709, 720].map((slot) => ({ uid: `p${slot}`, slot })) as never)
+  expect(freeSlotsOf({ name: 'Sales', ext: '699', start: 700, end: 709 })).toBe(8)
+})
+
+test('neither the user, a member nor somebody already picked is invited, or suggested', async () => {
+  const [nora, ...others] = ['101', '102', '103', '104'].map(
+    (extension) => new Contact({ user_id: extension, extension, show_in_app: true }),
+  )
+  commit('SET_CONTACTS', [nora!, ...others])
+  store.state.currentUser.extension = '101'
+  const refused = vi.spyOn(toast, 'warning').mockReturnValue('')
+  const onAddUser = vi.fn<(numbers: string[]) => void>()
+  const conference = new Conference({ uid: 'k', participants: [{ cid: '102', cid_name: '', uid: 'm' }] })
+  const { root } = mount(AddUserDialog, { conference, onAddUser })
+  const field = root.querySelector('input')!
+  async function type(value: string) {
+    Object.assign(field, { value }).dispatchEvent(new Event('input'))
+    await nextTick()
+  }
+
+  for (const number of ['101', '102', '103', '103', '555+01a']) {
+    await type(number)
+    press(field, 'Enter')
+    await nextTick()
+  }
+  await type('10')
+  expect([...root.querySelectorAll('.extension')].map(({ textContent }) => textContent)).toEqual(['104'])
+  expect(refused).toHaveBeenCalledTimes(3)
+  root.querySelectorAll<HTMLElement>('.buttons button')[1]?.click()
+  expect(onAddUser).toHaveBeenCalledExactlyOnceWith(['103', '+55501'])
 })
 
 test('an idle room is started once, also during another call, and again after a failed start', async () => {

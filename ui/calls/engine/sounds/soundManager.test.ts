@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+// What the user hears of calls that ring, as they come, are answered and go.
+import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { RingtoneType } from '#ui/foundation/ringtone.ts'
+import { store } from '#ui/state/store.ts'
+
+const ringtone = Object.assign(document.createElement('audio'), { id: 'ringtone' })
+document.body.append(ringtone)
+const beep = vi.fn<() => void>()
+
+class SoundNode {
+  connect = (next: unknown) => next
+  start = beep
+  stop = () => undefined
+}
+for (const name of ['AudioContext', 'OscillatorNode', 'GainNode']) vi.stubGlobal(name, SoundNode)
+
+beforeEach(() => void Object.assign(store.state.preferences.phone, { ringtoneType: RingtoneType.DEFAULT }))
+afterEach(() => void beep.mockClear())
+
+test('two calls share one ringtone, which ends with the last of them', () => {
+  const [first, second] = [phone.ring('a'), phone.ring('b')]
+  first.end()
+  expect(ringtone.paused).toBe(false)
+  second.end()
+  expect([ringtone.paused, beep.mock.calls.length]).toEqual([true, 0])
+})
+
+test('during a call another beeps twice every ten seconds until it is gone, also with a silent ringtone', async () => {
+  store.state.preferences.phone.ringtoneType = RingtoneType.SILENT
+  phone.speak('a')
+  const waiting = phone.ring('b')
+  await phone.wait(10_400)
+  waiting.end()
+  await phone.wait(30_000)
+  expect([ringtone.paused, beep.mock.calls.length]).toEqual([true, 4])
+})
+
+test('a waiting call rings once the user is free', () => {
+  const speaking = phone.speak('a')
+  phone.ring('b')
+  expect(ringtone.paused).toBe(true)
+  callManager.finishCall(record('a'))
+  speaking.end()
+  expect(ringtone.paused).toBe(false)
+})
