@@ -1,6 +1,7 @@
 // One connection to the PBX's SIP server, with its registration and its calls. This file and those that it imports
 // bring the SIP library, which is loaded after the sign-in.
 import {
+  Core,
   Inviter,
   Registerer,
   RegistererState,
@@ -140,8 +141,24 @@ export class SipAgent {
   #adopt(session: Invitation | Inviter): SipSession {
     const adopted = new SipSession(session)
     this.#sessions.set(session, adopted)
-    adopted.emitter.on('terminated', () => this.#sessions.delete(session))
+    adopted.emitter.on('terminated', () => {
+      this.#sessions.delete(session)
+      this.#forgetAcceptedInvites(session.request.callId)
+    })
     return adopted
+  }
+
+  /**
+   * The library keeps an accepted INVITE, and the whole call with it, for half a minute in case it is sent again.
+   * Over a WebSocket it never is.
+   */
+  #forgetAcceptedInvites(callId: string): void {
+    const { userAgentServers } = this.#userAgent.userAgentCore
+    for (const [id, server] of userAgentServers)
+      if (server.message.callId === callId && server.transaction.state === Core.TransactionState.Accepted) {
+        userAgentServers.delete(id)
+        server.dispose()
+      }
   }
 
   async #capture(session: Session): Promise<MediaStream> {
