@@ -8,7 +8,7 @@ import { CallState } from '#ui/session/calls.wire.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch } from '#ui/state/store.ts'
-import { NavigationTab } from '#ui/state/values.ts'
+import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const push = vi.fn<(location: object) => void>()
@@ -30,6 +30,18 @@ test('a new call takes the screen, but not from a wrap-up', async () => {
   callManager.startCall(record('c'))
   await phone.wait()
   expect(selectedCall.value.callId).toBe('b')
+})
+
+test('the running call comes back when a second caller gives up, unless the user has turned to a section', async () => {
+  for (const section of [null, VoiceTabSection.VOICEMAILS]) {
+    callManager.startCall(record('b', { connectedNum: '103' }))
+    await phone.wait()
+    await dispatch('setActiveTab', section)
+    await phone.wait()
+    callManager.finishCall(record('b', { connectedNum: '103' }))
+    await phone.wait()
+    expect(isCallViewShown.value && selectedCall.value.callId).toBe(section ? false : 'a')
+  }
 })
 
 test.each([

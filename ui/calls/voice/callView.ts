@@ -68,6 +68,8 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   watch(isCallViewShown, () => {
     if (!selectedCall.value.extension) shownCallEndedAt = Date.now()
   })
+  // When the shown call ends, the one that goes on takes its place: its state and its hang-up stay in view.
+  watch(isCallViewShown, () => isCallSelected() || selectFirstActiveCall())
   whenGrown(
     () => store.state.callmanager.parkedCalls,
     () => {
