@@ -38,8 +38,9 @@ export function useCallDrawer(session: () => CallSession) {
   const drawerExpanded = ref(false)
   watch(
     [hasForm, shouldShowDrawer, isScreenSmall],
-    ([isForm, isShown]) => {
-      if (isScreenSmall.value || !isShown) drawerExpanded.value = isForm && isShown
+    ([isForm, isShown, isSmall], [, , wasSmall]) => {
+      // A low window has room for the form or the call. One that has grown shows both again.
+      if (isSmall || wasSmall || !isShown) drawerExpanded.value = isSmall && isForm && isShown
     },
     { immediate: true },
   )
