@@ -158,7 +158,7 @@ test('neither the user, a member nor somebody already picked is invited, or sugg
     (extension) => new Contact({ user_id: extension, extension, show_in_app: true }),
   )
   commit('SET_CONTACTS', [nora!, ...others])
-  store.state.currentUser.extension = '101'
+  commit('SET_FIELDS', { currentUser: nora })
   const refused = vi.spyOn(toast, 'warning').mockReturnValue('')
   const onAddUser = vi.fn<(numbers: string[]) => void>()
   const conference = new Conference({ uid: 'k', participants: [{ cid: '102', cid_name: '', uid: 'm' }] })
