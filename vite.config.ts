@@ -7,8 +7,8 @@ import { gitRevisionPlugin } from './build/plugins/gitRevision.ts'
 import { licenseDataPlugin } from './build/plugins/licenseData.ts'
 import { pdfRendererAssetsPlugin } from './build/plugins/pdfRendererAssets.ts'
 import { buildConstants } from './scripts/buildSettings.ts'
+import { chunkOf } from './scripts/chunks.ts'
 import { pageWeights } from './scripts/pageWeights.ts'
-import { startChunkOf } from './scripts/startChunks.ts'
 
 const root = join(import.meta.dirname, 'ui')
 
@@ -43,18 +43,15 @@ export default defineConfig(({ mode }) => ({
         codeSplitting: {
           groups: [
             { name: 'en', test: /locales[\\/]en\.json$/, priority: 1 },
-            {
-              name: startChunkOf,
-              debugName: 'start',
-              tags: ['$initial'],
-              includeDependenciesRecursively: false,
-            },
+            { name: chunkOf, debugName: 'areas', includeDependenciesRecursively: false },
           ],
         },
-        // Without the list of pages.
+        // What follows a "~" only keeps chunks of one name apart.
         chunkFileNames: ({ name }) => `assets/${name.replace(/~.*/, '')}-[hash].js`,
         assetFileNames: ({ names: [name = ''] }) =>
-          name.startsWith('start~') ? 'assets/start-[hash][extname]' : 'assets/[name]-[hash][extname]',
+          name.includes('~')
+            ? `assets/${name.replace(/~.*/, '')}-[hash][extname]`
+            : 'assets/[name]-[hash][extname]',
       },
     },
   },

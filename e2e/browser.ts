@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { chromium, type BrowserContext } from 'playwright-core'
 import { ADDRESS_BAR_PAGES, findBrowser } from '#electron-local/browser.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
+import { findHeadlessShell } from '#scripts/systemPackages.ts'
 
 /** Chromium's host rules by which no name leads beyond this machine. */
 export const ONLY_THIS_MACHINE = 'MAP *localhost 127.0.0.1, MAP * ~NOTFOUND, EXCLUDE 127.0.0.1'
@@ -22,6 +23,18 @@ export const WITHOUT_FEATURES = `--disable-features=${[
   'PreconnectToSearch',
 ].join()}`
 
+/**
+ * Tests start hundreds of pages that live for seconds, so they do without what only pays later or isn't the page:
+ * optimised code, and the browser's own windows. Benchmarks and pictures get the browser as users have it.
+ */
+export const isThrifty = process.env.VITEST === 'true'
+
+export const THRIFT = isThrifty
+  ? ['--disable-gpu', '--js-flags=--no-turbofan --no-wasm-dynamic-tiering --no-wasm-tier-up']
+  : []
+
+export const browserForPages = (): string => (isThrifty && findHeadlessShell()) || (findBrowser() ?? '')
+
 export interface WebBrowser {
   context: BrowserContext
   close(): Promise<void>
@@ -33,12 +46,13 @@ export async function openBrowser({
 }: Pick<SandboxFacts, 'certificateHash' | 'browserAddress'>): Promise<WebBrowser> {
   const profile = mkdtempSync(join(tmpdir(), 'varnok-browser-'))
   const context = await chromium.launchPersistentContext(profile, {
-    executablePath: findBrowser() ?? '',
+    executablePath: browserForPages(),
     baseURL: browserAddress,
     args: [
       `--ignore-certificate-errors-spki-list=${certificateHash}`,
       `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
       WITHOUT_FEATURES,
+      ...THRIFT,
     ],
   })
   return {

@@ -6,8 +6,8 @@ import { chromium, type Browser, type Page } from 'playwright-core'
 import { build, preview, type PreviewServer } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { browserForPages, THRIFT } from '#e2e/browser.ts'
 import { firstCells, header, loaded, openFilter, popover, table } from '#e2e/contacts/tables.ts'
-import { findBrowser } from '#electron-local/browser.ts'
 
 const root = join(import.meta.dirname, '..')
 const outDir = mkdtempSync(join(tmpdir(), 'varnok-gallery-'))
@@ -27,7 +27,7 @@ beforeAll(async () => {
   const input = join(root, 'ui/gallery.html')
   await build({ ...options, build: { outDir, rolldownOptions: { input } } })
   server = await preview({ ...options, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
-  browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+  browser = await chromium.launch({ executablePath: browserForPages(), args: THRIFT })
   page = await browser.newPage({ viewport: SIZE })
   page.on('pageerror', ({ message }) => errors.push(message))
   await page.goto(`${server.resolvedUrls?.local[0] ?? ''}gallery.html`)

@@ -1,7 +1,7 @@
 // Where a journey plays: a fresh sandbox, and the people who are signed in to it, in a browser or in the desktop program.
 import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
-import { ONLY_THIS_MACHINE, WITHOUT_FEATURES } from '#e2e/browser.ts'
+import { browserForPages, isThrifty, ONLY_THIS_MACHINE, THRIFT, WITHOUT_FEATURES } from '#e2e/browser.ts'
 import { openProgram, type Program, type ProgramOptions } from '#e2e/program.ts'
 import { signIn } from '#e2e/signIn.ts'
 import { findBrowser } from '#electron-local/browser.ts'
@@ -16,7 +16,7 @@ const FAKE_DEVICES = '--use-fake-device-for-media-stream'
 export interface ClientOptions {
   /** What the page's storage holds when it starts, such as `settings-theme`. */
   storage?: Record<string, string>
-  /** In the browser; camera, microphone, notifications and clipboard unless a test wants fewer. */
+  /** In the browser; camera, microphone, notifications and clipboard unless a test is about some of them. */
   permissions?: string[]
   /** In the browser, before the page opens. */
   prepare?: (context: BrowserContext) => Promise<unknown>
@@ -30,12 +30,13 @@ export interface Client extends DemoAccount {
 
 /** The stages of a process share one certificate, so that one browser can trust them all. */
 let certificate: Promise<Certificate> | undefined
-let browser: Promise<Browser> | undefined
+/** By their program's path. */
+const browsers = new Map<string, Promise<Browser>>()
 
 export async function closeSharedBrowser(): Promise<void> {
-  const open = browser
-  browser = undefined
-  await (await open)?.close()
+  const open = [...browsers.values()]
+  browsers.clear()
+  await Promise.all(open.map(async (browser) => (await browser).close()))
 }
 
 export class Stage {
@@ -62,12 +63,16 @@ export class Stage {
   /** The browser edition at its sign-in form, with a storage of its own. */
   async visitor({ storage = {}, permissions, prepare }: ClientOptions = {}): Promise<Page> {
     const { browserAddress, certificateHash } = this.sandbox
-    browser ??= launchBrowser(certificateHash)
     const localStorage = Object.entries(storage).map(([name, value]) => ({ name, value }))
-    const shared = await browser
+    // The headless shell can't refuse a microphone or show a notification.
+    const shared = await sharedBrowser(
+      permissions ? (findBrowser() ?? '') : browserForPages(),
+      certificateHash,
+    )
     const context = await shared.newContext({
       baseURL: browserAddress,
       viewport: { width: 1280, height: 800 },
+      reducedMotion: isThrifty ? 'reduce' : 'no-preference',
       permissions: permissions ?? [
         'camera',
         'microphone',
@@ -127,16 +132,18 @@ export class Stage {
   }
 }
 
-function launchBrowser(certificateHash: string): Promise<Browser> {
-  return chromium.launch({
-    executablePath: findBrowser() ?? '',
-    args: [
-      `--ignore-certificate-errors-spki-list=${certificateHash}`,
-      `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
-      '--autoplay-policy=no-user-gesture-required',
-      '--allow-loopback-in-peer-connection',
-      FAKE_DEVICES,
-      WITHOUT_FEATURES,
-    ],
-  })
+function sharedBrowser(executablePath: string, certificateHash: string): Promise<Browser> {
+  const args = [
+    `--ignore-certificate-errors-spki-list=${certificateHash}`,
+    `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
+    '--autoplay-policy=no-user-gesture-required',
+    '--allow-loopback-in-peer-connection',
+    FAKE_DEVICES,
+    ...(executablePath === findBrowser() ? [] : ['--use-fake-ui-for-media-stream']),
+    WITHOUT_FEATURES,
+    ...THRIFT,
+  ]
+  const browser = browsers.get(executablePath) ?? chromium.launch({ executablePath, args })
+  browsers.set(executablePath, browser)
+  return browser
 }

@@ -47,8 +47,19 @@ export function hasKamailio(): boolean {
   return existsSync(KAMAILIO) && globSync('/usr/lib/*/kamailio/modules/websocket.so').length > 0
 }
 
-/** The tests run without it, but for one. */
-export function ensureKamailio(): void {
-  if (hasKamailio() || installWithApt(['kamailio', 'kamailio-websocket-modules'])) return
-  console.log('Skipped: the call through Kamailio, for want of "kamailio" and "kamailio-websocket-modules".')
+/** Chromium without its own windows, which starts a page for two thirds of the cost. */
+export const findHeadlessShell = (): string | undefined =>
+  ['/usr/bin/chromium-headless-shell'].find(existsSync)
+
+/** The tests run without these too: more slowly, and but for one. */
+export function ensureTestPackages(): void {
+  const missing = [
+    ...(findHeadlessShell() ? [] : ['chromium-headless-shell']),
+    ...(hasKamailio() ? [] : ['kamailio', 'kamailio-websocket-modules']),
+  ]
+  if (missing.length > 0) installWithApt(missing)
+  if (!hasKamailio())
+    console.log(
+      'Skipped: the call through Kamailio, for want of "kamailio" and "kamailio-websocket-modules".',
+    )
 }

@@ -1,0 +1,56 @@
+// Which modules the bundler puts together. A request costs more than the bytes of a small file, so a page loads few
+// files: what it starts with, and then one for each area. None of them makes a small window load the main one's store.
+import { basename, join, relative } from 'node:path'
+import type { Rolldown } from 'vite'
+
+const MAIN_PAGE = 'index'
+
+/**
+ * What the main page loads later, in the order in which a session comes to need it. Each is named by the paths of the
+ * modules that load it, and takes along what those import unless an earlier one has it. So no two import each other.
+ */
+const AREAS = Object.entries({
+  kit: /^kit\/.*\/(Base\w+|Toast\w+|VirtualRows)\.vue$/,
+  login: /^login\/.*\.vue$/,
+  engines: /^app\/sessionEngines\.ts$/,
+  home: /^shell\/|^calls\/voice\/(VoiceTab|history\/)|^contacts\/(attention|callWhenAvailable|directory)\//,
+  chat: /^chat\/(?!composer\/)|^calls\/contact\//,
+  preferences: /^preferences\/|^calls\/popup\//,
+  calls: /^calls\/.*\.vue$/,
+  sms: /^sms\//,
+  contacts: /^contacts\/(?!info\/AvatarEditor)/,
+})
+
+const ui = join(import.meta.dirname, '../ui')
+const isPage = (id: string) => id.endsWith('.html')
+
+/** Null leaves the module to the bundler, as are the large libraries that only one control loads. */
+export function chunkOf(id: string, bundle: Rolldown.ChunkingContext): string | null {
+  const importersOf = (module: string) => bundle.getModuleInfo(module)?.importers ?? []
+  const loadersOf = (module: string) => bundle.getModuleInfo(module)?.dynamicImporters ?? []
+  // The script that a page names runs last, in the page's own file.
+  if (isPage(id) || (id.endsWith('.ts') && importersOf(id).some(isPage))) return null
+
+  const needers = above(id, importersOf)
+  const atStart = pagesAmong(needers)
+  const ever = pagesAmong(above(id, (module) => [...importersOf(module), ...loadersOf(module)]))
+  const isShared = ever.some((page) => page !== MAIN_PAGE)
+  if (atStart.includes(MAIN_PAGE)) return atStart.length > 1 ? 'start~common' : `start~main~${isShared}`
+  if (atStart.length > 0) return `start~${atStart.join('+')}`
+
+  const late = needers.filter((module) => loadersOf(module).length > 0)
+  const paths = late.map((module) => relative(ui, module).replaceAll('\\', '/'))
+  const [area] = AREAS.find(([, pattern]) => paths.some((path) => pattern.test(path))) ?? []
+  return area ? `${area}~${isShared}` : null
+}
+
+function above(id: string, parentsOf: (id: string) => string[]): string[] {
+  const found = new Set([id])
+  for (const module of found) for (const parent of parentsOf(module)) found.add(parent)
+  return [...found]
+}
+
+function pagesAmong(modules: string[]): string[] {
+  const pages = modules.filter(isPage).map((page) => basename(page, '.html'))
+  return pages.sort()
+}
