@@ -29,4 +29,4 @@ test('the agreement is accepted after scrolling, once for each wording; declinin
   const third = await start(`${text}!`, 'eula', first.home)
   await clickToClose(third.page.getByRole('button', { name: 'Decline' }))
   expect(await third.exited).toBe(0)
-}, 60_000)
+})

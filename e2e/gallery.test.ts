@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Browser, type Page } from 'playwright-core'
-import { build, preview, type PreviewServer } from 'vite'
+import { build, preview, type Plugin, type PreviewServer } from 'vite'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { browserForPages, THRIFT } from '#e2e/browser.ts'
@@ -25,7 +25,9 @@ beforeAll(async () => {
     logLevel: 'error',
   } as const
   const input = join(root, 'ui/gallery.html')
-  await build({ ...options, build: { outDir, rolldownOptions: { input } } })
+  // An input among the options would be added to the other pages.
+  const onlyGallery: Plugin = { name: 'only-gallery', options: (given) => ({ ...given, input }) }
+  await build({ ...options, plugins: [onlyGallery], build: { outDir, minify: false } })
   server = await preview({ ...options, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
   browser = await chromium.launch({ executablePath: browserForPages(), args: THRIFT })
   page = await browser.newPage({ viewport: SIZE })
@@ -367,9 +369,7 @@ test('a table is filtered by keys with each editor, and its pager follows', asyn
     await openFilter(page, column)
     expect(await violations(page, '.filter-popover')).toEqual([])
     await press(...keys)
-    await expect
-      .poll(summary, { timeout: 5000 })
-      .toBe(`${Math.min(total, 1)} - ${Math.min(total, 10)} of ${total}`)
+    await expect.poll(summary).toBe(`${Math.min(total, 1)} - ${Math.min(total, 10)} of ${total}`)
   }
   await button('Page 3').press('Enter')
   for (const column of ['name', 'queue', 'channels', 'state', 'messages', 'waited', 'opened']) {
@@ -393,10 +393,10 @@ test('a table is filtered by keys with each editor, and its pager follows', asyn
   await openFilter(page, 'opened')
   await popover(page).locator('.dp--today').locator('xpath=ancestor::*[@role="gridcell"]').press('Enter')
   await button('Apply').press('Enter')
-  await expect.poll(summary, { timeout: 5000 }).toBe('1 - 10 of 84')
+  await expect.poll(summary).toBe('1 - 10 of 84')
   await page.getByRole('combobox', { name: 'Rows per page' }).focus()
   await press('Enter', 'ArrowDown', 'Enter')
-  await expect.poll(summary, { timeout: 5000 }).toBe('1 - 20 of 84')
+  await expect.poll(summary).toBe('1 - 20 of 84')
 
   await press('Control+ArrowRight')
   await header(page, 'queue').waitFor({ state: 'detached' })
@@ -404,4 +404,4 @@ test('a table is filtered by keys with each editor, and its pager follows', asyn
   expect(await table(page).locator('output').innerText()).toBe('Requests: 1')
   await press('Control+ArrowRight')
   expect(await summary()).toBe('1 - 20 of 84')
-}, 90_000)
+})
