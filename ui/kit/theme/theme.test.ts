@@ -7,6 +7,7 @@ import { ROW_HEIGHTS } from '#ui/kit/lists/rowHeights.ts'
 const read = (path: string) => readFileSync(join(import.meta.dirname, path), 'utf8')
 const tokensOf = (css: string) =>
   new Map(Array.from(css.matchAll(/--([\w-]+): ([^;]+);/g), ([, name = '', value = '']) => [name, value]))
+const themeOf = (file: string) => tokensOf((file === 'navyBlue.css' ? read('dark.css') : '') + read(file))
 
 type Rgb = [number, number, number]
 
@@ -108,7 +109,7 @@ const pairs = [
 const ownAccent = tokensOf(read('base.css')).get('brand-accent') ?? ''
 
 test.each(['light.css', 'dark.css', 'navyBlue.css'])('%s keeps a contrast of 4.5 to 1 for text', (file) => {
-  const tokens = tokensOf(read(file))
+  const tokens = themeOf(file)
   const poor = [ownAccent, '#e4572e', '#1f9d55', '#f2c200', '#3b1d8f'].flatMap((accent) =>
     pairs.flatMap(([text, ground]) => {
       const [a, b] = [text, ground].map((name) => luminance(colour(name, tokens, accent)))
@@ -127,7 +128,7 @@ test('the colours put up before the first paint are those of the themes', () => 
 
 test('every theme has every token', () => {
   const [light, ...others] = ['light.css', 'dark.css', 'navyBlue.css'].map((file) =>
-    [...tokensOf(read(file)).keys()].sort(),
+    [...themeOf(file).keys()].sort(),
   )
   for (const names of others) expect(names).toEqual(light)
 })
