@@ -8,7 +8,7 @@ import { LoginModes } from '#ui/session/identity/accounts.ts'
 import { Edition } from '#ui/session/records/edition.ts'
 import { session } from '#ui/state/session/session.ts'
 
-const accountId = () => store.state.socket.serverIp + session.currentUserId
+export const accountId = (): string => store.state.socket.serverIp + session.currentUserId
 
 /** The secrets are the host's to keep, and only if the user wants that. */
 export function saveAccount({ email, extension }: LoginReplyRecord): void {

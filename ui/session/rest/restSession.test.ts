@@ -1,10 +1,15 @@
 // A session that has neither a password nor tokens for the REST API, as after a reload during its sign-in.
+import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { afterEach, expect, test, vi } from 'vitest'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { accountId } from '#ui/session/handshake/savedAccount.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { AuthService } from '#ui/session/rest/authService.ts'
 import { startRestSession } from '#ui/session/rest/restSession.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { LoginMachine } from '#ui/state/engines/login.ts'
 import { session } from '#ui/state/session/session.ts'
 
 afterEach(() => {
@@ -13,14 +18,26 @@ afterEach(() => {
 })
 
 test.each([
-  ['nora', []],
-  ['tomasz', [[expect.stringContaining('Sign out and in again')]]],
-])("with Nora's token stored and no password, %s is told only what concerns them", async (user, told) => {
-  const error = vi.spyOn(toast, 'error').mockReturnValue('')
-  TokenStorageService.setAccessToken('nora', 'token')
-  session.currentUserId = user
-  const { loginEnded, stop } = startRestSession(new AuthService())
-  await loginEnded
-  stop()
-  expect(error.mock.calls).toEqual(told)
-})
+  { user: 'nora', kept: 'secret', logins: [], offers: 0 },
+  { user: 'tomasz', kept: 'secret', logins: [['tomasz@larkfield.test', 'secret', '', '']], offers: 0 },
+  { user: 'tomasz', kept: '', logins: [], offers: 1 },
+])(
+  "with only Nora's token stored: $user, for whom the host keeps $kept",
+  async ({ user, kept, ...wanted }) => {
+    const offer = vi.spyOn(toast, 'custom').mockReturnValue('')
+    const service = new AuthService()
+    const login = vi
+      .spyOn(service, 'loginWithEmailAndPassword')
+      .mockResolvedValue({ access_token: '', refresh_token: '' })
+    TokenStorageService.setAccessToken('nora', 'token')
+    session.currentUserId = user
+    const userAccount = { id: accountId(), email: `${user}@larkfield.test` }
+    registerEngine('login', { getSnapshot: () => ({ context: { userAccount } }) } as LoginMachine)
+    Object.assign(desktopAPI!, { getAccountPassword: () => Promise.resolve(kept) })
+
+    const { loginEnded, stop } = startRestSession(service)
+    await loginEnded
+    stop()
+    expect({ logins: login.mock.calls, offers: offer.mock.calls.length }).toEqual(wanted)
+  },
+)

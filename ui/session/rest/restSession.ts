@@ -1,13 +1,18 @@
 // Signs the user in to the REST API with whatever the session itself was signed in with.
+import { defineAsyncComponent } from 'vue'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
 import { getAuthAPIEndpoint, type AuthService } from '#ui/session/rest/authService.ts'
 import { store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import { accountId } from '#ui/session/handshake/savedAccount.ts'
 import { LoginModes } from '#ui/session/identity/accounts.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { session } from '#ui/state/session/session.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+
+const ConfirmationToast = defineAsyncComponent(() => import('#ui/kit/feedback/ConfirmationToast.vue'))
 
 /** For a screen that lives as long as the session. `loginEnded` resolves after a refusal too. */
 export function startRestSession(service: AuthService): { loginEnded: Promise<void>; stop: () => void } {
@@ -40,10 +45,36 @@ async function signIn(service: AuthService): Promise<void> {
       await service.loginWithSSO(TokenStorageService.getSSOToken() ?? '', ...agent)
     else if (deviceToken) await service.loginWithTFA(deviceToken, ...agent)
     else if (email && password) await service.loginWithEmailAndPassword(email, password, ...agent)
-    // The page was reloaded before its first REST login was through, or the tokens have run out since.
-    else if (!TokenStorageService.getAccessToken(session.currentUserId))
-      toast.error(t('login.v2-api-sign-in-again'))
+    else if (!TokenStorageService.getAccessToken(session.currentUserId)) await recover(service, agent)
   } catch (error) {
     APIServiceLogger.error('Login failed:', error)
   }
+}
+
+/**
+ * The page was reloaded before its first REST login was through, or the tokens have run out since. Only the password
+ * helps then: the one that the host keeps for the account, or the user's own typing.
+ */
+async function recover(service: AuthService, agent: readonly [string, string]): Promise<void> {
+  const { currentUserId } = session
+  const account = engine('login')?.getSnapshot().context.userAccount
+  const id = accountId()
+  const password = account?.id === id && (await desktopAPI?.getAccountPassword(id).catch(() => ''))
+  if (currentUserId !== session.currentUserId) return
+  if (password) await service.loginWithEmailAndPassword(account.email, password, ...agent)
+  else offerSignIn()
+}
+
+/** Signing out ends the user's calls, so they choose the moment. */
+function offerSignIn(): void {
+  const id = 'rest-sign-in'
+  const question = {
+    title: t('login.v2-api-unavailable'),
+    message: t('login.v2-api-sign-in-again'),
+    confirmButtonText: t('navigation.logout'),
+    declineButtonText: t('common.cancel'),
+    onAccept: () => engine('login')?.send({ type: 'LOGOUT' }),
+    onDecline: () => toast.dismiss(id),
+  }
+  toast.custom(ConfirmationToast, question, { id, timeout: Infinity })
 }
