@@ -1,9 +1,10 @@
 // The ways to About and to the feedback forms.
-import type { BrowserContext, Page } from 'playwright-core'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
 import type { Program } from '#e2e/program.ts'
 import { signIn, userButton } from '#e2e/signIn.ts'
 import type { ClientOptions, Stage } from '#e2e/stage.ts'
-import { build, MAKER_DOMAIN } from '#host/utils/build.ts'
+import { build } from '#host/utils/build.ts'
 
 export async function openHelp(page: Page, tab: 'About' | 'Feedback'): Promise<void> {
   await userButton(page).click()
@@ -20,6 +21,14 @@ export async function openAboutWindow(program: Program): Promise<Page> {
   return program.window('about')
 }
 
+export async function openFeedbackWindow(program: Program): Promise<Page> {
+  // The entry comes once the host has heard of the sign-in.
+  while (!JSON.stringify(await program.desktop.readMenu('application')).includes('Send feedback'))
+    await sleep(50)
+  await program.desktop.click('application', 'Help', 'Send feedback')
+  return program.window('feedback')
+}
+
 /** The full form, which only the maker's own PBX brings. */
 export async function openFullForm(stage: Stage, options?: ClientOptions): Promise<Page> {
   const { page } = await stage.program(options)
@@ -28,11 +37,3 @@ export async function openFullForm(stage: Stage, options?: ClientOptions): Promi
   await openHelp(page, 'Feedback')
   return page
 }
-
-/** The shared browser knows no name of the maker's. */
-export const leadMakerToSandbox = (stage: Stage) => (context: BrowserContext) =>
-  context.route(`https://*.${MAKER_DOMAIN}/**`, (route) =>
-    route.continue({
-      url: new URL(new URL(route.request().url()).pathname, stage.sandbox.browserAddress).href,
-    }),
-  )

@@ -1,6 +1,6 @@
 // About and feedback, in the main window and in windows of their own.
 import { join } from 'node:path'
-import { openAboutWindow, openFullForm, openHelp } from '#e2e/about/steps.ts'
+import { openAboutWindow, openFeedbackWindow, openFullForm, openHelp } from '#e2e/about/steps.ts'
 import type { Screen, Screens } from '#e2e/screens.ts'
 
 const demoFile = (name: string) => join(import.meta.dirname, '../../sandbox/services/chat/demo/files', name)
@@ -29,6 +29,11 @@ export default {
     const { page } = await stage.client('nora', look)
     await openHelp(page, 'Feedback')
     await page.locator('.feedback textarea').fill('The ring tone plays twice when my headset wakes up.')
+    return page
+  },
+  async 'feedback-window'(stage, look) {
+    const page = await openFeedbackWindow(await stage.desktop('nora', look))
+    await page.getByRole('textbox').waitFor()
     return page
   },
   async 'feedback-full'(stage, look) {

@@ -46,12 +46,14 @@ export function openFeedbackWindow(): void {
   loadPage(window, FEEDBACK_PAGE)
 }
 
-export const closeFeedbackWindow = (): void => windowOf('feedback')?.close()
+const closeFeedbackWindow = (): void => windowOf('feedback')?.close()
 
 export function setupFeedback(): void {
   /** For a window that opens later. */
   let latest: FeedbackBootstrap | null = null
   handle('updateFeedbackBootstrap', { from: ['main'], args: [feedbackBootstrap] }, ([data]) => {
+    // What is being written outlasts a lost link, but whoever else signs in then must not find it.
+    if (latest && data.currentUser.user_id !== latest.currentUser.user_id) closeFeedbackWindow()
     latest = data
     push(windowOf('feedback'), 'onFeedbackBootstrap', data)
   })
@@ -59,5 +61,5 @@ export function setupFeedback(): void {
     push(windowOf('feedback'), 'onFeedbackPopupTheme', theme),
   )
   handle('getFeedbackBootstrap', { from: ['feedback'], args: [] }, () => latest)
-  handle('closeFeedbackWindow', { from: ['feedback'], args: [] }, closeFeedbackWindow)
+  handle('closeFeedbackWindow', { from: ['feedback', 'main'], args: [] }, closeFeedbackWindow)
 }

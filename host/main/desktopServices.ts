@@ -1,7 +1,6 @@
 // Answers the pages' small requests about the program, its main window and the desktop.
 import { systemPreferences } from 'electron'
 import * as z from 'zod'
-import { closeFeedbackWindow } from '#host/customWindows/feedback.ts'
 import { oscViewManager } from '#host/customWindows/portal.ts'
 import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { getAppInfo } from '#host/main/appInfo.ts'
@@ -49,6 +48,5 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
     if (loggedIn === state.isUserLoggedIn) return
     state.isUserLoggedIn = loggedIn
     rebuildMenu(settings)
-    if (!loggedIn) closeFeedbackWindow()
   })
 }

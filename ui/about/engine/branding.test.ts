@@ -54,7 +54,9 @@ test.each([
   ['', '', 'https://updates.pelmosystems.example/qelm/branding/a%2Fb'],
 ])('the soft brand at "%s" for the tenant "%s"', async (host, tenant, address) => {
   const requests = holdRequests()
+  const limit = vi.spyOn(AbortSignal, 'timeout')
   const reply = branding.download('a/b', tenant, { host })
+  expect(limit).toHaveBeenLastCalledWith(8000)
   await requests[0]!.answer('{"enabled":true,"softbrand":{"app_name":"Talk","help_page":7}}')
   expect(requests[0]!.address).toBe(address)
   expect(branding.constructFromJSONObject((await reply).softbrand)).toEqual({ appName: 'Talk' })

@@ -1,5 +1,6 @@
 // The name, company and links that the update server holds for the operator of a PBX.
 import { build } from '#host/utils/build.ts'
+import { makerAddress } from '#ui/about/engine/makerAddress.ts'
 import { BRANDING_PATH, type SoftBrandRecord } from '#ui/about/maker.wire.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { Globals } from '#ui/foundation/globals.ts'
@@ -18,7 +19,7 @@ export async function download(
   { host, timeoutMs = 8000 }: DownloadOptions = {},
 ): Promise<{ enabled?: boolean; softbrand?: Record<string, unknown> }> {
   if (!license) throw new Error('License argument is required')
-  const base = (host || build.updateServer).replace(/\/?$/, '/')
+  const base = (host || makerAddress(build.updateServer)).replace(/\/?$/, '/')
   const path = [BRANDING_PATH, license, tenantCode].filter(Boolean).map(encodeURIComponent).join('/')
   try {
     const answer = await fetch(new URL(path, base), {

@@ -1,5 +1,6 @@
 // Tells the maker's counter that this client is in use: once in 24 hours for each user, in the two forms that it takes.
 import { build } from '#host/utils/build.ts'
+import { makerAddress } from '#ui/about/engine/makerAddress.ts'
 import {
   ContentType,
   COUNTER_V2_PATH,
@@ -88,7 +89,7 @@ async function buildReports(userId: string): Promise<[ReportV2, ReportV3]> {
 async function sendRequest(report: object, path: string, type: ContentType, userId: string): Promise<void> {
   try {
     const request = { method: 'POST', headers: { 'Content-Type': type }, body: JSON.stringify(report) }
-    const { status } = await fetch(build.counterServer + path, request)
+    const { status } = await fetch(makerAddress(build.counterServer + path), request)
     if (status === 200) localStorage.setItem(timestampKey(userId), String(Date.now()))
   } catch (error) {
     logger.app.error('Report service request failed', { error: String(error) })

@@ -24,6 +24,7 @@ export function logout(): void {
     forgetDrafts,
     () => engine('feedback')?.resetFeedback(),
     () => desktopAPI?.closeAbout(),
+    () => desktopAPI?.closeFeedbackWindow(),
     () => desktopAPI?.closePresenceWindow(),
     () => desktopAPI?.closeChildWindows(),
     () => engine('updates')?.stopQelmUpdatePolling(),

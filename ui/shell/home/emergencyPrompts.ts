@@ -2,8 +2,10 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog, type ConfirmOptions } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 interface Prompt {
@@ -12,6 +14,9 @@ interface Prompt {
   /** Whatever the answer. */
   markShown(): Promise<unknown>
 }
+
+/** The store forgets at each lost link that it has asked, and a poor line would bring the question again and again. */
+let askedForLocation: string | undefined
 
 const prompts: Prompt[] = [
   {
@@ -24,12 +29,17 @@ const prompts: Prompt[] = [
     markShown: () => dispatch('preferences/saveEmergencyAddressChanges', null),
   },
   {
-    isDue: () => store.getters['preferences/shouldShowUpdateEmergencyLocationModal'],
+    isDue: () =>
+      store.getters['preferences/shouldShowUpdateEmergencyLocationModal'] &&
+      askedForLocation !== session.currentUserId,
     question: () => ({
       description: [t('preferences.set-location-prompt'), t('preferences.set-location-description')],
       confirmLabel: t('common.set-now'),
     }),
-    markShown: () => dispatch('preferences/markUpdateLocationModalAsShown'),
+    markShown() {
+      askedForLocation = session.currentUserId
+      return dispatch('preferences/markUpdateLocationModalAsShown')
+    },
   },
 ]
 
@@ -56,5 +66,6 @@ export function useEmergencyPrompts(): void {
   onScopeDispose(() => {
     isOver = true
     if (isAsking.value) reset()
+    if (!shouldReconnect()) askedForLocation = undefined
   })
 }

@@ -5,9 +5,11 @@ import { effectScope, nextTick } from 'vue'
 import { offerToOpenTabs, startListening } from '#ui/clickToDial/engine/handOver.ts'
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { allowSignIn, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
 import { runRestSteps } from '#ui/shell/home/restStartUp.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
 function start(job: () => void): () => void {
@@ -44,6 +46,28 @@ test("the question for the emergency location waits its turn, and the session's 
     false,
     false,
   ])
+})
+
+test('the question for the emergency location comes again after a sign-out, but not after a lost link', async () => {
+  const dialog = useConfirmDialog()
+  onTestFinished(allowSignIn)
+  const wasAsked: boolean[] = []
+  for (const endsBySignOut of [false, true, true]) {
+    commit('CLEAR_STATE')
+    allowSignIn()
+    await dispatch('socket/storeUserEmail', 'nora@larkfield.test')
+    await dispatch('socket/setSocketState', SocketState.AUTHORIZED)
+    await dispatch('preferences/init')
+    commit('SET_CORVANE_CONFIG', [{ name: 'country_code', value: 'US' }])
+    const end = start(useEmergencyPrompts)
+    await nextTick()
+    wasAsked.push(dialog.isOpen.value)
+    dialog.handleCancel()
+    await new Promise((answered) => setTimeout(answered))
+    if (endsBySignOut) setDontReconnect()
+    end()
+  }
+  expect(wasAsked).toEqual([true, false, true])
 })
 
 test('a clicked number waits for the softphone, and is dialled once', async () => {

@@ -2,6 +2,7 @@
 // client, which would hand over the PBX's token.
 import { build } from '#host/utils/build.ts'
 import type { FeedbackMetadata } from '#ui/about/engine/feedback/metadata.ts'
+import { makerAddress } from '#ui/about/engine/makerAddress.ts'
 import { ContentType, FEEDBACK_PATH, type Feedback } from '#ui/about/maker.wire.ts'
 import { hasTexts, parseJson } from '#ui/foundation/checks.ts'
 
@@ -19,7 +20,7 @@ export async function submitFeedback(
   body.append('data', JSON.stringify(feedback))
   for (const file of files) body.append('files', file)
   const headers = { 'X-Varnok-Agent': 'Varnok', Authorization: utf8Base64(feedback.user.email) }
-  const answer = await fetch(build.feedbackServer + FEEDBACK_PATH, {
+  const answer = await fetch(makerAddress(build.feedbackServer + FEEDBACK_PATH), {
     method: 'POST',
     headers,
     body,
@@ -39,7 +40,7 @@ export async function submitTrovanicFeedback(
   metadata: FeedbackMetadata,
   signal: AbortSignal,
 ): Promise<void> {
-  const answer = await fetch(build.updateServer + FEEDBACK_PATH, {
+  const answer = await fetch(makerAddress(build.updateServer + FEEDBACK_PATH), {
     method: 'POST',
     headers: { 'Content-Type': ContentType.FORM },
     body: JSON.stringify({ feedback, ...metadata }),
