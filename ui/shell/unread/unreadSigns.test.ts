@@ -4,6 +4,7 @@ import '#ui/app/sessionEngines.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { Branding } from '#ui/foundation/branding.ts'
+import { numberOfNotifications, numberOfNotificationsNonMuted } from '#ui/shell/unread/unreadKinds.ts'
 import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit } from '#ui/state/store.ts'
@@ -37,4 +38,15 @@ test('the title blinks from a change that nobody saw until the window is looked 
   await nextTick()
   scope.stop()
   expect(await titles()).toEqual(['App', 'App', 'App'])
+})
+
+test('a muted group counts in the total, but not in what makes the tray flash', () => {
+  commit('CLEAR_STATE')
+  commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
+  commit('callhistory/SET_LOCAL_MISSED_CALLS_COUNT', 1)
+  commit('chat/UPDATE_SESSIONS', [
+    { id: 's', unread: 2 },
+    { id: 'g', unread: 4, group: { muted: true } },
+  ])
+  expect([numberOfNotifications(), numberOfNotificationsNonMuted()]).toEqual([7, 3])
 })

@@ -47,14 +47,14 @@ test("only the user's own tooltip tells when the status ends", async () => {
 })
 
 test('a recycled avatar fetches when it is seen, and shows only the photo of who it stands for now', async () => {
-  let see: (target: Element) => void
+  let see!: (target: Element, isIntersecting?: boolean) => void
   vi.stubGlobal(
     'IntersectionObserver',
     class {
       observe = vi.fn()
       unobserve = vi.fn()
       constructor(tell: (entries: object[]) => void) {
-        see = (target) => tell([{ target, isIntersecting: true }])
+        see = (target, isIntersecting = true) => tell([{ target, isIntersecting }])
       }
     },
   )
@@ -75,6 +75,7 @@ test('a recycled avatar fetches when it is seen, and shows only the photo of who
   }
 
   await nextTick()
+  see(root.firstElementChild!, false)
   const late = await show('late')
   ;(await show('broken')).reject(new Error('404'))
   late.resolve(new Blob(['1']))

@@ -1,6 +1,9 @@
 // @vitest-environment happy-dom
 // What becomes of written feedback when its sending succeeds, fails, is cancelled or outlives the session.
+import '#ui/testing/store.ts'
+import '#ui/about/engine/register.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import {
   abortSending,
   feedbackform,
@@ -10,6 +13,8 @@ import {
   sendSimpleForm,
 } from '#ui/about/engine/feedback/feedbackform.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { commit } from '#ui/state/store.ts'
 
 const author = {
   currentUser: { name: 'Łucja', email: 'łucja@larkfield.test' },
@@ -75,4 +80,16 @@ test('an answer after a sign-out neither speaks nor empties what the next user w
   feedbackform.trovanicFeedback = 'Mine'
   requests[0]!.resolve(new Response())
   expect([await sending, feedbackform.trovanicFeedback, failures]).toEqual([false, 'Mine', []])
+})
+
+test('what is written waits through a lost link for its author, and for nobody else', async () => {
+  const found: string[] = []
+  for (const user_id of ['nora', 'nora', 'tomasz']) {
+    commit('CLEAR_STATE')
+    await nextTick()
+    commit('SET_CURRENT_USER', new Contact({ user_id }))
+    await nextTick()
+    found.push(feedbackform.trovanicFeedback)
+  }
+  expect(found).toEqual(['It rings twice', 'It rings twice', ''])
 })
