@@ -11,6 +11,10 @@ import Avatar from '#ui/widgets/avatar/Avatar.vue'
 import { initialsOf, type Person } from '#ui/widgets/avatar/person.ts'
 import { statusTitle } from '#ui/widgets/avatar/presenceTexts.ts'
 
+vi.mock('#ui/widgets/avatar/objectAddress.ts', () => ({
+  objectAddressOf: ({ size }: Blob) => Promise.resolve(`blob:${size}`),
+}))
+
 test.each<[Person, string]>([
   [{ name: 'Anna Maria Smith' }, 'AM'],
   [{ name: 'žofia (Öztürk)' }, 'ŽÖ'],
@@ -64,7 +68,6 @@ test('a recycled avatar fetches when it is seen, and shows only the photo of who
     downloads.set(address, download)
     return download.promise
   })
-  vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => `blob:${(blob as Blob).size}`)
   const contact = reactive({ name: 'Anna', avatar: 'unseen' })
   const { root } = mount(Avatar, { contact })
   const show = async (avatar: string) => {

@@ -2,6 +2,7 @@
 import { computed, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
 import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
+import { objectAddressOf } from '#ui/widgets/avatar/objectAddress.ts'
 
 interface Photo {
   /** The object address; empty while the photo loads, and after a failure. */
@@ -46,8 +47,9 @@ async function download(address: string, photo: Photo): Promise<void> {
   if (photo.state !== 'unseen') return
   photo.state = 'asked'
   try {
-    const picture = await new AvatarDownloader().download(address)
-    if (photos.get(address) === photo) photo.src = URL.createObjectURL(picture)
+    const src = await objectAddressOf(await new AvatarDownloader().download(address))
+    if (photos.get(address) === photo) photo.src = src
+    else URL.revokeObjectURL(src)
   } catch (error) {
     photo.state = 'failed'
     if (spare.has(address)) forget(address)
