@@ -62,10 +62,16 @@ async function longestTaskWhileAttaching(stage: Stage): Promise<number> {
       ).observe({ type: 'longtask' })
       return durations
     })
-    await page.locator('.uploader input').setInputFiles(films)
+    // Playwright would send the files' content to a browser that it hasn't started itself.
+    const devtools = await page.context().newCDPSession(page)
+    const expression = "document.querySelector('.uploader input')"
+    const { objectId } = (await devtools.send('Runtime.evaluate', { expression })).result
+    await devtools.send('DOM.setFileInputFiles', { objectId, files: films })
     await page.waitForFunction(
       () => [...document.querySelectorAll('video')].filter(({ videoWidth }) => videoWidth > 0).length === 4,
     )
+    // A task is reported after its end.
+    await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)))
     return Math.max(0, ...(await tasks.jsonValue()))
   } finally {
     rmSync(folder, { recursive: true })

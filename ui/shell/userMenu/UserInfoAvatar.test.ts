@@ -1,6 +1,10 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
+import '#ui/state/pinia.ts'
+import '#ui/calls/engine/register.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { nextTick } from 'vue'
+import DialpadCallerId from '#ui/calls/dialpad/DialpadCallerId.vue'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import UserInfoAvatar from '#ui/shell/userMenu/UserInfoAvatar.vue'
 import '#ui/shell/userMenu/UserInfoMenu.vue'
@@ -25,4 +29,16 @@ test('a status from the tray opens its form; Available is set at once, each time
   expect(changed.mock.calls.map(([status]: unknown[]) => status)).toEqual(
     [0, 0, 3].map((sc) => ({ sc, sm: '' })),
   )
+})
+
+test('a screen that appears under the open menu leaves it open, and the keys with it', async () => {
+  const { root } = mount(UserInfoAvatar)
+  root.querySelector('button')?.click()
+  await expect.poll(() => document.activeElement?.getAttribute('role')).toBe('menuitem')
+  mount(DialpadCallerId)
+  await nextTick()
+  expect([store.state.showUserInfoMenu, document.activeElement?.getAttribute('role')]).toEqual([
+    true,
+    'menuitem',
+  ])
 })
