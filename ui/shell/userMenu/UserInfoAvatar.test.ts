@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import '#ui/state/pinia.ts'
-import '#ui/calls/engine/register.ts'
+import '#ui/app/sessionEngines.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import DialpadCallerId from '#ui/calls/dialpad/DialpadCallerId.vue'
