@@ -78,7 +78,7 @@ test('sidebars give way in a narrow window and return as they were; a number cli
   const { page, email } = await stage.client('nora')
   const [left, right] = [page.locator('.left-sidebar'), page.locator('.right-sidebar')]
   const resize = (width: number) => page.setViewportSize({ width, height: 800 })
-  await page.locator('.center [data-row-button]', { hasText: 'Helga Brandt' }).first().click()
+  await page.locator('.call-history-row .row-name', { hasText: 'Helga Brandt' }).first().click()
   await left.waitFor()
   await right.waitFor()
   await resize(600)

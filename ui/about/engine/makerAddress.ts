@@ -6,6 +6,6 @@ import { isDesktop } from '#ui/foundation/desktop.ts'
  * host does its own, so there the sandbox that served the page answers for the maker too.
  */
 export function makerAddress(address: string): string {
-  const isLocal = !isDesktop && globalThis.location?.hostname.endsWith('.localhost')
+  const isLocal = !isDesktop && location.hostname.endsWith('.localhost')
   return isLocal ? location.origin + new URL(address).pathname : address
 }

@@ -11,7 +11,7 @@ test('a device that the second factor remembers is signed out only after a yes',
   const { handleCancel, handleConfirm } = useConfirmDialog()
   TokenStorageService.setAuthToken('remembered')
   const sent: number[] = []
-  for (const answer of [handleCancel, handleConfirm]) {
+  for (const answer of [handleCancel, () => handleConfirm(false)]) {
     const asking = tryToLogOut()
     answer()
     await asking
