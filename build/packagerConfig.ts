@@ -13,6 +13,7 @@ import { buildMsixManifest, buildMsixUpdateYml } from './msix/storePackage.ts'
 import { winsign } from './winsign.ts'
 
 const root = join(import.meta.dirname, '..')
+const entitlements = join(import.meta.dirname, 'entitlements.mac.plist')
 
 /** For Windows: the installer that updates itself, the one that a company provisions, and the store's package. */
 export const windowsKinds = { nsis: 'nsis', msi: 'msi', msix: 'appx' } as const
@@ -51,9 +52,13 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     mac: {
       target: ['dmg', 'zip'],
       category: 'public.app-category.business',
+      entitlements,
+      // The devices are opened by the helper processes.
+      entitlementsInherit: entitlements,
       extendInfo: {
         NSMicrophoneUsageDescription: 'For calls and voice messages.',
         NSCameraUsageDescription: 'For meetings.',
+        NSAppleEventsUsageDescription: 'For typing the digits of a call into another program.',
       },
     },
     win: {

@@ -14,6 +14,7 @@ import { msiProjectCreated } from './msi/msiProjectCreated.ts'
 import { buildMsixManifest, buildMsixUpdateYml } from './msix/storePackage.ts'
 import { packagerConfig } from './packagerConfig.ts'
 import { listLicenses, publicLink } from './plugins/licenseData.ts'
+import { lackBeforehand, lackBehind } from './shortcomings.ts'
 import { renderProject, validateConfiguration } from './testing/packager.ts'
 import { winsign } from './winsign.ts'
 
@@ -46,6 +47,22 @@ test.each(oemList)('the packager takes the configuration of $assetName', async (
   const [identity] = readXml(config.appx!.customManifestPath!)('Identity')
   expect(identity!.getAttribute('Name')).toMatch(/^[A-Za-z\d.-]{3,50}$/)
   expect(identity!.getAttribute('Publisher')).toBe(brand.msix.publisher)
+})
+
+test('a signed program may use microphone and camera on macOS, in all of its processes', () => {
+  const { entitlements, entitlementsInherit } = packagerConfig(findBrand('varnok'), 'nsis').mac!
+  for (const path of [entitlements, entitlementsInherit])
+    expect(readFileSync(path!, 'utf8')).toMatch(
+      /device\.audio-input<\/key>\s*<true[^]*device\.camera<\/key>\s*<true/,
+    )
+})
+
+test('what the machine lacks is named, and no other failure is blamed on it', () => {
+  const offline = new Error('getaddrinfo ENOTFOUND code.example')
+  expect(lackBehind(offline, false)).toContain('Electron cannot be downloaded')
+  expect(lackBehind(offline, true)).toContain('cannot download the tools')
+  expect(lackBehind(new Error('[msi-hook] Failed'), true)).toBe('')
+  expect(lackBeforehand(findBrand('quorbit'), 'win32')).toBe('')
 })
 
 test('a manifest holds any name as it is', () => {

@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 import { findBrand } from './brand.ts'
 
 /** Brought by the machine that holds the certificates. */
-const SCRIPT = join(import.meta.dirname, '../scripts/sign-win-binary')
+export const SIGNING_SCRIPT = join(import.meta.dirname, '../scripts/sign-win-binary')
 
 interface Signed {
   success: true
@@ -15,7 +15,7 @@ interface Signed {
 
 export async function winsign(
   configuration?: { path?: string },
-  script = SCRIPT,
+  script = SIGNING_SCRIPT,
 ): Promise<Signed | undefined> {
   if (!configuration?.path) {
     console.error('Error: Missing configuration object or configuration.path')
