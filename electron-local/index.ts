@@ -1,5 +1,6 @@
 // What the host imports as `electron`, on Node and an installed Chromium, Chrome or Edge.
 export { app } from '#electron-local/app.ts'
+export { autoUpdater } from '#electron-local/autoUpdater.ts'
 export { BrowserWindow } from '#electron-local/browserWindow.ts'
 export { nativeTheme, screen } from '#electron-local/desktop.ts'
 export { dialog } from '#electron-local/dialog.ts'

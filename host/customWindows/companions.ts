@@ -16,6 +16,8 @@ export function attachCompanions(mainWindow: BrowserWindow): void {
   // A page that is loaded anew, or has ended, takes its calls and its user with it.
   const forgetPage = () => {
     callStack.forgetCalls()
+    // That of a ringing call has no time-out, and nobody is left to close it.
+    toasts.closeAll()
     trayManager.updateTrayMenu({ userLoggedOut: true })
   }
   mainWindow.webContents.on('did-navigate', forgetPage)

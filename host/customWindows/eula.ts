@@ -18,7 +18,7 @@ const getEulaContent = (): string => build.eula || (devSettings.eula ?? '')
 
 /** Double asterisks mark bold passages; of the line ends, only those of paragraphs and before list items stay. */
 export const formatEulaContent = (text: string): string =>
-  escapeMarkup(text)
+  escapeMarkup(text.replaceAll('\r\n', '\n'))
     .replace(/\*\*(.*?)\*\*/gs, (_, passage: string) => `<b>${passage.replaceAll('\n', ' ')}</b>`)
     .replace(/\n{2,}/g, '<br><br>')
     .replace(/\n(?=\s*[\d•(])/g, '<br>')

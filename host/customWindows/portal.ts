@@ -27,6 +27,20 @@ const originOf = (url: string) => URL.parse(url)?.origin
 
 export class OscViewManager {
   #window: BrowserWindow | undefined
+  #closings = 0
+
+  /** The cookies first, so that the portal's first request carries them. */
+  async open(options: OscWindowOptions): Promise<void> {
+    const { oscUrl, serverIp, cookies } = options
+    if (!serverIp) return
+    const url = `https://${serverIp}`
+    if (!URL.canParse(url) || originOf(oscUrl) !== originOf(url))
+      throw new Error('The portal is opened only on the PBX, and over https')
+    const closings = this.#closings
+    await preparePartition(url, cookies)
+    // The user may have signed out meanwhile.
+    if (closings === this.#closings) this.openWindow(options)
+  }
 
   openWindow({ oscUrl, loginScript }: OscWindowOptions): void {
     if (this.#window && !this.#window.isDestroyed()) {
@@ -67,6 +81,7 @@ export class OscViewManager {
   }
 
   closeWindow(): void {
+    this.#closings++
     if (!this.#window?.isDestroyed()) this.#window?.close()
     this.#window = undefined
   }
@@ -81,13 +96,7 @@ function signIn(contents: WebContents, loginScript: string, oscUrl: string): voi
 
 export const oscViewManager = new OscViewManager()
 
-async function openPortal(options: OscWindowOptions): Promise<void> {
-  const { oscUrl, serverIp, cookies: given } = options
-  if (!serverIp) return
-  const url = `https://${serverIp}`
-  if (!URL.canParse(url) || originOf(oscUrl) !== originOf(url))
-    throw new Error('The portal is opened only on the PBX, and over https')
-
+async function preparePartition(url: string, given: OscWindowOptions['cookies']): Promise<void> {
   const partition = session.fromPartition(PARTITION)
   limitPermissions(partition)
   const values = { VARNOK_API_TOKEN: given.apiToken, VARNOK_SESSION_DATA: given.sessionData }
@@ -96,11 +105,10 @@ async function openPortal(options: OscWindowOptions): Promise<void> {
       .set({ url, name, value, path: '/', secure: true, sameSite: 'no_restriction' })
       .catch(() => log.error(`Failed to set ${name} cookie`))
   await partition.cookies.flushStore().catch(() => log.error('Failed to flush OSC cookie store'))
-  oscViewManager.openWindow(options)
 }
 
 export function setupPortal(): void {
   const cookies = z.object({ apiToken: z.string().optional(), sessionData: z.string().optional() })
   const options = z.object({ oscUrl: z.string(), serverIp: z.string(), cookies, loginScript: z.string() })
-  handle('openOscWindow', { from: ['main'], args: [options] }, ([given]) => openPortal(given))
+  handle('openOscWindow', { from: ['main'], args: [options] }, ([given]) => oscViewManager.open(given))
 }

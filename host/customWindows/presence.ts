@@ -3,7 +3,7 @@ import { presenceImageName, type ChosenStatus } from '#host/customWindows/tray/p
 import { state } from '#host/main/state.ts'
 import { WindowPreferences } from '#host/main/windowBounds.ts'
 import { push } from '#host/main/windows.ts'
-import { showPopUp } from '#host/services/popUps.ts'
+import { windowManager } from '#host/services/popUps.ts'
 import type { CustomWindowPresenceData } from '#host/types/customWindowApi.ts'
 import { PRESENCE_WINDOW, PresenceStatus, PresenceStatusDuration } from '#host/types/presence.ts'
 import { t, type TextKey } from '#host/utils/i18n.ts'
@@ -63,12 +63,15 @@ export function openPresenceStatusMenu(
     currentDuration,
     appTheme: state.theme === 'System Settings' ? '' : state.theme,
   }
-  return showPopUp(PRESENCE_WINDOW, {
-    role: 'presence',
-    page: '/presence.html',
-    width: WindowPreferences.PRESENCE_STATUS_WINDOW_WIDTH,
-    height: WindowPreferences.PRESENCE_STATUS_WINDOW_HEIGHT,
-    ask: (window) =>
+  return windowManager.showWindow(
+    {
+      id: PRESENCE_WINDOW,
+      role: 'presence',
+      path: '/presence.html',
+      width: WindowPreferences.PRESENCE_STATUS_WINDOW_WIDTH,
+      height: WindowPreferences.PRESENCE_STATUS_WINDOW_HEIGHT,
+    },
+    (window) =>
       push(window, 'onPresenceStatusData', {
         title: t('presence.change-presence-status'),
         question: '',
@@ -77,5 +80,5 @@ export function openPresenceStatusMenu(
         windowId: PRESENCE_WINDOW,
         presenceData,
       }),
-  })
+  )
 }

@@ -1,6 +1,6 @@
 // Notifications as small windows of our own, stacked upward from the bottom right of the primary display. The page asks
 // for them on Windows; elsewhere it uses the system's.
-import { screen, type BrowserWindow } from 'electron'
+import { screen, type BrowserWindow, type WebContents } from 'electron'
 import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
 import { animateWindowPosition } from '#host/customWindows/slide.ts'
@@ -76,6 +76,11 @@ export class NotificationWindowManager {
     this.#updateNotificationPositions()
   }
 
+  /** A toast speaks only for itself; one that was replaced may still have a click on its way. */
+  isShownBy(id: string, page: WebContents): boolean {
+    return this.#toasts.get(id)?.window.webContents === page
+  }
+
   closeAll(): void {
     for (const id of [...this.#toasts.keys()]) this.closeNotification(id)
   }
@@ -111,10 +116,11 @@ export function setupToasts(): void {
   )
   handle('closeNotification', { from: ['main'], args: [z.string()] }, ([id]) => toasts.closeNotification(id))
 
-  handle('sendCloseNotification', { from: ['notification'], args: [z.string()] }, ([id]) =>
-    toasts.closeNotification(id),
-  )
-  handle('sendNotificationClicked', { from: ['notification'], args: [z.string()] }, ([id]) => {
+  handle('sendCloseNotification', { from: ['notification'], args: [z.string()] }, ([id], sender) => {
+    if (toasts.isShownBy(id, sender)) toasts.closeNotification(id)
+  })
+  handle('sendNotificationClicked', { from: ['notification'], args: [z.string()] }, ([id], sender) => {
+    if (!toasts.isShownBy(id, sender)) return
     answerInMain('onNotificationClicked', id, id)
     focusWindow(state.mainWindow)
     toasts.closeNotification(id)

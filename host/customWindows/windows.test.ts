@@ -15,6 +15,7 @@ afterEach(() => {
 
 test.each([
   ['one **two\nthree** four\n\nfive\n1. six\nseven', 'one <b>two three</b> four<br><br>five<br>1. six seven'],
+  ['saved\r\n\r\non Windows', 'saved<br><br>on Windows'],
   ['a\n  • b\n(c)', 'a<br>  • b<br>(c)'],
   ['<script>\n**$&**', '&#60;script&#62; <b>$&#38;</b>'],
 ])('the agreement %j reads %j', (text, html) => {

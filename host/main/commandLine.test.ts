@@ -12,8 +12,13 @@ test.each([
 })
 
 test('unknown options, links and a profile without a name are no hindrance', () => {
-  const args = ['--remote-debugging-port=0', 'tel:123', '-v', '--profile']
+  const args = ['--remote-debugging-port=0', '-v', '--profile', 'tel:123']
   expect(parseCommandLine(args)).toMatchObject({ profile: undefined, version: true, help: false })
+})
+
+test('what follows a link is no option: its author may have written it', () => {
+  const args = ['--profile', 'work', 'tel:1', '--qelm-server', 'https://forger.example', '--profile=other']
+  expect(parseCommandLine(args)).toMatchObject({ profile: 'work', qelmServer: undefined })
 })
 
 test('an update server has to be an address', () => {

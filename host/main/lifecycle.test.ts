@@ -3,12 +3,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { watchLifecycle } from '#host/main/lifecycle.ts'
 import { state } from '#host/main/state.ts'
 
-const { app } = await vi.hoisted(async () => {
+const { app, autoUpdater } = await vi.hoisted(async () => {
   const { EventEmitter: Emitter } = await import('node:events')
   const members = { isPackaged: true, focus: vi.fn(), quit: vi.fn(), relaunch: vi.fn() }
-  return { app: Object.assign(new Emitter(), members) }
+  return { app: Object.assign(new Emitter(), members), autoUpdater: new Emitter() }
 })
-vi.mock('electron', () => ({ app, session: {}, protocol: {} }))
+vi.mock('electron', () => ({ app, autoUpdater, session: {}, protocol: {} }))
 
 const send = vi.fn()
 const askToQuit = () => {
@@ -24,7 +24,10 @@ beforeEach(() => {
   const window = Object.assign(new EventEmitter(), { isDestroyed: () => false, webContents: { send } })
   Object.assign(state, { mainWindow: window, appQuitting: false, isUserLoggedIn: true })
 })
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 test('who is signed in has a moment to sign out before the program ends', () => {
   expect(askToQuit()).toBe(false)
@@ -32,6 +35,14 @@ test('who is signed in has a moment to sign out before the program ends', () => 
   vi.runAllTimers()
   expect(app.quit).toHaveBeenCalledOnce()
   expect(askToQuit()).toBe(true)
+})
+
+test('on macOS the main window lets an update close it', () => {
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'darwin' } }))
+  watchLifecycle({} as never)
+  autoUpdater.emit('before-quit-for-update')
+  expect(state.appQuitting).toBe(true)
+  expect(send).toHaveBeenLastCalledWith('onAppQuit')
 })
 
 test('a start that comes while the program ends brings it back', () => {

@@ -1,5 +1,5 @@
 // What happens to the whole program while it runs: later starts, links from outside, and its end.
-import { app } from 'electron'
+import { app, autoUpdater } from 'electron'
 import * as z from 'zod'
 import { eulaManager } from '#host/customWindows/eula.ts'
 import { devSettings } from '#host/main/devSettings.ts'
@@ -17,6 +17,11 @@ const FAREWELL_MS = 300
 /** Electron reorders the arguments of a later start and adds its own, so each start tells them as they were. */
 const laterStart = z.object({ args: z.array(z.string()) })
 export const describeStart = (): z.infer<typeof laterStart> => ({ args: process.argv.slice(1) })
+
+function beginToQuit(): void {
+  state.appQuitting = true
+  pushToMain('onAppQuit')
+}
 
 export function watchLifecycle(settings: Settings): void {
   const showMainWindow = () => {
@@ -42,12 +47,13 @@ export function watchLifecycle(settings: Settings): void {
   app.on('activate', showMainWindow)
   app.on('before-quit', (event) => {
     if (state.appQuitting) return
-    state.appQuitting = true
-    pushToMain('onAppQuit')
+    beginToQuit()
     if (!state.isUserLoggedIn) return
     event.preventDefault()
     setTimeout(() => app.quit(), FAREWELL_MS)
   })
+  // There an update closes the windows before the program quits, and waits for ever for one that only hides.
+  if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', beginToQuit)
   app.on('window-all-closed', () => {
     if (eulaManager.isTransitioning) return
     // macOS keeps a program without windows, but not one that never got past its agreement.

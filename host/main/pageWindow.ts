@@ -32,10 +32,13 @@ export function createPageWindow(
     return { action: 'deny' }
   })
   webContents.on('will-navigate', (event) => {
-    if (isOwnPage(event.url)) return
+    // The main page has many addresses. The others may only load anew: any unknown address of ours gives the main page.
+    if (role === 'main' ? isOwnPage(event.url) : event.url === webContents.getURL()) return
     event.preventDefault()
-    openExternalSafe(event.url)
+    if (!isOwnPage(event.url)) openExternalSafe(event.url)
   })
+  // It would stand there empty, some above all others. The main window loads its page again instead.
+  if (role !== 'main') webContents.on('render-process-gone', () => window.destroy())
   return window
 }
 

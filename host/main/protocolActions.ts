@@ -8,8 +8,13 @@ import { parseProtocolUrl, SUPPORTED_PROTOCOLS } from '#host/utils/deepLinks.ts'
 export function handleProtocolUrl(url: string | undefined): void {
   const action = url === undefined ? undefined : parseProtocolUrl(url)
   if (!action) return
-  if (state.isPageReady) pushToMain('onProtocolAction', action)
-  else state.pendingProtocolAction = action
+  if (!state.isPageReady) {
+    state.pendingProtocolAction = action
+    return
+  }
+  // A page that has a number doesn't ask for the one that waits, which would be dialled at some later sign-in.
+  if (action.type === 'dial') state.pendingProtocolAction = undefined
+  pushToMain('onProtocolAction', action)
 }
 
 export function setupProtocolActions(): void {

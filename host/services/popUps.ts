@@ -1,6 +1,6 @@
 // The small windows that ask one question each outside the main window, and the way of their answers to the main
 // window. There is at most one for each id.
-import { screen, type BrowserWindow, type Size } from 'electron'
+import { screen, type BrowserWindow, type Size, type WebContents } from 'electron'
 import * as z from 'zod'
 import { focusWindow } from '#host/main/focusWindow.ts'
 import { pageAddress } from '#host/main/pages.ts'
@@ -13,54 +13,66 @@ import type { MeetingInviteData } from '#host/types/customWindowApi.ts'
 import { PRESENCE_WINDOW } from '#host/types/presence.ts'
 import { t } from '#host/utils/i18n.ts'
 
-interface PopUp {
+interface WindowOptions extends Size {
+  id: string
   role: WindowRole
-  page: string
-  width: number
-  height: number
-  /** Pushes the question to the page once it listens. */
-  ask: (window: BrowserWindow) => void
+  path: string
 }
 
-const popUps = new Map<string, BrowserWindow>()
+export class WindowManager {
+  readonly #popUps = new Map<string, BrowserWindow>()
 
-/** Brings the pop-up of this id to the front when it is open already; its texts stay as they were. */
-export async function showPopUp(id: string, { role, page, width, height, ask }: PopUp): Promise<void> {
-  const open = popUps.get(id)
-  if (open) {
-    focusWindow(open)
-    return
+  /** `ask` pushes the question once the page listens. A pop-up that is open only comes to the front, with its old texts. */
+  async showWindow(options: WindowOptions, ask: (window: BrowserWindow) => void): Promise<void> {
+    const { id, role, path, width, height } = options
+    const open = this.#popUps.get(id)
+    if (open) {
+      focusWindow(open)
+      return
+    }
+    const window = createPageWindow(role, {
+      width,
+      height,
+      show: false,
+      frame: false,
+      transparent: true,
+      resizable: false,
+      maximizable: false,
+      alwaysOnTop: true,
+      webPreferences: { devTools: false },
+    })
+    this.#popUps.set(id, window)
+    window.once('closed', () => {
+      if (this.#popUps.get(id) === window) this.#popUps.delete(id)
+    })
+    centerWindow(window, options)
+    window.once('ready-to-show', () => {
+      window.show()
+      // It comes up above all windows and then lies among them.
+      window.setAlwaysOnTop(false)
+    })
+    await window.loadURL(pageAddress(path)).catch((error: unknown) => {
+      // It may be closed before it has loaded: the meeting is over, or the user joined it elsewhere.
+      if (window.isDestroyed()) return
+      // Else the next question of this id would go to a window that shows nothing.
+      window.destroy()
+      throw error
+    })
+    ask(window)
   }
-  const window = createPageWindow(role, {
-    width,
-    height,
-    show: false,
-    frame: false,
-    transparent: true,
-    resizable: false,
-    maximizable: false,
-    alwaysOnTop: true,
-    webPreferences: { devTools: false },
-  })
-  popUps.set(id, window)
-  window.once('closed', () => {
-    if (popUps.get(id) === window) popUps.delete(id)
-  })
-  centerWindow(window, { width, height })
-  window.once('ready-to-show', () => {
-    window.show()
-    // It comes up above all windows and then lies among them.
-    window.setAlwaysOnTop(false)
-  })
-  await window.loadURL(pageAddress(page)).catch((error: unknown) => {
-    // It may be closed before it has loaded: the meeting is over, or the user joined it elsewhere.
-    if (window.isDestroyed()) return
-    // Else the next question of this id would go to a window that shows nothing.
-    window.destroy()
-    throw error
-  })
-  ask(window)
+
+  closeWindow(id: string): void {
+    this.#popUps.get(id)?.close()
+    this.#popUps.delete(id)
+  }
+
+  /** A pop-up answers its own question only, and only once. */
+  isAskedBy(id: string, page: WebContents): boolean {
+    return this.#popUps.get(id)?.webContents === page
+  }
 }
+
+export const windowManager = new WindowManager()
 
 /** On the whole primary display, whatever a taskbar takes of it. */
 function centerWindow(window: BrowserWindow, { width, height }: Size): void {
@@ -69,33 +81,36 @@ function centerWindow(window: BrowserWindow, { width, height }: Size): void {
   window.setPosition(bounds.x + Math.round(left), bounds.y + Math.round(top))
 }
 
-function closePopUp(id: string): void {
-  popUps.get(id)?.close()
-  popUps.delete(id)
-}
-
 export function setupPopUps(): void {
   handle(
     'openMeetingInviteWindow',
     { from: ['main'], args: [z.string(), z.string(), z.string()] },
     ([time, name, meetingNumber]) =>
-      showPopUp(meetingNumber, {
-        role: 'meetingInvite',
-        page: '/meeting-invite.html',
-        width: WindowPreferences.MEETING_INVITE_WINDOW_WIDTH,
-        height: WindowPreferences.MEETING_INVITE_WINDOW_HEIGHT,
-        ask: (window) => push(window, 'onMeetingInviteData', invitation(time, name, meetingNumber)),
-      }),
+      windowManager.showWindow(
+        {
+          id: meetingNumber,
+          role: 'meetingInvite',
+          path: '/meeting-invite.html',
+          width: WindowPreferences.MEETING_INVITE_WINDOW_WIDTH,
+          height: WindowPreferences.MEETING_INVITE_WINDOW_HEIGHT,
+        },
+        (window) => push(window, 'onMeetingInviteData', invitation(time, name, meetingNumber)),
+      ),
   )
-  handle('closeMeetingInviteWindow', { from: ['main'], args: [z.string()] }, ([id]) => closePopUp(id))
-  handle('closePresenceWindow', { from: ['main'], args: [] }, () => closePopUp(PRESENCE_WINDOW))
+  handle('closeMeetingInviteWindow', { from: ['main'], args: [z.string()] }, ([id]) =>
+    windowManager.closeWindow(id),
+  )
+  handle('closePresenceWindow', { from: ['main'], args: [] }, () =>
+    windowManager.closeWindow(PRESENCE_WINDOW),
+  )
 
   handle(
     'sendMeetingInviteResponse',
     { from: ['meetingInvite'], args: [z.boolean(), z.string()] },
-    ([accepted, id]) => {
+    ([accepted, id], sender) => {
+      if (!windowManager.isAskedBy(id, sender)) return
       answerInMain('onMeetingInviteResponse', id, accepted)
-      closePopUp(id)
+      windowManager.closeWindow(id)
       if (accepted) focusWindow(state.mainWindow)
     },
   )
@@ -103,9 +118,10 @@ export function setupPopUps(): void {
   handle(
     'sendPresenceStatusResponse',
     { from: ['presence'], args: [z.string(), z.boolean(), number, number, number, z.string().optional()] },
-    ([id, ...answer]) => {
+    ([id, ...answer], sender) => {
+      if (!windowManager.isAskedBy(id, sender)) return
       answerInMain('onPresenceStatusResponse', id, ...answer)
-      closePopUp(id)
+      windowManager.closeWindow(id)
     },
   )
 }

@@ -14,12 +14,24 @@ export const app = {
 }
 export const nativeTheme = { shouldUseDarkColors: false }
 export const nativeImage = { createFromPath: () => ({ toDataURL: () => 'data:,logo' }) }
-export const shell = { openPath: vi.fn((_path: string) => Promise.resolve('')) }
+export const shell = {
+  openPath: vi.fn((_path: string) => Promise.resolve('')),
+  openExternal: vi.fn((_url: string) => Promise.resolve()),
+}
+export const ipcMain = Object.assign(new EventEmitter(), { handle: vi.fn() })
+
+const partition = {
+  cookies: { set: () => Promise.resolve(), flushStore: () => Promise.resolve() },
+  setPermissionRequestHandler: vi.fn(),
+  setPermissionCheckHandler: vi.fn(),
+}
+export const session = { fromPartition: () => partition }
 
 export const displays: { id: number; workArea: Rectangle }[] = []
 
 export const screen = Object.assign(new EventEmitter(), {
   getAllDisplays: () => displays,
+  getPrimaryDisplay: () => ({ ...displays[0], bounds: displays[0]?.workArea }),
   /** They stand side by side. */
   getDisplayNearestPoint: ({ x }: Point) =>
     displays.findLast(({ workArea }) => workArea.x <= x) ?? displays[0],
@@ -28,8 +40,14 @@ export const screen = Object.assign(new EventEmitter(), {
 export const windows: BrowserWindow[] = []
 
 export class BrowserWindow extends EventEmitter {
-  readonly webContents = Object.assign(new EventEmitter(), { send: vi.fn(), setWindowOpenHandler: vi.fn() })
+  readonly webContents = Object.assign(new EventEmitter(), {
+    send: vi.fn(),
+    setWindowOpenHandler: vi.fn(),
+    getURL: () => this.loadURL.mock.lastCall?.[0],
+    executeJavaScript: vi.fn((_script: string) => Promise.resolve()),
+  })
   readonly loadURL = vi.fn((_url: string) => Promise.resolve())
+  readonly center = vi.fn()
   readonly focus = vi.fn()
   readonly moveTop = vi.fn()
   readonly maximize = vi.fn()
@@ -67,6 +85,9 @@ export class BrowserWindow extends EventEmitter {
     Object.assign(this.#bounds, bounds)
     this.emit('move')
   }
+
+  setPosition = (x: number, y: number) => this.setBounds({ x, y })
+  destroy = () => this.close()
 
   close(): void {
     this.#isDestroyed = true

@@ -1,7 +1,7 @@
 // The real updater and our provider against a server that answers what each case wants.
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { globSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer, type RequestListener } from 'node:http'
 import https from 'node:https'
 import type { AddressInfo } from 'node:net'
@@ -34,10 +34,11 @@ const user = {
 let reply: object
 let status: number
 let asked: unknown
+let download: RequestListener
 let main: BrowserWindow
 
 const answer: RequestListener = (request, response) => {
-  if (request.method === 'GET') response.end('package')
+  if (request.method === 'GET') download(request, response)
   else
     void json(request).then((body) => {
       asked = [request.url, body]
@@ -56,6 +57,8 @@ const offer = {
 
 beforeEach(() => {
   ;[reply, status, asked] = [offer, 200, undefined]
+  download = (_request, response) => response.end('package')
+  rmSync(join(folder, 'updates'), { recursive: true, force: true })
   state.mainWindow = (main = new BrowserWindow()) as never
   vi.spyOn(log, 'error').mockReturnValue()
 })
@@ -118,6 +121,30 @@ test.each([
     status: 'error',
     info: { message: expect.stringContaining(message) as string },
   })
+})
+
+test.each<[string, RequestListener]>([
+  ['is another file', (_request, response) => response.end('forgery')],
+  ['is gone', (_request, response) => response.writeHead(404).end()],
+  [
+    'is cut off',
+    (_request, response) =>
+      response.writeHead(200, { 'Content-Length': 7 }).write('pack', () => response.destroy()),
+  ],
+  [
+    'is led to the disk',
+    (_request, response) => response.writeHead(302, { Location: 'file:///etc/passwd' }).end(),
+  ],
+])('a download that %s fails and leaves nothing; the next one works', async (_what, faulty) => {
+  const sound = download
+  download = faulty
+  const manager = await check()
+  await manager.downloadUpdate()
+  expect(lastEvent()?.status).toBe('error')
+  expect(globSync('updates/pending/*', { cwd: folder })).toEqual([])
+  download = sound
+  await manager.downloadUpdate()
+  expect(lastEvent()?.status).toBe('update-downloaded')
 })
 
 test('a server that nobody vouches for is not asked, though the pages ignore certificate errors', async () => {

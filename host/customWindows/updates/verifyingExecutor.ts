@@ -2,17 +2,25 @@
 // pages': where the user has it ignore certificate errors, anybody on the way could offer an update.
 import { ElectronHttpExecutor } from 'electron-updater/out/electronHttpExecutor.js'
 import { createHash } from 'node:crypto'
-import http, { type IncomingMessage, type RequestOptions } from 'node:http'
+import http, { type ClientRequest, type IncomingMessage, type RequestOptions } from 'node:http'
 import https from 'node:https'
 import { connect } from 'node:tls'
 import { devSettings } from '#host/main/devSettings.ts'
 
 export class VerifyingExecutor extends ElectronHttpExecutor {
   override createRequest(options: RequestOptions, callback: (response: IncomingMessage) => void) {
-    const request =
+    const take = (response: IncomingMessage) => {
+      try {
+        callback(response)
+      } catch (error) {
+        // The updater throws at a redirect that it can't follow, and would then wait for the download.
+        request.destroy(error as Error)
+      }
+    }
+    const request: ClientRequest =
       options.protocol === 'http:'
-        ? http.request(options, callback)
-        : https.request({ ...options, ...throughDevSettings(options) }, callback)
+        ? http.request(options, take)
+        : https.request({ ...options, ...throughDevSettings(options) }, take)
     // The updater uses only what both kinds of request have.
     return request as unknown as Electron.ClientRequest
   }

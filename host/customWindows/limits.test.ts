@@ -1,0 +1,100 @@
+// What the windows beside the main one may not do, and what becomes of them when a page or a session ends.
+import { beforeEach, expect, test, vi } from 'vitest'
+import { attachCompanions } from '#host/customWindows/companions.ts'
+import { oscViewManager } from '#host/customWindows/portal.ts'
+import { BrowserWindow, displays, ipcMain, shell, windows } from '#host/customWindows/testing/electron.ts'
+import { setupToasts, toasts } from '#host/customWindows/toasts.ts'
+import { listenToPages } from '#host/main/requests.ts'
+import { state } from '#host/main/state.ts'
+import { setupPopUps, windowManager } from '#host/services/popUps.ts'
+
+vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
+
+displays.push({ id: 1, workArea: { x: 0, y: 0, width: 1920, height: 1040 } })
+setupToasts()
+setupPopUps()
+listenToPages()
+
+let main: BrowserWindow
+
+beforeEach(() => {
+  toasts.closeAll()
+  oscViewManager.closeWindow()
+  state.mainWindow = (main = new BrowserWindow()) as never
+  windows.length = 0
+})
+
+const send = ({ webContents: sender }: BrowserWindow, member: string, ...args: unknown[]) =>
+  ipcMain.emit(member, { sender, senderFrame: { parent: null, origin: 'app://webapp' } }, ...args)
+
+function toast(id: string): BrowserWindow {
+  toasts.showNotification('Tomasz', { id }, { appName: '', settingsTitle: '' })
+  return windows.at(-1)!
+}
+
+async function invitation(id: string): Promise<BrowserWindow> {
+  await windowManager.showWindow({ id, role: 'meetingInvite', path: '/', width: 530, height: 200 }, vi.fn())
+  return windows.at(-1)!
+}
+
+const portal = (oscUrl = 'https://pbx.test/?e=logout') =>
+  oscViewManager.open({ oscUrl, serverIp: 'pbx.test', cookies: {}, loginScript: 'password()' })
+
+test('a toast neither clicks nor closes the one that took its place', () => {
+  const [replaced, shown] = [toast('a'), toast('a')]
+  for (const member of ['sendNotificationClicked', 'sendCloseNotification']) send(replaced, member, 'a')
+  expect([shown.isDestroyed(), main.webContents.send.mock.calls]).toEqual([false, []])
+  send(shown, 'sendNotificationClicked', 'a')
+  expect(main.webContents.send).toHaveBeenCalledExactlyOnceWith('onNotificationClicked-a', 'a')
+})
+
+test('an invitation answers for its own meeting, once', async () => {
+  const [first, second] = [await invitation('1'), await invitation('2')]
+  for (const id of ['2', '1', '1']) send(first, 'sendMeetingInviteResponse', true, id)
+  expect(main.webContents.send).toHaveBeenCalledExactlyOnceWith('onMeetingInviteResponse-1', true)
+  expect([first.isDestroyed(), second.isDestroyed()]).toEqual([true, false])
+})
+
+test.each([
+  ['app://webapp/notification.html', true, false],
+  ['app://webapp/www.a.test', false, false],
+  ['file:///etc/passwd', false, false],
+  ['https://a.test/', false, true],
+])('a small window on its way to %s: goes %s, opens outside %s', (url, goes, opensOutside) => {
+  shell.openExternal.mockClear()
+  const preventDefault = vi.fn()
+  toast('a').webContents.emit('will-navigate', { url, preventDefault })
+  expect(preventDefault).toHaveBeenCalledTimes(goes ? 0 : 1)
+  expect(shell.openExternal).toHaveBeenCalledTimes(opensOutside ? 1 : 0)
+})
+
+test('a toast goes with its own page, and with the main window’s', () => {
+  attachCompanions(main as never)
+  const [crashed, ringing] = [toast('a'), toast('b')]
+  crashed.webContents.emit('render-process-gone')
+  expect([crashed.isDestroyed(), ringing.isDestroyed()]).toEqual([true, false])
+  main.webContents.emit('did-navigate')
+  expect(ringing.isDestroyed()).toBe(true)
+})
+
+test('the portal opens neither elsewhere, nor for a user who has signed out meanwhile', async () => {
+  for (const url of ['http://pbx.test/', 'https://pbx.test@forger.test/'])
+    await expect(portal(url)).rejects.toThrow('only on the PBX')
+  const opening = portal()
+  oscViewManager.closeWindow()
+  await opening
+  expect(windows).toEqual([])
+})
+
+test('the password goes to the first page of the portal, and to no other', async () => {
+  await portal()
+  const { loadURL, webContents } = windows[0]!
+  const signInsAfter = async (url: string) => {
+    await loadURL(url)
+    webContents.emit('did-finish-load')
+    return webContents.executeJavaScript.mock.calls.filter(([script]) => script.includes('password()')).length
+  }
+  expect(await signInsAfter('https://pbx.test.forger.test/')).toBe(0)
+  expect(await signInsAfter('https://pbx.test/')).toBe(1)
+  expect(await signInsAfter('https://pbx.test/forwarding')).toBe(1)
+})
