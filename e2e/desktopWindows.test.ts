@@ -11,9 +11,6 @@ import { signIn, signOut, userButton } from '#e2e/signIn.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import type { SeenItem } from '#electron-local/control.ts'
 
-// Each window is a page that has to start, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 60_000 })
-const slow = { timeout: 15_000 }
 /** Holds what stands in for the desktop's browser, and the list of what that was given. */
 const tools = mkdtempSync(join(tmpdir(), 'varnok-tools-'))
 const opened = join(tools, 'opened')
@@ -45,13 +42,13 @@ const toastWith = (text: string) =>
   vi.waitFor(async () => {
     for (const page of pagesOf('/notification.html')) if (await page.getByText(text).isVisible()) return page
     throw new Error(`No toast says "${text}"`)
-  }, slow)
+  }, 15_000)
 
 test('signed out, the tray is offline and offers only to quit', async () => {
   expect(await program.desktop.readTray()).toMatchObject({ picture: 'offline', toolTip: 'Varnok Zave' })
   expect(await trayLabels()).toEqual(['No notifications', 'Quit'])
   await signIn(program.page, { accounts: [stage.account('nora')] })
-  await expect.poll(trayPicture, slow).not.toBe('offline')
+  await expect.poll(trayPicture).not.toBe('offline')
 })
 
 test('toasts stack upward, slide down when one goes, and an id is there once', async () => {
@@ -69,25 +66,25 @@ test('toasts stack upward, slide down when one goes, and an id is there once', a
   await show('a', 'Oldest')
   await show('b', 'Middle', '<b>as text</b>')
   await show('c', 'Newest')
-  await expect.poll(tops, slow).toEqual([983, 873, 778])
+  await expect.poll(tops).toEqual([983, 873, 778])
 
   const oldest = await toastWith('Oldest')
   expect(await violations(oldest)).toEqual([])
   await clickToClose(oldest.getByRole('button', { name: 'Close' }))
-  await expect.poll(tops, slow).toEqual([970, 875])
+  await expect.poll(tops).toEqual([970, 875])
 
   await show('c', 'Newer still')
   await toastWith('Newer still')
-  await expect.poll(tops, slow).toHaveLength(2)
+  await expect.poll(tops).toHaveLength(2)
   await page.evaluate(() => window.desktopAPI?.closeNotification('c'))
-  await expect.poll(() => pagesOf('/notification.html'), slow).toHaveLength(1)
+  await expect.poll(() => pagesOf('/notification.html')).toHaveLength(1)
 
-  const clicked = page.evaluate(
-    () => new Promise((heard) => window.desktopAPI?.onNotificationClicked('b', heard)),
-  )
+  const click = await page.evaluateHandle(() => ({
+    heard: new Promise((heard) => window.desktopAPI?.onNotificationClicked('b', heard)),
+  }))
   await clickToClose((await toastWith('Middle')).getByRole('button', { name: '<b>as text</b>' }))
-  expect(await clicked).toBe('b')
-  await expect.poll(tops, slow).toEqual([])
+  expect(await click.evaluate(({ heard }) => heard)).toBe('b')
+  await expect.poll(tops).toEqual([])
 })
 
 test('a call shows the stack without the focus; closed it stays away, and dragged it is home for the next call', async () => {
@@ -95,11 +92,10 @@ test('a call shows the stack without the focus; closed it stays away, and dragge
   const { calls } = stage.sandbox.control
   const { email } = stage.account('nora')
   const seen = async () => (await desktop.readWindows('call-stack'))[0]!
-  const shows = (isVisible: boolean) =>
-    expect.poll(async () => (await seen()).isVisible, slow).toBe(isVisible)
+  const shows = (isVisible: boolean) => expect.poll(async () => (await seen()).isVisible).toBe(isVisible)
   const stack = await program.window('callStack')
-  const cards = (count: number) => expect.poll(() => stack.locator('.call-card').count(), slow).toBe(count)
-  await expect.poll(() => calls.softphones(email), slow).toHaveLength(1)
+  const cards = (count: number) => expect.poll(() => stack.locator('.call-card').count()).toBe(count)
+  await expect.poll(() => calls.softphones(email)).toHaveLength(1)
   await leaveVoiceScreen(program.page)
 
   const first = calls.ring(email)
@@ -146,7 +142,7 @@ test('a custom status from the tray reaches a colleague; cancelling changes noth
   expect(await violations(custom)).toEqual([])
   // The window may be gone before the key is reported as pressed.
   await custom.keyboard.down('Enter').catch(() => undefined)
-  await expect.poll(() => heard.join(), slow).toContain('At the harbour')
+  await expect.poll(() => heard.join()).toContain('At the harbour')
 })
 
 test('unread messages make the tray flash and are named as they are; a click opens the chat', async () => {
@@ -156,21 +152,21 @@ test('unread messages make the tray flash and are named as they are; a click ope
   for (const text of ['Are you there?', 'Nora?']) chat.say('roisin', sessionId, text)
   // The line about the new group is unread, too.
   const label = "O'Hara && Sons (3)"
-  await expect.poll(async () => (await trayLabels()).find((text) => text.includes('Hara')), slow).toBe(label)
-  await expect.poll(trayPicture, slow).toBe('notification')
+  await expect.poll(async () => (await trayLabels()).find((text) => text.includes('Hara'))).toBe(label)
+  await expect.poll(trayPicture).toBe('notification')
 
   await desktop.closeMainWindow()
   const [notifications = ''] = (await trayLabels()).filter((text) => text.endsWith('notifications'))
   await desktop.click('tray', notifications, label)
   expect(await desktop.isMainWindowVisible()).toBe(true)
   await page.getByRole('heading', { name: "O'Hara & Sons" }).first().waitFor()
-  expect(page.url()).toContain(sessionId)
+  await expect.poll(() => page.url()).toContain(sessionId)
 })
 
 test('the portal opens signed in, keeps its own links, and hands only web links to the desktop', async () => {
   await userButton(program.page).click()
   await program.page.getByRole('menuitem', { name: 'Self-care portal' }).click()
-  await expect.poll(() => pagesOf('/?portal'), slow).toHaveLength(1)
+  await expect.poll(() => pagesOf('/?portal')).toHaveLength(1)
   const portal = pagesOf('/?portal')[0]!
   await portal.getByRole('heading', { name: 'Nora Lindqvist' }).waitFor()
   await portal.waitForFunction('window.__oscOpenPatched')
@@ -179,9 +175,7 @@ test('the portal opens signed in, keeps its own links, and hands only web links 
     ['file:///etc/passwd', 'smb://elsewhere/x'].forEach((url) => window.open(url)!.location.assign('')),
   )
   await portal.getByRole('link', { name: 'Manual' }).click()
-  await expect
-    .poll(() => readFileSync(opened, 'utf8'), slow)
-    .toBe('https://docs.pelmosystems.example/self-care\n')
+  await expect.poll(() => readFileSync(opened, 'utf8')).toBe('https://docs.pelmosystems.example/self-care\n')
   await portal.getByRole('link', { name: 'Call forwarding' }).click()
   await portal.getByRole('heading', { name: 'Call forwarding' }).waitFor()
   expect(program.output()).not.toContain('sm_int_login')
@@ -189,7 +183,7 @@ test('the portal opens signed in, keeps its own links, and hands only web links 
 
 test('signing out closes the portal, and the tray knows no name', async () => {
   await signOut(program.page)
-  await expect.poll(() => pagesOf('/?forwarding'), slow).toEqual([])
-  await expect.poll(trayLabels, slow).toEqual(['No notifications', 'Quit'])
+  await expect.poll(() => pagesOf('/?forwarding')).toEqual([])
+  await expect.poll(trayLabels).toEqual(['No notifications', 'Quit'])
   expect(await trayPicture()).toBe('offline')
 })

@@ -229,7 +229,10 @@ test('a foreign page cannot load a downloaded picture', async () => {
     )
   const crm = await openChild(`https://pbx.${sandbox.domain}/foreign`, 'crm-login-popup')
   expect([await loads(page), await loads(crm)]).toEqual([true, false])
+  // Awaited here, or the next test would hear of it.
+  const closed = await listen('onChildWindowCloseOnUserIntent')
   await crm.close()
+  await closed(['crm-login-popup'])
 })
 
 test('a sign-on in its own window comes back to the page, unless the user closes it', async () => {

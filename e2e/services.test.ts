@@ -68,7 +68,7 @@ test('a large video plays and seeks without being read whole', async () => {
   }, mediaAddress(video))
   expect(seen).toEqual([640, true])
   expect(bytesRead() - before).toBeLessThan(size / 2)
-}, 90_000)
+})
 
 test('a page reads a downloaded file whole or in part, and nothing outside that folder', async () => {
   writeFileSync(join(downloads, 'a b.txt'), 'hello there')
@@ -121,7 +121,10 @@ test('a recording becomes Ogg Opus for the chat, and WAV again to play it', asyn
     const recorder = new MediaRecorder(line.stream)
     const recorded = new Promise<Blob>((resolve) => (recorder.ondataavailable = ({ data }) => resolve(data)))
     recorder.start()
-    setTimeout(() => recorder.stop(), 1000)
+    // By the sound's own clock, which a busy machine holds up.
+    await new Promise((started) => (recorder.onstart = started))
+    tone.onended = () => recorder.stop()
+    tone.stop(audio.currentTime + 1)
     const convert = async (data: Uint8Array, type: 'audio/ogg' | 'audio/wav') => {
       const result = await window.desktopAPI?.convertAudio(data, type)
       if (!result?.success) throw new Error(String(result?.error))
@@ -130,9 +133,10 @@ test('a recording becomes Ogg Opus for the chat, and WAV again to play it', asyn
     const ogg = await convert(new Uint8Array(await (await recorded).arrayBuffer()), 'audio/ogg')
     const wav = await convert(ogg.bufferData, 'audio/wav')
     const { duration, numberOfChannels } = await audio.decodeAudioData(await wav.blob.arrayBuffer())
-    return [ogg.blob.type, numberOfChannels, Math.round(duration)]
+    const original = await audio.decodeAudioData(await (await recorded).arrayBuffer())
+    return [ogg.blob.type, numberOfChannels, duration > 0.5, Math.abs(duration - original.duration) < 0.25]
   })
-  expect(heard).toEqual(['audio/ogg', 1, 1])
+  expect(heard).toEqual(['audio/ogg', 1, true, true])
 })
 
 test('a saved password survives a restart, and no file holds it in clear', async () => {

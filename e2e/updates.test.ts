@@ -11,7 +11,7 @@ test('only an update with the right checksum gets ready; a passed deadline force
   const nora = await stage.desktop('nora')
   const banner = nora.page.getByRole('region', { name: 'About this update' })
   const files = () => globSync('.config/*/updates/**/*.AppImage', { cwd: nora.home })
-  const logs = (text: string) => expect.poll(() => nora.output(), { timeout: 10_000 }).toContain(text)
+  const logs = (text: string) => expect.poll(() => nora.output()).toContain(text)
 
   await banner.getByRole('button', { name: 'Update now' }).click()
   await banner.getByText('The download failed').waitFor()
@@ -23,9 +23,10 @@ test('only an update with the right checksum gets ready; a passed deadline force
   await logs('missing the checksum')
   expect(files()).toEqual([])
 
-  control.offerUpdate()
+  control.offerUpdate({ isSlow: true })
   await banner.getByRole('button', { name: 'Try again' }).click()
   await banner.getByRole('progressbar').waitFor()
+  control.offerUpdate()
   await banner.getByRole('button', { name: 'Restart and install' }).waitFor()
   expect(files()).toHaveLength(1)
 
@@ -34,4 +35,4 @@ test('only an update with the right checksum gets ready; a passed deadline force
   const dialog = nora.page.getByRole('dialog')
   await dialog.getByText('Calls connect faster.').waitFor()
   expect(await dialog.getByRole('button').allInnerTexts()).not.toContain('Close')
-}, 60_000)
+})

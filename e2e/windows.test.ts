@@ -23,5 +23,5 @@ test.runIf(linux)('the main window opens at its own size and takes what is typed
   const { page } = program
   await page.locator('#email-input').pressSequentially('nora@larkfield.test')
   expect(await page.locator('#email-input').inputValue()).toBe('nora@larkfield.test')
-  expect(await page.evaluate(() => [window.outerWidth, window.outerHeight])).toEqual([1280, 800])
+  await expect.poll(() => page.evaluate(() => [window.outerWidth, window.outerHeight])).toEqual([1280, 800])
 })

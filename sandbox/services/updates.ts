@@ -16,23 +16,24 @@ export interface UpdateOffer {
   deadline?: number
   /** As a forger or a careless publisher would leave it. */
   checksum?: 'wrong' | 'missing'
+  /** Its download only trickles, until another offer takes this one's place. */
+  isSlow?: boolean
 }
 
 const NOTES =
   '<h3>What is new</h3><ul><li>Calls connect faster.</li><li>Search finds older messages.</li></ul>'
 const PIECES = 16
 const PIECE_BYTES = 256 * 1024
+const TRICKLE_BYTES = 4 * 1024
 /** Long enough for two reports of progress, which come once a second. */
 const DOWNLOAD_MS = 1500
 
 export const releasesOf = (pbx: Pbx) => pbx.keep<{ offer?: UpdateOffer }>('releases', () => ({}))
 
 export function updates(pbx: Pbx): Service {
-  const piece = randomBytes(PIECE_BYTES)
-  const digestOf = (pieces: number) =>
-    createHash('sha512')
-      .update(Buffer.concat(Array.from({ length: pieces }, () => piece)))
-      .digest('base64')
+  let made: Buffer | undefined
+  const file = () => (made ??= randomBytes(PIECES * PIECE_BYTES))
+  const digestOf = (content: Buffer | string) => createHash('sha512').update(content).digest('base64')
 
   function reply(address: string): QelmApiResponse {
     const { offer } = releasesOf(pbx)
@@ -43,7 +44,7 @@ export function updates(pbx: Pbx): Service {
       version,
       deadline,
       link: new URL(`files/varnok-${version}.AppImage`, address).href,
-      ...(checksum !== 'missing' && { sha512: digestOf(checksum === 'wrong' ? 1 : PIECES) }),
+      ...(checksum !== 'missing' && { sha512: digestOf(checksum === 'wrong' ? 'another file' : file()) }),
       change_log: Buffer.from(NOTES).toString('base64'),
     }
   }
@@ -53,11 +54,16 @@ export function updates(pbx: Pbx): Service {
     const body = new ReadableStream<Uint8Array>({
       async pull(stream) {
         await wait(DOWNLOAD_MS / PIECES)
+        const piece = file().subarray(
+          sent,
+          sent + (releasesOf(pbx).offer?.isSlow ? TRICKLE_BYTES : PIECE_BYTES),
+        )
         stream.enqueue(piece)
-        if (++sent === PIECES) stream.close()
+        sent += piece.length
+        if (sent === file().length) stream.close()
       },
     })
-    return new Response(body, { headers: { 'Content-Length': String(PIECES * PIECE_BYTES) } })
+    return new Response(body, { headers: { 'Content-Length': String(file().length) } })
   }
 
   return {
