@@ -1,5 +1,5 @@
 // What the windows beside the main one may not do, and what becomes of them when a page or a session ends.
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { attachCompanions } from '#host/customWindows/companions.ts'
 import { oscViewManager } from '#host/customWindows/portal.ts'
 import { BrowserWindow, displays, ipcMain, shell, windows } from '#host/customWindows/testing/electron.ts'
@@ -27,8 +27,8 @@ beforeEach(() => {
 const send = ({ webContents: sender }: BrowserWindow, member: string, ...args: unknown[]) =>
   ipcMain.emit(member, { sender, senderFrame: { parent: null, origin: 'app://webapp' } }, ...args)
 
-function toast(id: string): BrowserWindow {
-  toasts.showNotification('Tomasz', { id }, { appName: '', settingsTitle: '' })
+function toast(id: string, timeout = 0): BrowserWindow {
+  toasts.showNotification('Tomasz', { id, timeout }, { appName: '', settingsTitle: '' })
   return windows.at(-1)!
 }
 
@@ -46,6 +46,17 @@ test('a toast neither clicks nor closes the one that took its place', () => {
   expect([shown.isDestroyed(), main.webContents.send.mock.calls]).toEqual([false, []])
   send(shown, 'sendNotificationClicked', 'a')
   expect(main.webContents.send).toHaveBeenCalledExactlyOnceWith('onNotificationClicked-a', 'a')
+})
+
+test('a toast goes after its own time, not after that of the one it replaced', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  toast('a', 1000)
+  const shown = toast('a', 5000)
+  vi.advanceTimersByTime(4999)
+  expect(shown.isDestroyed()).toBe(false)
+  vi.advanceTimersByTime(1)
+  expect(shown.isDestroyed()).toBe(true)
 })
 
 test('an invitation answers for its own meeting, once', async () => {

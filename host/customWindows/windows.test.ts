@@ -1,9 +1,11 @@
 // The windows beside the main one, as far as the host decides about them.
+import { setImmediate } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { aboutWindowManager } from '#host/customWindows/about.ts'
 import { closeDashboardWindows, createDashboardWindow } from '#host/customWindows/dashboards.ts'
-import { formatEulaContent } from '#host/customWindows/eula.ts'
-import { displays, windows } from '#host/customWindows/testing/electron.ts'
+import { EulaManager, formatEulaContent } from '#host/customWindows/eula.ts'
+import { app, dialog, displays, windows } from '#host/customWindows/testing/electron.ts'
+import { build } from '#host/utils/build.ts'
 import type { AboutRequestPayload } from '#host/types/windows.ts'
 
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
@@ -20,6 +22,20 @@ test.each([
   ['<script>\n**$&**', '&#60;script&#62; <b>$&#38;</b>'],
 ])('the agreement %j reads %j', (text, html) => {
   expect(formatEulaContent(text)).toBe(html)
+})
+
+test('closing the agreement asks first, and never passes the gate', async () => {
+  build.eula = 'Terms'
+  const [settings, passed, preventDefault] = [new Map<string, string>(), vi.fn(), vi.fn()]
+  void new EulaManager().showIfNeeded(settings as never).then(passed)
+  for (const response of [0, 1]) {
+    dialog.showMessageBox.mockResolvedValueOnce({ response })
+    windows[0]!.emit('close', { preventDefault })
+    await setImmediate()
+    expect(app.quit).toHaveBeenCalledTimes(response)
+  }
+  expect(preventDefault).toHaveBeenCalledTimes(2)
+  expect([passed.mock.calls, settings.size]).toEqual([[], 0])
 })
 
 test('a dashboard opens once, and the next time where it was left', async () => {

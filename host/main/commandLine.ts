@@ -1,7 +1,7 @@
 // Reads the program's command line. What it doesn't know is left to Chromium and to links that open the program.
 import { parseArgs } from 'node:util'
 import { sanitizeProfileName } from '#host/utils/common.ts'
-import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
+import { beforeLink } from '#host/utils/deepLinks.ts'
 import { log } from '#host/services/log/log.ts'
 
 export interface CommandLine {
@@ -25,12 +25,6 @@ const options: [name: string, help: string][] = [
   ['version', 'Displays the version.'],
   ['help', 'Displays this help message.'],
 ]
-
-/** Windows pastes a link into the command line, so with a quotation mark its author could name an update server. */
-function beforeLink(args: string[]): string[] {
-  const link = findProtocolUrlInArgv(args)
-  return link === undefined ? args : args.slice(0, args.indexOf(link))
-}
 
 export function parseCommandLine(args: string[]): CommandLine {
   const { values } = parseArgs({

@@ -27,6 +27,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
+  vi.unstubAllEnvs()
 })
 
 test('who is signed in has a moment to sign out before the program ends', () => {
@@ -45,10 +46,14 @@ test('on macOS the main window lets an update close it', () => {
   expect(send).toHaveBeenLastCalledWith('onAppQuit')
 })
 
-test('a start that comes while the program ends brings it back', () => {
+test('a start that comes while the program ends brings it back, an image from its own file', () => {
+  vi.stubEnv('APPIMAGE', '/opt/varnok.AppImage')
   askToQuit()
   app.emit('second-instance', {}, ['varnok', '--profile', '--switch', 'second'], '/', {
     args: ['--profile', 'second'],
   })
-  expect(app.relaunch).toHaveBeenCalledWith({ args: ['--profile', 'second'] })
+  expect(app.relaunch).toHaveBeenCalledWith({
+    args: ['--profile', 'second'],
+    execPath: '/opt/varnok.AppImage',
+  })
 })

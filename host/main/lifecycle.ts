@@ -6,6 +6,7 @@ import { devSettings } from '#host/main/devSettings.ts'
 import { focusWindow } from '#host/main/focusWindow.ts'
 import { createWindow } from '#host/main/mainWindow.ts'
 import { handleProtocolUrl } from '#host/main/protocolActions.ts'
+import { relaunch } from '#host/main/relaunch.ts'
 import { state } from '#host/main/state.ts'
 import { pushToMain, windowOf } from '#host/main/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
@@ -33,7 +34,7 @@ export function watchLifecycle(settings: Settings): void {
   app.on('second-instance', (_event, argv, _folder, told) => {
     if (state.appQuitting) {
       // The later start has ended by now, and this program is about to: it comes back for the user.
-      app.relaunch({ args: laterStart.safeParse(told).data?.args ?? argv.slice(1) })
+      relaunch(laterStart.safeParse(told).data?.args ?? argv.slice(1))
       return
     }
     showMainWindow()

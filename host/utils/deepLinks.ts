@@ -25,3 +25,9 @@ export function parseProtocolUrl(url: string): ProtocolAction | undefined {
 /** The first argument that looks like one of our links. */
 export const findProtocolUrlInArgv = (argv: string[]): string | undefined =>
   argv.find((argument) => PROTOCOL_URL_REGEX.test(argument))
+
+/** The user's own arguments. Windows pastes a link into the command line, so its author may have written all that follows. */
+export function beforeLink(argv: string[]): string[] {
+  const link = findProtocolUrlInArgv(argv)
+  return link === undefined ? argv : argv.slice(0, argv.indexOf(link))
+}

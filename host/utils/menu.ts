@@ -9,13 +9,14 @@ import {
   type MessageBoxOptions,
 } from 'electron'
 import { openExternalSafe } from '#host/main/externalLinks.ts'
+import { relaunch } from '#host/main/relaunch.ts'
 import { isAnswered } from '#host/main/requests.ts'
 import { push } from '#host/main/windows.ts'
 import { getLogFilePath, log } from '#host/services/log/log.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { BrandEdition } from '#host/utils/brand/oemList.ts'
 import { oemManagerInstance } from '#host/utils/brand/oemManager.ts'
-import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
+import { beforeLink } from '#host/utils/deepLinks.ts'
 import { t, type TextKey } from '#host/utils/i18n.ts'
 
 export const BRANDS_WITH_DOCUMENTATION: number[] = [BrandEdition.VARNOK, BrandEdition.STAFF]
@@ -178,6 +179,6 @@ async function askForRestart(window: BrowserWindow | undefined): Promise<void> {
   const answer = window ? dialog.showMessageBox(window, question) : dialog.showMessageBox(question)
   if ((await answer).response !== 0) return
   // A link that started the program has been followed.
-  app.relaunch({ args: process.argv.slice(1).filter((argument) => !findProtocolUrlInArgv([argument])) })
+  relaunch(beforeLink(process.argv.slice(1)))
   app.quit()
 }

@@ -11,9 +11,15 @@ export const app = {
   focus: vi.fn(),
   show: vi.fn(),
   quit: vi.fn(),
+  setBadgeCount: vi.fn(),
 }
+export const dialog = { showMessageBox: vi.fn(() => Promise.resolve({ response: 0 })) }
+export const systemPreferences = Object.assign(new EventEmitter(), { getAccentColor: () => '0a1b2cff' })
 export const nativeTheme = { shouldUseDarkColors: false }
-export const nativeImage = { createFromPath: () => ({ toDataURL: () => 'data:,logo' }) }
+export const nativeImage = {
+  createFromDataURL: (url: string) => url,
+  createFromPath: () => ({ toDataURL: () => 'data:,logo' }),
+}
 export const shell = {
   openPath: vi.fn((_path: string) => Promise.resolve('')),
   openExternal: vi.fn((_url: string) => Promise.resolve()),
@@ -48,6 +54,8 @@ export class BrowserWindow extends EventEmitter {
   })
   readonly loadURL = vi.fn((_url: string) => Promise.resolve())
   readonly center = vi.fn()
+  readonly flashFrame = vi.fn()
+  readonly setOverlayIcon = vi.fn()
   readonly focus = vi.fn()
   readonly moveTop = vi.fn()
   readonly maximize = vi.fn()

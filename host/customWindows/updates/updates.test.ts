@@ -12,12 +12,19 @@ import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } fro
 import { app, BrowserWindow, shell } from '#host/customWindows/testing/electron.ts'
 import { toPackagePath } from '#host/customWindows/updates/storePackage.ts'
 import { isDevelopmentVersion, UpdateManager } from '#host/customWindows/updates/updateManager.ts'
+import { createUpdater } from '#host/customWindows/updates/updater.ts'
+import { VerifyingExecutor } from '#host/customWindows/updates/verifyingExecutor.ts'
 import { state } from '#host/main/state.ts'
 import { log } from '#host/services/log/log.ts'
 import type { AppUpdateEventData } from '#host/types/updates.ts'
 import { makeCertificate } from '#sandbox/server/certificate.ts'
 
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
+vi.mock('electron-updater', async (original) => {
+  const { BaseUpdater, Provider } = await original<typeof import('electron-updater')>()
+  // That of an installed program can be made only inside Electron.
+  return { BaseUpdater, Provider, default: { autoUpdater: { httpExecutor: 'own' } } }
+})
 vi.mock('#host/main/resources.ts', () => ({ resource: (name: string) => join('resources', name) }))
 
 const folder = mkdtempSync(join(tmpdir(), 'updates-'))
@@ -153,6 +160,16 @@ test('a server that nobody vouches for is not asked, though the pages ignore cer
   await once(forger, 'listening')
   await check(`https://127.0.0.1:${(forger.address() as AddressInfo).port}`)
   expect([asked, lastEvent()?.status]).toEqual([undefined, 'error'])
+})
+
+test('an installed program leaves its own way to the network only where that checks no certificates', () => {
+  app.isPackaged = true
+  onTestFinished(() => void (app.isPackaged = false))
+  expect(createUpdater({ ignoresCertificateErrors: false })).toEqual({ httpExecutor: 'own' })
+  expect(createUpdater({ ignoresCertificateErrors: true })).toHaveProperty(
+    'httpExecutor',
+    expect.any(VerifyingExecutor),
+  )
 })
 
 test('where updates are off, nothing is asked', async () => {
