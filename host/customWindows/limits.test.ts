@@ -28,7 +28,7 @@ const send = ({ webContents: sender }: BrowserWindow, member: string, ...args: u
   ipcMain.emit(member, { sender, senderFrame: { parent: null, origin: 'app://webapp' } }, ...args)
 
 function toast(id: string, timeout = 0): BrowserWindow {
-  toasts.showNotification('Tomasz', { id, timeout }, { appName: '', settingsTitle: '' })
+  toasts.showNotification('Tomasz', { id, timeout }, { appName: '', settingsTitle: '', brandLogo: '' })
   return windows.at(-1)!
 }
 
