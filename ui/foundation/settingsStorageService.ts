@@ -44,10 +44,14 @@ const USER_DEVICE_UID = 'settings-user-device-uid-'
 const TABLE_COLUMNS = 'settings-table-columns-'
 const TABLE_COLUMN_SIZING = 'settings-table-column-sizing-'
 
+export const CallParkingModalType = {
+  PARK_CALL: 'settings-call-parking-warning',
+  TAKE_CALL: 'settings-take-call-warning',
+} as const
+
 /** Dialogs that a user can choose not to see again. */
 export type RememberedDialog =
-  | 'settings-call-parking-warning'
-  | 'settings-take-call-warning'
+  | (typeof CallParkingModalType)[keyof typeof CallParkingModalType]
   | 'supervise-info'
   | 'download-unsafe-file'
   | 'logout-confirmation-modal'

@@ -1,5 +1,6 @@
 // The PBX's parking lots, and how a call gets into one.
 import { t } from '#ui/foundation/internationalisation.ts'
+import { CallParkingModalType } from '#ui/foundation/settingsStorageService.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import type { ParkingLotRecord } from '#ui/session/configuration.wire.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -27,7 +28,7 @@ export async function startParkingProcedure(callId: string, { ext }: ParkingLotR
     title: t('call.call-parking'),
     description: [t('call.call-parking-modal-proceed'), t('call.call-parking-modal-description')],
     confirmLabel: t('call.park'),
-    rememberKey: 'settings-call-parking-warning',
+    rememberKey: CallParkingModalType.PARK_CALL,
   })
   if (!isConfirmed) return
   if (ext === defaultParkingLot().ext) emitter.emit('call-park-default-lot', { callId })

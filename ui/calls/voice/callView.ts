@@ -55,14 +55,12 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   onMounted(() => isCallViewShown.value || selectFirstActiveCall())
   onUnmounted(() => isCallSelected() && dispatch('setActiveTab', null))
 
-  whenGrown(
-    () => store.state.callmanager.callSessions,
-    () => {
-      onNewCall()
-      if (store.state.activeNavigationTab === NavigationTab.VOICE && !isCurrentCallInWrapUp())
-        selectFirstActiveCall()
-    },
-  )
+  function handleNewCall(): void {
+    onNewCall()
+    if (store.state.activeNavigationTab === NavigationTab.VOICE && !isCurrentCallInWrapUp())
+      selectFirstActiveCall()
+  }
+  whenGrown(() => store.state.callmanager.callSessions, handleNewCall)
 
   let shownCallEndedAt = 0
   watch(isCallViewShown, () => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  followInput,
+  updateMentionIndex,
   insertMention,
   mentionQuery,
   stepOverMention,
@@ -30,7 +30,7 @@ test.each([
   ['pasting over a selection', 'hi @Ann Lee or maybe| @Bo ok', 'hi [a:Ann Lee] or maybe [b:Bo] ok'],
 ])('%s', (_what, after, content) => {
   const { text, caret } = typed(after)
-  expect(writeMarkup(followInput(before, text, caret)).content).toBe(content)
+  expect(writeMarkup(updateMentionIndex(before, text, caret)).content).toBe(content)
 })
 
 test.each([
@@ -45,7 +45,10 @@ test.each([
 })
 
 test('a pick goes in at the caret, moves what follows, and ends the query', () => {
-  const picked = insertMention(followInput(before, `@b${before.text}`, 2), { user_id: 'b', name: 'Bo' })
+  const picked = insertMention(updateMentionIndex(before, `@b${before.text}`, 2), {
+    user_id: 'b',
+    name: 'Bo',
+  })
   expect(picked).toMatchObject({ text: '@Bo hi @Ann Lee and @Bo ok', caret: 4 })
   expect(writeMarkup(picked)).toEqual({
     content: '[b:Bo] hi [a:Ann Lee] and [b:Bo] ok',

@@ -26,7 +26,7 @@ export function splice(
 }
 
 /** After the user has changed the text. A deletion that touches a mention takes all of it. */
-export function followInput(before: Omit<Written, 'caret'>, text: string, caret: number): Written {
+export function updateMentionIndex(before: Omit<Written, 'caret'>, text: string, caret: number): Written {
   if (before.mentions.length === 0) return { text, caret, mentions: before.mentions }
   // The change ends at the caret, which tells "aa" typed before "a" from "aa" typed after it.
   const former = before.text

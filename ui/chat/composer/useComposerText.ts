@@ -1,7 +1,7 @@
 // What happens to the text while it is written: mentions are offered, kept whole and moved, emoticons become emoji.
 import { computed, ref, watch } from 'vue'
 import {
-  followInput,
+  updateMentionIndex,
   insertMention,
   mentionQuery,
   splice,
@@ -70,7 +70,7 @@ export function useComposerText(
     const area = field()
     if (!area) return
     const { inputType, data, isComposing } = event as Partial<InputEvent>
-    const written = followInput(current(), area.value, area.selectionEnd)
+    const written = updateMentionIndex(current(), area.value, area.selectionEnd)
     show(inputType === 'insertText' && data === ' ' && !isComposing ? replaceEmoticon(written) : written)
     if (inputType === 'insertFromPaste') mentionSearch.value = ''
     else checkIfMentionIsActive()

@@ -6,7 +6,7 @@ import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { TYPING_TIMEOUT } from '#ui/chat/records/typingState.ts'
 import { store } from '#ui/state/store.ts'
 
-export function useTyping(session: () => ChatSession, isEnabled: () => boolean) {
+export function useTyping(session: () => ChatSession, typingStatusEnabled: () => boolean) {
   /** The user has typed since the last notice: one more goes out when its time is over. */
   let isDue = false
   const period = useTimeoutFn(() => isDue && noteTyping(), TYPING_TIMEOUT, { immediate: false })
@@ -14,7 +14,7 @@ export function useTyping(session: () => ChatSession, isEnabled: () => boolean) 
   function noteTyping(): void {
     const { id, remote } = session()
     if (
-      !isEnabled() ||
+      !typingStatusEnabled() ||
       !store.state.chat.features.typingEnabled ||
       remote === store.state.currentUser.user_id
     )

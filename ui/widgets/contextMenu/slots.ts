@@ -69,7 +69,12 @@ export interface ContextMenuSlots {
   /** The conversation's id. */
   smsConversationContextMenuData: string
   smsMessageContextMenuData: { sessionId: string; messageId: string }
-  threadOptionsContextMenuData: { thread: Thread; chatSession: ChatSession }
+  threadOptionsContextMenuData: ThreadOptionsContextMenuData
+}
+
+export interface ThreadOptionsContextMenuData {
+  thread: Thread
+  chatSession: ChatSession
 }
 
 /** Shallow: the records stay their owners'. */

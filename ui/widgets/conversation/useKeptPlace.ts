@@ -12,6 +12,7 @@ export interface ScrollingListHandle {
 
 const ESTIMATED_ROW_PX = 56
 const RENDER_BUFFER_PX = 400
+export const NEAR_TOP_THRESHOLD_PX = 300
 /** Offsets have fractions when the page is zoomed. */
 export const BOTTOM_EPSILON_PX = 2
 

@@ -1,4 +1,5 @@
 // The user's voice mailbox. Only the PBX's listings change it, also after a move or a delete.
+import { until } from '@vueuse/core'
 import { defineStore } from 'pinia'
 import { computed, shallowRef } from 'vue'
 import { clearVoicemailMatchCache, matchCaller } from '#ui/calls/engine/voicemail/callerMatches.ts'
@@ -6,6 +7,10 @@ import { abandonFetches } from '#ui/calls/engine/voicemail/recordings.ts'
 import { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
 import type { VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+
+/** A move or a delete that the PBX refuses brings no listing. */
+const LISTING_TIMEOUT_MS = 10_000
 
 export const useVoicemailStore = defineStore('voicemail', () => {
   /** The urgent ones first. */
@@ -13,6 +18,7 @@ export const useVoicemailStore = defineStore('voicemail', () => {
   const oldVoicemails = shallowRef<Voicemail[]>([])
   const numOfNewVoicemails = computed(() => newVoicemails.value.length)
   const all = () => [...newVoicemails.value, ...oldVoicemails.value]
+  const findVoicemail = (id: string | undefined) => all().find((voicemail) => voicemail.id === id)
 
   /** The marks of all messages that this session has seen; absent before its first listing. */
   let known: Set<string> | undefined
@@ -36,9 +42,35 @@ export const useVoicemailStore = defineStore('voicemail', () => {
     await Promise.all(all().map(({ callerExtension }) => matchCaller(callerExtension)))
   }
 
-  function clearAllVoicemailData(): void {
+  /** From a move or a delete until its listing, in which the PBX has numbered the files anew. */
+  let renumbering: Promise<unknown> | undefined
+
+  /** Runs a request about a message once its file name holds; not at all when the message is gone by then. */
+  async function whenListed<Result>(
+    id: string,
+    request: (voicemail: Voicemail) => Result | Promise<Result>,
+  ): Promise<Result | undefined> {
+    if (renumbering) return renumbering.then(() => whenListed(id, request))
+    const voicemail = findVoicemail(id)
+    return voicemail && request(voicemail)
+  }
+
+  function takeOut(id: string, send: (voicemail: Voicemail) => unknown): Promise<void> {
+    return whenListed(id, (voicemail) => {
+      send(voicemail)
+      renumbering = until(() => findVoicemail(id))
+        .toBeUndefined({ timeout: LISTING_TIMEOUT_MS })
+        .finally(() => (renumbering = undefined))
+    })
+  }
+
+  function clearVoicemails(): void {
     newVoicemails.value = []
     oldVoicemails.value = []
+  }
+
+  function clearAllVoicemailData(): void {
+    clearVoicemails()
     known = undefined
     initialMatchDone = false
     clearVoicemailMatchCache()
@@ -49,7 +81,14 @@ export const useVoicemailStore = defineStore('voicemail', () => {
     newVoicemails,
     oldVoicemails,
     numOfNewVoicemails,
-    findVoicemail: (id: string | undefined) => all().find((voicemail) => voicemail.id === id),
+    findVoicemail,
+    whenListed,
+    moveVoicemail: (id: string) =>
+      takeOut(id, ({ file_name, folder, otherFolder }) =>
+        emitter.emit('move-voicemail', file_name, folder, otherFolder),
+      ),
+    deleteVoicemail: (id: string) =>
+      takeOut(id, ({ file_name, folder }) => emitter.emit('delete-voicemail', file_name, folder)),
     loadVoicemails,
     matchAllVoicemails,
     /** From now on every listing has its callers matched. */

@@ -1,12 +1,9 @@
 // A parked call as the list and the warning show it.
 import { t } from '#ui/foundation/internationalisation.ts'
-import type { RememberedDialog } from '#ui/foundation/settingsStorageService.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { store } from '#ui/state/store.ts'
-
-export const TAKE_CALL: RememberedDialog = 'settings-take-call-warning'
 
 export interface TakeCallData {
   parkedCall: ParkedCallRecord

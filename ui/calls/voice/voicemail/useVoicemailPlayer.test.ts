@@ -32,8 +32,10 @@ beforeEach(() => {
   scope = effectScope()
   scope.run(() => (player = useVoicemailPlayer()))
 })
-afterEach(() => {
+afterEach(async () => {
   scope.stop()
+  mailbox.clearAllVoicemailData()
+  await mailbox.whenListed('', () => undefined)
   dialog.reset()
   sent.mockClear()
 })
@@ -52,6 +54,25 @@ test.each([
     expect(sent.mock.calls).toEqual(requests)
   },
 )
+
+test('until the listing after a delete, no request goes by a file name that is now another message', async () => {
+  const fetched = vi.fn()
+  onTestFinished(emitter.on('get-voicemail', fetched))
+  listUrgent('a', 'b', 'c', 'd')
+  const [a, b, c] = mailbox.newVoicemails as [Voicemail, Voicemail, Voicemail]
+  await mailbox.deleteVoicemail(a.id)
+  // The row of the first is still there, and its user tries again.
+  const waiting = [mailbox.deleteVoicemail(a.id), mailbox.deleteVoicemail(b.id)]
+  void player.open(c)
+  listUrgent('b', 'c', 'd')
+  await Promise.all(waiting)
+  expect([sent.mock.calls.map(([name]) => name as string), fetched.mock.calls]).toEqual([
+    ['msg0', 'msg0'],
+    [],
+  ])
+  listUrgent('c', 'd')
+  await vi.waitFor(() => expect(fetched).toHaveBeenCalledWith('msg0', 'urgent', expect.any(String)))
+})
 
 test('the player follows its message through new listings, and closes when it is gone', async () => {
   const voicemail = listUrgent('a', 'b')

@@ -31,6 +31,9 @@ export function useVoicemailPlayer() {
   let playsWhenReady = false
   let hasFailed = false
 
+  const fetchAudio = ({ id }: Voicemail, unwanted?: AbortSignal) =>
+    mailbox.whenListed(id, (listed) => (unwanted?.aborted ? undefined : fetchRecording(listed, unwanted)))
+
   function close(): void {
     opening?.abort()
     audio.pause()
@@ -42,7 +45,7 @@ export function useVoicemailPlayer() {
     close()
     selectedId.value = voicemail.id
     const { signal } = (opening = new AbortController())
-    const fetched = await fetchRecording(voicemail, signal)
+    const fetched = await fetchAudio(voicemail, signal)
     if (signal.aborted) return
     if (fetched) recording.value = fetched
     else close()
@@ -72,27 +75,25 @@ export function useVoicemailPlayer() {
   }
 
   async function download(voicemail: Voicemail): Promise<void> {
-    const file = (isSelected(voicemail) && recording.value) || (await fetchRecording(voicemail))
+    const file = (isSelected(voicemail) && recording.value) || (await fetchAudio(voicemail))
     if (file) saveRecording(file)
   }
 
-  /** The message as it is listed now: the PBX may have renamed it, or lost it, while the user was asked. */
-  function takeOut({ id }: Voicemail): Voicemail | undefined {
-    const voicemail = mailbox.findVoicemail(id)
-    if (voicemail) setOpened(voicemail, false)
-    if (id === selectedId.value) close()
-    return voicemail
+  function letGo(voicemail: Voicemail): void {
+    setOpened(voicemail, false)
+    if (isSelected(voicemail)) close()
   }
 
-  async function move(asked: Voicemail): Promise<void> {
-    const voicemail = (await confirmMove(asked)) && takeOut(asked)
-    if (voicemail)
-      emitter.emit('move-voicemail', voicemail.file_name, voicemail.folder, voicemail.otherFolder)
+  async function move(voicemail: Voicemail): Promise<void> {
+    if (!(await confirmMove(voicemail))) return
+    letGo(voicemail)
+    await mailbox.moveVoicemail(voicemail.id)
   }
 
-  async function remove(asked: Voicemail): Promise<void> {
-    const voicemail = (await confirmDelete()) && takeOut(asked)
-    if (voicemail) emitter.emit('delete-voicemail', voicemail.file_name, voicemail.folder)
+  async function remove(voicemail: Voicemail): Promise<void> {
+    if (!(await confirmDelete())) return
+    letGo(voicemail)
+    await mailbox.deleteVoicemail(voicemail.id)
   }
 
   watch(address, (loaded) => loaded && playsWhenReady && audio.play())

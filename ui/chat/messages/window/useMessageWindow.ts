@@ -90,7 +90,7 @@ export function useMessageWindow({
     return true
   }
 
-  function pageOlder(): void {
+  function fetchMoreMessages(): void {
     const own = messages.value.filter(belongs)
     const oldest = own.find(({ deleted }) => !deleted) ?? own[0]
     if (!oldest || awaited === 'latest') return
@@ -107,7 +107,7 @@ export function useMessageWindow({
     return true
   }
 
-  async function pageNewer(): Promise<void> {
+  async function fetchMoreMessagesAfter(): Promise<void> {
     const [window, newest] = [opening.value, messages.value.findLast(belongs)]
     try {
       const page = newest ? await readAfter(place(), newest.id) : []
@@ -266,8 +266,8 @@ export function useMessageWindow({
     })),
     /** For `v-on` on the same. */
     listEvents: {
-      'fetch-more-messages': pageOlder,
-      'fetch-more-messages-downwards': pageNewer,
+      'fetch-more-messages': fetchMoreMessages,
+      'fetch-more-messages-downwards': fetchMoreMessagesAfter,
       'jump-to-latest': resetToLatest,
       'scroll-to-bottom': () => (scrolledToBottom.value = true),
       'scrolled-above-bottom': () => (scrolledToBottom.value = false),

@@ -6,7 +6,7 @@ import {
   type PDFDocumentProxy,
 } from 'pdfjs-dist'
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?worker&url'
-import { shallowReactive, shallowRef, watch } from 'vue'
+import { onWatcherCleanup, shallowReactive, shallowRef, watch } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
@@ -35,40 +35,37 @@ export function usePdfDocument(src: () => string, onError: () => void) {
   const pdf = shallowRef<PDFDocumentProxy>()
   const pageDims = shallowReactive(new Map<number, Size>())
 
-  watch(
-    src,
-    async (address, _former, onCleanup) => {
-      const superseded = new AbortController()
-      let task: PDFDocumentLoadingTask | undefined
-      onCleanup(() => {
-        superseded.abort()
-        pdf.value = undefined
-        pageDims.clear()
-        void task?.destroy()
-      })
+  async function loadDocument(address: string): Promise<void> {
+    const superseded = new AbortController()
+    let task: PDFDocumentLoadingTask | undefined
+    onWatcherCleanup(() => {
+      superseded.abort()
+      pdf.value = undefined
+      pageDims.clear()
+      void task?.destroy()
+    })
 
-      async function ensurePageDims(opened: PDFDocumentProxy, page: number): Promise<void> {
-        const content = await opened.getPage(page).catch(() => undefined)
-        superseded.signal.throwIfAborted()
-        if (content) pageDims.set(page, content.getViewport({ scale: 1 }))
-      }
+    async function ensurePageDims(opened: PDFDocumentProxy, page: number): Promise<void> {
+      const content = await opened.getPage(page).catch(() => undefined)
+      superseded.signal.throwIfAborted()
+      if (content) pageDims.set(page, content.getViewport({ scale: 1 }))
+    }
 
-      try {
-        const source = await sourceOf(address)
-        superseded.signal.throwIfAborted()
-        task = getDocument({ ...source, ...RESOURCES })
-        const opened = await task.promise
-        await ensurePageDims(opened, 1)
-        pdf.value = opened
-        for (let page = 2; page <= opened.numPages; page++) await ensurePageDims(opened, page)
-      } catch (error) {
-        if (superseded.signal.aborted) return
-        logger.chat.error('pdf viewer load error', { message: String(error) })
-        onError()
-      }
-    },
-    { immediate: true },
-  )
+    try {
+      const source = await sourceOf(address)
+      superseded.signal.throwIfAborted()
+      task = getDocument({ ...source, ...RESOURCES })
+      const opened = await task.promise
+      await ensurePageDims(opened, 1)
+      pdf.value = opened
+      for (let page = 2; page <= opened.numPages; page++) await ensurePageDims(opened, page)
+    } catch (error) {
+      if (superseded.signal.aborted) return
+      logger.chat.error('pdf viewer load error', { message: String(error) })
+      onError()
+    }
+  }
+  watch(src, loadDocument, { immediate: true })
 
   /** At scale 1. A page that isn't measured yet counts as the first. */
   const sizeOf = (page: number): Size => pageDims.get(page) ?? pageDims.get(1) ?? { width: 0, height: 0 }
