@@ -4,6 +4,7 @@ import { phone } from '#ui/calls/engine/testing/phonePage.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { h, nextTick, provide, type Component } from 'vue'
 import { routeLocationKey } from 'vue-router'
+import { listedConferences } from '#ui/calls/voice/conferences/conferenceEntries.ts'
 import ConferencesTab from '#ui/calls/voice/conferences/ConferencesTab.vue'
 import ParkedCallsTab from '#ui/calls/voice/parked/ParkedCallsTab.vue'
 import { useModalsStore } from '#ui/state/modals.ts'
@@ -86,4 +87,22 @@ test("people for an idle room aren't added to an ordinary call", async () => {
   await section.click('.row-name', 1)
   await section.click('.invite')
   expect(added).not.toHaveBeenCalled()
+})
+
+test('a PBX that hides instant conferences leaves those that the user was asked into', () => {
+  const instant = (number: string, cid: string) => ({
+    name: '',
+    number,
+    dynamic_conf: 1 as const,
+    participants: [{ cid, cid_name: '', uid: cid }],
+  })
+  commit('conferencing/LOAD_CONFERENCES', [
+    { name: 'Alpha', number: '800' },
+    instant('901', '555'),
+    instant('902', store.state.currentUser.extension),
+  ])
+  const listed = () => listedConferences().map(({ number }) => number)
+  expect(listed()).toEqual(['', '800', '901', '902'])
+  Object.assign(store.state, { corvaneAdditionalOptions: { hide_conferences: '1' } })
+  expect(listed()).toEqual(['', '800', '902'])
 })

@@ -9,6 +9,7 @@ import { saveThread } from '#ui/chat/engine/threadCounts.ts'
 import { perLink } from '#ui/chat/engine/turns.ts'
 import { Message, MessageStatus, MessageType, type MessageBody } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import { nextTask } from '#ui/foundation/nextTask.ts'
 import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
@@ -64,6 +65,8 @@ export async function fileIncomingMessage(message: Message): Promise<void> {
   const isSeen = message.status === MessageStatus.SEEN
   await dispatch(isSeen ? 'chat/createIncomingMessageAsSeen' : 'chat/createIncomingMessage', message)
   if (!heldSession(message.session_id)) fetchSession(message.session_id)
+  // Laying out a long text costs as much again as filing it, so the views get a task of their own.
+  await nextTask()
   emitter.emit('chat_message_received', message)
   emitter.emit('chat_message_received_notify', message)
 }

@@ -9,6 +9,7 @@ import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { useMessageWindow, type MessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { store } from '#ui/state/store.ts'
 import { at, message } from '#ui/storage/testing/records.ts'
 
 afterEach(() => vi.restoreAllMocks())
@@ -70,4 +71,15 @@ test('a received record that claims to be uploading makes its reader send nothin
   shown.bus.emit('cmd_message_resend', 'forged')
   await vi.waitFor(() => expect(complaint).toHaveBeenCalledWith(expect.stringMatching(/read/)))
   expect(upload).not.toHaveBeenCalled()
+})
+
+test('a file as large as the limit is refused and the others go; of six files none does', () => {
+  const { shown, upload, complaint } = openWindow()
+  upload.mockReturnValue(new Promise(() => undefined))
+  Object.assign(store.state, { corvaneConfig: [{ name: 'varnok_upload_limit', value: '1' }] })
+  const file = (size: number) => new File([new Uint8Array(size)], `${size}.bin`)
+  shown.sendFiles([file(1024 ** 2), file(1024 ** 2 - 1)], null)
+  shown.sendFiles([1, 2, 3, 4, 5, 6].map(file), null)
+  expect(upload.mock.calls).toMatchObject([[{ name: '1048575.bin' }, expect.any(String)]])
+  expect(complaint).toHaveBeenCalledTimes(2)
 })

@@ -1,0 +1,14 @@
+// A break in long work, in which the page can answer the user.
+
+/** No timer: in a tab that is hidden each of those lasts a second. */
+export function nextTask(): Promise<void> {
+  const { port1, port2 } = new MessageChannel()
+  return new Promise((resolve) => {
+    port1.addEventListener('message', () => {
+      port1.close()
+      resolve()
+    })
+    port1.start()
+    port2.postMessage(null)
+  })
+}

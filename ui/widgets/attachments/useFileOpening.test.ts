@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { mount } from '#ui/testing/mount.ts'
+import { openLocalCopy } from '#ui/widgets/attachments/localCopies.ts'
+import { provideFileOpening, type FileOpening } from '#ui/widgets/attachments/useFileOpening.ts'
+
+vi.mock('#ui/foundation/desktop.ts', () => ({ desktopAPI: undefined, isDesktop: true }))
+vi.mock('#ui/widgets/attachments/localCopies.ts', () => ({
+  saveLocalCopy: (_content: Blob, name: string) => Promise.resolve(`/downloads/${name}`),
+  openLocalCopy: vi.fn(),
+}))
+
+test.each([
+  ['open', 'run.exe.', true],
+  ['download', 'report.pdf', true],
+  ['open', 'report.pdf', false],
+  ['open', 'notes.txt', false],
+] as const)('on the desktop, to %s %j waits for a yes: %s', async (how, name, asks) => {
+  const opening = await new Promise<FileOpening>((resolve) => {
+    const { unmount } = mount({ setup: () => (resolve(provideFileOpening()), () => null) })
+    onTestFinished(unmount)
+  })
+  const fetch = vi.fn(() => Promise.resolve(new Blob(['MZ'])))
+  vi.mocked(openLocalCopy).mockClear()
+  const done = opening[how]({ key: name, name, size: 2, fetch })
+  useConfirmDialog().reset()
+  await done
+  expect(fetch).toHaveBeenCalledTimes(asks ? 0 : 1)
+  expect(openLocalCopy).toHaveBeenCalledTimes(name === 'notes.txt' ? 1 : 0)
+})
