@@ -7,8 +7,6 @@ import { test } from '#e2e/journey.ts'
 import { Conversation, demoFile, HARBOUR } from '#e2e/messages/conversation.ts'
 import type { Stage } from '#e2e/stage.ts'
 
-const soon = { timeout: 30_000 }
-
 /** Nora's own files in the harbour's group, as the server has them. */
 function sentFiles(stage: Stage) {
   const messages =
@@ -25,13 +23,13 @@ async function replyByVoice(stage: Stage, chat: Conversation): Promise<void> {
   const press = (name: string) => chat.box.getByRole('button', { name }).click()
   await chat.use(chat.row('sign this'), 'Reply')
   await press('Record a voice message')
-  await chat.box.getByText('0:01').waitFor()
+  await chat.box.locator('time', { hasText: /0:(?!00)/ }).waitFor()
   await press('Stop recording')
   await press('Play')
   await chat.box.getByRole('button', { name: 'Pause' }).waitFor()
   await press('Send')
   await expect
-    .poll(() => sentFiles(stage).at(-1), soon)
+    .poll(() => sentFiles(stage).at(-1))
     .toMatchObject({
       name: expect.stringMatching(/^voice_.*\.ogg$/) as string,
       reply_msg_id: expect.any(String) as string,
@@ -41,7 +39,7 @@ async function replyByVoice(stage: Stage, chat: Conversation): Promise<void> {
   await sent.getByRole('button', { name: 'Pause' }).waitFor()
 }
 
-describe('attachments', { timeout: 90_000 }, () => {
+describe('attachments', () => {
   test('in a browser: photos arrive after a switch of chats, a failed upload says why and goes once, and so does a voice reply', async ({
     stage,
   }) => {
@@ -57,12 +55,10 @@ describe('attachments', { timeout: 90_000 }, () => {
     await chat.switchTo('Sales')
     control.chat.slowFiles(0)
     await expect
-      .poll(
-        () =>
-          sentFiles(stage)
-            .map(({ name }) => name)
-            .sort(),
-        soon,
+      .poll(() =>
+        sentFiles(stage)
+          .map(({ name }) => name)
+          .sort(),
       )
       .toEqual(names)
 
@@ -90,17 +86,6 @@ describe('attachments', { timeout: 90_000 }, () => {
     expect(errors).toEqual([])
   })
 
-  test('without the microphone there is an error, and the text stays', async ({ stage }) => {
-    const chat = await Conversation.open((await stage.client('nora', { permissions: [] })).page, HARBOUR)
-    await chat.input.fill('Half a thought')
-    await chat.row('reference sensor').locator('.bubble').click()
-    const thread = new Conversation(chat.page, 'thread')
-    await thread.box.getByRole('button', { name: 'Record a voice message' }).click()
-    await chat.page.getByText("The microphone isn't available").first().waitFor()
-    expect(await chat.input.inputValue()).toBe('Half a thought')
-    expect(await thread.input.isEditable()).toBe(true)
-  })
-
   test('on the desktop: a photo, a video and a PDF open in the preview, a program asks first, a voice reply is sent', async ({
     stage,
   }) => {
@@ -121,12 +106,12 @@ describe('attachments', { timeout: 90_000 }, () => {
       await preview.locator('[data-page="20"] canvas').waitFor()
       await expect.poll(() => preview.locator('[data-page="1"] canvas').count()).toBe(0)
       await expect
-        .poll(() => preview.getByRole('button', { name: 'Open in another app' }).isEnabled(), soon)
+        .poll(() => preview.getByRole('button', { name: 'Open in another app' }).isEnabled())
         .toBe(true)
       if (time === 1) expect(await violations(page, '[role=dialog]')).toEqual([])
       await close()
     }
-    await expect.poll(() => page.workers().filter((worker) => worker.url().includes('pdf')), soon).toEqual([])
+    await expect.poll(() => page.workers().filter((worker) => worker.url().includes('pdf'))).toEqual([])
 
     await chat.pick({ 'run.exe.': Buffer.from('MZ') }, 'application/octet-stream')
     await chat
@@ -146,7 +131,7 @@ describe('attachments', { timeout: 90_000 }, () => {
     await close()
     await open('View from the pier')
     await expect
-      .poll(() => preview.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime), soon)
+      .poll(() => preview.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime))
       .toBeGreaterThan(0)
     expect(errors).toEqual([])
   })

@@ -1,17 +1,21 @@
 // Writing and reading in a chat and its threads, in the running program.
-import { createRequire } from 'node:module'
 import { describe, expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { test } from '#e2e/journey.ts'
 import { Conversation, HARBOUR } from '#e2e/messages/conversation.ts'
+import {
+  brokenParts,
+  hostileTexts as texts,
+  prepareThread,
+  rename,
+  watchMischief,
+} from '#e2e/messages/hostileTexts.ts'
 import type { Stage } from '#e2e/stage.ts'
-
-const soon = { timeout: 15_000 }
 
 const harbourOf = (stage: Stage) =>
   stage.sandbox.control.chat.sessionsOf('nora').find(({ id }) => id === 'harbour')
 
-describe('messages', { timeout: 90_000 }, () => {
+describe('messages', () => {
   test('write, mention, reply, edit, react and delete show once to the other side; each chat keeps its draft', async ({
     stage,
   }) => {
@@ -45,8 +49,9 @@ describe('messages', { timeout: 90_000 }, () => {
     await nora.paste('plan.txt')
     await nora.input.pressSequentially('for the harbour')
     await nora.switchTo('Sales')
-    await nora.input.pressSequentially('for sales')
+    await expect.poll(() => nora.input.inputValue()).toBe('')
     expect(await nora.box.locator('.reply-context, .clipboard-item').count()).toBe(0)
+    await nora.input.pressSequentially('for sales')
     await nora.switchTo(HARBOUR)
     await expect.poll(() => nora.input.inputValue()).toBe('for the harbour')
     expect(await nora.box.innerText()).toMatch(/Ready,.*plan\.txt/s)
@@ -71,7 +76,7 @@ describe('messages', { timeout: 90_000 }, () => {
     async function jump(): Promise<void> {
       await chat.row('Long ago').locator('.quote.clickable').click()
       await expect
-        .poll(() => chat.idsInView(), soon)
+        .poll(() => chat.idsInView())
         .toEqual(expect.arrayContaining(['group-1-12', 'group-1-15', 'group-1-18']))
     }
 
@@ -91,13 +96,13 @@ describe('messages', { timeout: 90_000 }, () => {
       .row('plan.txt')
       .getByRole('img', { name: /Sent|Delivered/ })
       .waitFor()
-    expect(await chat.idsInView()).toContain('reply')
+    await expect.poll(() => chat.idsInView()).toContain('reply')
   })
 
-  test('two quick messages start a thread, and arrive though another is opened at once', async ({
+  test('two quick messages start a thread, and arrive though another is opened at once; without the microphone there is an error, and the text stays', async ({
     stage,
   }) => {
-    const chat = await Conversation.open((await stage.client('nora')).page, HARBOUR)
+    const chat = await Conversation.open((await stage.client('nora', { permissions: [] })).page, HARBOUR)
     const thread = new Conversation(chat.page, 'thread')
     await chat.choose(chat.row('sign this'), 'Create thread')
     await chat.page.locator('#thread-name-value').fill('Signing')
@@ -107,10 +112,15 @@ describe('messages', { timeout: 90_000 }, () => {
     await chat.row('reference sensor').locator('.bubble').click()
     await thread.row('reference sensor').waitFor()
     const started = () => harbourOf(stage)?.threads.find(({ name }) => name === 'Signing')
-    await expect.poll(() => started()?.messages.map(({ body }) => body.content), soon).toEqual(['one', 'two'])
+    await expect.poll(() => started()?.messages.map(({ body }) => body.content)).toEqual(['one', 'two'])
     await chat.list.locator('.thread-link', { hasText: 'two' }).waitFor()
     expect(await thread.row(/^(one|two)/).count()).toBe(0)
     expect(await violations(chat.page, '.thread-panel')).toEqual([])
+
+    await chat.input.fill('Half a thought')
+    await thread.box.getByRole('button', { name: 'Record a voice message' }).click()
+    await chat.page.getByText("The microphone isn't available").first().waitFor()
+    expect([await chat.input.inputValue(), await thread.input.isEditable()]).toEqual(['Half a thought', true])
   })
 
   test('a thread is whole after a gap of 0, 7 or 45 replies', async ({ stage }) => {
@@ -162,14 +172,8 @@ describe('messages', { timeout: 90_000 }, () => {
   test('hostile texts as messages and as names of files, groups and threads run nothing, fetch nothing and break no layout', async ({
     stage,
   }) => {
-    const texts = (createRequire(import.meta.url)('big-list-of-naughty-strings') as string[]).filter((text) =>
-      text.trim(),
-    )
     const { chat: server } = stage.sandbox.control
-    server.startWith({ chats: 1, messages: 1 })
-    const inGroup = { session_id: 'group-1', thread_id: 'group-1-1' }
-    server.act('nora', 'chat_action_thread_create', { ...inGroup, name: 'Names' })
-    server.say('tomasz', 'group-1', 'The only reply', { threadId: inGroup.thread_id })
+    prepareThread(stage)
     for (const [at, text] of texts.entries()) {
       server.say('tomasz', 'group-1', text)
       const body = JSON.stringify({ id: `file-${at}`, name: text, size: 1, type: 'other' })
@@ -184,35 +188,19 @@ describe('messages', { timeout: 90_000 }, () => {
     server.act('nora', 'chat_action_seen', { session_id: 'group-1', msg_id: `file-${texts.length - 1}` })
     const { page, errors } = await stage.client('nora')
     const chat = await Conversation.open(page, 'Group 1')
-    const happened: string[] = []
-    page.on('dialog', (dialog) => void happened.push(dialog.message()))
-    page.on('request', (request) => {
-      if (!/\/assets\/|^(data|blob):/.test(request.url())) happened.push(request.url())
-    })
+    const happened = watchMischief(page)
 
-    const broken = () =>
-      page.evaluate(() => {
-        const parts = [...document.querySelectorAll('.message-slot, .pane-header, #app')]
-        const strangers = document.querySelectorAll(
-          ':is(.bubble, .pane-header) :is(script, iframe, img, [onerror], a:not([href^="http" i], [href^="ftp" i], [href^="mailto:"]))',
-        )
-        return [...parts.filter((part) => part.scrollWidth > part.clientWidth + 8), ...strangers].map(
-          (part) => part.outerHTML.slice(0, 300),
-        )
-      })
     await chat.scrollUp(
       () => chat.row('The only reply').isVisible(),
-      async () => expect(await broken()).toEqual([]),
+      async () => expect(await brokenParts(page)).toEqual([]),
     )
 
     await chat.row('The only reply').locator('.bubble').click()
     await new Conversation(page, 'thread').row('The only reply').waitFor()
     const names = texts.filter((text, at) => at % 16 === 0 && /^[ -~]{2,100}$/.test(text))
     for (const name of [...names, 'Z̮̞̠͙͔ͅḀ̗̞͈̻̗Ḷ͙͎̯̹̞͓G̻O̭̗̮ \u202Eright to left', '﷽'.repeat(100)]) {
-      server.act('nora', 'chat_action_rename_group', { ...inGroup, name })
-      server.act('nora', 'chat_action_thread_rename', { ...inGroup, name })
-      await expect.poll(() => page.locator('#threadName').inputValue(), { ...soon, interval: 10 }).toBe(name)
-      expect(await broken()).toEqual([])
+      await rename(stage, page, name)
+      expect(await brokenParts(page)).toEqual([])
     }
     expect([...happened, ...errors]).toEqual([])
   })

@@ -1,15 +1,11 @@
 // Voicemail from its arrival to its deletion, also on a slow line and with recordings that fail.
 import { readFileSync } from 'node:fs'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { test } from '#e2e/journey.ts'
 import type { Stage } from '#e2e/stage.ts'
 import { answerDialog, button, command, playerOf, sectionTab, watchAudio } from '#e2e/voice/steps.ts'
 import type { MessageOptions } from '#sandbox/control/voicemail.ts'
-
-vi.setConfig({ testTimeout: 90_000 })
-
-const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 })
 
 /** Nora at her voicemails, which are the given ones in their order. */
 async function openMailbox(stage: Stage, messages: MessageOptions[]) {
@@ -44,19 +40,19 @@ test('a voicemail arrives, is played, returned, moved and deleted; a second clie
     return titles
   })
   control.voicemail.leave(email, { from: '102', duration: 40, format: 'mp3' })
-  await soon(() => notices.jsonValue()).toEqual(['Voicemail'])
-  await soon(() => sectionTab(page, 'Voicemails').locator('.badge').innerText()).toBe('1')
+  await expect.poll(() => notices.jsonValue()).toEqual(['Voicemail'])
+  await expect.poll(() => sectionTab(page, 'Voicemails').locator('.badge').innerText()).toBe('1')
   await rows.getByRole('img', { name: 'New' }).waitFor()
 
   await rows.getByText('Tomasz').dblclick()
-  await soon(() => playerOf(page)).toMatchObject({ paused: false })
+  await expect.poll(() => playerOf(page)).toMatchObject({ paused: false })
   await page.locator('.waveform[aria-busy="false"]').click()
-  await soon(() => page.locator('.elapsed').innerText()).toMatch(/^0:00:2/)
+  await expect.poll(() => page.locator('.elapsed').innerText()).toMatch(/^0:00:2/)
   control.voicemail.leave(email, { from: 'stranger', folder: 'old' })
   await page.getByRole('link', { name: 'Old (2)' }).waitFor()
   expect(await playerOf(page)).toMatchObject({ paused: false })
   await rows.locator('.caller').press('Space')
-  await soon(() => playerOf(page)).toMatchObject({ paused: true })
+  await expect.poll(() => playerOf(page)).toMatchObject({ paused: true })
   expect(await violations(page)).toEqual([])
 
   await page.reload()
@@ -64,8 +60,10 @@ test('a voicemail arrives, is played, returned, moved and deleted; a second clie
   expect(await rows.getByRole('img', { name: 'New' }).count()).toBe(0)
 
   await command(rows, 'Call')
-  await soon(() => control.calls.of(email)[0]?.connectedNum).toBe('102')
+  await expect.poll(() => control.calls.of(email)[0]?.connectedNum).toBe('102')
+  await page.locator('.active-call').waitFor()
   control.calls.hangUp(email)
+  await page.locator('.active-call').waitFor({ state: 'detached' })
   await command(rows, 'Move to old voicemails')
   await answerDialog(page, 'Move')
   await second.page.getByRole('link', { name: 'Old (3)' }).click()
@@ -76,29 +74,27 @@ test('a voicemail arrives, is played, returned, moved and deleted; a second clie
   expect(errors).toEqual([])
 })
 
-test('on a slow line the player gets the last choice, and a download its own bytes', async ({ stage }) => {
+test('on a slow line the player gets the last choice, and a download its own bytes; a broken recording asks once, a refused fetch says so, and calls ring through both', async ({
+  stage,
+}) => {
   const durations = [1, 2, 3, 4, 5, 6, 7]
-  const { page, control, rows } = await openMailbox(
-    stage,
-    durations.map((duration) => ({ duration })),
-  )
-  control.addFault({ kind: 'delay', frame: 'get_voicemail', ms: 250 })
+  const { page, email, control, rows, errors } = await openMailbox(stage, [
+    ...durations.map((duration) => ({ duration })),
+    { format: 'damaged' },
+  ])
+  const endDelay = control.addFault({ kind: 'delay', frame: 'get_voicemail', ms: 250 })
   await rows.first().locator('.caller').click()
   for (let step = 0; step < 5; step++) await page.keyboard.press('ArrowDown')
-  const [download] = await Promise.all([page.waitForEvent('download'), command(rows.last(), 'Download')])
+  const [download] = await Promise.all([page.waitForEvent('download'), command(rows.nth(6), 'Download')])
   const wav = readFileSync(await download.path())
   const bytesPerSecond = wav.readUInt32LE(28)
   expect([download.suggestedFilename(), Math.round(wav.length / bytesPerSecond)]).toEqual(['msg0006.wav', 7])
-  await soon(() => playerOf(page)).toMatchObject({ duration: 6, paused: true })
+  await expect.poll(() => playerOf(page)).toMatchObject({ duration: 6, paused: true })
 
   await page.locator('.phone input').first().press('ArrowUp')
   expect(await page.locator('.voicemail-row.selected').innerText()).toContain('0:00:06')
-})
+  endDelay()
 
-test('a broken recording asks once, a refused fetch says so, and calls ring through both', async ({
-  stage,
-}) => {
-  const { page, email, control, rows, errors } = await openMailbox(stage, [{ format: 'damaged' }, {}])
   async function ringThrough() {
     const caller = control.calls.ring(email)
     await page.locator('.active-call').waitFor()
@@ -106,17 +102,18 @@ test('a broken recording asks once, a refused fetch says so, and calls ring thro
     await rows.first().waitFor()
   }
 
-  await rows.first().locator('.caller').dblclick()
+  await expect.poll(() => control.calls.softphones(email)).toHaveLength(1)
+  await rows.last().locator('.caller').dblclick()
   await page.getByRole('dialog').getByText('download the file instead?').waitFor()
   await ringThrough()
-  const [download] = await Promise.all([page.waitForEvent('download'), answerDialog(page, 'Download')])
-  expect(readFileSync(await download.path(), 'utf8')).toContain('The disk was full.')
+  const [damaged] = await Promise.all([page.waitForEvent('download'), answerDialog(page, 'Download')])
+  expect(readFileSync(await damaged.path(), 'utf8')).toContain('The disk was full.')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 
   // The listing is lost, so the page asks for a message that is gone.
   control.addFault({ kind: 'drop', frame: 'voicemails' })
   control.voicemail.empty(email)
-  await rows.last().locator('.caller').click()
+  await rows.first().locator('.caller').click()
   await page.locator('.toast-message', { hasText: /download/i }).waitFor()
   await page.getByText('No voicemail selected').waitFor()
   await ringThrough()
