@@ -1,7 +1,12 @@
 // A user's text with its links and emoji: as pieces to draw, or as HTML for screens that need markup.
 import { formatEmojis } from '#ui/widgets/text/emoticons.ts'
 import { decodeTags, escapeText } from '#ui/widgets/text/escaping.ts'
-import { getFormattedUrl, LINK_DETECTION_REGEX, splitUrlAndPunctuation } from '#ui/widgets/text/links.ts'
+import {
+  getFormattedUrl,
+  LINK_DETECTION_REGEX,
+  mayHoldLink,
+  splitUrlAndPunctuation,
+} from '#ui/widgets/text/links.ts'
 
 export interface TextPiece {
   text: string
@@ -10,6 +15,7 @@ export interface TextPiece {
 }
 
 export function cutLinks(text: string): TextPiece[] {
+  if (text && !mayHoldLink(text)) return [{ text }]
   const escaped = escapeText(text)
   const pieces: TextPiece[] = []
   const addText = (from: number, to?: number) => {

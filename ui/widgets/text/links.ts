@@ -12,6 +12,9 @@ const TAIL = String.raw`[-\w()@:;'%$+.,~#?!<>{}|^*\x60[\]\\&/=]*`
 /** For escaped text. */
 export const LINK_DETECTION_REGEX = new RegExp(`(?:${AFTER_SLASHES}|${BARE})(?![a-z\\d])${TAIL}`, 'gi')
 
+/** Most texts have neither two slashes nor a full stop inside a word, and are spared the long pattern. */
+export const mayHoldLink = (text: string): boolean => /\/\/|\.[^\s.]{2}/.test(text)
+
 const PUNCTUATION = new Set(`.,!?;:"<>{}|'`)
 
 export interface LinkParts {
