@@ -37,7 +37,7 @@ test('a sign-in that was cancelled meanwhile stays cancelled', async ({ stage })
   await page.getByRole('button', { name: 'Cancel' }).click()
   await file.continue()
   await page.evaluate(
-    `import('${file.request().url()}').then(() => new Promise((done) => requestIdleCallback(done)))`,
+    `import('${file.request().url()}').then(() => new Promise((done) => requestIdleCallback(done, { timeout: 1000 })))`,
   )
   expect(links).toEqual([])
   await signInAsNora(page)
