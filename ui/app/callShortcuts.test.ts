@@ -5,7 +5,8 @@ import { createApp, type App } from 'vue'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { useCallKeyboardShortcuts } from '#ui/app/callShortcuts.ts'
-import type { CallManager, CallSession } from '#ui/state/engines/calls.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import type { CallManager } from '#ui/state/engines/ports.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 
 let done: string[]

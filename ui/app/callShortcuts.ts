@@ -1,6 +1,7 @@
 // Keys that act on the call which the user is most likely dealing with, from anywhere in the main window.
-import { engine } from '#ui/state/engines/engines.ts'
-import type { CallManager, CallSession } from '#ui/state/engines/calls.ts'
+import { engine, isLoaded } from '#ui/state/engines/engines.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import type { CallManager } from '#ui/state/engines/ports.ts'
 import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
 /** The call that is shown; else one that rings, one that is spoken on, or any. */
@@ -42,8 +43,9 @@ const shortcuts: Readonly<Record<string, Shortcut>> = {
 
 /** What the shortcut would do now; nothing where it doesn't apply. */
 function findAction({ appliesTo, act }: Shortcut): (() => unknown) | undefined {
+  if (!isLoaded('callManager')) return undefined
   const calls = engine('callManager')
-  const session = calls && findActiveSession(calls)
+  const session = findActiveSession(calls)
   return session && appliesTo(session) ? () => act(calls, session) : undefined
 }
 

@@ -1,6 +1,6 @@
 // The screen that was chosen in the program's own picker is what gets captured.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Meetings } from '#ui/state/engines/shell.ts'
+import type { Meetings } from '#ui/state/engines/meetings.ts'
 
 const getUserMedia = vi.fn<(wanted: unknown) => Promise<object>>(() => Promise.resolve({}))
 

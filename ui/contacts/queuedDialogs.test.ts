@@ -9,7 +9,7 @@ import AttentionNeededModal from '#ui/contacts/attention/AttentionNeededModal.vu
 import { setSentAttentionRequest, wasAskedRecently } from '#ui/contacts/attention/sentRequests.ts'
 import CallOnAvailableModal from '#ui/contacts/callWhenAvailable/CallOnAvailableModal.vue'
 import { useAttentionStore } from '#ui/state/attention.ts'
-import { CallOnAvailableModalType as Type } from '#ui/state/engines/calls.ts'
+import { CallOnAvailableModalType as Type } from '#ui/calls/records/callOnAvailable.ts'
 import { store } from '#ui/state/store.ts'
 import { mount, press } from '#ui/testing/mount.ts'
 

@@ -14,7 +14,7 @@ async function applyBranding(serverIp: string): Promise<void> {
   const { socket } = store.state
   // Meanwhile the user may have typed on, or signed in: then the PBX has said what holds.
   if (tenantCode && serverIp === socket.serverIp && socket.socketState !== SocketState.AUTHORIZED)
-    engine('branding')?.applyCustomBrandingStyle(serverIp, tenantCode)
+    engine('branding').applyCustomBrandingStyle(serverIp, tenantCode)
 }
 
 export function useTenantStyle(): void {

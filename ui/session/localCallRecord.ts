@@ -32,9 +32,9 @@ export function incrementMissedCallsInLocalStorage(call: CallRecord): void {
 
 function describeCall(call: CallRecord): CallHistoryItem {
   const conference = call.confid
-    ? engine('conferencing')?.conferences.find(({ uid }) => uid === call.confid)
+    ? engine('conferencing').conferences.find(({ uid }) => uid === call.confid)
     : undefined
-  const live = engine('callManager')?.callSessions.find((held) => held.call.uid === call.uid)
+  const live = engine('callManager').callSessions.find((held) => held.call.uid === call.uid)
   const { REGULAR, STATIC_CONF, DYNAMIC_CONF } = CallHistoryCallType
   return new CallHistoryItem({
     id: call.uid,

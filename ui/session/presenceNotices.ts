@@ -15,7 +15,7 @@ export function showPresenceNotification(
 ): void {
   if (!store.state.preferences.alerts.signedInNotification || info.ex === session.currentUserExt) return
   if (info.ds === 1 && presence.getByExtension(info.ex)?.desktop_status === 0)
-    engine('notifications')?.notifyPresence(info.ex)
+    engine('notifications').notifyPresence(info.ex)
 }
 
 /** The tray shows for how long the user chose the status. */

@@ -1,4 +1,4 @@
-// Store modules of areas that join later, as far as the root store reads and calls them. A module that is added with
+// The store modules of meetings, which the program doesn't have, as far as the root store reads and calls them. A module that is added with
 // `addModule` is reached by these names without a change here.
 import type { RouteLocationNormalized } from 'vue-router'
 

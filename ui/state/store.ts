@@ -68,11 +68,6 @@ export const dispatcher =
   (...payload: Payload<'actions', Name>): void =>
     void dispatch(name, ...payload)
 
-/** The state of modules that may not be there yet. */
-export function laterState(): Partial<Pick<State, keyof AreaModules>> {
-  return vuexStore().state
-}
-
 export function laterGetter<Name extends keyof LaterGetters>(name: Name): LaterGetters[Name] | undefined {
   return (vuexStore().getters as Partial<LaterGetters>)[name]
 }

@@ -3,6 +3,7 @@
 import '#ui/testing/page.ts'
 import '#ui/app/storeModules.ts'
 import '#ui/state/pinia.ts'
+import '#ui/testing/idleEngines.ts'
 import { connectKit } from '#ui/app/connectKit.ts'
 
 connectKit()

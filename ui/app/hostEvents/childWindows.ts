@@ -1,11 +1,11 @@
 // The windows in which users sign in elsewhere: at a provider of single sign-on, or at customer-relations software.
 import { CRM_LOGIN_POPUP_NAME, SSO_FRAME_NAME } from '#ui/foundation/environment.ts'
-import { engine } from '#ui/state/engines/engines.ts'
+import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 
 /** `url` is the whole address that the provider sent the user back to. */
 export function takeSsoCallback(url: string): void {
-  void engine('singleSignOn')?.processSsoLoginParams(new URL(url).searchParams)
+  void engine('singleSignOn').processSsoLoginParams(new URL(url).searchParams)
 }
 
 export function childWindowClosed(windowName: string): void {
@@ -20,7 +20,8 @@ export function childWindowClosedByUser(windowName: string): void {
 /** The integration's name follows the window's, after a dash. */
 export function handleCRMPopupWindowClosed(windowName: string): void {
   const integrationName = windowName.slice(CRM_LOGIN_POPUP_NAME.length + 1)
-  if (integrationName) engine('integrations')?.handleWindowClosed(integrationName)
+  // The window may outlive a reload of the page.
+  if (integrationName && isLoaded('integrations')) engine('integrations').handleWindowClosed(integrationName)
 }
 
 export function handleSSOPopupWindowClosed(windowName: string): void {

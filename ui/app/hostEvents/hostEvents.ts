@@ -27,8 +27,8 @@ export function initDesktopEventListeners(): void {
   desktopAPI.onChildWindowClose(childWindowClosed)
   desktopAPI.onChildWindowCloseOnUserIntent(childWindowClosedByUser)
   desktopAPI.onProtocolAction(takeProtocolAction)
-  desktopAPI.onMenuCheckForUpdates(withEngines(() => engine('updates')?.triggerQelmUpdateCheck()))
-  desktopAPI.onUpdateEvent(withEngines((status, info) => engine('updates')?.takeUpdateEvent(status, info)))
+  desktopAPI.onMenuCheckForUpdates(withEngines(() => engine('updates').triggerQelmUpdateCheck()))
+  desktopAPI.onUpdateEvent(withEngines((status, info) => engine('updates').takeUpdateEvent(status, info)))
 }
 
 /** For a push that needs a session's engine, and may come right after the page has loaded anew. */
@@ -46,7 +46,7 @@ function listenToTray(host: DesktopAPI): void {
     void openRoute({ name: RouteNames[list] })
   })
   host.onOpenChatTab(withEngines(() => void dispatch('selectChatTab')))
-  host.onOpenSmsTab(withEngines(() => engine('sms')?.selectSmsTab()))
+  host.onOpenSmsTab(withEngines(() => engine('sms').selectSmsTab()))
   host.onOpenVoicemailTab(() => void openRoute({ name: RouteNames.VOICE_VOICEMAILS_NEW }))
   host.onOpenMeetingList(
     withEngines(() => {
@@ -55,7 +55,7 @@ function listenToTray(host: DesktopAPI): void {
     }),
   )
   host.onOpenSession(withEngines(openSession))
-  host.onOpenThread(withEngines((thread) => void engine('chat')?.tryToOpenThread(thread)))
+  host.onOpenThread(withEngines((thread) => void engine('chat').tryToOpenThread(thread)))
   host.onMarkThreadsAsRead(withEngines(() => void markThreadsAsRead()))
   host.onOpenStatusForm(openStatusForm)
   host.onPresenceStatusResponse(PRESENCE_WINDOW, takePresenceAnswer)

@@ -7,7 +7,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 export function openSession(session: UnreadChatSession | UnreadSmsSession): void {
-  if (session.type === 'sms') engine('sms')?.selectConversation(session.id)
+  if (session.type === 'sms') engine('sms').selectConversation(session.id)
   else if (session.type === 'group_chat') void dispatch('selectSession', session.session_id)
   // Without an extension, the colleague is no longer in the directory.
   else if (session.extension) void dispatch('selectExtension', { extension: session.extension })
@@ -24,5 +24,5 @@ export async function markThreadsAsRead(): Promise<void> {
 
 async function markAsRead({ id }: Pick<Thread, 'id'>): Promise<void> {
   const [latest] = await DatabaseServiceFactory.get().getFromThread(id, 1)
-  if (latest) await engine('chat')?.messageSendSeen(latest, false, id)
+  if (latest) await engine('chat').messageSendSeen(latest, false, id)
 }

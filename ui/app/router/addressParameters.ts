@@ -34,7 +34,7 @@ export async function handleSsoAndClickToDial(
   const page = new URL(location.href)
   const isSignIn = to.path.startsWith('/login')
   if (isSignIn && SSO_URL_PARAMS.some((key) => page.searchParams.has(key))) {
-    await engine('singleSignOn')?.processSsoLoginParams(page.searchParams)
+    await engine('singleSignOn').processSsoLoginParams(page.searchParams)
     history.replaceState(history.state, '', page.origin + page.pathname)
   }
   // The router would write them into the address again.

@@ -20,7 +20,7 @@ export async function guard(
   const withoutParameters = await handleSsoAndClickToDial(to)
   if (withoutParameters) return withoutParameters
 
-  if (to.name === RouteNames.LOGIN_TFA && engine('login')?.getSnapshot().value !== 'awaiting2FA') {
+  if (to.name === RouteNames.LOGIN_TFA && engine('login').getSnapshot().value !== 'awaiting2FA') {
     logger.app.info('Redirecting to Login. Not in awaiting2FA state.')
     return { name: RouteNames.LOGIN_NORMAL }
   }

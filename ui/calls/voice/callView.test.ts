@@ -5,14 +5,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { isCallViewShown, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
-import { registerEngine } from '#ui/state/engines/engines.ts'
+import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch } from '#ui/state/store.ts'
 import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const push = vi.fn<(location: object) => void>()
-registerEngine('router', { hasRoute: () => true, push, currentRoute: {} } as never)
+bindRouter({ hasRoute: () => true, push, currentRoute: {} } as never)
 
 beforeEach(async () => {
   push.mockClear()

@@ -14,9 +14,9 @@ const commands = new Map<string, RecordCommand>([
 export function handleRecordingCommand(payload: string): boolean {
   const command = commands.get(payload.trim().toLowerCase())
   if (command === undefined) return false
-  const uid = engine('callManager')?.callSessions[0]?.call.uid
-  if (uid && store.state.enhancedServices.includes(EnhancedService.INSTANT_RECORDING))
-    emitter.emit('call-record', uid, command)
+  if (!store.state.enhancedServices.includes(EnhancedService.INSTANT_RECORDING)) return true
+  const uid = engine('callManager').callSessions[0]?.call.uid
+  if (uid) emitter.emit('call-record', uid, command)
   return true
 }
 

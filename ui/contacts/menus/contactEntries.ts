@@ -12,7 +12,7 @@ import { sendSMS, sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/eng
 import { getSmsPhoneOptions } from '#ui/sms/engine/numbers.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { Contact, type DescribedPhoneNumber } from '#ui/state/directory/contact.ts'
-import { CallOnAvailableModalType } from '#ui/state/engines/calls.ts'
+import { CallOnAvailableModalType } from '#ui/calls/records/callOnAvailable.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'

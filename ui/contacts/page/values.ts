@@ -73,7 +73,7 @@ export function smsList(numbers: readonly LabelledNumber[]): ValueList {
   const isSmsActionEnabled = store.getters['sms/isSMSEnabled'] && !store.getters['sms/isSMSReadOnly']
   const sending = ({ number, label }: LabelledNumber): Partial<ListedValue> => ({
     tooltip: `${t('sms.send-sms-to')} ${label || number}`,
-    action: { icon: 'message-square', run: () => engine('sms')?.sendSMSToNumber(number) },
+    action: { icon: 'message-square', run: () => engine('sms').sendSMSToNumber(number) },
   })
   return listOf(
     Column.SMS_NUMBER,

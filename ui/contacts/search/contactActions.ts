@@ -53,7 +53,7 @@ const kinds: readonly ActionKind[] = [
         toast.error(t('sms.contact-has-no-phone-number'))
         return undefined
       }
-      engine('sms')?.sendSMS(contact)
+      engine('sms').sendSMS(contact)
       return { navigate: false }
     },
   },

@@ -53,8 +53,8 @@ async function loadAndMatch(sessionEnded: AbortSignal): Promise<void> {
   await fetchAndStoreActiveCRMIntegrationsStatus()
   if (isOver()) return
   void matchAllParkedCalls()
-  engine('voicemail')?.markInitialMatchDone()
-  void engine('voicemail')?.matchAllVoicemails()
+  engine('voicemail').markInitialMatchDone()
+  void engine('voicemail').matchAllVoicemails()
   // What was searched until now was searched without the CRMs.
   clearConferenceMatchCache()
   void matchAllConferenceParticipants()

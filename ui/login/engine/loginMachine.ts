@@ -58,7 +58,7 @@ const login = setup({
     navigateToFirstTimeLogin: () => void steps().then((step) => step.navigateToFirstTimeLogin()),
     openIdentityProvider: (_, start: { url: string; changesEdition: boolean }) =>
       void steps().then((step) => step.openIdentityProvider(start)),
-    logout: () => void steps().then((step) => step.logout()),
+    logout: () => void Promise.all([steps(), loadEngines()]).then(([step]) => step.logout()),
     /** The stored tokens are the selected account's. Another one must not send them, least of all to its server. */
     forgetTokens: () => TokenStorageService.removeAll(),
   },

@@ -105,7 +105,7 @@ export const phoneNotifications = {
     const attachments = files.length > 0 ? `(${t('notifications.num-of-attachments', files.length)}) \n` : ''
     return showBriefly(title, { body: attachments + message, icon: avatarPicture(sender) }, () =>
       currentRoute()?.name === RouteNames.SMS_DETAIL
-        ? engine('sms')?.selectConversation(sessionId)
+        ? engine('sms').selectConversation(sessionId)
         : openRoute({ name: RouteNames.SMS_DETAIL, params: { sessionId } }),
     )
   },

@@ -22,12 +22,12 @@ export function logout(): void {
   runAll([
     hangupActiveCalls,
     forgetDrafts,
-    () => engine('feedback')?.resetFeedback(),
+    () => engine('feedback').resetFeedback(),
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closeFeedbackWindow(),
     () => desktopAPI?.closePresenceWindow(),
     () => desktopAPI?.closeChildWindows(),
-    () => engine('updates')?.stopQelmUpdatePolling(),
+    () => engine('updates').stopQelmUpdatePolling(),
     agentLogout,
     () => TokenStorageService.removeAll(),
     () => dispatch('socket/logout'),
@@ -39,16 +39,16 @@ export function logout(): void {
     () => engine('contactCentre')?.clearState(),
     () => useContactCenterConfigStore(pinia).clearState(),
     () => useModalsStore(pinia).clearState(),
-    () => engine('voicemail')?.clearAllVoicemailData(),
-    () => engine('callHistoryDetails')?.clearState(),
-    () => engine('integrations')?.clearConferenceMatchCache(),
-    () => engine('notifications')?.updateNotificationCount(0),
+    () => engine('voicemail').clearAllVoicemailData(),
+    () => engine('callHistoryDetails').clearState(),
+    () => engine('integrations').clearConferenceMatchCache(),
+    () => engine('notifications').updateNotificationCount(0),
   ])
 }
 
 /** Only those that this computer's softphone holds: calls on other phones go on without us. */
 function hangupActiveCalls(): void {
-  for (const { call, softphone_options, wrapup } of engine('callManager')?.callSessions ?? [])
+  for (const { call, softphone_options, wrapup } of engine('callManager').callSessions)
     if (softphone_options.softphone && call.uid && !wrapup) emitter.emit('call-hangup', call.uid)
 }
 

@@ -23,8 +23,8 @@ export function rememberCalls(): void {
     orphanedCallsToReconcile = []
     return
   }
-  const cutOff = (engine('callManager')?.callSessions ?? [])
-    .filter(({ sip_session }) => sip_session)
+  const cutOff = engine('callManager')
+    .callSessions.filter(({ sip_session }) => sip_session)
     .map(({ call, sip_id }) => ({ cdr_uid: call.cdr_uid, sip_call_id: sip_id, uid: call.uid }))
   orphanedCallsToReconcile.push(...cutOff)
 }
@@ -51,6 +51,6 @@ export function reconcileOrphanedCalls(serverCalls: readonly Partial<CallRecord>
     }
     logger.cvproxy.info('[CONN] Hanging up orphaned call after reconnect', { uid, cdr_uid, sip_call_id })
     hangupCall(uid)
-    engine('callManager')?.removeCallSessionByUid(uid)
+    engine('callManager').removeCallSessionByUid(uid)
   }
 }

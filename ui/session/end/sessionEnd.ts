@@ -30,30 +30,30 @@ export function handleLogout(): void {
     stopKeepAlive,
     // Before anything is reset: this reads the calls.
     rememberCalls,
-    () => engine('integrations')?.closeLoginPopup(),
+    () => engine('integrations').closeLoginPopup(),
     () => desktopAPI?.closeChildWindows(),
-    () => engine('notifications')?.closeAllNotifications(),
-    () => engine('softphone')?.forceTeardown(),
-    () => engine('headset')?.unsubscribeFromHeadsetEvents(),
-    () => engine('chatDatabase')?.disconnectDatabase(),
+    () => engine('notifications').closeAllNotifications(),
+    () => engine('softphone').forceTeardown(),
+    () => engine('headset').unsubscribeFromHeadsetEvents(),
+    () => engine('chatDatabase').disconnectDatabase(),
     () => dispatch('socket/logout'),
     () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
     () => dispatch('clearState'),
-    () => engine('sms')?.clearState(),
+    () => engine('sms').clearState(),
     () => engine('meetings')?.cleanup(),
     () => useAttentionStore(pinia).clearState(),
     () => useModalsStore(pinia).clearState(),
     () => useFiltersStore(pinia).clearState(),
     clearGroupChatStore,
     () => engine('contactCentre')?.clearState(),
-    () => engine('contacts')?.clearState(),
-    () => engine('integrations')?.clearState(),
-    () => engine('voicemail')?.clearAllVoicemailData(),
-    () => engine('callHistoryDetails')?.clearState(),
+    () => engine('contacts').clearState(),
+    () => engine('integrations').clearState(),
+    () => engine('voicemail').clearAllVoicemailData(),
+    () => engine('callHistoryDetails').clearState(),
     () => localStorage.setItem('agent-number', ''),
     forgetUser,
     openSignIn,
-    () => engine('chat')?.makeChatStateMachineTransition('RESET'),
+    () => engine('chat').makeChatStateMachineTransition('RESET'),
     () => resetLogin(phrase('common.disconnected')),
   ])
   isEnding = false
@@ -63,7 +63,7 @@ export function handleLogout(): void {
 export function endSession(message?: string): void {
   dropLink()
   handleLogout()
-  if (message) engine('login')?.send({ type: 'ERROR', message })
+  if (message) engine('login').send({ type: 'ERROR', message })
 }
 
 function forgetUser(): void {
@@ -87,7 +87,7 @@ function openSignIn(): void {
 /** Comes in the same tick as the sign-in view, or it would stop the login that the view starts. */
 function resetLogin(message: string): void {
   const login = engine('login')
-  if (!login || login.getSnapshot().value === 'idle') return
+  if (login.getSnapshot().value === 'idle') return
   login.send({ type: 'ERROR', message })
   login.send({ type: 'RESET' })
 }

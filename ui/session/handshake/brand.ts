@@ -43,7 +43,8 @@ async function getSoftBrand(
   tenantCode: string,
   customQelmServerUrl: string,
 ): Promise<SoftBrand | null> {
-  const source = license ? engine('branding') : undefined
-  const record = await source?.download(license, tenantCode, { host: customQelmServerUrl })
-  return source && record?.enabled ? source.constructFromJSONObject(record.softbrand ?? {}) : null
+  if (!license) return null
+  const source = engine('branding')
+  const record = await source.download(license, tenantCode, { host: customQelmServerUrl })
+  return record.enabled ? source.constructFromJSONObject(record.softbrand ?? {}) : null
 }

@@ -9,7 +9,7 @@ type EditionFields = Pick<LoginRecord, 'edition' | 'agent_number' | 'agent_pin_h
 
 /** Without a known edition the proxy is asked for those that the account may use. */
 export function editionFields(): EditionFields {
-  const account = engine('login')?.getSnapshot().context.userAccount
+  const account = engine('login').getSnapshot().context.userAccount
   const agent = account?.agent
   const agentFields = agent && {
     agent_number: agent.number,

@@ -100,7 +100,7 @@ export async function sendAuthRequestWithNewPassword(
       email,
       password,
       new_password: newPassword,
-      skip_init: engine('login')?.getSnapshot().context.editionsOnlyAuth ?? false,
+      skip_init: engine('login').getSnapshot().context.editionsOnlyAuth,
       device_uid: await getOrGenerateDeviceUidForTFA(),
     },
     editionsOnlyRequest,

@@ -22,7 +22,7 @@ type Reply = Record<string, unknown>
 /** An answer that comes twice, or after another one, must neither start the session again nor end it. */
 const isSignedIn = () => store.state.socket.socketState === SocketState.AUTHORIZED
 
-const currentStep = () => engine('login')?.getSnapshot().value
+const currentStep = () => engine('login').getSnapshot().value
 
 export async function takeNonce({ nonce }: Reply): Promise<void> {
   if (isSignedIn()) return
@@ -97,7 +97,7 @@ function handleEditionsOnlyAuthResponse(editions: string): void {
   }
   void dispatch('setAllowedEditions', editions)
   const allowed = store.getters.allowedEditions
-  const { userAccount, editionsOnlyAuth: isChanging } = engine('login')?.getSnapshot().context ?? {}
+  const { userAccount, editionsOnlyAuth: isChanging } = engine('login').getSnapshot().context
   const first = Number(editions.split(',')[0])
   const only = allowed.length === 1 ? allowed[0] : undefined
 

@@ -13,7 +13,6 @@ export const accountId = (): string => store.state.socket.serverIp + session.cur
 /** The secrets are the host's to keep, and only if the user wants that. */
 export function saveAccount({ email, extension }: LoginReplyRecord): void {
   const login = engine('login')
-  if (!login) return
   const { userAccount: selected, loginMethod, saveAccount: mayKeep } = login.getSnapshot().context
   // A single sign-on may end with somebody else than the selected account.
   const isSelected = !selected?.email || selected.email.toLowerCase() === email.toLowerCase()
@@ -50,8 +49,8 @@ export function saveAccount({ email, extension }: LoginReplyRecord): void {
 export function updateSavedAccountData({ extensions }: Pick<ExtensionsReply, 'extensions'>): void {
   const login = engine('login')
   const user = extensions.find(({ user_id }) => user_id === session.currentUserId)
-  const account = login?.getSnapshot().context.savedAccounts.find(({ id }) => id === accountId())
-  if (!login || !user || !account) return
+  const account = login.getSnapshot().context.savedAccounts.find(({ id }) => id === accountId())
+  if (!user || !account) return
   const { name, avatar } = user
   login.send({ type: 'ACCOUNT.SAVE', account: { ...account, name, avatar } })
 }

@@ -36,12 +36,12 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
     () => storeAuthInfo(reply),
     () => saveAccount(reply),
     // Or the screens would say for a moment that the chat server isn't connected.
-    () => engine('chat')?.makeChatStateMachineTransition('GET_SYNC'),
+    () => engine('chat').makeChatStateMachineTransition('GET_SYNC'),
   ])
-  session.callHistory = engine('callHistory')?.create({ send }) ?? null
+  session.callHistory = engine('callHistory').create({ send })
 
   // Screens may ask for the database from here on, so its opening must not wait for anything.
-  const opening = engine('chatDatabase')?.initDatabase(`${session.currentUserId}.db`)
+  const opening = engine('chatDatabase').initDatabase(`${session.currentUserId}.db`)
   const branding = applyBrand(reply).catch((error: unknown) =>
     logger.app.warn('The brand of the PBX does not show', { error: String(error) }),
   )
@@ -58,12 +58,12 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
     toast.warning(t('login.database-replaced'), { timeout: 10_000 })
   // An engine that fails to start takes nothing else with it.
   runAll([
-    () => engine('softphone')?.initializeEventListeners(),
-    () => engine('headset')?.initHeadsetEventListeners(),
+    () => engine('softphone').initializeEventListeners(),
+    () => engine('headset').initHeadsetEventListeners(),
     sendInitRequest,
-    () => engine('sms')?.requestPermissions(),
-    () => engine('notifications')?.requestPermission(),
-    () => engine('usageReport')?.sendReport(session.currentUserId),
+    () => engine('sms').requestPermissions(),
+    () => engine('notifications').requestPermission(),
+    () => engine('usageReport').sendReport(session.currentUserId),
     connectAndLoginToOmni,
   ])
   await dispatch('setAuthResponse', null)
@@ -110,7 +110,7 @@ function storeAuthInfo(reply: LoginReplyRecord): void {
 /** Only accounts of the contact centre have an agent. */
 function setAgent(pin: string): void {
   const isAgent = store.getters.isContactCenterEdition
-  const number = engine('login')?.getSnapshot().context.userAccount?.agent?.number ?? ''
+  const number = engine('login').getSnapshot().context.userAccount?.agent?.number ?? ''
   localStorage.setItem('agent-number', isAgent ? number : '')
   engine('contactCentre')?.setAgentNumber(isAgent ? number : '')
   engine('contactCentre')?.setAgentPin(isAgent ? pin : '')

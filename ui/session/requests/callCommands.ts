@@ -6,7 +6,7 @@ import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CallerIdState } from '#ui/state/values.ts'
 import { Device, type CallRequest, type EmergencyLocationVariables } from '#ui/session/calls.wire.ts'
-import { CallOnAvailableModalType } from '#ui/state/engines/calls.ts'
+import { CallOnAvailableModalType } from '#ui/calls/records/callOnAvailable.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { send } from '#ui/session/link/link.ts'
 import type { CallOptions } from '#ui/state/session/proxyEvents.ts'
@@ -21,7 +21,7 @@ const isEmergency = (number: string) => getEmergencyNumbers().includes(number)
 /** Calls the number, or offers to wait when its extension is busy. */
 export function makeCall(number: string, options?: CallOptions): void {
   const calls = engine('callManager')
-  if (calls && !isEmergency(number) && !calls.isExtensionAvailable(number)) {
+  if (!isEmergency(number) && !calls.isExtensionAvailable(number)) {
     const isDndOn = calls.isExtensionPhoneDndOn(number)
     const { DEFAULT, DEFAULT_DND } = CallOnAvailableModalType
     calls.showCallOnAvailableModal({ extension: number, type: isDndOn ? DEFAULT_DND : DEFAULT })
@@ -32,14 +32,14 @@ export function makeCall(number: string, options?: CallOptions): void {
 
 export function callAnyway(number: string, options: CallOptions = {}): void {
   const calls = engine('callManager')
-  calls?.removeFromCalledButUnavailableList(number)
+  calls.removeFromCalledButUnavailableList(number)
   commit('setRedialNum', number)
   // A call for help goes out as it is, even if an earlier one still shows, and says where it comes from.
   if (isEmergency(number)) {
     callForHelp(number, options)
     return
   }
-  if (calls?.callSessions.some(({ call }) => call.connectedNum === number)) {
+  if (calls.callSessions.some(({ call }) => call.connectedNum === number)) {
     toast.info(t('call.conference-already-joined'), { timeout: 3000 })
     return
   }
@@ -69,7 +69,7 @@ function withCallerId(number: string): string {
 function placeCall(number: string, { muted }: CallOptions): void {
   const { defaultDevice: device } = store.state
   if (device === Device.DEVICE_SOFTPHONE)
-    engine('softphone')?.inviteSIP({ number, ...(muted !== undefined && { muted }) })
+    engine('softphone').inviteSIP({ number, ...(muted !== undefined && { muted }) })
   else requestCall({ device, number, variables: getEmergencyLocationDeskphoneVariables(number) })
 }
 
@@ -78,7 +78,7 @@ export function makeCallFrom(from: string, number: string): void {
   const call = isEmergency(number)
     ? { number, variables: getEmergencyLocationDeskphoneVariables(number) }
     : { number }
-  if (from === 'softphone') engine('softphone')?.inviteSIP({ number })
+  if (from === 'softphone') engine('softphone').inviteSIP({ number })
   else if (from === 'deskphone') requestCall({ device: Device.DEVICE_DESKPHONE, ...call })
   else if (from === 'mobile-app') requestCall({ device: Device.DEVICE_VARNOK_GO, ...call })
   else requestCall({ from_number: from, ...call })

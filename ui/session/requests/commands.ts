@@ -59,8 +59,8 @@ export function initEventListeners(): void {
 function endRemoteDtmf(): void {
   desktopAPI?.stopRemoteDtmfWatch()
   const calls = engine('callManager')
-  const uid = calls?.callSessions.find(({ remoteDtmfEnabled }) => remoteDtmfEnabled)?.call.uid
-  if (!calls || !uid) return
+  const uid = calls.callSessions.find(({ remoteDtmfEnabled }) => remoteDtmfEnabled)?.call.uid
+  if (!uid) return
   calls.clearRemoteDtmf({ uid })
   toast.warning(t('remote-dtmf.accessibility-revoked'))
 }

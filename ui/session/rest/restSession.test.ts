@@ -9,7 +9,7 @@ import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts
 import { AuthService } from '#ui/session/rest/authService.ts'
 import { startRestSession } from '#ui/session/rest/restSession.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
-import type { LoginMachine } from '#ui/state/engines/login.ts'
+import type { Engines } from '#ui/state/engines/ports.ts'
 import { session } from '#ui/state/session/session.ts'
 
 afterEach(() => {
@@ -32,7 +32,7 @@ test.each([
     TokenStorageService.setAccessToken('nora', 'token')
     session.currentUserId = user
     const userAccount = { id: accountId(), email: `${user}@larkfield.test` }
-    registerEngine('login', { getSnapshot: () => ({ context: { userAccount } }) } as LoginMachine)
+    registerEngine('login', { getSnapshot: () => ({ context: { userAccount } }) } as Engines['login'])
     Object.assign(desktopAPI!, { getAccountPassword: () => Promise.resolve(kept) })
 
     const { loginEnded, stop } = startRestSession(service)

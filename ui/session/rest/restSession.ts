@@ -35,7 +35,7 @@ export function startRestSession(service: AuthService): { loginEnded: Promise<vo
 }
 
 async function signIn(service: AuthService): Promise<void> {
-  const loginMethod = engine('login')?.getSnapshot().context.loginMethod
+  const loginMethod = engine('login').getSnapshot().context.loginMethod
   const centre = engine('contactCentre')
   const agent = [centre?.agentNumber ?? '', centre?.agentPin ?? ''] as const
   const deviceToken = TokenStorageService.getAuthToken()
@@ -57,7 +57,7 @@ async function signIn(service: AuthService): Promise<void> {
  */
 async function recover(service: AuthService, agent: readonly [string, string]): Promise<void> {
   const { currentUserId } = session
-  const account = engine('login')?.getSnapshot().context.userAccount
+  const account = engine('login').getSnapshot().context.userAccount
   const id = accountId()
   const password = account?.id === id && (await desktopAPI?.getAccountPassword(id).catch(() => ''))
   if (currentUserId !== session.currentUserId) return
@@ -73,7 +73,7 @@ function offerSignIn(): void {
     message: t('login.v2-api-sign-in-again'),
     confirmButtonText: t('navigation.logout'),
     declineButtonText: t('common.cancel'),
-    onAccept: () => engine('login')?.send({ type: 'LOGOUT' }),
+    onAccept: () => engine('login').send({ type: 'LOGOUT' }),
     onDecline: () => toast.dismiss(id),
   }
   toast.custom(ConfirmationToast, question, { id, timeout: Infinity })

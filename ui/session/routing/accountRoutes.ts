@@ -34,7 +34,7 @@ async function takeExtensions(reply: ExtensionsReply): Promise<void> {
   if (reply.actionid !== INIT_ACTION_ID) return
   // The first list of a session says who the user is.
   const { extension, name } = store.state.currentUser
-  engine('softphone')?.authSIP({ extension, name }, session.currentUserSecret)
+  engine('softphone').authSIP({ extension, name }, session.currentUserSecret)
   startMcpServerIfEnabled()
 }
 
@@ -47,13 +47,13 @@ async function takePresence(event: PresenceEvent): Promise<void> {
   showPresenceNotification(event, store.state.presence.presence)
   await dispatch('presence/updateExtensionPresence', event)
   if (event.my_expiry !== undefined) await takeExpiry(event.my_expiry)
-  engine('callManager')?.onExtensionStatusChangeHandler(event.info.ex)
+  engine('callManager').onExtensionStatusChangeHandler(event.info.ex)
 }
 
 const VOICEMAIL_TEXTS = ['file_name', 'callerid']
 const takeVoicemails = route(
   { lists: { new: VOICEMAIL_TEXTS, old: VOICEMAIL_TEXTS, urgent: VOICEMAIL_TEXTS } },
-  (lists: VoicemailsReply) => engine('voicemail')?.loadVoicemails(lists),
+  (lists: VoicemailsReply) => engine('voicemail').loadVoicemails(lists),
 )
 
 export const accountReplies: Record<string, Route> = {
@@ -76,7 +76,7 @@ export const accountReplies: Record<string, Route> = {
   clients: route({ lists: { clients: ['username'] } }, ({ clients }: ClientsReply) =>
     commit('SET_CVPROXY_CLIENTS', clients),
   ),
-  set_phone_numbers: ({ error_code }) => engine('contacts')?.takeNumbersAnswer(error_code === undefined),
+  set_phone_numbers: ({ error_code }) => engine('contacts').takeNumbersAnswer(error_code === undefined),
   // A PBX without an urgent folder doesn't name it.
   voicemails: (frame, text) => takeVoicemails({ ...frame, urgent: frame.urgent ?? [] }, text),
   get_voicemail: (frame) => {
@@ -94,11 +94,11 @@ export const accountEvents: Record<string, Route> = {
   ),
   event_dnd: route({ texts: ['extension'] }, (event: DndEvent) => {
     commit('UPDATE_CONTACT_DND_STATUS', event)
-    engine('callManager')?.onExtensionStatusChangeHandler(event.extension)
+    engine('callManager').onExtensionStatusChangeHandler(event.extension)
   }),
   event_phone: route({ texts: ['extension'] }, ({ extension, hint }: PhoneEvent) => {
     commit('UPDATE_CONTACT_HINT', { extension, hint: hint as PhoneInfoStatus })
-    engine('callManager')?.onExtensionStatusChangeHandler(extension)
+    engine('callManager').onExtensionStatusChangeHandler(extension)
   }),
   event_callerid: route({}, ({ block, next }: CallerIdEvent) =>
     commit('SET_BLOCK_CALLER_ID_STATUS', { block, next }),

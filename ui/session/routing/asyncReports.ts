@@ -21,15 +21,15 @@ export function handleAsyncRequestEvent(report: AsyncReport): void {
 function updateJob(report: AsyncReport): void {
   const { action, number } = report
   const conferencing = engine('conferencing')
-  if (action === 'add_into_call') conferencing?.updateAddIntoCallBgJob(report as BgJobReport)
-  else if (action === 'start_conf') conferencing?.updateStartConferenceBgJob(report as BgJobReport)
+  if (action === 'add_into_call') conferencing.updateAddIntoCallBgJob(report as BgJobReport)
+  else if (action === 'start_conf') conferencing.updateStartConferenceBgJob(report as BgJobReport)
   else return
-  if (number) void engine('integrations')?.matchConferenceParticipant(number)
+  if (number) void engine('integrations').matchConferenceParticipant(number)
 }
 
 /** The request had put the phone's code into `actionid`. */
 function notifyCallFailed({ state_text, actionid }: AsyncReport): void {
   const device = actionid ? Number(actionid) : store.state.defaultDevice
   const hint = device === Device.DEVICE_DESKPHONE ? t('notifications.deskphone-unavailable-hint') : ''
-  engine('notifications')?.notifyCallFailed([state_text, hint].filter(Boolean).join('\n'))
+  engine('notifications').notifyCallFailed([state_text, hint].filter(Boolean).join('\n'))
 }

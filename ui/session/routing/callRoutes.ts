@@ -13,7 +13,7 @@ import type {
   RoomsReply,
 } from '#ui/session/calls.wire.ts'
 import { reconcileOrphanedCalls } from '#ui/session/end/orphanedCalls.ts'
-import type { Conferencing } from '#ui/state/engines/calls.ts'
+import type { Conferencing } from '#ui/state/engines/ports.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/session/localCallRecord.ts'
 import { emitter, type CvproxyEvents } from '#ui/state/session/proxyEvents.ts'
@@ -25,8 +25,8 @@ type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'
 
 const call = (operation: CallOperation): Route =>
   route({ texts: ['uid'] }, (event: CallEvent) => {
-    engine('callManager')?.[operation](event)
-    engine('callPopup')?.open(event)
+    engine('callManager')[operation](event)
+    engine('callPopup').open(event)
     if (!session.currentUserId) return
     saveCallInLocalStorage(event)
     // A call that still rings is not missed yet.
@@ -36,7 +36,7 @@ const call = (operation: CallOperation): Route =>
 const conference = (
   operation: Extract<keyof Conferencing, `conf${Capitalize<string>}`>,
   ...texts: string[]
-): Route => route({ texts: ['uid', ...texts] }, (event) => engine('conferencing')?.[operation](event))
+): Route => route({ texts: ['uid', ...texts] }, (event) => engine('conferencing')[operation](event))
 
 export const callEvents: Record<string, Route> = {
   event_call_started: call('startCall'),
@@ -44,19 +44,19 @@ export const callEvents: Record<string, Route> = {
   event_call_updated: call('updateCall'),
   event_call_finished: call('finishCall'),
   event_call_state: route({ texts: ['uid'] }, (change: CallStateEvent) =>
-    engine('callManager')?.updateCallState(change),
+    engine('callManager').updateCallState(change),
   ),
   event_call_recording: route({ texts: ['uid'] }, (change: CallRecordingEvent) =>
-    engine('callManager')?.setRecordStatus(change),
+    engine('callManager').setRecordStatus(change),
   ),
   event_call_parked: route({ texts: ['uid'] }, (parked: ParkedCallEvent) =>
-    engine('callManager')?.addToParkedCalls(parked),
+    engine('callManager').addToParkedCalls(parked),
   ),
   event_call_dtmf: route({ texts: ['uid', 'digit'] }, (key: CallDtmfEvent) =>
-    engine('callManager')?.takeRemoteDtmf(key),
+    engine('callManager').takeRemoteDtmf(key),
   ),
   event_call_unparked: route({ texts: ['uid'] }, ({ uid }: { uid: string }) =>
-    engine('callManager')?.removeParkedCall(uid),
+    engine('callManager').removeParkedCall(uid),
   ),
   event_conf_started: conference('confStarted', 'number'),
   event_conf_join: conference('confJoin', 'participant_uid'),
@@ -83,17 +83,17 @@ const result =
 
 export const callReplies: Record<string, Route> = {
   calls: route({ lists: { calls: ['uid'] } }, ({ calls, conferences }: CallsReply) => {
-    engine('callManager')?.loadCalls({ calls, conferences })
+    engine('callManager').loadCalls({ calls, conferences })
     reconcileOrphanedCalls(calls satisfies CallRecord[])
   }),
   parked_calls: route({ lists: { calls: ['uid'] } }, ({ calls }: ParkedCallsReply) =>
-    engine('callManager')?.loadParkedCalls(calls),
+    engine('callManager').loadParkedCalls(calls),
   ),
   cmd_meetme_list: route({ lists: { conferences: ['number'] } }, ({ conferences }: RoomsReply) =>
-    engine('conferencing')?.loadConferences(conferences),
+    engine('conferencing').loadConferences(conferences),
   ),
   conferences: route({ lists: { conferences: ['uid'] } }, ({ conferences }: ConferencesReply) =>
-    engine('conferencing')?.loadOccupiedConferences(conferences),
+    engine('conferencing').loadOccupiedConferences(conferences),
   ),
   cmd_get_call_history: route({ lists: { calls: ['id'] } }, (reply: CallHistoryReply) =>
     session.callHistory?.handleSyncFinished({ ...reply }),

@@ -1,6 +1,6 @@
 // Which operation of the chat engine takes which event of the chat server.
 import { ThreadEvents } from '#ui/chat/chatEvents.wire.ts'
-import type { ChatEvent, ChatEventHandler } from '#ui/state/engines/chat.ts'
+import type { ChatEvent, ChatEventHandler } from '#ui/state/engines/ports.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 
 const handlers = new Map<string, ChatEventHandler>([
@@ -52,7 +52,6 @@ export const isChatEvent = (name: string): boolean =>
 
 export function handleChatEvent(event: ChatEvent): unknown {
   const chat = engine('chat')
-  if (!chat) return undefined
   const handler = handlers.get(event.event)
   if (handler) return chat[handler](event)
 

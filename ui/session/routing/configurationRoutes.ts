@@ -26,12 +26,12 @@ export const configurationReplies: Record<string, Route> = {
   // The first requests are answered; what they leave out comes with the first reload.
   init: () => {
     reload()
-    engine('chat')?.syncSessions()
+    engine('chat').syncSessions()
   },
   multiple_requests: () => {
     finishReload()
     // An administrator may have switched chat on.
-    engine('chat')?.syncSessions()
+    engine('chat').syncSessions()
   },
   cmd_corvane_config: route(
     { lists: { fields: ['name'], parking_lots: [] } },

@@ -8,7 +8,7 @@ import { store } from '#ui/state/store.ts'
 import type { AsyncReport } from '#ui/session/calls.wire.ts'
 import { CvpEvent } from '#ui/session/cvpEvent.ts'
 import { ProxyErrorType } from '#ui/session/cvproxy.wire.ts'
-import type { ChatEvent } from '#ui/state/engines/chat.ts'
+import type { ChatEvent } from '#ui/state/engines/ports.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { accountEvents, accountReplies } from '#ui/session/routing/accountRoutes.ts'
 import { handleAsyncRequestEvent } from '#ui/session/routing/asyncReports.ts'
@@ -68,12 +68,12 @@ export function handleResponse(text: string): void {
 function takeChatEvent(name: string, frame: Frame, text: string): unknown {
   const chat = engine('chat')
   if (name === 'chat_event_connection_state') {
-    chat?.handleConnectionState(frame)
+    chat.handleConnectionState(frame)
     return undefined
   }
   // The first reading has rounded the times of edits and pins.
   const event = text.includes('_timestamp"') ? JSONParser.parseReply(text) : frame
-  if (!chat?.isSyncing) return handleChatEvent(event as ChatEvent)
+  if (!chat.isSyncing) return handleChatEvent(event as ChatEvent)
   // The synchronisation applies them once it has stored what came before them.
   chat.pendingChatEvents.enqueue(new CvpEvent(event))
   return undefined
@@ -81,8 +81,9 @@ function takeChatEvent(name: string, frame: Frame, text: string): unknown {
 
 function takeEvent(name: string, frame: Frame, text: string): unknown {
   if (isChatEvent(name)) return takeChatEvent(name, frame, text)
-  if (name.startsWith('sms_event_')) return engine('sms')?.handleCvpEvent(frame as ChatEvent)
-  return events.get(name)?.(frame, text)
+  if (!name.startsWith('sms_event_')) return events.get(name)?.(frame, text)
+  engine('sms').handleCvpEvent(frame as ChatEvent)
+  return undefined
 }
 
 /** The user would wait in vain for an older chat server to do this. */
@@ -96,10 +97,13 @@ function takeReply(name: string, frame: Frame, text: string): unknown {
     handleAsyncRequestEvent(frame as unknown as AsyncReport)
     return undefined
   }
-  if (name.startsWith('sms_')) return engine('sms')?.handleCvpAction(text)
+  if (name.startsWith('sms_')) {
+    engine('sms').handleCvpAction(text)
+    return undefined
+  }
   if (name.startsWith('chat_')) {
     checkCompatibility(name, frame)
-    return engine('chat')?.handleReply({ ...JSONParser.parseReply(text), action: name })
+    return engine('chat').handleReply({ ...JSONParser.parseReply(text), action: name })
   }
   return replies.get(name)?.(frame, text)
 }

@@ -1,7 +1,8 @@
 // The page's dispatcher of proxy frames, with receivers that do nothing but count.
 import '#ui/testing/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { Engines } from '#ui/state/engines/ports.ts'
 
 let count = 0
 export const taken = (): number => count

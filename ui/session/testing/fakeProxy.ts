@@ -2,7 +2,7 @@
 import '#ui/testing/store.ts'
 import { vi } from 'vitest'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { engine, registerEngine, type Engines } from '#ui/state/engines/engines.ts'
+import { registerEngine, type AllEngines as Engines } from '#ui/state/engines/engines.ts'
 
 type Frame = Record<string, unknown>
 
@@ -73,5 +73,5 @@ export function fakeEngine<Name extends keyof Engines>(
     get: (target, key: string) => (key in target ? target[key] : (target[key] = vi.fn())),
   })
   registerEngine(name, spies as unknown as Engines[Name])
-  return engine(name) as never
+  return spies as never
 }

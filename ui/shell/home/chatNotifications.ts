@@ -19,17 +19,17 @@ function isChatOpen({ session_id, from }: Message): boolean {
 export function useChatNotifications(): void {
   const listeners = [
     emitter.on('chat_message_received_notify', (message) => {
-      if (isWanted(isChatOpen(message))) void engine('notifications')?.notifyChatMessage(message)
+      if (isWanted(isChatOpen(message))) void engine('notifications').notifyChatMessage(message)
     }),
     emitter.on('message_reaction_notify', (message, event) => {
       const { chat, selectedSession } = store.state
       if (chat.features.messageReactionsEnabled && isWanted(selectedSession === message.session_id))
-        void engine('notifications')?.notifyMessageReaction(message, event)
+        void engine('notifications').notifyMessageReaction(message, event)
     }),
     emitter.on(ThreadEventsInternal.NOTIFY, (notice) => {
       const { threadPanelActive, parentMessage } = store.state.threads
       if (isWanted(threadPanelActive && parentMessage?.id === notice.thread.id))
-        void engine('notifications')?.notifyThreadMessage(notice)
+        void engine('notifications').notifyThreadMessage(notice)
     }),
   ]
   for (const off of listeners) onScopeDispose(off)

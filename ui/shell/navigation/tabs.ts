@@ -66,7 +66,7 @@ const tabs: readonly Tab[] = [
     icon: 'smartphone',
     screen: 'SMS_DETAIL',
     isShown: () => store.getters['sms/isSMSEnabled'],
-    open: () => engine('sms')?.selectSmsTab(),
+    open: () => engine('sms').selectSmsTab(),
     overflows: true,
   },
 ]

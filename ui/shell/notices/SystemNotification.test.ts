@@ -3,7 +3,8 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { commit, store } from '#ui/state/store.ts'
-import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { Engines } from '#ui/state/engines/ports.ts'
 import SystemNotification from '#ui/shell/notices/SystemNotification.vue'
 import { mount } from '#ui/testing/mount.ts'
 

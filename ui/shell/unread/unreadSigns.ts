@@ -46,7 +46,7 @@ export function useUnreadSigns(): void {
 
   watch(
     [total, numberOfNotificationsNonMuted],
-    ([count, nonMuted]) => engine('notifications')?.updateNotificationCount(count, nonMuted),
+    ([count, nonMuted]) => engine('notifications').updateNotificationCount(count, nonMuted),
     { immediate: true },
   )
 }

@@ -40,7 +40,7 @@ export async function resolveCrmTitle(
   if (crmTitleCache.has(key) || crmTitleInflight.has(key) || fields.length === 0) return
   crmTitleInflight.add(key)
   const data = await engine('integrations')
-    ?.fetchObjectData(providerId, objectType, objectId)
+    .fetchObjectData(providerId, objectType, objectId)
     .catch(() => undefined)
   const title = data && composeCrmTitle(fields, data)
   // A sign-out has taken the key away.

@@ -31,7 +31,7 @@ async function handleMessageReceived(event: Events['sms_event_message_received']
   const { uid, session_id: id, from_number, to_number } = message
   await storedMessages.addReceivedMessage(message)
   emitter.emit(SMSEvents.MESSAGE_RECEIVED, message)
-  engine('notifications')?.notifySMSMessage(message)
+  engine('notifications').notifySMSMessage(message)
 
   const known = store.getters['sms/getConversation'](id)
   const change = {

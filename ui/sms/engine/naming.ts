@@ -11,7 +11,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 function crmEntryOf({ contact_info }: SMSConversation): LinkedEntry | undefined {
   const entries = linkedEntries(contact_info, SmsContactSource.CRM)
   if (entries.length < 2) return entries[0]
-  const active = engine('integrations')?.activeIntegrations ?? []
+  const active = engine('integrations').activeIntegrations
   return active.flatMap(({ id }) => entries.filter(({ provider_id }) => provider_id === id))[0] ?? entries[0]
 }
 
@@ -34,8 +34,8 @@ export function useSmsContactName(conversation: () => SMSConversation): {
   watchEffect(() => {
     const crm = crmEntryOf(conversation())
     if (!crm?.object_type || crm.name) return
-    const models = engine('integrations')?.dataModelsOf(crm.provider_id)
-    const fields = models?.find(({ id }) => id === crm.object_type)?.fields
+    const models = engine('integrations').dataModelsOf(crm.provider_id)
+    const fields = models.find(({ id }) => id === crm.object_type)?.fields
     if (fields) void resolveCrmTitle(crm.provider_id, crm.object_type, crm.object_id, fields)
   })
   return { resolvedName: computed(() => nameOfConversation(conversation())) }

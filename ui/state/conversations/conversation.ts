@@ -1,6 +1,6 @@
 // One entry of the conversations list: a chat, a call, or both with the same party. All else is derived when read.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
-import type { CallSession } from '#ui/state/engines/calls.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { store } from '#ui/state/store.ts'
 import type { ArchivedUserRecord } from '#ui/session/directory.wire.ts'
 

@@ -5,7 +5,12 @@ import { heldCall, sipOf } from '#ui/calls/engine/testing/heldCall.ts'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
-import { commit, dispatch, store } from '#ui/state/store.ts'
+import { addModule, commit, dispatch, store } from '#ui/state/store.ts'
+import { chat as chatModule } from '#ui/chat/engine/store/chat.store.ts'
+import { sms } from '#ui/sms/engine/sms.store.ts'
+
+addModule('chat', chatModule)
+addModule('sms', sms)
 
 const MINUTE = 60_000
 

@@ -3,7 +3,7 @@ import { toRaw } from 'vue'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
 import { readClosedChats } from '#ui/state/root/closedChats.ts'
-import type { CallSession } from '#ui/state/engines/calls.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
 

@@ -57,7 +57,7 @@ export const actions = {
     void dispatch('preferences/applyMsiPhoneDefaults')
     void dispatch('preferences/loadCustomRingtoneData')
     // Asks for the microphone, which may take as long as the user likes.
-    await engine('mediaManager')?.loadMediaDevices()
+    await engine('mediaManager').loadMediaDevices()
     if (userId === session.currentUserId) commit('INITIALIZE_AUDIO')
   },
 
@@ -175,7 +175,7 @@ export const actions = {
   setHeadsetDevice({ state, commit }: Context, device: string): void {
     const previous = state.audio.headsetDevice
     commit('SET_HEADSET_DEVICE', device)
-    engine('headset')?.onHeadsetDeviceChanged(previous, device)
+    engine('headset').onHeadsetDeviceChanged(previous, device)
   },
   setHeadsetConnectionStatus: only('SET_HEADSET_CONNECTION_STATUS'),
   setHeadsetIntegrationEnabled: only('SET_HEADSET_INTEGRATION_ENABLED'),

@@ -66,9 +66,9 @@ export function loadAudio(audio: AudioPreferences): void {
     const devices = store.getters[list]
     const chosen = devices.find(({ deviceId }) => deviceId === record[saved])
     audio[field] = (chosen ?? devices[0])?.deviceId ?? audio[field]
-    if (chosen) engine('mediaManager')?.[apply](chosen.deviceId)
+    if (chosen) engine('mediaManager')[apply](chosen.deviceId)
     // What was in use is unplugged, or was the former user's choice: back to the system's own.
-    else if (inUse[field] && inUse[field] !== audio[field]) engine('mediaManager')?.[apply]('')
+    else if (inUse[field] && inUse[field] !== audio[field]) engine('mediaManager')[apply]('')
   }
   audio.ringVolume = clampVolume(record.ring_volume)
   audio.headsetIntegrationEnabled = readBoolean(record.headset_integration_enabled, false)
@@ -86,6 +86,6 @@ export function saveAudio(audio: AudioPreferences): void {
     headset_integration_enabled: audio.headsetIntegrationEnabled,
   })
   for (const { field, apply } of deviceUses)
-    if (audio[field] !== inUse[field]) engine('mediaManager')?.[apply](audio[field])
+    if (audio[field] !== inUse[field]) engine('mediaManager')[apply](audio[field])
   inUse = { ...audio }
 }

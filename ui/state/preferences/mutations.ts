@@ -131,7 +131,7 @@ export const mutations = {
   SET_RINGING_DEVICE: sets('audio', 'ringingDevice'),
   SET_RING_VOLUME({ audio }: PreferencesState, volume: number): void {
     audio.ringVolume = clampVolume(volume)
-    engine('mediaManager')?.changeRingVolume(audio.ringVolume)
+    engine('mediaManager').changeRingVolume(audio.ringVolume)
   },
   SET_HEADSET_DEVICE: sets('audio', 'headsetDevice'),
   SET_HEADSET_CONNECTION_STATUS: sets('audio', 'headsetConnectionStatus'),

@@ -3,7 +3,8 @@
 import '#ui/testing/store.ts'
 import { afterEach, expect, test, vi } from 'vitest'
 import { commit, dispatch, store } from '#ui/state/store.ts'
-import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { Engines } from '#ui/state/engines/ports.ts'
 
 afterEach(() => {
   commit('CLEAR_STATE')

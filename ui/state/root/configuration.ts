@@ -19,7 +19,7 @@ export const configurationActions = {
     commit('SET_PARKING_LOTS_CONFIG', reply.parking_lots)
     if (reply.sip_config) commit('SET_WEBRTC_ENABLED', reply.sip_config.webrtc_enabled)
     const footer = reply.sms_options?.sms_footer_text
-    if (footer) engine('sms')?.setSMSFooter(footer)
+    if (footer) engine('sms').setSMSFooter(footer)
     if (reply.additional_options) commit('SET_CORVANE_ADDITIONAL_OPTIONS', reply.additional_options)
     const phone = store.getters.getCorvaneConfigFieldValue('varnok_default_client_phone')
     if (phone === PhoneDeviceEnum.SOFTPHONE || phone === PhoneDeviceEnum.DESKPHONE)
@@ -50,7 +50,7 @@ export const configurationActions = {
     const stored = localStorage.getItem(key)
     const isReplaced = stored !== null && stored !== NO_TENANT && stored !== tenantCode
     if (isReplaced) removeCustomBrandingStyle()
-    if (isReplaced || !hasTenantStyle()) engine('branding')?.applyCustomBrandingStyle(host, code)
+    if (isReplaced || !hasTenantStyle()) engine('branding').applyCustomBrandingStyle(host, code)
     localStorage.setItem(key, code)
   },
 }

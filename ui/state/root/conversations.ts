@@ -4,7 +4,7 @@ import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
-import type { CallSession } from '#ui/state/engines/calls.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import type { RootState } from '#ui/state/root/rootState.ts'
 
 export const conversationMutations = {

@@ -6,10 +6,15 @@ import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { PhoneNumber, loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
-import { commit, dispatch, store } from '#ui/state/store.ts'
+import { addModule, commit, dispatch, store } from '#ui/state/store.ts'
+import { chat as chatModule } from '#ui/chat/engine/store/chat.store.ts'
+import { sms } from '#ui/sms/engine/sms.store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import type { ArchivedUserRecord, ExtensionRecord } from '#ui/session/directory.wire.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+
+addModule('chat', chatModule)
+addModule('sms', sms)
 
 const person = (
   user_id: string,

@@ -106,7 +106,7 @@ function tellAccountDeleted(): void {
 /** The sign-in form shows the account with its picture. */
 function saveOwnAvatar(contact: Contact, avatar: string): void {
   const login = engine('login')
-  const account = login?.getSnapshot().context.userAccount
+  const account = login.getSnapshot().context.userAccount
   if (account?.extension !== contact.extension || account.host !== store.state.socket.serverIp) return
-  login?.send({ type: 'ACCOUNT.SAVE', account: { ...account, name: contact.name, avatar } })
+  login.send({ type: 'ACCOUNT.SAVE', account: { ...account, name: contact.name, avatar } })
 }

@@ -24,7 +24,7 @@ export const root = {
       const moduleStates = state as unknown as Record<string, never>
       for (const [name, module] of Object.entries(presentModules()))
         module.reset?.(moduleStates[name] as never)
-      engine('fileSharing')?.cancelAllPendingTransfers()
+      engine('fileSharing').cancelAllPendingTransfers()
     },
   },
   actions: {

@@ -5,7 +5,7 @@ import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import type { State } from '#ui/state/operations.ts'
 import type { Queue } from '#ui/state/root/rootState.ts'
-import { laterState, store } from '#ui/state/store.ts'
+import { store } from '#ui/state/store.ts'
 import { EnhancedService, SystemFeatures, type VoiceTabSection } from '#ui/state/values.ts'
 import type { ArchivedUserRecord, DepartmentRecord } from '#ui/session/directory.wire.ts'
 import { Edition, isContactCentreEdition } from '#ui/session/records/edition.ts'
@@ -49,7 +49,7 @@ export const rootGetters = {
 
   isChatDisabled: (): boolean => store.getters.getCorvaneConfigFieldValue('chat_enabled') === '0',
   isCreateGroupFeatureEnabled: (): boolean =>
-    !store.getters.isChatDisabled && laterState().chat?.features.createGroupEnabled === true,
+    !store.getters.isChatDisabled && store.state.chat.features.createGroupEnabled,
   isErgDashboardsEnabled: (): boolean => isSwitchedOn('erg_dashboards_enabled'),
   isQueueWallboardEnabled: (): boolean => isSwitchedOn('queue_wallboard_enabled'),
 
@@ -99,7 +99,7 @@ export const rootGetters = {
 
   messagesSearchResultIds: (state: State): Set<string> =>
     new Set(state.messagesSearchResults.map(({ id }) => id)),
-  chatSessions: (): ChatSession[] => laterState().chat?.sessions ?? [],
+  chatSessions: (): ChatSession[] => store.state.chat.sessions,
   chatConversations: (state: State): Conversation[] =>
     state.conversationsList.filter(({ chat_session }) => !!chat_session),
 
@@ -132,7 +132,7 @@ export const rootGetters = {
       isSelected: (conversation: Conversation) => boolean,
       lastEmptyConversationOpened: string | null,
     ): Conversation[] => {
-      const isPinningEnabled = laterState().chat?.features.pinSessionEnabled ?? false
+      const isPinningEnabled = store.state.chat.features.pinSessionEnabled
       const closed = new Set(closedChats)
       return state.conversationsList
         .filter((entry) => {

@@ -7,7 +7,7 @@ import { ConversationsList } from '#ui/state/conversations/conversationsList.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import type { ContactsContainer } from '#ui/state/directory/contactsContainer.ts'
 import type { CorvaneInfo } from '#ui/state/root/corvaneInfo.ts'
-import type { CallSession } from '#ui/state/engines/calls.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import {
   CallerIdState,
   DirectorySelectionMode,

@@ -3,9 +3,9 @@ import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { readClosedChats, storeClosedChats } from '#ui/state/root/closedChats.ts'
-import type { CallSession } from '#ui/state/engines/calls.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import type { RootState, SelectedExtension } from '#ui/state/root/rootState.ts'
-import { commit, dispatch, laterState, store } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -42,8 +42,8 @@ export const selectionMutations = {
   CREATE_SESSION_IF_NOT_EXISTS(state: RootState, { extension }: { extension: string }): void {
     const userId = state.contacts?.getByExtension(extension)?.user_id
     if (!userId) return
-    const session = laterState().chat?.sessions.find(({ remote }) => remote === userId)
-    if (!session) engine('chat')?.sessionCreate(userId)
+    const session = store.state.chat.sessions.find(({ remote }) => remote === userId)
+    if (!session) engine('chat').sessionCreate(userId)
     else if (!session.message) session.timestamp = Date.now()
   },
 }
@@ -60,7 +60,7 @@ export const selectionActions = {
     const conversation = store.state.conversationsList.find((entry) => entry.remote_extension === extension)
     if (!conversation?.chat_session) return
     await dispatch('removeFromClosedChats', conversation.chat_session.id)
-    if (!laterState().sms?.newSmsView) return
+    if (!store.state.sms.newSmsView) return
     await dispatch('sms/switchNewSmsViewState')
     await dispatch('setActiveNavigationTab', NavigationTab.CHAT)
   },
@@ -103,10 +103,10 @@ export const selectionActions = {
   async selectChatTab(): Promise<void> {
     await dispatch('setActiveNavigationTab', NavigationTab.CHAT)
     const { lastOpenedChatSession: last, conversationsList } = store.state
-    const isGone = last?.group && !laterState().chat?.sessions.some(({ id }) => id === last.id)
+    const isGone = last?.group && !store.state.chat.sessions.some(({ id }) => id === last.id)
     const session = last && !isGone ? last : conversationsList.findFirstActiveChatSession()
     await (session ? openChat(session) : openEmptyChatPage())
-    if (laterState().sms?.newSmsView) await dispatch('sms/switchNewSmsViewState')
+    if (store.state.sms.newSmsView) await dispatch('sms/switchNewSmsViewState')
   },
 
   addToClosedChats(_: unknown, sessionIds: string | readonly string[]): void {

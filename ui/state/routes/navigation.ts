@@ -1,26 +1,27 @@
 // Navigation for code that the router itself is built on: the store sends users to screens by name.
 import type { RouteLocationNormalizedLoaded, RouteLocationRaw, Router } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'
-import { engine, registerEngine } from '#ui/state/engines/engines.ts'
 
 type NamedLocation = Extract<RouteLocationRaw, { name?: unknown }>
 
-export function bindRouter(router: Router): void {
-  registerEngine('router', router)
+/** The small windows have none. */
+let router: Pick<Router, 'push' | 'currentRoute' | 'hasRoute'> | undefined
+
+export function bindRouter(ofPage: typeof router): void {
+  router = ofPage
 }
 
 export function currentRoute(): RouteLocationNormalizedLoaded | undefined {
-  return engine('router')?.currentRoute.value
+  return router?.currentRoute.value
 }
 
 /** Whether this program has the screen: nothing offers one that it hasn't. */
 export function hasRoute(name: NonNullable<NamedLocation['name']>): boolean {
-  return engine('router')?.hasRoute(name) ?? false
+  return router?.hasRoute(name) ?? false
 }
 
 /** Opens a screen. One that this program doesn't have leaves the user where he is. */
 export async function openRoute(location: NamedLocation): Promise<void> {
-  const router = engine('router')
   if (!router || !location.name) return
   if (router.hasRoute(location.name)) await router.push(location)
   else logger.app.info('No such screen yet', { route: location.name })

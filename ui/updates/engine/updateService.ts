@@ -59,7 +59,7 @@ export const useUpdateServiceStore = defineStore('updateService', {
     },
     setUpdateDownloaded(downloaded: boolean) {
       if (!downloaded) return
-      engine('notifications')?.notifyUpdateDownloaded()
+      engine('notifications').notifyUpdateDownloaded()
       this.updateStatus = 'update-downloaded'
     },
     setUpdateDownloadProgress(percent: number) {
@@ -81,7 +81,7 @@ export const useUpdateServiceStore = defineStore('updateService', {
       this.qelmUpdateLink = info?.link ?? ''
     },
     onSuccessfullyUpdated() {
-      engine('notifications')?.notifyUpdateInstalled()
+      engine('notifications').notifyUpdateInstalled()
     },
     setManualUpdateCheckPending(pending: boolean) {
       this.manualUpdateCheckPending = pending

@@ -3,7 +3,7 @@ import { watch } from 'vue'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
-import { CallOnAvailableModalType } from '#ui/state/engines/calls.ts'
+import { CallOnAvailableModalType } from '#ui/calls/records/callOnAvailable.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { PhoneDNDStatus, PhoneInfoStatus } from '#ui/state/values.ts'
 

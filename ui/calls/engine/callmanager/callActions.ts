@@ -14,7 +14,7 @@ const CANCEL_TRANSFER_MS = 1000
 export function answerCallSession(session: CallSession): void {
   softphone.answerSIP(session)
   headsetIntegration.answerCall(session.number ?? '')
-  engine('notifications')?.closeNotification(session.call.uid)
+  engine('notifications').closeNotification(session.call.uid)
 }
 
 /** A call that the PBX has reported is hung up there, whichever phone holds it. */
@@ -33,7 +33,7 @@ export function hangupCallSession(session: CallSession): void {
   } else if (uid) emitter.emit('call-hangup', uid)
   else sip_session?.terminate()
   headsetIntegration.announceEnd(session)
-  engine('notifications')?.closeNotification(uid)
+  engine('notifications').closeNotification(uid)
 }
 
 export function holdCallSession(session: CallSession): void {

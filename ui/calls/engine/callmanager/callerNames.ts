@@ -13,7 +13,7 @@ export const isExternalNumber = (number: string): boolean => !store.state.contac
 export async function resolveCallContact(uid: string, number: string): Promise<void> {
   if (!uid || !number || matches.has(uid) || !isExternalNumber(number)) return
   matches.set(uid, null)
-  const match = await engine('integrations')?.matchContactByNumber(number)
+  const match = await engine('integrations').matchContactByNumber(number)
   if (match && matches.has(uid)) matches.set(uid, match)
 }
 

@@ -28,12 +28,12 @@ export const parkingActions = {
   loadParkedCalls({ commit }: Context, calls: ParkedCallRecord[]): void {
     commit('LOAD_PARKED_CALLS', calls)
     const integrations = engine('integrations')
-    if (calls.length && integrations?.hasMatchedParkedCalls) void integrations.matchAllParkedCalls()
+    if (calls.length && integrations.hasMatchedParkedCalls) void integrations.matchAllParkedCalls()
   },
   addToParkedCalls({ commit }: Context, call: ParkedCallRecord): void {
     commit('ADD_TO_PARKED_CALLS', call)
-    void engine('integrations')?.matchParkedCallContact(call)
-    engine('notifications')?.notifyCallParked(call)
+    void engine('integrations').matchParkedCallContact(call)
+    engine('notifications').notifyCallParked(call)
   },
   removeParkedCall: commits<typeof parkingMutations>()('REMOVE_FROM_PARKED_CALLS'),
 }

@@ -103,7 +103,7 @@ export const proxyCallActions = {
 function drawAttention(call: Call): void {
   const { callNotification, focusOnIncomingCall } = store.state.preferences.alerts
   // The desktop has the floating list of calls for that.
-  if (callNotification && !isDesktop) engine('notifications')?.notifyCallRinging(call)
+  if (callNotification && !isDesktop) engine('notifications').notifyCallRinging(call)
   if (!focusOnIncomingCall) return
   dispatchEvent(new Event(INCOMING_CALL_FOCUS))
   desktopAPI?.focusMainWindow()

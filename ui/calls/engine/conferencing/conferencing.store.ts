@@ -49,15 +49,15 @@ export const conferencing = {
     confStarted({ commit }: Context, started: ConferenceRecord): void {
       commit('CONF_STARTED', started)
       for (const { cid } of started.participants ?? [])
-        void engine('integrations')?.matchConferenceParticipant(cid)
+        void engine('integrations').matchConferenceParticipant(cid)
     },
     confJoin({ commit }: Context, joining: Joining): void {
       commit('CONF_JOIN', joining)
-      if (joining.num) void engine('integrations')?.matchConferenceParticipant(joining.num)
+      if (joining.num) void engine('integrations').matchConferenceParticipant(joining.num)
     },
     confFinished({ state, commit }: Context, finished: { uid: string }): void {
       commit('CONF_FINISHED', finished)
-      if (!state.conferences.some(({ uid }) => uid)) engine('integrations')?.clearConferenceMatchCache()
+      if (!state.conferences.some(({ uid }) => uid)) engine('integrations').clearConferenceMatchCache()
     },
   },
 } satisfies StoreModule<ConferencingState>

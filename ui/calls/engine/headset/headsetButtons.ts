@@ -34,7 +34,7 @@ function answer(press: ButtonPress): void {
   const session = callOf(press)
   if (!session?.ringing || !session.sip_session) return
   softphone.answerSIP(session)
-  engine('notifications')?.closeNotification(session.call.uid)
+  engine('notifications').closeNotification(session.call.uid)
 }
 
 function hangupCall(session: CallSession | undefined): void {

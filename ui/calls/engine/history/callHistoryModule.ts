@@ -3,7 +3,6 @@ import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
-import type { CallHistoryOfSession } from '#ui/state/engines/callHistory.ts'
 import type { CallDirection, CallHistoryCallType } from '#ui/calls/callHistory.wire.ts'
 import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { CallHistorySQLiteService } from '#ui/calls/engine/history/callHistorySQLiteService.ts'
@@ -19,7 +18,7 @@ import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 const DEFAULT_CALL_HISTORY_LIMIT = 200
 
 /** Belongs to one sign-in: what arrives after its end changes nothing. */
-export class CallHistoryModule implements CallHistoryOfSession {
+export class CallHistoryModule {
   readonly #synchronizer: CallHistorySynchronizer
   readonly #clearer: CallHistoryMissedCallsClearer
   readonly #deleter: CallHistoryDeleter

@@ -13,12 +13,11 @@ export const getVoicemailContactMatch = (number: string): ContactMatch | undefin
 
 /** Searches once for each number. */
 export async function matchCaller(number: string): Promise<void> {
-  const integrations = engine('integrations')
-  if (!integrations || !/\d/.test(number) || !isExternalNumber(number)) return
+  if (!/\d/.test(number) || !isExternalNumber(number)) return
   if (voicemailContactMatches.has(number)) return
   voicemailContactMatches.set(number, null)
   const asked = clearings
-  const match = await integrations.matchContactByNumber(number)
+  const match = await engine('integrations').matchContactByNumber(number)
   // Another user may have signed in meanwhile.
   if (asked === clearings) voicemailContactMatches.set(number, match)
 }

@@ -32,7 +32,7 @@ export const useVoicemailStore = defineStore('voicemail', () => {
     ]
     oldVoicemails.value = Voicemail.listOf(lists.old, 'old')
     if (newVoicemails.value.some(({ mark }) => known?.has(mark) === false))
-      engine('notifications')?.notifyVoicemailReceived()
+      engine('notifications').notifyVoicemailReceived()
     known ??= new Set()
     for (const { mark } of all()) known.add(mark)
     if (initialMatchDone) void matchAllVoicemails()

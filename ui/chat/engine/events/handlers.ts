@@ -14,7 +14,7 @@ import { MessageType, nowTimestamp } from '#ui/chat/records/message.ts'
 import { isText, isTimestamp, listOf } from '#ui/chat/records/serverRecords.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import type { ChatEvent } from '#ui/state/engines/chat.ts'
+import type { ChatEvent } from '#ui/state/engines/ports.ts'
 import { commit } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 

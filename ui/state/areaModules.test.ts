@@ -7,8 +7,9 @@ import { Message } from '#ui/chat/records/message.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
-import { addModule, commit, dispatch, laterState, store } from '#ui/state/store.ts'
-import { registerEngine, type Engines } from '#ui/state/engines/engines.ts'
+import { addModule, commit, dispatch, store } from '#ui/state/store.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { Engines } from '#ui/state/engines/ports.ts'
 
 const join = addModule as (name: string, module: object) => void
 const module = (state: object, mutations = {}) => ({
@@ -48,7 +49,7 @@ afterEach(() => {
 function addChat(id: string, more: { remote?: string; group?: object }): void {
   const message = { id: 'last', session_id: id, type: 'text', timestamp: 1n, body: { status: 'seen' } }
   const session = new ChatSession({ id, message, ...more })
-  laterState().chat?.sessions.push(session)
+  store.state.chat.sessions.push(session)
   commit('conversationsPushChatSession', session)
 }
 
@@ -65,18 +66,18 @@ test('a chat is made for a contact who has none, and a closed one comes back', a
   expect(sessionCreate).toHaveBeenCalledOnce()
   expect(store.state.closedChats).toEqual(['another'])
   expect(localStorage.getItem('closed-conversations-')).toBe('["another"]')
-  expect(laterState().sms?.newSmsView).toBe(false)
+  expect(store.state.sms.newSmsView).toBe(false)
 })
 
 test('the chat tab opens the last chat while it exists, then another, then says that there is none', async () => {
   const path = () => router.currentRoute.value.path
   addChat('chat-ada', { remote: 'ada' })
   addChat('group', { group: { name: 'Garden' } })
-  await dispatch('setLastOpenedChatSession', laterState().chat!.sessions[1]!)
+  await dispatch('setLastOpenedChatSession', store.state.chat.sessions[1]!)
   await dispatch('selectChatTab')
   expect(path()).toBe('/group-chat/group')
 
-  laterState().chat!.sessions.pop()
+  store.state.chat.sessions.pop()
   commit('conversationsDeleteChatSessions', ['group'])
   await dispatch('selectChatTab')
   await vi.waitFor(() => expect(path()).toBe('/contact/103'))
@@ -94,7 +95,7 @@ test('nothing of a session is left to the next one', async () => {
   ])
   await dispatch('saveNotifications', [{ display_message_code: 2 }])
   await dispatch('clearState')
-  expect(laterState().chat?.sessions).toEqual([])
+  expect(store.state.chat.sessions).toEqual([])
   expect(store.state).toMatchObject({
     contacts: null,
     messagesSearchResults: [],
