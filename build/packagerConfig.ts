@@ -31,7 +31,7 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     appId,
     productName: appName,
     copyright,
-    extraMetadata: { name: assetName, author: { name: companyName } },
+    extraMetadata: { name: assetName, desktopName: `${assetName}.desktop`, author: { name: companyName } },
     artifactName: artifactName('${ext}'),
     icon: join(pictures, 'app/app.png'),
     directories: { output: outputFolderOf(assetName), buildResources: pictures },
@@ -48,7 +48,7 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     protocols: { name: appName, schemes: SUPPORTED_PROTOCOLS },
     // Without a feed the packager writes no app-update.yml, and the updater downloads nothing.
     publish: { provider: 'generic', url: process.env.VARNOK_BUILD_UPDATE_SERVER || build.updateServer },
-    linux: { target: 'AppImage', category: 'Network' },
+    linux: { target: 'AppImage', category: 'Network', syncDesktopName: true },
     mac: {
       target: ['dmg', 'zip'],
       category: 'public.app-category.business',

@@ -111,6 +111,9 @@ export class UpdateManager {
   #setUp(updater: AppUpdater): AppUpdater {
     updater.logger = log
     updater.autoDownload = false
+    // An image's block map lies at its end, and our server doesn't say where that is.
+    if (process.platform === 'linux' && this.#options.useQelmProvider)
+      updater.disableDifferentialDownload = true
     if (this.#isMsix) {
       // A store package has no block map.
       updater.disableDifferentialDownload = true
