@@ -250,7 +250,10 @@ test('a text that is cut off can be read under the pointer, one that fits stays 
 })
 
 test('a notice that still shows is not shown twice', async () => {
-  for (let clicks = 0; clicks < 3; clicks++) await button('error').click()
+  // At once, or on a busy machine the first notice would be over before the last click.
+  await button('error').evaluate((own: HTMLElement) => {
+    for (let clicks = 0; clicks < 3; clicks++) own.click()
+  })
   const notice = page.getByText('The server does not answer.')
   await notice.waitFor()
   expect(await notice.count()).toBe(1)
