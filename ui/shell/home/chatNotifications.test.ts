@@ -3,13 +3,14 @@ import '#ui/testing/store.ts'
 import '#ui/chat/engine/register.ts'
 import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
-import { emitter } from '#ui/chat/engine/emitter.ts'
+import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { Message } from '#ui/chat/records/message.ts'
 import { useChatNotifications } from '#ui/shell/home/chatNotifications.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { RootState } from '#ui/state/root/rootState.ts'
-import { commit } from '#ui/state/store.ts'
+import { commit, dispatch } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
 
 const withTomasz = { selectedExtension: { extension: '102' } }
 
@@ -39,4 +40,26 @@ test.each<[string, string, Partial<RootState>, number]>([
   )
   scope.stop()
   expect(notifyChatMessage).toHaveBeenCalledTimes(notifications)
+})
+
+test.each([
+  ['beside the chats', NavigationTab.CHAT, 854, 'open', 0],
+  ['beside the chats, but to another thread', NavigationTab.CHAT, 854, 'other', 1],
+  ['beside another screen', NavigationTab.SMS, 1280, 'open', 0],
+  ['where another screen has no room for it', NavigationTab.SMS, 854, 'open', 1],
+])('a reply while a thread is open %s', async (_, activeNavigationTab, innerWidth, id, notifications) => {
+  const notifyThreadMessage = vi.fn()
+  registerEngine('notifications', { notifyThreadMessage } as never)
+  vi.stubGlobal('innerWidth', innerWidth)
+  commit('CLEAR_STATE')
+  commit('SET_FIELDS', { activeNavigationTab })
+  const body = { from: 'tomasz', status: 'sent', content: 'Hello' }
+  const root = new Message({ id: 'open', session_id: 'group', type: 'text', timestamp: 1n, body })
+  await dispatch('threads/updateThreadParentMessage', root)
+  await dispatch('threads/showThreadPanel')
+  const scope = effectScope()
+  scope.run(useChatNotifications)
+  emitter.emit(ThreadEventsInternal.NOTIFY, { thread: { id } } as never)
+  scope.stop()
+  expect(notifyThreadMessage).toHaveBeenCalledTimes(notifications)
 })

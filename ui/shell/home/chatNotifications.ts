@@ -2,6 +2,7 @@
 import { onScopeDispose } from 'vue'
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import type { Message } from '#ui/chat/records/message.ts'
+import { showsThreadPanel } from '#ui/shell/home/threadPanel.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -27,8 +28,9 @@ export function useChatNotifications(): void {
         void engine('notifications').notifyMessageReaction(message, event)
     }),
     emitter.on(ThreadEventsInternal.NOTIFY, (notice) => {
-      const { threadPanelActive, parentMessage } = store.state.threads
-      if (isWanted(threadPanelActive && parentMessage?.id === notice.thread.id))
+      if (
+        isWanted(showsThreadPanel(innerWidth) && store.state.threads.parentMessage?.id === notice.thread.id)
+      )
         void engine('notifications').notifyThreadMessage(notice)
     }),
   ]

@@ -18,7 +18,7 @@ export function releaseNotesOf(base64: string): DocumentFragment {
   const notes =
     purifier.sanitize(decodeReleaseNotes(base64), {
       USE_PROFILES: { html: true },
-      FORBID_TAGS: ['style', 'form'],
+      FORBID_TAGS: ['style', 'form', 'input', 'button'],
       FORBID_ATTR: ['style'],
       RETURN_DOM_FRAGMENT: true,
     }) ?? new DocumentFragment()
