@@ -55,7 +55,7 @@ async function longestTaskWhileAttaching(stage: Stage): Promise<number> {
     const page = await openFullForm(stage)
     await page.locator('.uploader').waitFor()
     const tasks = await page.evaluateHandle(async () => {
-      await new Promise((idle) => requestIdleCallback(idle))
+      await new Promise((idle) => requestIdleCallback(idle, { timeout: 1000 }))
       const durations: number[] = []
       new PerformanceObserver((list) =>
         durations.push(...list.getEntries().map(({ duration }) => duration)),
@@ -71,7 +71,7 @@ async function longestTaskWhileAttaching(stage: Stage): Promise<number> {
       () => [...document.querySelectorAll('video')].filter(({ videoWidth }) => videoWidth > 0).length === 4,
     )
     // A task is reported after its end.
-    await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)))
+    await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle, { timeout: 1000 })))
     return Math.max(0, ...(await tasks.jsonValue()))
   } finally {
     rmSync(folder, { recursive: true })

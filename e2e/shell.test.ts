@@ -131,7 +131,7 @@ test('after three lost links the user is where they were, is asked nothing again
   const countListeners = async () => {
     // Parts of the frame come a moment after it.
     await page.locator('.about-view').waitFor()
-    await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle)))
+    await page.evaluate(() => new Promise((idle) => requestIdleCallback(idle, { timeout: 1000 })))
     const { result } = await devtools.send('Runtime.evaluate', { expression: 'window' })
     const { listeners } = await devtools.send('DOMDebugger.getEventListeners', { objectId: result.objectId! })
     return listeners.length
