@@ -32,10 +32,14 @@ export function createFaviconBadge(): (count: number) => void {
   const plain = link.href
   let logo: Promise<HTMLImageElement | undefined> | undefined
   let latest = ''
+  /** A count goes up and down again with every message that is read as it comes. */
+  const drawn = new Map<string, string>()
 
   async function show(icon: HTMLLinkElement, text: string): Promise<void> {
     const image = await (logo ??= load(plain).catch(() => undefined))
-    if (text === latest) icon.href = draw(image, text) ?? plain
+    if (text !== latest) return
+    icon.href = drawn.get(text) ?? draw(image, text) ?? plain
+    drawn.set(text, icon.href)
   }
 
   return (count) => {
