@@ -1,6 +1,6 @@
 // The dial pad and the screens of a call, as a person uses them against the sandbox's exchange.
 import type { Page } from 'playwright-core'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import {
   agentInQueueCall,
@@ -18,12 +18,6 @@ import {
 } from '#e2e/calls/screen.ts'
 import { messages, openChat, openChatTab, search, sidebar } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
-import { userIdOf } from '#sandbox/company/company.ts'
-
-// Several calls each, and the far ends take their time to answer.
-vi.setConfig({ testTimeout: 60_000 })
-
-const poll = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 })
 
 async function hangUp(page: Page): Promise<void> {
   await command(page, 'Hang up').click()
@@ -67,7 +61,7 @@ test('the dial pad takes only numbers, and caller ID and phone hold as long as t
   await button(page, 'Access codes').click()
   await choose(page, 'Follow me')
   await choose(page, 'On (*520)')
-  await poll(() => control.calls.lastDialled(email)?.number).toBe('*520')
+  await expect.poll(() => control.calls.lastDialled(email)?.number).toBe('*520')
   control.calls.hangUp(email)
 
   await button(page, 'Softphone').click()
@@ -77,32 +71,14 @@ test('the dial pad takes only numbers, and caller ID and phone hold as long as t
   await openChat(page, 'Tomasz Wiśniewski')
   await page.reload()
   await button(page, 'Call').first().click()
-  await poll(() => control.calls.lastDialled(email)).toMatchObject({
-    number: '*65*00442079460100*102',
-    isSoftphone: false,
-  })
+  await expect
+    .poll(() => control.calls.lastDialled(email))
+    .toMatchObject({
+      number: '*65*00442079460100*102',
+      isSoftphone: false,
+    })
   control.calls.hangUp(email)
   expect(errors).toEqual([])
-})
-
-test('in the dialog, Escape closes a menu first, and 911 shows the address', async ({ stage }) => {
-  stage.sandbox.control.configure({ fields: { country_code: 'US' } })
-  const storage = { [`preferences-phone-emergency-location-${userIdOf('101')}`]: '1' }
-  const { page } = await stage.client('nora', { storage })
-  await page.locator('.top-bar').getByRole('button', { name: 'Dial pad' }).click()
-  const dialog = page.getByRole('dialog')
-  await dialog.locator('.number input:focus').waitFor()
-  await page.keyboard.type('911')
-  await dialog.getByText('14 Larkfield Lane, Floor: 3, Room: 312, Portland, ME, 04101-2207').waitFor()
-
-  await dialog.getByRole('button', { name: 'Caller ID:' }).click()
-  await page.getByRole('menuitem', { name: 'Default' }).and(page.locator(':focus')).waitFor()
-  await page.keyboard.press('Escape')
-  await page.getByRole('menu').waitFor({ state: 'detached' })
-  expect(await dialog.getByRole('textbox').inputValue()).toBe('911')
-  expect(await violations(page, '[role=dialog]')).toEqual([])
-  await page.keyboard.press('Escape')
-  await dialog.waitFor({ state: 'detached' })
 })
 
 test('an agent works a queue call and wraps it up', async ({ stage }) => {
@@ -115,18 +91,18 @@ test('an agent works a queue call and wraps it up', async ({ stage }) => {
   await command(page, 'Mute').click()
   await stateIs(page, 'Muted')
   await command(page, 'Hold').click()
-  await poll(() => atThePbx()?.isHolding).toBe(true)
+  await expect.poll(() => atThePbx()?.isHolding).toBe(true)
   await command(page, 'Resume').click()
-  await poll(() => atThePbx()?.isHolding).toBe(false)
+  await expect.poll(() => atThePbx()?.isHolding).toBe(false)
 
   await page.keyboard.type('12a#')
-  await poll(() => atThePbx()?.keys).toBe('12#')
+  await expect.poll(() => atThePbx()?.keys).toBe('12#')
   expect(await page.locator('#dtmfInput').inputValue()).toBe('12#')
   await page.keyboard.press('Escape')
 
   await button(page, 'Record').click()
   await button(page, 'Pause recording').click()
-  await poll(() => atThePbx()?.callrecord).toBe(2)
+  await expect.poll(() => atThePbx()?.callrecord).toBe(2)
 
   const changeSubject = async (text: string) => {
     await button(page, 'Edit').click()
@@ -209,15 +185,15 @@ test('a call becomes a conference, whose members can be muted, removed and calle
   await button(page, 'Invite').click()
   await page.locator('.conference-call').waitFor()
 
+  await button(member('5550408'), 'Cancel').click()
+  await button(member('5550408'), 'Try again').click()
+  await button(member('5550408'), 'Cancel').waitFor()
   await button(member('Amara'), 'Mute').click()
   await button(member('Amara'), 'Unmute').waitFor()
   await button(member('Amara'), 'Remove').click()
   await confirm(page, 'Remove')
   await member('Amara').getByText('Removed').waitFor()
   expect(await violations(page, CALL_SCREEN)).toEqual([])
-  await button(member('5550408'), 'Cancel').click()
-  await button(member('5550408'), 'Try again').click()
-  await button(member('5550408'), 'Cancel').waitFor()
   await button(member('Amara'), 'Try again').click()
   await member('Amara').getByText('Speaking time').waitFor()
 

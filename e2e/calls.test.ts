@@ -3,13 +3,22 @@ import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { areAtRest, hear, hearNothing, soon } from '#e2e/calls/listening.ts'
 import { leaveVoiceScreen, Phone } from '#e2e/calls/phone.ts'
-import { stateIs } from '#e2e/calls/screen.ts'
+import { button, stateIs } from '#e2e/calls/screen.ts'
 import { test } from '#e2e/journey.ts'
+import { userIdOf } from '#sandbox/company/company.ts'
 import { troubledNumbers } from '#sandbox/company/outsiders.ts'
 
-test('two people speak, mute, hold at once and take a second call', async ({ stage }) => {
+test("two people speak, mute, hold at once and take a second call; only a stranger's opens the pop-up", async ({
+  stage,
+}) => {
   const { calls } = stage.sandbox.control
   const [nora, tomasz] = await Promise.all([Phone.signIn(stage, 'nora'), Phone.signIn(stage, 'tomasz')])
+  await nora.page.evaluate(() =>
+    Object.assign(probe.state.preferences.modules.callPopup.callStarted, {
+      url: `${location.origin}/logo.svg?from=%callerid%`,
+      enabledForInbound: true,
+    }),
+  )
   await nora.dial('102')
   await soon(async () => (await nora.leftovers()).sounds).toContain('dialtone')
   await soon(async () => (await tomasz.leftovers()).sounds).toEqual(['ringtone'])
@@ -37,7 +46,14 @@ test('two people speak, mute, hold at once and take a second call', async ({ sta
   await tomasz.press('Hang up')
   await areAtRest(nora, tomasz)
   expect([await nora.failures(), await tomasz.failures()]).toEqual([[], []])
-}, 90_000)
+
+  const opened = nora.page.context().waitForEvent('page')
+  calls.ring(nora.email, { from: { number: '0015550177', name: '' } })
+  const popup = await opened
+  await popup.waitForURL(/from=0015550177$/)
+  expect(await popup.evaluate(() => window.opener as unknown)).toBeNull()
+  expect(nora.page.context().pages()).toHaveLength(2)
+})
 
 test('each failure says why, once; cancelling and declining say nothing; the next call works', async ({
   stage,
@@ -75,7 +91,7 @@ test('each failure says why, once; cancelling and declining say nothing; the nex
   await nora.registered()
   await nora.dial('300')
   await hear(nora)
-}, 90_000)
+})
 
 test('a cut link closes the microphone and ends the softphone call; the desk phone goes on', async ({
   stage,
@@ -89,7 +105,9 @@ test('a cut link closes the microphone and ends the softphone call; the desk pho
   const lift = control.addFault({ kind: 'refuse' })
   control.calls.cutSoftphones(nora.email)
   control.disconnect(nora.email)
-  await expect.poll(() => nora.leftovers(), { timeout: 1000 }).toMatchObject({ microphones: 0 })
+  // Not a moment after the call has left the screen.
+  await nora.page.waitForFunction(() => !document.querySelector('.call-card'))
+  expect(await nora.leftovers()).toMatchObject({ microphones: 0 })
   expect(control.calls.of(nora.email)).toHaveLength(2)
   lift()
   await soon(() => control.calls.of(nora.email).map(({ uid }) => uid)).toEqual([desk.uid])
@@ -97,20 +115,39 @@ test('a cut link closes the microphone and ends the softphone call; the desk pho
   await nora.registered()
   await nora.dial('300')
   await hear(nora)
-}, 60_000)
+})
 
-test('911 goes out bare with its location, and the log holds neither keys nor digests', async ({ stage }) => {
-  const { calls } = stage.sandbox.control
-  const nora = await Phone.onVoiceScreen(stage, 'nora', { storage: { 'log-verbose': 'true' } })
-  await nora.page.evaluate(() => {
+test('911 shows the address and goes out bare with it; the log holds neither keys nor digests', async ({
+  stage,
+}) => {
+  const { control } = stage.sandbox
+  const { calls } = control
+  control.configure({ fields: { country_code: 'US' } })
+  const storage = { 'log-verbose': 'true', [`preferences-phone-emergency-location-${userIdOf('101')}`]: '1' }
+  const nora = await Phone.onVoiceScreen(stage, 'nora', { storage })
+  const { page } = nora
+  await button(page.locator('.top-bar'), 'Dial pad').click()
+  const dialog = page.getByRole('dialog')
+  await dialog.locator('.number input:focus').waitFor()
+  await page.keyboard.type('911')
+  await dialog.getByText('14 Larkfield Lane, Floor: 3, Room: 312, Portland, ME, 04101-2207').waitFor()
+
+  // Escape closes a menu first.
+  await dialog.getByRole('button', { name: 'Caller ID:' }).click()
+  await page.getByRole('menuitem', { name: 'Default' }).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  expect(await dialog.getByRole('textbox').inputValue()).toBe('911')
+  expect(await violations(page, '[role=dialog]')).toEqual([])
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+
+  await page.evaluate(() => {
     Object.assign(probe.state, { callerIDPrefix: '0012025550101', callbackNumber: '0012025550199' })
-    Object.assign(probe.state.preferences.phone, {
-      selectedEmergencyAddressId: 1,
-      emergencyAddressFloorAndRoomOverrides: new Map([[1, { floor: '3', room: '12' }]]),
-    })
+    probe.state.preferences.phone.emergencyAddressFloorAndRoomOverrides = new Map([
+      [1, { floor: '3', room: '12' }],
+    ])
   })
-  stage.sandbox.control.configure({ fields: { country_code: 'US' } })
-  await nora.page.waitForFunction(() => probe.state.corvaneConfig.some(({ value }) => value === 'US'))
   await nora.dial('911')
   await hear(nora)
   expect(calls.lastDialled(nora.email)).toEqual({
@@ -118,34 +155,19 @@ test('911 goes out bare with its location, and the log holds neither keys nor di
     isSoftphone: true,
     location: { addressId: '1', floor: '3', room: '12' },
   })
-  await nora.page.locator('.call-pane').getByText('14 Larkfield Lane').waitFor()
-  await stateIs(nora.page, 'On call')
-  await nora.page.keyboard.press('7')
+  await page.locator('.call-pane').getByText('14 Larkfield Lane').waitFor()
+  await stateIs(page, 'On call')
+  // What is typed for the dial pad isn't meant for the call.
+  await button(page.locator('.top-bar'), 'Dial pad').click()
+  await dialog.waitFor()
+  await page.keyboard.press('5')
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+  await page.keyboard.press('7')
   await soon(() => calls.of(nora.email)[0]?.keys).toBe('7')
-  const log = await nora.page.evaluate(() => probe.log())
+  const log = await page.evaluate(() => probe.log())
   expect(log).toMatch(/Authorization: \*\*hidden.*Signal= \*\*hidden/s)
   expect(log).not.toMatch(/Signal=7|response=/)
-}, 60_000)
-
-test("a stranger's call opens the pop-up, a colleague's doesn't", async ({ stage }) => {
-  const { calls } = stage.sandbox.control
-  const nora = await Phone.signIn(stage, 'nora')
-  const url = `${new URL(nora.page.url()).origin}/logo.svg?from=%callerid%`
-  await nora.page.evaluate(
-    (address) =>
-      Object.assign(probe.state.preferences.modules.callPopup.callStarted, {
-        url: address,
-        enabledForInbound: true,
-      }),
-    url,
-  )
-  const opened = nora.page.context().waitForEvent('page')
-  calls.ring(nora.email, { from: 'colleague' })
-  calls.ring(nora.email, { from: { number: '0015550177', name: '' } })
-  const popup = await opened
-  await popup.waitForURL(/from=0015550177$/)
-  expect(await popup.evaluate(() => window.opener as unknown)).toBeNull()
-  expect(nora.page.context().pages()).toHaveLength(2)
 })
 
 test('the cards of the floating window act on the calls of the desktop program', async ({ stage }) => {
@@ -163,4 +185,4 @@ test('the cards of the floating window act on the calls of the desktop program',
   await press('Hang up')
   await soon(() => calls.of(nora.email)).toEqual([])
   await soon(() => stack.locator('.call-card').count()).toBe(0)
-}, 60_000)
+})

@@ -18,12 +18,12 @@ import {
 } from '#e2e/calls/screen.ts'
 import { openChatTab } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
 
 const entry = (page: Page, name: string) => page.locator('.directory-list-item', { hasText: name })
 const dropzone = (page: Page, over: string) => page.locator(`${over} .dropzone`)
-const speaksWith = ({ page }: Phone, name: string) => page.locator('.call-info h2').getByText(name).waitFor()
 
-async function transfer({ page }: Phone, to: string, how: string): Promise<void> {
+async function transfer(page: Page, to: string, how: string): Promise<void> {
   await command(page, 'Transfer').click()
   await entry(page, to).click()
   await button(page, how).click()
@@ -33,65 +33,75 @@ test('a call is handed on, blind and attended, parked and picked up, and becomes
   stage,
 }) => {
   const { calls } = stage.sandbox.control
-  const [nora, tomasz, amara] = await Promise.all([
+  // Amara isn't signed in: her desk phone answers by itself, and she talks.
+  const [nora, tomasz] = await Promise.all([
     Phone.signIn(stage, 'nora'),
     Phone.onVoiceScreen(stage, 'tomasz'),
-    Phone.onVoiceScreen(stage, 'amara'),
   ])
+  const { page } = tomasz
   await nora.dial('102')
-  await command(tomasz.page, 'Answer').click()
+  await command(page, 'Answer').click()
   await hear(nora, tomasz)
 
-  await command(tomasz.page, 'Keypad').click()
-  await tomasz.page.locator('#dtmfInput').pressSequentially('4#')
+  await command(page, 'Keypad').click()
+  await page.locator('#dtmfInput').pressSequentially('4#')
   await soon(() => calls.of(tomasz.email)[0]?.keys).toBe('4#')
-  await tomasz.page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
 
-  await transfer(tomasz, 'Amara', 'Blind transfer')
-  await command(amara.page, 'Answer').click()
-  await nora.card('Amara').waitFor()
-  await hear(nora, amara)
+  await command(page, 'Park').click()
+  await choose(page, 'Default')
+  await confirm(page, 'Park')
   await areAtRest(tomasz)
-
-  const complete = button(drawer(amara.page), 'Complete transfer')
-  await transfer(amara, 'Tomasz', 'Attended transfer')
-  await drawer(amara.page).getByText('Ringing...').waitFor()
-  expect(await complete.isDisabled()).toBe(true)
-  await command(tomasz.page, 'Reject').click()
-  await stateIs(amara.page, 'On call')
-  await hear(nora, amara)
-
-  await transfer(amara, 'Tomasz', 'Attended transfer')
-  await openChatTab(amara.page)
-  expect(await button(amara.card('Tomasz'), 'Complete transfer').isDisabled()).toBe(true)
-  await openVoiceTab(amara.page)
-  await drawer(amara.page).getByText('Tomasz Wiśniewski').waitFor()
-  await command(tomasz.page, 'Answer').click()
-  await Promise.all([hear(amara, tomasz), hearNothing(nora)])
-  expect(await violations(amara.page, CALL_SCREEN)).toEqual([])
-  await complete.click()
-  await Promise.all([nora.card('Tomasz').waitFor(), speaksWith(tomasz, 'Nora')])
+  await page.locator('.parked-calls li', { hasText: 'Parked by Tomasz' }).getByText('702').waitFor()
+  await tomasz.dial('702')
   await hear(nora, tomasz)
-  await areAtRest(amara)
 
-  await command(tomasz.page, 'Park').click()
-  await choose(tomasz.page, 'Default')
-  await confirm(tomasz.page, 'Park')
-  await areAtRest(tomasz)
-  await tomasz.page.locator('.parked-calls li', { hasText: 'Parked by Tomasz' }).getByText('702').waitFor()
-  await amara.dial('702')
-  await hear(nora, amara)
+  await transfer(page, 'Amara', 'Blind transfer')
+  await nora.card('Amara').waitFor()
+  await soon(() => calls.of(stage.account('amara').email)[0]?.state).toBe(CallState.CONNECTED)
+  await Promise.all([hear(nora), areAtRest(tomasz)])
+  await nora.press('Hang up')
+  await areAtRest(nora)
 
-  await command(amara.page, 'Add').click()
-  await drag(entry(amara.page, 'Tomasz'), dropzone(amara.page, '.call-pane'))
-  await command(tomasz.page, 'Answer').click()
+  calls.ring(tomasz.email, { from: '103' })
+  await command(page, 'Answer').click()
+  const complete = button(drawer(page), 'Complete transfer')
+  await transfer(page, 'Nora', 'Attended transfer')
+  await drawer(page).getByText('Ringing...').waitFor()
+  expect(await complete.isDisabled()).toBe(true)
+  await nora.press('Reject')
+  await stateIs(page, 'On call')
+  await Promise.all([hear(tomasz), areAtRest(nora)])
+
+  await transfer(page, 'Nora', 'Attended transfer')
+  await openChatTab(page)
+  expect(await button(tomasz.card('Nora'), 'Complete transfer').isDisabled()).toBe(true)
+  await openVoiceTab(page)
+  await drawer(page).getByText('Nora Lindqvist').waitFor()
+  await nora.press('Answer')
+  await hear(nora, tomasz)
+  expect(await violations(page, CALL_SCREEN)).toEqual([])
+  await complete.click()
+  await nora.card('Amara').waitFor()
+  await Promise.all([hear(nora), areAtRest(tomasz)])
+  await nora.press('Hang up')
+  await areAtRest(nora)
+
+  calls.ring(tomasz.email, { from: '103' })
+  await command(page, 'Answer').click()
+  await command(page, 'Add').click()
+  await drag(entry(page, 'Nora'), dropzone(page, '.call-pane'))
+  await nora.press('Answer')
   await nora.card('Instant conference').waitFor()
-  // Only the newcomer speaks: both others hear him, and he doesn't hear himself.
-  await Promise.all([nora.press('Mute microphone'), command(amara.page, 'Mute').click()])
-  await Promise.all([hear(nora, amara), hearNothing(tomasz)])
-  for (const { email } of [nora, amara, tomasz]) calls.hangUp(email)
-  await areAtRest(nora, tomasz, amara)
-}, 120_000)
+  await hear(nora, tomasz)
+  // Only the newcomer speaks: she is heard, and doesn't hear herself.
+  await button(page.locator('.participant', { hasText: 'Amara' }), 'Mute').click()
+  await command(page, 'Mute').click()
+  await hearNothing(nora)
+  await hear(tomasz)
+  for (const { email } of [nora, tomasz]) calls.hangUp(email)
+  await areAtRest(nora, tomasz)
+})
 
 test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, also from a desk phone', async ({
   stage,
@@ -145,4 +155,4 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
   await command(page, 'Answer').click()
   await soon(() => calls.microphoneLevel(email)).toBeGreaterThan(0.01)
   expect(errors).toEqual([])
-}, 60_000)
+})

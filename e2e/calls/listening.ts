@@ -2,7 +2,7 @@
 import { expect } from 'vitest'
 import { NOTHING_LEFT, type Phone } from '#e2e/calls/phone.ts'
 
-export const soon = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 })
+export const soon = <Value>(look: () => Value) => expect.poll(look)
 
 export const hear = (...phones: Phone[]) =>
   Promise.all(phones.map((phone) => soon(() => phone.hears()).toBe(true)))

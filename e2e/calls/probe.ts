@@ -7,7 +7,6 @@ export interface Probe {
     isSipRegistered: boolean
     callerIDPrefix: string
     callbackNumber: string
-    corvaneConfig: { value: string }[]
     conferencing: { conferences: { participants: { speaking?: boolean }[] }[] }
     preferences: { phone: Record<string, unknown>; modules: { callPopup: { callStarted: object } } }
   }

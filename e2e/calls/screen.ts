@@ -11,7 +11,7 @@ export const button = (within: Page | Locator, name: string): Locator =>
 /** A button of the call's own row. */
 export const command = (page: Page, name: string): Locator => button(page.locator('#in-call-commands'), name)
 
-export const numberField = (page: Page): Locator => page.getByRole('textbox', { name: 'Enter a number' })
+export const numberField = (page: Page): Locator => page.locator('.dialpad input')
 
 export const drawer = (page: Page): Locator => page.locator('.bottom-drawer')
 
@@ -29,7 +29,7 @@ export const openVoiceTab = (page: Page): Promise<void> =>
 
 /** The softphone has registered. */
 export const ready = (page: Page): Promise<void> =>
-  page.getByRole('img', { name: 'Softphone: Online' }).waitFor()
+  page.locator('[role=img][aria-label*="Softphone: Online"]').waitFor()
 
 /** On the voice screen, until the call is connected. */
 export async function call(page: Page, number: string): Promise<void> {
