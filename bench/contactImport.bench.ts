@@ -1,12 +1,14 @@
 // A CSV file of 10 MB on its way to the PBX: the program's upload against a bare `fetch` of the same file.
 import assert from 'node:assert/strict'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { JSHandle, Page, Request } from 'playwright-core'
 import { ratio, type Figure } from '#bench/figure.ts'
 import { csvOf, mainButton, openImport } from '#e2e/contacts/book.ts'
-import { openContacts } from '#e2e/contacts/tables.ts'
+import { loaded, openContacts } from '#e2e/contacts/tables.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
-const ROUNDS = 5
+const ROUNDS = 9
+const SETTLE_MS = 500
 /** Few and long, and too long to be kept: the import that follows shall not slow the next round. */
 const ROWS = 50
 const NOTE_LENGTH = 209_000
@@ -43,7 +45,9 @@ async function uploadByThePage(page: Page, file: JSHandle<File>): Promise<{ ms: 
   })
   const request = await sent
   assert.partialDeepStrictEqual(await (await request.response())?.json(), { total: ROWS })
-  await page.locator('.csv-jobs-button').waitFor()
+  await loaded(page)
+  // Neither the table nor the import shall slow the bare upload that follows.
+  await sleep(SETTLE_MS)
   return { ms, request }
 }
 

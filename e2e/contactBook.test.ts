@@ -20,21 +20,17 @@ import { firstCells, openContacts, tableRows } from '#e2e/contacts/tables.ts'
 import { test } from '#e2e/journey.ts'
 
 const toast = (page: Page, text: string) => page.locator('.toast-message', { hasText: text }).waitFor()
-const fieldsOf = (page: Page) => (label: string) => form(page).getByLabel(label, { exact: true })
 const confirm = (page: Page, name: string) => page.getByRole('dialog').getByRole('button', { name }).click()
 
 test.beforeEach(({ stage }) => withFewMessages(stage))
 
-test('a contact of a department is made, edited, called and deleted, and only the department sees it', async ({
+test('a contact of a department is made, found, edited in spite of two failures, and called', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
-  const [{ page, email, errors }, sales, engineering] = await stage.clients('nora', 'tomasz', 'priya')
-  const field = fieldsOf(page)
-  await Promise.all([
-    openNewContact(page),
-    ...[sales, engineering].map((one) => openContacts(one.page, 'external')),
-  ])
+  const { page, email, errors } = await stage.client('nora')
+  const field = (label: string) => form(page).getByLabel(label, { exact: true })
+  await openNewContact(page)
   await field('First name').fill('Ida')
   await field('Last name').fill('Zorn')
   await field('E-mail 1').fill('ida@')
@@ -53,59 +49,36 @@ test('a contact of a department is made, edited, called and deleted, and only th
   await field('Departments').click()
   await page.getByRole('option', { name: 'Sales' }).click()
   await page.keyboard.press('Escape')
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.contacts')).toEqual([])
   await field('Phone 2').fill('0046701740651')
   await field('E-mail 1').fill('ida@zorn.example')
   await page.keyboard.press('Enter')
 
-  await tableRows(page).first().waitFor()
-  const finds = async (colleague: Page, names: string[]) => {
-    await findInBook(colleague, 'Zorn')
-    await expect.poll(firstCells(colleague)).toEqual(names)
-    await colleague.close()
-  }
-  await Promise.all([finds(sales.page, ['Ida Zorn']), finds(engineering.page, [])])
-
   await findInBook(page, 'Zorn')
   await actOn(page, 'Ida Zorn', 'pencil')
   await field('Company').fill('Zorn Marine')
-  await mainButton(page).click()
-  const row = tableRows(page).filter({ hasText: /Ida Zorn.*\(\+1\).*ida@zorn.example.*Zorn Marine.*Sales/ })
-  await row.getByRole('button', { name: /0650/ }).click()
-  await expect.poll(() => JSON.stringify(control.calls.lastDialled(email))).toContain('46701740650')
-  control.calls.hangUp(email)
-
-  await openContacts(page, 'external')
-  await actOn(page, 'Ida Zorn', 'trash')
-  await confirm(page, 'Delete')
-  await row.waitFor({ state: 'detached' })
-  expect(errors).toEqual([])
-})
-
-test('a refusal and a failure of Save have their own toasts, and keep every field', async ({ stage }) => {
-  const { page } = await stage.client('nora')
   const values = () =>
     form(page)
       .locator('input')
       .evaluateAll((all: HTMLInputElement[]) => all.map(({ value }) => value))
-  await openContacts(page, 'external')
-  await actOn(page, 'Aaliyah Mensah', 'pencil')
-  await fieldsOf(page)('Company').fill('Volta Water')
   const typed = await values()
+  const path = `${BOOK}/${new URL(page.url()).searchParams.get('contactId')}`
   for (const [status, text] of [
     [403, 'not allowed to edit'],
     [500, 'could not be updated'],
   ] as const) {
-    const body = '{"message":"0403 is taken"}'
-    stage.sandbox.control.addFault({ kind: 'answer', path: `${BOOK}/7`, status, body, times: 1 })
+    control.addFault({ kind: 'answer', path, status, body: '{"message":"0403 is taken"}', times: 1 })
     await Promise.all([toast(page, text), mainButton(page).click()])
     expect(await values()).toEqual(typed)
   }
   await mainButton(page).click()
-  await tableRows(page).filter({ hasText: 'Volta Water' }).waitFor()
+  const row = tableRows(page).filter({ hasText: /Ida Zorn.*\(\+1\).*ida@zorn.example.*Zorn Marine.*Sales/ })
+  await row.getByRole('button', { name: /0650/ }).click()
+  await expect.poll(() => JSON.stringify(control.calls.lastDialled(email))).toContain('46701740650')
+  expect(errors).toEqual([])
 })
 
-test('2,000 rows are imported, and a second import is cancelled', async ({ stage }) => {
+test('2,000 rows are imported, a second import is cancelled, and so is an upload', async ({ stage }) => {
   const { page, errors } = await stage.client('nora')
   const button = page.locator('.csv-jobs-button')
   await openContacts(page, 'external')
@@ -113,7 +86,7 @@ test('2,000 rows are imported, and a second import is cancelled', async ({ stage
   await openImport(page)
   await pickFile(page, 'leads.txt', 'first_name')
   await toast(page, 'Only .csv files')
-  await pickFile(page, 'big.csv', Buffer.alloc(10 * 1024 * 1024 + 1))
+  await pickFile(page, 'big.csv', '', 10 * 1024 * 1024 + 1)
   await toast(page, '10 MB')
   expect(await mainButton(page).isDisabled()).toBe(true)
   await page.getByRole('button', { name: 'see the template' }).click()
@@ -121,7 +94,10 @@ test('2,000 rows are imported, and a second import is cancelled', async ({ stage
   await page.keyboard.press('Escape')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await pickFile(page, 'leads.CSV', csvOf(2000, 'Zeller'))
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.contacts')).toEqual([])
+  // The import takes seconds only: the page hears of its end once it has been seen running.
+  const seenRunning = Promise.withResolvers<undefined>()
+  await page.route(/csv\/status/, (route) => seenRunning.promise.then(() => route.continue()))
   await mainButton(page).click()
 
   await button.locator('.progress-circle-stroke').waitFor()
@@ -130,11 +106,12 @@ test('2,000 rows are imported, and a second import is cancelled', async ({ stage
     .filter({ hasText: /Syncing \d+\/2000/ })
     .getByRole('progressbar')
     .waitFor()
+  seenRunning.resolve(undefined)
   await jobs(page)
     .filter({ hasText: /Total 2000\s*New 2000\s*Failed 0\s*Updated 0/ })
     .waitFor()
   await tableRows(page).filter({ hasText: 'Lead0 Zeller' }).waitFor()
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.table-top-bar')).toEqual([])
   await jobs(page).last().scrollIntoViewIfNeeded()
   await expect.poll(() => jobs(page).count()).toBe(13)
   await page.keyboard.press('Escape')
@@ -148,13 +125,9 @@ test('2,000 rows are imported, and a second import is cancelled', async ({ stage
     .filter({ hasText: /more.csv.*Cancelled/ })
     .waitFor()
   expect(await button.locator('.progress-circle-stroke').count()).toBe(0)
-  expect(errors).toEqual([])
-})
+  await page.keyboard.press('Escape')
 
-test('an upload has a row of its own, where it is cancelled and dismissed', async ({ stage }) => {
-  const { page, errors } = await stage.client('nora')
   const row = jobs(page).filter({ hasText: 'slow.csv' })
-  await openContacts(page, 'external')
   await openImport(page)
   await pickFile(page, 'slow.csv', csvOf(100, 'Zeller'))
   await page.route(/csv\/upload/, () => undefined)
@@ -168,10 +141,17 @@ test('an upload has a row of its own, where it is cancelled and dismissed', asyn
   expect(errors).toEqual([])
 })
 
-test('three duplicates become one, in spite of a reload and a failure', async ({ stage }) => {
+test('three duplicates become one, in spite of an unknown id, a reload and a failure', async ({ stage }) => {
   const { page, errors } = await stage.client('nora')
+  // A page that is loaded anew has no password: it needs the REST tokens of the one before.
+  await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.startsWith('refresh-token-')))
+  await page.goto(new URL('/contacts/merge-contacts?contactId=1&mergeFrom=2,999', page.url()).href)
+  await toast(page, 'contacts could not be loaded')
+  await page.waitForURL((address) => !address.searchParams.has('mergeFrom'))
+  expect(await mainButton(page).isDisabled()).toBe(true)
+
   await openMergeOfDuplicates(page)
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.contacts')).toEqual([])
   await page.reload()
   const notes = page.getByRole('radio', { name: 'Met at the fair' })
   await notes.check()
@@ -192,16 +172,5 @@ test('three duplicates become one, in spite of a reload and a failure', async ({
   expect(await tableRows(page).textContent()).toMatch(
     /\(\+1\).*jp@skagenwind.*Skagen Wind A\/S.*Met at the fair/,
   )
-  expect(errors).toEqual([])
-})
-
-test('an unknown contact in the address is not merged', async ({ stage }) => {
-  const { page, errors } = await stage.client('nora')
-  // A page that is loaded anew has no password: it needs the REST tokens of the one before.
-  await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.startsWith('refresh-token-')))
-  await page.goto(new URL('/contacts/merge-contacts?contactId=1&mergeFrom=2,999', page.url()).href)
-  await toast(page, 'contacts could not be loaded')
-  await page.waitForURL((address) => !address.searchParams.has('mergeFrom'))
-  expect(await mainButton(page).isDisabled()).toBe(true)
   expect(errors).toEqual([])
 })

@@ -34,9 +34,17 @@ export async function openImport(page: Page): Promise<void> {
   await page.locator('.csv-drop-area').waitFor()
 }
 
-export async function pickFile(page: Page, name: string, content: string | Buffer): Promise<void> {
-  const file = { name, mimeType: 'text/csv', buffer: Buffer.from(content) }
-  await page.locator('.csv-drop-area input').setInputFiles(file)
+/** @param padding so many bytes more, made in the page: sending megabytes there takes seconds */
+export async function pickFile(page: Page, name: string, text: string, padding = 0): Promise<void> {
+  await page.locator('.csv-drop-area input').evaluate(
+    (input: HTMLInputElement, file) => {
+      const chosen = new DataTransfer()
+      chosen.items.add(new File([file.text, new ArrayBuffer(file.padding)], file.name, { type: 'text/csv' }))
+      input.files = chosen.files
+      input.dispatchEvent(new Event('change'))
+    },
+    { name, text, padding },
+  )
 }
 
 export function csvOf(count: number, lastName: string, notes = ''): string {

@@ -2,6 +2,7 @@
 import { h, withDirectives, type FunctionalComponent, type VNode, type VNodeChild } from 'vue'
 import { vTitle } from '#ui/kit/tooltips/vTitle.ts'
 import TableDataActionCell from '#ui/tables/TableDataActionCell.vue'
+import { textOf, type TableColumn } from '#ui/tables/columns.ts'
 
 /** A text on one line, which shows in full on hover where it is cut. */
 export const getOverflowCellElement = (text: string): VNode =>
@@ -20,6 +21,10 @@ export const getCellElement = (
   } = {},
 ): VNode => h(TableDataActionCell, props, { default: content, button })
 
-/** Draws in a component of its own, so that a value that changes redraws its cell alone. */
-export const Drawn: FunctionalComponent<{ by: () => VNodeChild }> = ({ by }) => by()
-Drawn.props = ['by']
+/** A component of its own: a value that changes redraws its cell alone, and a row that moves redraws none. */
+export const CellContent: FunctionalComponent<{ column: TableColumn; record: unknown; rowId: string }> = ({
+  column,
+  record,
+  rowId,
+}) => (column.cell ? column.cell(record, rowId) : getOverflowCellElement(textOf(column.accessorFn?.(record))))
+CellContent.props = ['column', 'record', 'rowId']

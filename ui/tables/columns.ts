@@ -74,6 +74,12 @@ export interface TableOptions<Item> {
 export const pageSizeOptions = [10, 20, 50, 100]
 export const DEFAULT_PAGE_SIZE = 10
 
+/** A record without an id goes by its place in the list. */
+export function rowIdOf(record: unknown, index: number): string {
+  const { id } = record as { id?: string | number }
+  return id || id === 0 ? String(id) : `row-${index}`
+}
+
 export const leavesOf = (columns: readonly TableColumn[]): TableColumn[] =>
   columns.flatMap((column) => (column.columns ? leavesOf(column.columns) : column))
 

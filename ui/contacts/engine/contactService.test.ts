@@ -81,6 +81,12 @@ test('a list waits for the start, and sends only what narrows it', async () => {
 test("a department's contact is its members' only, and a refusal is told by its status", async () => {
   const { id } = await service.createContact(lead)
   expect((await service.searchContactsByField('phone', '0012025550403')).contacts).toMatchObject([{ id }])
+  const found = async () =>
+    (await service.getExternalContacts({ filters: { search: lead.last_name } })).contacts
+  user = 'tomasz'
+  expect(await found()).toMatchObject([{ id }])
+  user = 'priya'
+  expect(await found()).toEqual([])
   user = 'kwabena'
   expect(refusalStatus(await failureOf(service.getContact(id)))).toBe(404)
   const refused = await failureOf(service.createContact({ ...lead, scope: 'global' }))

@@ -30,8 +30,13 @@ export function comparers() {
   const places = placeByName.value
   const byName = (a: Row, b: Row) => (places.get(a.original) ?? 0) - (places.get(b.original) ?? 0)
   const unknown = PRESENCE_SORT_ORDER.get(String(CUSTOM)) ?? 0
-  const rankOf = (row: Row, columnId: string) => PRESENCE_SORT_ORDER.get(row.getValue(columnId)) ?? unknown
-  return { byName, byPresence: (a: Row, b: Row, id: string) => rankOf(a, id) - rankOf(b, id) || byName(a, b) }
+  const rankOf = (status: unknown) => PRESENCE_SORT_ORDER.get(status) ?? unknown
+  function byPresence(a: Row, b: Row, columnId: string): number {
+    const first = a.getValue(columnId)
+    const second = b.getValue(columnId)
+    return (first !== second && rankOf(first) - rankOf(second)) || byName(a, b)
+  }
+  return { byName, byPresence }
 }
 
 export function departmentFilter({ original }: Row, _columnId: string, filterValue: unknown): boolean {

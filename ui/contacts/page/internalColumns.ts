@@ -14,11 +14,9 @@ import {
   PRESENCE_STATUS_FILTER_OPTIONS,
 } from '#ui/contacts/page/colleagueRules.ts'
 import { emailList, phoneList, smsList, type ValueList } from '#ui/contacts/page/values.ts'
-import ContactSearchItemActions from '#ui/contacts/search/ContactSearchItemActions.vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
-import { getCellElement } from '#ui/tables/cells.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { advancedCheckboxFilter, checkboxFilter } from '#ui/tables/filters/filterFunctions.ts'
 import { FilterType } from '#ui/tables/filters/filterValues.ts'
@@ -45,11 +43,7 @@ export function internalColumns(
       header: t('contacts.name'),
       // No search text holds a line break, so none is found across the two.
       accessorFn: ({ name, extension }) => `${name}\n${extension}`,
-      cell: (contact, rowId) =>
-        getCellElement(() => h(NameCell, { contact }), {
-          showButton: isActiveRow(rowId),
-          button: () => h(ContactSearchItemActions, { contact, showOptionsButton: false }),
-        }),
+      cell: (contact, rowId) => h(NameCell, { contact, isActive: () => isActiveRow(rowId) }),
       sortingFn: byName,
       enableColumnFilter: false,
       size: 330,

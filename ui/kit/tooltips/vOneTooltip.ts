@@ -19,11 +19,13 @@ function textOf(value: TooltipValue): string {
 }
 
 /** A button that shows only an icon is called by its tooltip, also by screen readers. */
-function name(element: HTMLElement, text: string): void {
+function name(element: HTMLElement, value: TooltipValue): void {
   const isNamedByTooltip = element.dataset.namedByTooltip !== undefined
   const hasName = element.hasAttribute('aria-label') || element.hasAttribute('aria-labelledby')
   if (!isNamedByTooltip && (hasName || element.textContent.trim() || !element.matches('a, button, [role]')))
     return
+  // Only now: most texts are never needed, and some take long to make.
+  const text = textOf(value)
   if (!text && !isNamedByTooltip) return
   element.dataset.namedByTooltip = ''
   element.ariaLabel = text
@@ -36,12 +38,12 @@ export const vOneTooltip: Directive<HTMLElement, TooltipValue> = {
     const [placement] = Object.keys(modifiers) as Placement[]
     const content = () => texts.get(element)?.() ?? ''
     ends.set(element, makeTooltipTrigger(element, { content, delay: SHOW_DELAY, placement, onFocus: true }))
-    name(element, textOf(value))
+    name(element, value)
   },
   updated(element, { value, oldValue }) {
     if (value === oldValue) return
     texts.set(element, () => textOf(value))
-    name(element, textOf(value))
+    name(element, value)
   },
   beforeUnmount(element) {
     ends.get(element)?.()

@@ -14,8 +14,9 @@ import {
   type ColumnDef,
 } from '@tanstack/vue-table'
 import { computed, type Ref } from 'vue'
-import { canSort, leavesOf, textOf, type TableColumn, type TableRow } from '#ui/tables/columns.ts'
+import { canSort, leavesOf, rowIdOf, textOf, type TableColumn, type TableRow } from '#ui/tables/columns.ts'
 import { textFilter } from '#ui/tables/filters/filterFunctions.ts'
+import { useLiveValues, type LiveRows } from '#ui/tables/state/useLiveValues.ts'
 
 const features = tableFeatures({
   columnFilteringFeature,
@@ -30,10 +31,8 @@ const features = tableFeatures({
   columnMeta: {} as { described: TableColumn },
 })
 
-/** All that the engine's setup knows of a record. */
-interface Item {
-  id?: string | number
-}
+/** The engine looks into no record itself. */
+type Item = Record<string, unknown>
 
 interface Search {
   text: string
@@ -59,26 +58,39 @@ export interface EngineInput {
 
 const isSearched = (column: TableColumn) => 'accessorFn' in column && (column.meta?.searchable ?? true)
 
-function describeToEngine(column: TableColumn, collator: Intl.Collator): ColumnDef<typeof features, Item> {
+/** The engine's row, with its place in the list of records. */
+type EngineRow = TableRow<unknown> & { index: number }
+
+function describeToEngine(
+  column: TableColumn,
+  collator: Intl.Collator,
+  liveRows: LiveRows,
+): ColumnDef<typeof features, Item> {
   const common = { id: column.id, meta: { described: column } }
   if (column.columns)
-    return { ...common, columns: column.columns.map((inner) => describeToEngine(inner, collator)) }
+    return { ...common, columns: column.columns.map((inner) => describeToEngine(inner, collator, liveRows)) }
   const { compare } = collator
+  const isLive = column.meta?.live
   // Reading the record is quicker than asking the engine for what it has kept.
+  const valueOf = (row: TableRow<unknown>) =>
+    isLive ? row.getValue(column.id) : column.accessorFn?.(row.original)
   const compareValues = (a: TableRow<unknown>, b: TableRow<unknown>) => {
-    const first = column.accessorFn?.(a.original)
-    const second = column.accessorFn?.(b.original)
+    const first = valueOf(a)
+    const second = valueOf(b)
     return typeof first === 'number' && typeof second === 'number'
       ? first - second
       : compare(textOf(first), textOf(second))
   }
+  const sortFn = column.sortingFn?.bind(column) ?? compareValues
+  const filterFn = column.filterFn?.bind(column) ?? textFilter
+  const current = (row: EngineRow) => liveRows.get(column.id)?.[row.index] ?? row
   return {
     ...common,
     accessorFn: (record) => column.accessorFn?.(record),
     enableSorting: canSort(column),
     sortUndefined: false,
-    sortFn: column.sortingFn?.bind(column) ?? compareValues,
-    filterFn: column.filterFn?.bind(column) ?? textFilter,
+    sortFn: isLive ? (a, b, id) => sortFn(current(a), current(b), id) : sortFn,
+    filterFn: isLive ? (row, id, value: unknown) => filterFn(current(row), id, value) : filterFn,
   }
 }
 
@@ -98,14 +110,17 @@ export function useRowEngine({ data, columns, collator, state, manual }: EngineI
       const value = column.accessorFn?.(original)
       return column.meta?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
     })
+  const live = useLiveValues({ data, columns, state })
   return useTable({
     features,
     data: computed(() => data.value as Item[]),
-    columns: computed(() => columns.value.map((column) => describeToEngine(column, collator.value))),
-    state,
+    columns: computed(() =>
+      columns.value.map((column) => describeToEngine(column, collator.value, live.rows)),
+    ),
+    state: live.state,
     manualFiltering: manual,
     manualSorting: manual,
-    getRowId: ({ id }: Item, index: number) => (id || id === 0 ? String(id) : `row-${index}`),
+    getRowId: rowIdOf,
     // The test looks at all of a row's columns, so the engine asks for one only.
     getColumnCanGlobalFilter: ({ id }: { id: string }) => id === leavesOf(columns.value)[0]?.id,
     globalFilterFn: Object.assign(isFound, { resolveFilterValue }),

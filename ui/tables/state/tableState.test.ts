@@ -2,7 +2,7 @@
 // A table's state between store, address and engine, without its looks.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { createApp, effectScope, nextTick, shallowReactive } from 'vue'
+import { createApp, effectScope, nextTick, reactive, shallowReactive } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
 import { pinia } from '#ui/state/pinia.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
@@ -120,6 +120,34 @@ test('a restored page waits for its rows, and one beyond the end becomes the las
   table.options.data = data.slice(0, 22)
   await vi.waitFor(() => expect(table.pagination.value.pageIndex).toBe(2))
   expect(table.ids()).toEqual([20, 21])
+})
+
+test('values that change in place are sorted and filtered again, also after they were not followed', async () => {
+  const waits = reactive([5, 6, 7])
+  const waited: TableColumn<Item> = {
+    id: 'waited',
+    header: 'Waited',
+    accessorFn: ({ id }) => waits[id],
+    filterFn: numberFilter,
+    meta: { live: true },
+  }
+  const table = open({}, { columns: [waited], data: data.slice(0, 3) })
+  const shows = (ids: number[]) => vi.waitFor(() => expect(table.ids()).toEqual(ids))
+  table.setFilter('waited', { filterType: 0, value: 5 })
+  await shows([1, 2])
+  waits[0] = 9
+  await shows([0, 1, 2])
+  table.setFilter('waited', null)
+  await nextTick()
+  waits[2] = 1
+  table.sortColumn('waited')
+  await shows([2, 1, 0])
+  waits[1] = 0
+  await shows([1, 2, 0])
+  table.options.data = data.slice(0, 2).toReversed()
+  await shows([1, 0])
+  waits[1] = 10
+  await shows([0, 1])
 })
 
 test('a server hears of each change once, and its page is left as it came', async () => {

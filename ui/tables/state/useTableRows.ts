@@ -1,5 +1,5 @@
 // What a table shows of its state: the headers, the rows of its page, and how many there are.
-import { computed, effect, onScopeDispose, ref, watch, watchEffect } from 'vue'
+import { computed, watch, watchEffect } from 'vue'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
 import type { TableColumn, TableOptions, TableRow } from '#ui/tables/columns.ts'
@@ -14,29 +14,6 @@ export interface HeaderCell {
   isPlaceholder: boolean
 }
 
-/**
- * The engine keeps cell values for as long as its list is the same. So it gets a new list when a live column that is
- * sorted or filtered by has changed, once a frame at most.
- */
-function useLiveData(options: TableOptions<unknown>, { leaves, directionOf, filterOf }: TableState) {
-  const followed = computed(() =>
-    leaves.value.filter(({ id, meta }) => meta?.live && (directionOf(id) || filterOf(id) !== undefined)),
-  )
-  const values = ref('')
-  let frame = 0
-  const read = effect(
-    () => {
-      frame = 0
-      values.value = followed.value
-        .map((column) => options.data.map((record) => column.accessorFn?.(record)).join(';'))
-        .join()
-    },
-    { scheduler: () => (frame ||= requestAnimationFrame(read)) },
-  )
-  onScopeDispose(() => cancelAnimationFrame(frame))
-  return computed(() => (values.value ? [...options.data] : options.data))
-}
-
 export function useTableRows(options: TableOptions<unknown>, state: TableState) {
   const columnFilters = computed(() =>
     state.filters.value.map(({ column, value }) => ({ id: column.id, value })),
@@ -49,7 +26,7 @@ export function useTableRows(options: TableOptions<unknown>, state: TableState) 
   })
 
   const table = useRowEngine({
-    data: useLiveData(options, state),
+    data: computed(() => options.data),
     columns: computed(() => options.columns),
     collator: useAppLocale().collator,
     state: computed(() => ({
