@@ -2,7 +2,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
-import { call, command, drag } from '#e2e/calls/screen.ts'
+import { call, CALL_SCREEN, command, drag } from '#e2e/calls/screen.ts'
 import { directoryRows, openDirectory, sidebar, withFewMessages } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 
@@ -61,6 +61,7 @@ test('a call that is dropped on a row is transferred, and what only looks like o
   await expect.poll(() => calls.of(email)).toEqual([])
   expect(talksTo('ingrid')()).toEqual([])
 
+  await page.locator(CALL_SCREEN).waitFor({ state: 'detached' })
   await call(page, '202')
   await command(page, 'Transfer').click()
   await dragCall(page, row(page, 'Agnieszka'), 'Attended transfer')

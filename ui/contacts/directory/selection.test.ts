@@ -3,15 +3,19 @@
 import '#ui/testing/store.ts'
 import '#ui/calls/engine/register.ts'
 import { beforeEach, expect, test } from 'vitest'
+import { effectScope, nextTick } from 'vue'
 import { BgJob, Participant } from '#ui/calls/engine/records/conference.ts'
 import { colleagues } from '#ui/contacts/directory/colleagues.ts'
+import { DepartmentsFilterValues, useDepartmentsFilter } from '#ui/contacts/directory/departmentsFilter.ts'
 import { startEntryDrag } from '#ui/contacts/directory/drags.ts'
 import { sortByStatus } from '#ui/contacts/directory/presenceOrder.ts'
 import { allSelected, selectionStateOf, selectItem, toggleAll } from '#ui/contacts/directory/selection.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { BgJobState } from '#ui/session/calls.wire.ts'
 import type { PresenceRecord } from '#ui/session/presence.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { clearGroupChatStore, useGroupChatStore } from '#ui/state/groupChat.ts'
+import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode as Mode } from '#ui/state/values.ts'
 
@@ -100,4 +104,17 @@ test('a dragged colleague carries what the record keeps behind getters', () => {
     dnd: 1,
     mobile_phones: [{ 555: 'Van' }],
   })
+})
+
+test.each([
+  [['Sales'], 'Sales'],
+  [['Support'], DepartmentsFilterValues.ALL],
+])('a stored department waits for the departments %s', async (departments, kept) => {
+  SettingsStorageService.setDepartmentsFilter(session.currentUserId, 'Sales')
+  const scope = effectScope()
+  const choice = scope.run(useDepartmentsFilter)
+  commit('SET_DEPARTMENTS', departments)
+  await nextTick()
+  scope.stop()
+  expect(choice?.value).toBe(kept)
 })

@@ -122,6 +122,15 @@ test('a restored page waits for its rows, and one beyond the end becomes the las
   expect(table.ids()).toEqual([20, 21])
 })
 
+test('a filter and a search lead to the first page, at the size that it has', () => {
+  const table = open({})
+  for (const change of [() => table.setFilter('name', 'Row'), () => table.setSearch('Row')]) {
+    table.setPage(1, 20)
+    change()
+    expect(table.pagination.value).toEqual({ pageIndex: 0, pageSize: 20 })
+  }
+})
+
 test('values that change in place are sorted and filtered again, also after they were not followed', async () => {
   const waits = reactive([5, 6, 7])
   const waited: TableColumn<Item> = {
