@@ -8,6 +8,7 @@ import { loaded, openContacts } from '#e2e/contacts/tables.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
 const ROUNDS = 9
+/** Both uploads start on a page at rest: neither shall be slowed by what was drawn or imported before it. */
 const SETTLE_MS = 500
 /** Few and long, and too long to be kept: the import that follows shall not slow the next round. */
 const ROWS = 50
@@ -28,6 +29,7 @@ async function uploadByThePage(page: Page, file: JSHandle<File>): Promise<{ ms: 
     dataTransfer.items.add(dropped)
     area.dispatchEvent(new DragEvent('drop', { dataTransfer }))
   }, file)
+  await sleep(SETTLE_MS)
   const sent = page.waitForRequest(
     (request) => request.method() === 'POST' && request.url().includes('/csv/upload'),
   )
@@ -46,7 +48,6 @@ async function uploadByThePage(page: Page, file: JSHandle<File>): Promise<{ ms: 
   const request = await sent
   assert.partialDeepStrictEqual(await (await request.response())?.json(), { total: ROWS })
   await loaded(page)
-  // Neither the table nor the import shall slow the bare upload that follows.
   await sleep(SETTLE_MS)
   return { ms, request }
 }

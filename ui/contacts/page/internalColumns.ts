@@ -123,6 +123,8 @@ export function internalColumns(
       header: t('sms.sms-number'),
       accessorFn: smsNumbersOf,
       cell: ({ sms_numbers }) => values(smsList(sms_numbers)),
+      // The last column has no edge by which a cut number could be given room.
+      minSize: 170,
       enableSorting: false,
       filterFn: checkboxFilter,
       meta: {
