@@ -111,7 +111,7 @@ export function useRowEngine({ data, columns, collator, state, manual }: EngineI
       return column.meta?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
     })
   const live = useLiveValues({ data, columns, state })
-  return useTable({
+  return useTable<typeof features, Item>({
     features,
     data: computed(() => data.value as Item[]),
     columns: computed(() =>
