@@ -1,10 +1,13 @@
 // The messages that an open conversation shows: read once, then kept up with what the engine tells.
-import { onScopeDispose, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { SMSEventsInternal, type SmsApiEvents } from '#ui/sms/engine/emitter.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
 import { SMSEvents } from '#ui/sms/sms.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
+
+/** How many of the stored messages the list gets at a time: its work grows with its rows, seen or not. */
+const PORTION = 100
 
 function on<Name extends keyof SmsApiEvents>(
   name: Name,
@@ -18,6 +21,8 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
   const { id } = conversation
   /** Oldest first. */
   const messages = shallowRef<SMSMessage[]>([])
+  /** So many of the oldest wait until the reader comes near them. */
+  const heldBack = ref(0)
   const isLoaded = ref(false)
   const hasOlder = ref(false)
   const isLoadingOlder = ref(false)
@@ -39,7 +44,8 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
   }
 
   async function readStored(): Promise<void> {
-    prepend(await SmsAPI.getSessionMessages(id))
+    const added = prepend(await SmsAPI.getSessionMessages(id))
+    if (!isLoaded.value) heldBack.value = Math.max(0, added - PORTION)
     if (conversation.unread > 0)
       firstUnreadUid.value ??= messages.value
         .filter(({ inbound }) => inbound)
@@ -50,9 +56,11 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
   }
 
   function fetchOlder(): void {
-    if (!oldestRead || isLoadingOlder.value) return
-    isLoadingOlder.value = true
-    SmsAPI.fetchMoreMessages(id, oldestRead)
+    if (heldBack.value > 0) heldBack.value = Math.max(0, heldBack.value - PORTION)
+    else if (oldestRead && !isLoadingOlder.value) {
+      isLoadingOlder.value = true
+      SmsAPI.fetchMoreMessages(id, oldestRead)
+    }
   }
 
   on(SMSEventsInternal.FETCH_MORE_MESSAGES_IN_SESSION, (page, sessionId) => {
@@ -85,7 +93,12 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
     onSubmitted()
   })
   on(SMSEvents.MESSAGES_DELETED, ({ uid, session_id }) => {
-    if (session_id === id) messages.value = messages.value.filter((message) => message.uid !== uid)
+    const at = session_id === id ? messages.value.findLastIndex((message) => message.uid === uid) : -1
+    if (at < 0) return
+    messages.value = messages.value.toSpliced(at, 1)
+    // The list keeps its first row, and has one as long as any is left.
+    if (at < heldBack.value || heldBack.value === messages.value.length)
+      heldBack.value = Math.max(0, heldBack.value - 1)
   })
   on(SMSEvents.MESSAGE_STATUS_CHANGED, (uid, status) => {
     const at = messages.value.findLastIndex((message) => message.uid === uid)
@@ -97,5 +110,6 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
   if (store.state.sms.sessionsSynced.has(id)) void readStored()
   else SmsAPI.syncMessages(id)
 
-  return { messages, isLoaded, hasOlder, isLoadingOlder, firstUnreadUid, fetchOlder }
+  const listed = computed(() => messages.value.slice(heldBack.value))
+  return { messages: listed, isLoaded, hasOlder, isLoadingOlder, firstUnreadUid, fetchOlder }
 }

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { composeCrmTitle } from '#ui/sms/engine/crmTitles.ts'
 import { nameOfConversation } from '#ui/sms/engine/naming.ts'
 import { isPbx81OrNewer, isSharedDID, normalizeToE164 } from '#ui/sms/engine/numbers.ts'
-import { readConversation, SMS_UNKNOWN_DID } from '#ui/sms/records/sms.ts'
+import { readConversation, readMessage, SMS_UNKNOWN_DID } from '#ui/sms/records/sms.ts'
 import type { SmsContactInfoEntry } from '#ui/sms/sms.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
@@ -37,6 +37,17 @@ test('the list is ordered to the nanosecond, and keeps the empty conversation th
   expect(listed()).toBe('ebac')
   await dispatch('sms/updateSessions', [{ id: 'a', deleted: true }])
   expect([listed(), store.state.sms.selectedConversationId]).toEqual(['ebc', 'b'])
+})
+
+test('a new message moves its conversation up, and counts', () => {
+  const state = () => [listed(), store.getters['sms/numberOfUnreadMessages']]
+  expect(state()).toEqual(['bac', 0])
+  commit('sms/UPDATE_SESSION', {
+    id: 'c',
+    unread: 2,
+    last_message: readMessage({ uid: '', session_id: 'c' }),
+  })
+  expect(state()).toEqual(['cba', 2])
 })
 
 test('a filter of nothing or of everything is none', async () => {

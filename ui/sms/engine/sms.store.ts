@@ -1,5 +1,5 @@
 // The `sms` module of the store: what the user may do, their numbers, and the conversations.
-import { shallowReactive } from 'vue'
+import { shallowReactive, toRaw } from 'vue'
 import type { UnreadSmsSession } from '#host/types/tray.ts'
 import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'
 import { localContactData } from '#ui/sms/engine/numbers.ts'
@@ -31,6 +31,8 @@ interface SmsState {
 
   /** In the order in which they came. Their messages are replaced, never changed, so nothing deeper is watched. */
   sessions: SMSConversation[]
+  /** Rises with each change of a conversation. */
+  revision: number
   sessionsSyncing: Set<string>
   /** Their stored messages are up to date. */
   sessionsSynced: Set<string>
@@ -59,6 +61,7 @@ const smsState = (): SmsState => ({
   configurationFlags: {},
   smsServerConnected: true,
   sessions: shallowReactive([]),
+  revision: 0,
   sessionsSyncing: new Set(),
   sessionsSynced: new Set(),
   sessionsFullySynced: new Set(),
@@ -75,9 +78,21 @@ const smsState = (): SmsState => ({
 
 const reset = (state: SmsState): void => void Object.assign(state, smsState())
 
+/**
+ * For a pass over all conversations, which each message on a busy line sets off. It reads the plain records and follows
+ * `revision`: to watch the fields of thousands costs many times what the pass does.
+ */
+function where(
+  { sessions, revision }: SmsState,
+  test: (plain: SMSConversation) => boolean,
+): SMSConversation[] {
+  void revision
+  return toRaw(sessions).filter((conversation) => test(toRaw(conversation)))
+}
+
 const filterKeyOf = ({ local_number }: SMSConversation): string => local_number || SMS_UNKNOWN_DID
-const passesFilter = ({ smsDidFilter }: Readonly<SmsState>, conversation: SMSConversation): boolean =>
-  smsDidFilter?.has(filterKeyOf(conversation)) ?? true
+const passesFilter = (filter: SmsState['smsDidFilter'], conversation: SMSConversation): boolean =>
+  filter?.has(filterKeyOf(conversation)) ?? true
 
 function updateActive(
   { smsDids, smsDidsLoaded, defaultSmsDid }: SmsState,
@@ -121,6 +136,7 @@ const mutations = {
   UPDATE_SESSION(state: SmsState, fields: Partial<SMSConversation> & { id: string }): void {
     const conversation = store.getters['sms/getConversation'](fields.id)
     if (conversation) updateActive(state, Object.assign(conversation, fields))
+    state.revision++
   },
   SET_SMS_DIDS(state: SmsState, dids: SmsDid[]): void {
     Object.assign(state, { smsDids: dids, smsDidsLoaded: true })
@@ -132,6 +148,7 @@ const mutations = {
     if (!conversation || conversation.last_message) return
     conversation.timestamp = Date.now()
     state.lastEmptyConvOpened = id
+    state.revision++
   },
   ADD_TO_SYNCING_SESSIONS: (state: SmsState, id: string): void => void state.sessionsSyncing.add(id),
   REMOVE_FROM_SYNCING_SESSIONS: (state: SmsState, id: string): void => void state.sessionsSyncing.delete(id),
@@ -170,32 +187,29 @@ const getters = {
       ),
 
   /** Those that a list without a filter shows. */
-  getVisibleSessions: ({
-    sessions,
-    selectedConversationId,
-    lastEmptyConvOpened,
-  }: SmsState): SMSConversation[] =>
-    sessions.filter(
-      ({ id, last_message }) =>
-        last_message !== null || id === selectedConversationId || id === lastEmptyConvOpened,
-    ),
+  getVisibleSessions(state: SmsState): SMSConversation[] {
+    const kept = [state.selectedConversationId, state.lastEmptyConvOpened]
+    return where(state, ({ id, last_message }) => last_message !== null || kept.includes(id))
+  },
   /** The visible ones that pass the filter, newest first. */
-  getFilteredSessions: (state: SmsState): SMSConversation[] =>
+  getFilteredSessions: ({ smsDidFilter }: SmsState): SMSConversation[] =>
     store.getters['sms/getVisibleSessions']
-      .filter((conversation) => passesFilter(state, conversation))
-      .map((conversation) => ({ conversation, time: sortTimeOf(conversation) }))
+      .filter((conversation) => passesFilter(smsDidFilter, toRaw(conversation)))
+      .map((conversation) => ({ conversation, time: sortTimeOf(toRaw(conversation)) }))
       .sort((a, b) => (a.time < b.time ? 1 : a.time > b.time ? -1 : 0))
       .map(({ conversation }) => conversation),
   getFirstSmsConversation: (): Conversation =>
     store.getters['sms/getFilteredSessions'].find(({ last_message }) => last_message),
   /** What the filter can hold: the visible conversations' numbers, and one key for those without. */
   getVisibleFilterKeys: (): string[] => [
-    ...new Set(store.getters['sms/getVisibleSessions'].map(filterKeyOf)),
+    ...new Set(
+      store.getters['sms/getVisibleSessions'].map((conversation) => filterKeyOf(toRaw(conversation))),
+    ),
   ],
   getVisibleDidsFromConversations: (): string[] =>
     store.getters['sms/getVisibleFilterKeys'].filter((key) => !isUnknownDid(key)),
 
-  unreadSessions: (state: SmsState): SMSConversation[] => state.sessions.filter(({ unread }) => unread > 0),
+  unreadSessions: (state: SmsState): SMSConversation[] => where(state, ({ unread }) => unread > 0),
   numberOfUnreadMessages: (): number =>
     store.getters['sms/unreadSessions'].reduce((sum, { unread }) => sum + unread, 0),
   formattedUnreadSmsSessions: (): UnreadSmsSession[] =>
@@ -236,7 +250,7 @@ export const sms = {
     async selectSmsTab(context: Context): Promise<void> {
       await dispatch('setActiveNavigationTab', NavigationTab.SMS)
       const last = store.getters['sms/getConversation'](context.state.lastOpenedSmsSession?.id ?? '')
-      const isListed = last && passesFilter(context.state, last)
+      const isListed = last && passesFilter(context.state.smsDidFilter, last)
       await select(context, isListed ? last : store.getters['sms/getFirstSmsConversation'])
     },
     updateSessions(context: Context, records: readonly StoredSmsConversation[]): void {

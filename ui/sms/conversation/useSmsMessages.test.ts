@@ -1,0 +1,36 @@
+// What an open conversation lists of a long history.
+import '#ui/testing/store.ts'
+import '#ui/sms/engine/register.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { useSmsMessages } from '#ui/sms/conversation/useSmsMessages.ts'
+import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
+import { readConversation, readMessage } from '#ui/sms/records/sms.ts'
+import { SMSEvents } from '#ui/sms/sms.wire.ts'
+
+const numbered = (at: number) =>
+  readMessage({ uid: String(at), session_id: 'a', timestamp: BigInt(at), deleted: at === 240 })
+
+test('stored messages are listed from the newest back, without gaps or deleted ones, before the server is asked', async () => {
+  const stored = Array.from({ length: 250 }, (_, at) => numbered(at + 1))
+  vi.spyOn(SmsAPI, 'getSessionMessages').mockResolvedValue(stored)
+  const fetchMore = vi.spyOn(SmsAPI, 'fetchMoreMessages').mockReturnValue()
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const { messages, isLoaded, fetchOlder } = scope.run(() =>
+    useSmsMessages(readConversation({ id: 'a' }), () => undefined),
+  )!
+  const ends = () => [messages.value[0]?.uid, messages.value.at(-1)?.uid]
+  await vi.waitUntil(() => isLoaded.value)
+  expect(ends()).toEqual(['150', '250'])
+
+  SmsAPI.emitter.emit(SMSEvents.MESSAGES_DELETED, numbered(7))
+  SmsAPI.emitter.emit(SMSEvents.MESSAGE_RECEIVED, numbered(251))
+  expect(ends()).toEqual(['150', '251'])
+
+  fetchOlder()
+  fetchOlder()
+  expect([ends(), messages.value.length, fetchMore.mock.calls]).toEqual([['1', '251'], 249, []])
+  fetchOlder()
+  expect(fetchMore).toHaveBeenCalledExactlyOnceWith('a', stored[0])
+})
