@@ -1,13 +1,16 @@
 import '#ui/testing/store.ts'
-import '#ui/sms/engine/register.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { composeCrmTitle } from '#ui/sms/engine/crmTitles.ts'
+import { sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/engine/destinations.ts'
 import { nameOfConversation } from '#ui/sms/engine/naming.ts'
 import { isPbx81OrNewer, isSharedDID, normalizeToE164 } from '#ui/sms/engine/numbers.ts'
+import { smsEngine } from '#ui/sms/engine/register.ts'
+import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
 import { readConversation, readMessage, SMS_UNKNOWN_DID } from '#ui/sms/records/sms.ts'
-import type { SmsContactInfoEntry } from '#ui/sms/sms.wire.ts'
+import { SMSActivationStatus, type SmsContactInfoEntry } from '#ui/sms/sms.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
+import { pinia } from '#ui/state/pinia.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
 const NUMBER = '+12025550107'
@@ -74,6 +77,34 @@ test('a record leaves alone what it does not say, and a lost number makes its co
   ])
 })
 
+test('a number leads to its conversation on the default sending number, or else to any', () => {
+  commit(
+    'sms/UPDATE_SESSIONS',
+    ['A', 'B'].map((own) => ({ id: `on ${own}`, remote_number: NUMBER, local_number: own })),
+  )
+  const opened = ['B', 'C'].map((defaultSmsDid) => {
+    commit('sms/SET_FIELDS', { defaultSmsDid })
+    sendSMSToNumber('001 202 555 0107')
+    return store.state.sms.selectedConversationId
+  })
+  expect(opened).toEqual(['on B', 'on A'])
+})
+
+test('only who may send is offered to', () => {
+  const offered = Object.values(SMSActivationStatus).filter((smsPermission) => {
+    commit('sms/SET_FIELDS', { smsPermission })
+    return shouldShowSendSmsMenuItem({ phones: [{ number: NUMBER }] })
+  })
+  expect(offered).toEqual([SMSActivationStatus.ENABLED])
+})
+
+test('what the contact book has told one user is nothing for the next', () => {
+  const fetched = useSmsConversationUiStore(pinia)
+  fetched.update('a', { plmMatches: [] })
+  smsEngine.clearState()
+  expect(fetched.get('a')).toBeUndefined()
+})
+
 test('numbers and versions', () => {
   expect([' 001 202 555 0107 ', '2025550107', '+447700900418', ''].map(normalizeToE164)).toEqual([
     NUMBER,
@@ -101,6 +132,10 @@ test('a CRM names a conversation before the directory, and that before the conta
   const ada = new Contact({ name: 'Ada', sms_did: NUMBER, mobile_phones: [{ [NUMBER]: 'Mobile' }] })
   commit('SET_CONTACTS', [ada])
   expect([name(link('plm', 'Book'), link('crm', 'CRM')), name(link('plm', 'Book'))]).toEqual(['CRM', 'Ada'])
+
+  commit('SET_CONTACTS', [ada, new Contact({ name: 'Cy', extension: '7' })])
+  const picked = readConversation({ id: '', remote_number: NUMBER, selected_internal_contact_id: '7' })
+  expect(nameOfConversation(picked)).toBe('Cy')
 
   commit('SET_CONTACTS', [ada, new Contact({ name: 'Bo', sms_did: NUMBER })])
   expect([isSharedDID(NUMBER), name(link('crm', 'Several', '-1'), link('plm', 'Book')), name()]).toEqual([
