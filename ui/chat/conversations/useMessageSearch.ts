@@ -5,6 +5,7 @@ import { parseSearchQuery } from '#ui/chat/engine/text/searchTokens.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 /** A voice message has no text: it is found by what it is called. */
@@ -26,10 +27,9 @@ async function updateSearchResults(text: string): Promise<void> {
 }
 
 export function useMessageSearch(): void {
+  // The SMS tab has the same field, and lists no chat messages.
+  const searched = () =>
+    store.state.activeNavigationTab === NavigationTab.SMS ? '' : store.state.conversationsSidebarFilter
   // What was typed during a synchronisation has been looked for among too few messages.
-  watch(
-    [() => store.state.conversationsSidebarFilter, chatSyncState],
-    ([text]) => updateSearchResults(text),
-    { immediate: true },
-  )
+  watch([searched, chatSyncState], ([text]) => updateSearchResults(text), { immediate: true })
 }
