@@ -3,13 +3,14 @@ import assert from 'node:assert/strict'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { median, type Figure } from '#bench/figure.ts'
+import { LOADED_MODULES } from '#e2e/calls/probe.ts'
 import { bubble, openConversation, openSmsTab, pane, row } from '#e2e/sms/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import { smsLines } from '#sandbox/company/people.ts'
 import { conversationId } from '#sandbox/services/sms/model.ts'
 
-interface StoredMessages {
-  getMessagesBySessionId(sessionId: string): Promise<unknown[]>
+interface StoreFactory {
+  get(): { getSmsMessagesBySessionId(sessionId: string): Promise<unknown[]> }
 }
 
 const numberOf = (at: number) => `+${12_022_000_000 + at}`
@@ -61,16 +62,15 @@ const timeOpening = (page: Page) =>
     return performance.now() - start
   })
 
-/** The page's own way to its open store, found among the scripts that it has loaded. As text, or the runner would take the import for its own. */
-const FIND_STORED_MESSAGES = `Promise.all(
-  [...document.querySelectorAll('link[rel=modulepreload]')].map(({ href }) => import(href)),
-).then((modules) => modules.flatMap(Object.values).find((value) => value?.getMessagesBySessionId))`
+/** The page's own way to its open store. `getMessagesBySessionId` only passes the call on to it. */
+const FIND_STORE_FACTORY = `${LOADED_MODULES}.then((modules) =>
+  modules.flatMap(Object.values).find((value) => value?.takeReplacement))`
 
 async function timeReading(page: Page, sessionId: string): Promise<number> {
-  const stored = await page.evaluateHandle<StoredMessages>(FIND_STORED_MESSAGES)
-  const { took, count } = await stored.evaluate(async (service, id) => {
+  const stored = await page.evaluateHandle<StoreFactory>(FIND_STORE_FACTORY)
+  const { took, count } = await stored.evaluate(async (factory, id) => {
     const start = performance.now()
-    const { length } = await service.getMessagesBySessionId(id)
+    const { length } = await factory.get().getSmsMessagesBySessionId(id)
     return { took: performance.now() - start, count: length }
   }, sessionId)
   assert.equal(count, 10_000)
