@@ -17,9 +17,10 @@ export function departmentName(choice: DepartmentChoice): string {
 export function findContacts(
   choice: DepartmentChoice,
   query: string,
-): { department: Contact[]; other: Contact[] } {
+): { department: readonly Contact[]; other: readonly Contact[] } {
   const text = query.toLowerCase()
-  const found = colleagues.value.filter(({ name, extension }) => hasText(name, extension, text))
+  const everybody = colleagues.value
+  const found = text ? everybody.filter(({ name, extension }) => hasText(name, extension, text)) : everybody
   if (choice === Department.ALL) return { department: found, other: [] }
   const wanted = choice === Department.MY ? store.state.currentUser.departments : [choice]
   return {
