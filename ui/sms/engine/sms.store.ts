@@ -82,12 +82,9 @@ const reset = (state: SmsState): void => void Object.assign(state, smsState())
  * For a pass over all conversations, which each message on a busy line sets off. It reads the plain records and follows
  * `revision`: to watch the fields of thousands costs many times what the pass does.
  */
-function where(
-  { sessions, revision }: SmsState,
-  test: (plain: SMSConversation) => boolean,
-): SMSConversation[] {
-  void revision
-  return toRaw(sessions).filter((conversation) => test(toRaw(conversation)))
+function where(state: SmsState, test: (plain: SMSConversation) => boolean): SMSConversation[] {
+  Reflect.get(state, 'revision')
+  return toRaw(state.sessions).filter((conversation) => test(toRaw(conversation)))
 }
 
 const filterKeyOf = ({ local_number }: SMSConversation): string => local_number || SMS_UNKNOWN_DID
