@@ -1,14 +1,21 @@
 // The chat engine in the running program: three clients, lost links, a refused synchronisation, files, notifications.
 import type { Page } from 'playwright-core'
-import { expect, vi } from 'vitest'
-import { composer, messages, openChat, openChatTab, row } from '#e2e/chat/steps.ts'
+import { expect } from 'vitest'
+import {
+  choose,
+  composer,
+  COUNTING_THREADS,
+  messages,
+  openChat,
+  openChatTab,
+  press,
+  row,
+  sidebar,
+} from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { Conversation } from '#e2e/messages/conversation.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
 import { ChatActions, ThreadActions } from '#ui/chat/chat.wire.ts'
-
-// Several sign-ins each, and the pauses between tries to reconnect.
-vi.setConfig({ testTimeout: 90_000 })
 
 async function enterChat(page: Page, name: string): Promise<void> {
   await openChatTab(page)
@@ -20,16 +27,52 @@ test('what one writes and changes reaches her other window and her colleague, al
 }) => {
   const { chat } = stage.sandbox.control
   chat.startWith({ chats: 1, messages: 3 })
-  const clients = await stage.clients('nora', 'nora', 'tomasz')
+  const clients = await Promise.all([
+    stage.client('nora', COUNTING_THREADS),
+    stage.client('nora', COUNTING_THREADS),
+    stage.client('tomasz'),
+  ])
   const [nora, second, tomasz] = clients
   await Promise.all(clients.map(({ page }) => enterChat(page, 'Group 1')))
+  const session_id = 'group-1'
+  const everybody = (wait: (page: Page) => Promise<unknown>) =>
+    Promise.all(clients.map(({ page }) => wait(page)))
   await composer(nora.page).fill('Handover on Friday')
   await composer(nora.page).press('Enter')
   for (const { page } of [second, tomasz]) await messages(page).getByText('Handover on Friday').waitFor()
+  const msg_id = chat.sessionsOf('nora')[0]?.message?.id
+  for (const { page } of [nora, second])
+    await page.locator(`[data-message-id="${msg_id}"] [aria-label="Seen"]`).waitFor()
+
+  chat.act('nora', ChatActions.PIN_MESSAGE, { session_id, msg_id })
+  await everybody((page) => page.locator('.pinned-bar', { hasText: 'Handover on Friday' }).waitFor())
+  const thread = { session_id, thread_id: 'group-1-1' }
+  chat.act('tomasz', ThreadActions.CREATE, { ...thread, name: 'Aside' })
+  chat.say('tomasz', session_id, 'An aside', { threadId: thread.thread_id })
+  await everybody((page) => messages(page).getByText('An aside').waitFor())
+
+  chat.group('noor', 'Night shift', 'nora')
+  const badges = (page: Page) => sidebar(page).locator('.badge').count()
+  // The new group's, and that of the threads.
+  for (const { page } of [nora, second]) await expect.poll(() => badges(page)).toBe(2)
+  await press(nora.page, 'You have unread messages')
+  await choose(nora.page, 'Mark all as read')
+  for (const { page } of [nora, second]) {
+    await sidebar(page).getByText('No unread messages').waitFor()
+    await expect.poll(() => badges(page)).toBe(0)
+  }
+
+  chat.act('tomasz', ThreadActions.DELETE, thread)
+  chat.act('nora', ChatActions.UNPIN_MESSAGE, { session_id })
+  chat.act('nora', ChatActions.RENAME_GROUP, { session_id, name: 'Day shift' })
+  await everybody(async (page) => {
+    await row(page, 'Day shift').waitFor()
+    await messages(page).getByText('An aside').waitFor({ state: 'detached' })
+    await page.locator('.pinned-bar').waitFor({ state: 'detached' })
+  })
 
   await signOut(tomasz.page)
-  const session_id = 'group-1'
-  const msg_id = chat.sessionsOf('nora')[0]?.message?.id
+  await tomasz.page.locator('#pass-input').waitFor()
   chat.act('nora', ChatActions.EDIT_MESSAGE, {
     session_id,
     msg_id,
@@ -40,7 +83,7 @@ test('what one writes and changes reaches her other window and her colleague, al
   chat.act('nora', ChatActions.DELETE_MESSAGES, { session_id, msg_ids: ['group-1-3'], for_everyone: true })
   chat.say('nora', session_id, 'Bring your gate pass')
   await signIn(tomasz.page, { accounts: [tomasz] })
-  await enterChat(tomasz.page, 'Group 1')
+  await enterChat(tomasz.page, 'Day shift')
   for (const { page, errors } of clients) {
     for (const text of ['Handover on Monday', /deleted/i, 'Bring your gate pass'])
       await messages(page).getByText(text).first().waitFor()
@@ -80,12 +123,12 @@ test('the drafts of a chat and a thread outlive a lost link and two failed tries
   control.addFault({ kind: 'refuse', times: 2 })
   control.disconnect(nora.email)
   await chat.input.waitFor({ state: 'detached' })
-  await chat.input.waitFor({ timeout: 25_000 })
-  expect(await chat.input.inputValue()).toBe('Half a thought')
+  await chat.input.waitFor()
+  await expect.poll(() => chat.input.inputValue()).toBe('Half a thought')
   await page.getByText('numbers.csv').first().waitFor()
   await chat.box.getByText('A question').waitFor()
   await openThread()
-  expect(await thread.input.inputValue()).toBe('The other half')
+  await expect.poll(() => thread.input.inputValue()).toBe('The other half')
 
   await signOut(page)
   await signIn(page, { accounts: [nora] })
@@ -95,15 +138,19 @@ test('the drafts of a chat and a thread outlive a lost link and two failed tries
   expect(await thread.input.inputValue()).toBe('')
 })
 
-test('after a refused synchronisation chat works by itself; a mention breaks the mute and leads to its group', async ({
+test('after a refused synchronisation chat works by itself; a mention breaks a mute; files go up and down, or say why not', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
+  const { chat } = control
+  chat.startWith({ chats: 2, messages: 1 })
+  chat.act('nora', ChatActions.MUTE, { session_id: 'group-2', muted: true })
+  control.configure({ fields: { varnok_upload_limit: '1' } })
   control.addFault({ kind: 'answer', path: '/fss/file', status: 500, times: 1 })
   const { page } = await stage.client('nora')
   await page.getByText('Your chats could not be brought up to date').waitFor()
   await openChatTab(page)
-  await row(page, 'Firmware releases').waitFor()
+  await row(page, 'Group 2').waitFor()
 
   const shown = await page.evaluateHandle(() => {
     const all: Notification[] = []
@@ -115,41 +162,44 @@ test('after a refused synchronisation chat works by itself; a mention breaks the
     }
     return all
   })
-  control.chat.say('soren', 'firmware', 'Nothing for you')
-  control.chat.say('soren', 'firmware', 'But this is', { mentions: ['nora'] })
+  chat.say('tomasz', 'group-2', 'Nothing for you')
+  chat.say('tomasz', 'group-2', 'But this is', { mentions: ['nora'] })
   await expect
     .poll(() => shown.evaluate((all) => all.map(({ body }) => body)))
-    .toEqual(['Søren Kjærgaard\nMentioned you'])
+    .toEqual(['Tomasz Wiśniewski\nMentioned you'])
   await shown.evaluate(([first]) => first?.dispatchEvent(new Event('click')))
-  await row(page, 'Firmware releases').and(page.locator('.selected')).waitFor()
-})
+  await row(page, 'Group 2').and(page.locator('.selected')).waitFor()
 
-test('a file goes up and down with progress, until it is cancelled or deleted; one that is gone says so', async ({
-  stage,
-}) => {
-  const { chat } = stage.sandbox.control
-  chat.startWith({ chats: 1, messages: 1 })
-  const { page } = await stage.client('nora')
-  await enterChat(page, 'Group 1')
+  await openChat(page, 'Group 1')
+  await page.locator('[data-message-id="group-1-1"]').waitFor()
+  const conversation = new Conversation(page)
+  const pick = (files: Record<string, Buffer>) => conversation.pick(files, 'application/zip')
+  await pick(Object.fromEntries(['a', 'b', 'c', 'd', 'e', 'f'].map((name) => [name, Buffer.alloc(1)])))
+  await page.getByText('more than 5 files').waitFor()
+  await pick({ exact: Buffer.alloc(1024 * 1024) })
+  await page.getByText('larger than 1MB').waitFor()
+  const devTools = await page.context().newCDPSession(page)
+  const drag = { x: 800, y: 400, data: { items: [], files: [import.meta.dirname], dragOperationsMask: 1 } }
+  await devTools.send('Input.dispatchDragEvent', { type: 'dragEnter', ...drag })
+  await page.locator('.dropzone').waitFor()
+  for (const type of ['dragOver', 'drop'] as const)
+    await devTools.send('Input.dispatchDragEvent', { type, ...drag })
+  await page.getByText("You can't send folders.").waitFor()
+  expect(chat.sessionsOf('nora')[0]?.messages).toHaveLength(1)
+
   const progress = messages(page).getByRole('progressbar')
   const download = messages(page).getByRole('button', { name: 'Download', exact: true })
-  const send = async (name: string, meanwhile?: () => Promise<void>) => {
-    const file = { name, mimeType: 'application/zip', buffer: Buffer.alloc(1_000_000) }
-    await page.locator('#chat-message-box-container-id input[type=file]').setInputFiles(file)
-    await progress.waitFor()
-    await meanwhile?.()
-    await progress.waitFor({ state: 'detached' })
-  }
-
+  const hasArrived = () => messages(page).locator('[aria-label="Sent"], [aria-label="Delivered"]').waitFor()
   const cancel = () => messages(page).getByRole('button', { name: 'Cancel', exact: true }).press('Enter')
 
   chat.slowFiles(20_000)
-  await send('logs.zip', cancel)
-  chat.slowFiles(5_000_000)
+  await pick({ 'logs.zip': Buffer.alloc(1_000_000) })
+  await progress.waitFor()
+  await cancel()
+  await progress.waitFor({ state: 'detached' })
+  chat.slowFiles(0)
   await messages(page).getByRole('button', { name: 'Try again' }).last().click()
-  await messages(page)
-    .getByRole('img', { name: /Sent|Delivered/ })
-    .waitFor()
+  await hasArrived()
   expect(chat.sessionsOf('nora')[0]?.messages).toHaveLength(2)
   chat.slowFiles(20_000)
   await download.click()
@@ -160,9 +210,11 @@ test('a file goes up and down with progress, until it is cancelled or deleted; o
   const cancelled = page.waitForEvent('requestfailed')
   chat.act('nora', ChatActions.DELETE_MESSAGES, { session_id: 'group-1', msg_ids, for_everyone: true })
   expect((await cancelled).url()).toContain('/fss/file')
+  await download.waitFor({ state: 'detached' })
 
-  chat.slowFiles(700_000)
-  await send('gone.zip')
+  chat.slowFiles(0)
+  await pick({ 'gone.zip': Buffer.alloc(1) })
+  await expect.poll(() => chat.sessionsOf('nora')[0]?.messages.at(-1)?.body.content).toContain('gone.zip')
   chat.deleteFile('gone.zip')
   await download.click()
   await page.getByText('The file was deleted from the server').waitFor()

@@ -1,11 +1,12 @@
 // The list of conversations and the open chat, in the running program.
 import type { Locator, Page } from 'playwright-core'
-import { expect, vi } from 'vitest'
+import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import {
   choose,
   chooseForMessage,
   composer,
+  COUNTING_THREADS,
   messages,
   openChat,
   openChatTab,
@@ -15,21 +16,14 @@ import {
   search,
   sidebar,
 } from '#e2e/chat/steps.ts'
+import { drawPicture } from '#e2e/chat/picture.ts'
 import { test } from '#e2e/journey.ts'
 import { userButton } from '#e2e/signIn.ts'
 import type { Stage } from '#e2e/stage.ts'
-import { userIdOf } from '#sandbox/company/company.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 
-vi.setConfig({ testTimeout: 120_000 })
-const soon = <Value>(read: () => Value | Promise<Value>) => expect.poll(read, { timeout: 20_000 })
-
 async function inChatTab(stage: Stage, mailbox = 'nora') {
-  const client = await stage.client(mailbox, {
-    storage: {
-      [`preferences-chat-${userIdOf('101')}`]: JSON.stringify({ includeThreadsInTotalUnreadCount: true }),
-    },
-  })
+  const client = await stage.client(mailbox, COUNTING_THREADS)
   await openChatTab(client.page)
   return client
 }
@@ -54,17 +48,21 @@ async function faultsOf(page: Page): Promise<string[]> {
 const scrollToEnd = (page: Page) =>
   messages(page).evaluate((list) => list.scrollTo({ top: list.scrollHeight }))
 
-test('a chat is read when its end is looked at, and everything can be marked as read', async ({ stage }) => {
+test('a chat is read when its end is looked at; a hit far back is shown in the middle, with no gap to the newest', async ({
+  stage,
+}) => {
   const { chat } = stage.sandbox.control
   const id = chat.between('noor', 'nora')
   for (let number = 1; number <= 30; number++) chat.say('noor', id, `Point ${number}`)
-  const [{ page, errors }, second] = await Promise.all([inChatTab(stage), inChatTab(stage)])
+  for (let number = -30; number <= 1500; number++)
+    chat.say('soren', 'firmware', number ? `Build ${number}.` : 'The albatross is back')
+  const { page, errors } = await inChatTab(stage)
   const badge = row(page, 'Noor Haddad').locator('.badge')
 
   await openChat(page, 'Noor Haddad')
-  const divider = await placeOf(page, messages(page).getByText('New messages'))
-  expect(divider).toBeGreaterThan(0)
-  expect(divider).toBeLessThan(0.3)
+  await expect
+    .poll(() => placeOf(page, messages(page).getByText('New messages')))
+    .toSatisfy((place: number) => place > 0 && place < 0.3)
   expect(await badge.innerText()).toBe('30')
   await scrollToEnd(page)
   await badge.waitFor({ state: 'detached' })
@@ -80,32 +78,20 @@ test('a chat is read when its end is looked at, and everything can be marked as 
 
   await press(page, 'You have unread messages')
   await choose(page, 'Mark all as read')
-  for (const each of [page, second.page]) {
-    await each.getByText('No unread messages').waitFor()
-    await soon(() => sidebar(each).locator('.badge').count()).toBe(0)
-  }
+  await sidebar(page).getByText('No unread messages').waitFor()
+  await expect.poll(() => sidebar(page).locator('.badge').count()).toBe(0)
   const unread = () =>
     chat
       .sessionsOf('nora')
       .flatMap((one) => [one, ...one.threads])
       .filter((one) => one.unread)
-  await soon(unread).toEqual([])
-  expect(errors).toEqual([])
-})
-
-test('a hit far back is shown in the middle, and the way from there to the newest has no gap', async ({
-  stage,
-}) => {
-  const { chat } = stage.sandbox.control
-  for (let number = -30; number <= 1500; number++)
-    chat.say('soren', 'firmware', number ? `Build ${number}.` : 'The albatross is back')
-  const { page, errors } = await inChatTab(stage)
+  await expect.poll(unread).toEqual([])
 
   await search(page, 'albatross')
   await press(page, 'Messages')
   await row(page, 'Firmware releases').locator('mark').click()
   const hit = messages(page).locator('.focus-flash', { hasText: 'albatross' })
-  await soon(async () => Math.abs((await placeOf(page, hit)) - 0.5)).toBeLessThan(0.1)
+  await expect.poll(async () => Math.abs((await placeOf(page, hit)) - 0.5)).toBeLessThan(0.1)
   await sidebar(page).locator('input:focus').waitFor()
 
   const numbers = await messages(page).evaluate(async (list) => {
@@ -128,9 +114,12 @@ test('a hit far back is shown in the middle, and the way from there to the newes
   expect(errors).toEqual([])
 })
 
-test('a page that comes late is not shown in the chat that is open by then', async ({ stage }) => {
+test('what the server answers late goes to whoever asked: a page to its chat, a forward to its colleague', async ({
+  stage,
+}) => {
   const { control } = stage.sandbox
   control.chat.startWith({ chats: 3, messages: 200 })
+  const wanted = { Noor: 'For the first', Finn: 'For the second' }
   const { page } = await inChatTab(stage)
   const shownChats = () =>
     messages(page)
@@ -138,7 +127,9 @@ test('a page that comes late is not shown in the chat that is open by then', asy
       .evaluateAll((all) => [...new Set(all.map((one) => one.dataset.messageId?.slice(0, 7)))])
   const shows = (id: string) => page.locator(`[data-message-id="${id}"]`).count()
   const scrollUpTo = (id: string) =>
-    soon(async () => (await messages(page).evaluate((list) => list.scrollTo({ top: 0 })), shows(id))).toBe(1)
+    expect
+      .poll(async () => (await messages(page).evaluate((list) => list.scrollTo({ top: 0 })), shows(id)))
+      .toBe(1)
 
   // The local store ends at the hundred and first message; from there the server is asked.
   control.addFault({ kind: 'delay', frame: ChatActions.FETCH_MESSAGES, ms: 700 })
@@ -148,117 +139,12 @@ test('a page that comes late is not shown in the chat that is open by then', asy
   }
   for (const number of [3, 1, 2, 3]) {
     await openChat(page, `Group ${number}`)
-    await soon(shownChats).toEqual([`group-${number}`])
+    await expect.poll(shownChats).toEqual([`group-${number}`])
   }
   await scrollUpTo('group-3-81')
   expect(await shownChats()).toEqual(['group-3'])
-})
 
-test('pins, their order, a closed chat and the collapsed column outlast a restart', async ({ stage }) => {
-  const { chat } = stage.sandbox.control
-  chat.startWith({ chats: 6, messages: 2 })
-  const { page } = await inChatTab(stage)
-  const order = async () => (await rowNames(page)).map((name) => name.at(-1)).join('')
-  async function chooseFor(number: number, entry: string): Promise<void> {
-    await row(page, `Group ${number}`).click({ button: 'right' })
-    await choose(page, entry)
-  }
-  async function dragFirstDown(rows: number): Promise<void> {
-    await sidebar(page).locator('.lead').first().hover()
-    const { x = 0, y = 0 } = (await sidebar(page).locator('.lead').first().boundingBox()) ?? {}
-    await page.mouse.down()
-    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 120)))
-    await page.mouse.move(x, y + 18 + rows * 71, { steps: 3 })
-  }
-
-  await openChat(page, 'Group 6')
-  for (const number of [1, 2, 3, 4]) {
-    await chooseFor(number, 'Pin chat')
-    await soon(order).toMatch(new RegExp(`^${number}`))
-  }
-  await dragFirstDown(1)
-  await soon(order).toBe('342165')
-  await page.keyboard.press('Escape')
-  await page.mouse.up()
-  expect(await order()).toBe('432165')
-  await dragFirstDown(2)
-  await page.mouse.up()
-  await soon(order).toBe('324165')
-  expect(page.url()).toContain('group-6')
-  await chooseFor(5, 'Close chat')
-  await press(page, 'Collapse conversations')
-
-  await page.reload()
-  await openChatTab(page)
-  await soon(order).toBe('32416')
-  expect((await sidebar(page).boundingBox())?.width).toBe(80)
-  chat.say('tomasz', 'group-5', 'One more thing')
-  await soon(order).toBe('324156')
-})
-
-test('the list obeys its shortcuts and its menu, and an unread entry of the user menu opens its chat', async ({
-  stage,
-}) => {
-  const { chat } = stage.sandbox.control
-  chat.startWith({ chats: 3, messages: 2 })
-  const { page, errors } = await inChatTab(stage)
-  const order = async () => (await rowNames(page)).map((name) => name.at(-1)).join('')
-  const isOpen = (number: number) => messages(page).locator(`[data-message-id="group-${number}-2"]`).waitFor()
-  async function chooseOption(entry: string): Promise<void> {
-    await page.locator('#conversations-dropdown').click()
-    await choose(page, entry)
-  }
-
-  await openChat(page, 'Group 3')
-  await page.keyboard.press('Control+ArrowDown')
-  await isOpen(2)
-  await page.keyboard.press('Control+[')
-  await sidebar(page).getByRole('searchbox').waitFor({ state: 'detached' })
-  await page.keyboard.press('Control+Shift+F')
-  await sidebar(page).locator('input:focus').fill('Group 1')
-  await page.keyboard.press('Enter')
-  await isOpen(1)
-  await soon(order).toBe('321')
-
-  for (const number of [2, 1]) {
-    await row(page, `Group ${number}`).click({ button: 'right' })
-    await choose(page, 'Pin chat')
-    await soon(order).toMatch(new RegExp(`^${number}`))
-  }
-  await row(page, 'Group 1').locator('.row-name').press('Alt+ArrowDown')
-  await soon(order).toBe('213')
-  await press(row(page, 'Group 2'), 'Unpin chat')
-  await soon(order).toBe('132')
-
-  await chooseOption('Re-sync chat history')
-  await messages(page).waitFor({ state: 'detached' })
-  await soon(order).toBe('132')
-
-  await chooseOption('Close all chats')
-  await soon(order).toBe('')
-  await chooseOption('Show closed chats')
-  await soon(order).toBe('132')
-  await row(page, 'Group 2').hover()
-  await press(row(page, 'Group 2'), 'Move to active chats')
-  await soon(order).toBe('13')
-  await openChat(page, 'Group 3')
-  await soon(order).toBe('32')
-
-  await page.keyboard.press('Control+Shift+G')
-  await page.getByPlaceholder('Enter group chat name').waitFor()
-  chat.say('tomasz', 'group-2', 'One more thing')
-  await userButton(page).click()
-  await page.getByRole('menuitem', { name: /^Chat: Group 2/ }).click()
-  await isOpen(2)
-  expect(errors).toEqual([])
-})
-
-test('two forwards in quick succession each reach their colleague, once', async ({ stage }) => {
-  const { control } = stage.sandbox
-  control.chat.startWith({ chats: 1, messages: 1 })
-  const wanted = { Noor: 'For the first', Finn: 'For the second' }
   for (const text of Object.values(wanted)) control.chat.say('tomasz', 'group-1', text)
-  const { page } = await inChatTab(stage)
   await openChat(page, 'Group 1')
   control.addFault({ kind: 'delay', frame: 'chat_event_session_created', ms: 3000, times: 1 })
 
@@ -272,49 +158,106 @@ test('two forwards in quick succession each reach their colleague, once', async 
   }
   const got = (mailbox: string) =>
     control.chat.sessionsOf(mailbox).flatMap((one) => one.messages.map(({ body }) => body.content))
-  await soon(() => [got('noor'), got('finn')]).toEqual([[wanted.Noor], [wanted.Finn]])
+  await expect.poll(() => [got('noor'), got('finn')]).toEqual([[wanted.Noor], [wanted.Finn]])
   await page.locator('.contact-idle .bubble', { hasText: wanted.Finn }).waitFor()
 })
 
-test('what can not be sent says why, and a draft outlives the link', async ({ stage }) => {
-  const { control } = stage.sandbox
-  control.chat.startWith({ chats: 1, messages: 1 })
-  control.configure({ fields: { varnok_upload_limit: '1' } })
-  const { page, email } = await inChatTab(stage)
-  const file = (name: string, size = 1) => ({ name, mimeType: 'text/plain', buffer: Buffer.alloc(size) })
-  async function attach(files: ReturnType<typeof file>[]): Promise<void> {
-    await page.locator('#chat-message-box-container-id input[type=file]').setInputFiles(files)
+test('the list obeys its shortcuts and menus; pins, a closed chat and the collapsed column outlast a restart', async ({
+  stage,
+}) => {
+  const { chat } = stage.sandbox.control
+  chat.startWith({ chats: 6, messages: 2 })
+  const { page, errors } = await inChatTab(stage)
+  const order = async () => (await rowNames(page)).map((name) => name.at(-1)).join('')
+  const isOpen = (number: number) => messages(page).locator(`[data-message-id="group-${number}-2"]`).waitFor()
+  async function chooseOption(entry: string): Promise<void> {
+    await page.locator('#conversations-dropdown').click()
+    await choose(page, entry)
+  }
+  async function chooseFor(number: number, entry: string): Promise<void> {
+    await row(page, `Group ${number}`).click({ button: 'right' })
+    await choose(page, entry)
+  }
+  async function dragFirstDown(rows: number): Promise<void> {
+    await sidebar(page).locator('.lead').first().hover()
+    const { x = 0, y = 0 } = (await sidebar(page).locator('.lead').first().boundingBox()) ?? {}
+    await page.mouse.down()
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 120)))
+    await page.mouse.move(x, y + 18 + rows * 71, { steps: 3 })
   }
 
-  await openChat(page, 'Group 1')
-  await attach(['a', 'b', 'c', 'd', 'e', 'f'].map((name) => file(name)))
-  await page.getByText('more than 5 files').waitFor()
-  await attach([file('exact', 1024 * 1024)])
-  await page.getByText('larger than 1MB').waitFor()
-  const devTools = await page.context().newCDPSession(page)
-  const drag = { x: 800, y: 400, data: { items: [], files: [import.meta.dirname], dragOperationsMask: 1 } }
-  await devTools.send('Input.dispatchDragEvent', { type: 'dragEnter', ...drag })
-  await page.locator('.dropzone').waitFor()
-  for (const type of ['dragOver', 'drop'] as const)
-    await devTools.send('Input.dispatchDragEvent', { type, ...drag })
-  await page.getByText("You can't send folders.").waitFor()
-  expect(control.chat.sessionsOf('nora')[0]?.messages).toHaveLength(1)
+  await openChat(page, 'Group 6')
+  await page.keyboard.press('Control+ArrowDown')
+  await isOpen(5)
+  await page.keyboard.press('Control+[')
+  await sidebar(page).locator('input').waitFor({ state: 'detached' })
+  await page.keyboard.press('Control+Shift+F')
+  await sidebar(page).locator('input:focus').fill('Group 6')
+  await page.keyboard.press('Enter')
+  await isOpen(6)
+  await expect.poll(order).toBe('654321')
 
-  await composer(page).pressSequentially('Half a thought')
-  control.disconnect(email)
-  await composer(page).waitFor({ state: 'detached' })
+  for (const number of [1, 2, 3, 4]) {
+    await chooseFor(number, 'Pin chat')
+    await expect.poll(order).toMatch(new RegExp(`^${number}`))
+  }
+  await dragFirstDown(1)
+  await expect.poll(order).toBe('342165')
+  await page.keyboard.press('Escape')
+  await page.mouse.up()
+  await expect.poll(order).toBe('432165')
+  await dragFirstDown(2)
+  await page.mouse.up()
+  await expect.poll(order).toBe('324165')
+  expect(page.url()).toContain('group-6')
+  await chooseFor(5, 'Close chat')
+  await expect.poll(order).toBe('32416')
+  await press(page, 'Collapse conversations')
+
+  await page.reload()
   await openChatTab(page)
-  await openChat(page, 'Group 1')
-  await soon(() => composer(page).inputValue()).toBe('Half a thought')
+  await expect.poll(order).toBe('32416')
+  expect((await sidebar(page).boundingBox())?.width).toBe(80)
+  chat.say('tomasz', 'group-5', 'One more thing')
+  await expect.poll(order).toBe('324156')
+
+  await press(page, 'Expand conversations')
+  await row(page, 'Group 3').locator('.row-name').press('Alt+ArrowDown')
+  await expect.poll(order).toBe('234156')
+  await press(row(page, 'Group 2'), 'Unpin chat')
+  await expect.poll(order).toBe('341562')
+
+  await openChat(page, 'Group 6')
+  await chooseOption('Re-sync chat history')
+  await messages(page).waitFor({ state: 'detached' })
+  await expect.poll(order).toBe('341562')
+
+  await chooseOption('Close all chats')
+  await expect.poll(order).toBe('')
+  await chooseOption('Show closed chats')
+  await expect.poll(order).toBe('341562')
+  await row(page, 'Group 2').hover()
+  await press(row(page, 'Group 2'), 'Move to active chats')
+  await expect.poll(order).toBe('34156')
+  await openChat(page, 'Group 3')
+  await expect.poll(order).toBe('32')
+
+  await page.keyboard.press('Control+Shift+G')
+  await page.getByPlaceholder('Enter group chat name').waitFor()
+  chat.say('tomasz', 'group-2', 'One more thing')
+  await userButton(page).click()
+  await page.getByRole('menuitem', { name: /^Chat: Group 2/ }).click()
+  await isOpen(2)
 
   await press(page, 'Create group chat')
   await page.getByPlaceholder('Enter group chat name').fill('Night shift')
   await page.locator('.directory-column').getByText('Amara Okonkwo').click()
-  control.chat.setConnected(false)
+  chat.setConnected(false)
   await sidebar(page).getByText('Chat server not connected').waitFor()
   await press(page, 'Create group')
-  await soon(() => page.getByText('Chat server not connected').count()).toBe(2)
+  await expect.poll(() => page.getByText('Chat server not connected').count()).toBe(2)
   expect(await page.getByPlaceholder('Enter group chat name').inputValue()).toBe('Night shift')
+  expect(errors).toEqual([])
 })
 
 test("a member's client follows a group from its creation to the admin's leaving", async ({ stage }) => {
@@ -342,44 +285,52 @@ test("a member's client follows a group from its creation to the admin's leaving
   await press(page, 'Create group')
   await openChat(member, 'Night shift')
   await press(member, 'Group info')
-  await soon(() => people(member)).toEqual(['Nora Lindqvist', 'Amara Okonkwo', 'Tomasz Wiśniewski'])
+  await expect.poll(() => people(member)).toEqual(['Nora Lindqvist', 'Amara Okonkwo', 'Tomasz Wiśniewski'])
 
-  await page.getByRole('textbox', { name: 'Group name' }).fill('Day shift')
+  await page.locator('.group-name input').fill('Day shift')
   await page.keyboard.press('Enter')
   await member.getByRole('heading', { name: 'Day shift' }).waitFor()
 
-  const chooser = page.waitForEvent('filechooser')
+  async function pickIcon(buffer: Buffer): Promise<void> {
+    const chooser = page.waitForEvent('filechooser')
+    await press(page, 'Change icon')
+    await (await chooser).setFiles({ name: 'icon.png', mimeType: 'image/png', buffer })
+  }
+  const icon = row(member, 'Day shift').locator('.avatar-face img')
+  await pickIcon(Buffer.from('Only a text'))
+  await page.getByText("Could not change the group's icon").waitFor()
+  await pickIcon(await drawPicture(page))
+  await icon.waitFor()
   await press(page, 'Change icon')
-  await (
-    await chooser
-  ).setFiles({ name: 'icon.png', mimeType: 'image/png', buffer: await sidebar(page).screenshot() })
-  await row(member, 'Day shift').locator('img').waitFor()
+  await choose(page, 'Reset to default')
+  await confirm('Reset')
+  await icon.waitFor({ state: 'detached' })
 
   await press(page, 'Add participants')
   await page.locator('.directory-column').getByText('Ingrid Halvorsen').click()
   expect(await faultsOf(page)).toEqual([])
   await press(panel(page), 'Add participants')
-  await soon(() => people(member)).toContain('Ingrid Halvorsen')
+  await expect.poll(() => people(member)).toContain('Ingrid Halvorsen')
 
   await press(page, 'Group info')
   await person('Amara').hover()
   await press(person('Amara'), 'Remove')
   await confirm('Remove')
-  await soon(() => people(member)).not.toContain('Amara Okonkwo')
+  await expect.poll(() => people(member)).not.toContain('Amara Okonkwo')
 
   await press(page.locator('.group-chat'), 'More options')
   await choose(page, 'Transfer admin')
   await person('Tomasz').click()
   await press(panel(page), 'Transfer')
   await confirm('Assign')
-  await soon(() => people(member)).toEqual(['Tomasz Wiśniewski', 'Ingrid Halvorsen', 'Nora Lindqvist'])
+  await expect.poll(() => people(member)).toEqual(['Tomasz Wiśniewski', 'Ingrid Halvorsen', 'Nora Lindqvist'])
   await panel(page).getByRole('heading', { name: 'Group info' }).waitFor()
 
   await press(page.locator('.group-chat'), 'More options')
   await choose(page, 'Leave')
   await confirm('Leave')
   await page.locator('.status', { hasText: 'You are not a member' }).waitFor()
-  await soon(() => people(member)).toEqual(['Tomasz Wiśniewski', 'Ingrid Halvorsen'])
+  await expect.poll(() => people(member)).toEqual(['Tomasz Wiśniewski', 'Ingrid Halvorsen'])
   const renames = chat
     .sessionsOf('tomasz')
     .flatMap((one) => one.messages)

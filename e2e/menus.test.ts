@@ -2,30 +2,16 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
-import { openChat, openChatTab, row } from '#e2e/chat/steps.ts'
+import { drawPicture } from '#e2e/chat/picture.ts'
 import { openPersonalInfo, pickAvatar, results, searchFor } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { userButton } from '#e2e/signIn.ts'
-import { userIdOf } from '#sandbox/company/company.ts'
-import { ChatActions } from '#ui/chat/chat.wire.ts'
 import { Device } from '#ui/session/calls.wire.ts'
 
 const item = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true })
 
-/** A PNG file that is wider than a picture may be, noisy enough to shrink, and transparent in its middle. */
-async function drawPicture(page: Page): Promise<Buffer> {
-  const address = await page.evaluate(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 2160, height: 400 })
-    const pen = canvas.getContext('2d')!
-    const noise = pen.createImageData(2160, 20)
-    noise.data.set(noise.data.map(() => Math.random() * 256))
-    pen.putImageData(noise, 0, 0)
-    return canvas.toDataURL()
-  })
-  return Buffer.from(address.replace(/.*,/, ''), 'base64')
-}
-
 test('a menu stays inside the window, and calls from the device that is chosen', async ({ stage }) => {
+  stage.sandbox.control.chat.startWith('nothing')
   const sent: string[] = []
   const { page, email, errors } = await stage.client('nora', {
     prepare: (context) =>
@@ -49,9 +35,14 @@ test('a menu stays inside the window, and calls from the device that is chosen',
   ]) {
     await options.dispatchEvent('click', { clientX, clientY })
     // Fails where an earlier menu is still there.
-    const box = (await menu.boundingBox())!
-    expect(Math.min(box.x, width - box.x - box.width)).toBeCloseTo(4, 0)
-    expect(Math.min(box.y, height - box.y - box.height)).toBeCloseTo(4, 0)
+    const gaps = async () => {
+      const box = (await menu.boundingBox())!
+      return [
+        clientX === 1 ? box.x : width - box.x - box.width,
+        clientY === 1 ? box.y : height - box.y - box.height,
+      ]
+    }
+    await expect.poll(gaps).toEqual([expect.closeTo(4, 0), expect.closeTo(4, 0)])
   }
   expect(await violations(page, '.context-menu')).toEqual([])
   await page.keyboard.press('Escape')
@@ -63,13 +54,14 @@ test('a menu stays inside the window, and calls from the device that is chosen',
   await page.getByRole('menuitem', { name: /^\+45/ }).click()
   await menu.waitFor({ state: 'detached' })
   const { calls } = stage.sandbox.control
-  await expect.poll(() => calls.of(email)[0]?.connectedNum, { timeout: 5000 }).toMatch(/4520305167$/)
+  await expect.poll(() => calls.of(email)[0]?.connectedNum).toMatch(/4520305167$/)
   const request = sent.find((frame) => frame.includes('"action":"call"')) ?? '{}'
   expect(JSON.parse(request)).toMatchObject({ device: Device.DEVICE_DESKPHONE })
   expect(errors).toEqual([])
 })
 
 test('a colleague sees the new picture and status; what cannot be a picture says why', async ({ stage }) => {
+  stage.sandbox.control.chat.startWith('nothing')
   const [{ page, name, email }, tomasz] = await stage.clients('nora', 'tomasz')
   await userButton(page, name).click()
   await item(page, 'In a meeting').click()
@@ -112,32 +104,4 @@ test('a colleague sees the new picture and status; what cannot be a picture says
   })
   expect(middle).toEqual([200, 255, 255, 255, 255])
   await avatar.locator('.presence.busy').waitFor()
-})
-
-test("a group's members see the icon that its admin chooses, until it is reset", async ({ stage }) => {
-  const { chat } = stage.sandbox.control
-  chat.startWith('nothing')
-  chat.act('nora', ChatActions.CREATE_GROUP, {
-    name: 'Buoys',
-    participants: [userIdOf('102')],
-    group_type: 'standard',
-  })
-  const [{ page }, tomasz] = await stage.clients('nora', 'tomasz')
-  await Promise.all([page, tomasz.page].map((each) => openChatTab(each).then(() => openChat(each, 'Buoys'))))
-  const icon = page.getByRole('button', { name: 'Change icon' })
-  const pick = async (buffer: Buffer) => {
-    const chooser = page.waitForEvent('filechooser')
-    await icon.click()
-    await (await chooser).setFiles({ name: 'buoy.png', mimeType: 'image/png', buffer })
-  }
-  await pick(Buffer.from('Only a text'))
-  await page.getByText("Could not change the group's icon").waitFor()
-  await pick(await drawPicture(page))
-  const seen = row(tomasz.page, 'Buoys').locator('.avatar-face img')
-  await seen.waitFor()
-
-  await icon.click()
-  await item(page, 'Reset to default').click()
-  await page.getByRole('button', { name: 'Reset' }).click()
-  await seen.waitFor({ state: 'detached' })
 })

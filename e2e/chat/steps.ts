@@ -1,5 +1,14 @@
 // The ways through the chat screens that journeys, pictures and benchmarks share.
 import type { Locator, Page } from 'playwright-core'
+import type { ClientOptions } from '#e2e/stage.ts'
+import { userIdOf } from '#sandbox/company/company.ts'
+
+/** For Nora: what is unread in threads counts among her unread messages. */
+export const COUNTING_THREADS: ClientOptions = {
+  storage: {
+    [`preferences-chat-${userIdOf('101')}`]: JSON.stringify({ includeThreadsInTotalUnreadCount: true }),
+  },
+}
 
 export const sidebar = (page: Page): Locator => page.locator('#conversationsSidebar')
 

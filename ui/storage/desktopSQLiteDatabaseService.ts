@@ -77,6 +77,8 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
     return Promise.resolve()
   }
 
+  protected flushSoon(): void {}
+
   #open(): DatabaseHost {
     if (this.#released) throw new Error('The database is closed')
     return this.#host

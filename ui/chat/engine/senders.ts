@@ -138,3 +138,8 @@ export function fetchMessage(msg_id: string, session_id: string, actionId: strin
 export function fetchSession(session_id: string, actionId?: string): void {
   request(ChatActions.FETCH_SESSION, { session_id }, actionId)
 }
+
+/** Without a timestamp, all that there is. */
+export function fetchSessionsViaFile(timestamp: bigint | null, actionId: string): void {
+  request(ChatActions.SYNC, { timestamp }, actionId)
+}

@@ -18,6 +18,8 @@ export abstract class Connection {
   protected abstract runBatch(statements: BatchStatement[]): Promise<void>
   /** Resolves when what was written up to now would survive the program's end. */
   protected abstract flush(): Promise<void>
+  /** The same within a moment, and nobody waits for it. */
+  protected abstract flushSoon(): void
 
   /** For what the server would tell again, should the program end first: the way to the file may be taken later. */
   protected writeSoon(sql: string, params?: SqlValue[]): Promise<void> {
@@ -27,6 +29,11 @@ export abstract class Connection {
   protected async writeBatch(statements: BatchStatement[]): Promise<void> {
     await this.runBatch(statements)
     await this.flush()
+  }
+
+  protected async writeBatchSoon(statements: BatchStatement[]): Promise<void> {
+    await this.runBatch(statements)
+    this.flushSoon()
   }
 
   /** Runs one statement for each list of parameters, all or none. */

@@ -2,6 +2,7 @@
 // bulk load says when it failed, because the sender is told next that the messages have arrived.
 import { MessageStatus, statusesBefore, type MessageRecord } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { nextTask } from '#ui/foundation/nextTask.ts'
 import type { Side } from '#ui/storage/databaseService.ts'
 import { isUnderWay } from '#ui/storage/schema/indexes.ts'
 import { chunks, insertRows, placeholders, ROWS_IN_STATEMENT } from '#ui/storage/tables/connection.ts'
@@ -56,8 +57,9 @@ export abstract class MessageWrites extends MessageReads {
       )
   }
 
-  addMultiple(messages: MessageRecord[]): Promise<void> {
-    return this.insertMessages(messages)
+  async addMultiple(messages: MessageRecord[]): Promise<void> {
+    await this.insertMessages(messages)
+    await this.flush()
   }
 
   async insertMessages(messages: MessageRecord[] = [], batchSize = this.bulkLoad.batchSize): Promise<void> {
@@ -70,7 +72,7 @@ export abstract class MessageWrites extends MessageReads {
     let batch = 1
     try {
       for (; batch <= totalBatches; batch++) {
-        if (batch > 1) await new Promise((resolve) => setTimeout(resolve, pauseMs))
+        if (batch > 1) await (pauseMs ? new Promise((resolve) => setTimeout(resolve, pauseMs)) : nextTask())
         const started = performance.now()
         const slice = messages.slice((batch - 1) * batchSize, batch * batchSize)
         const rows = slice.map(messageValues).filter((values) => values !== null)
@@ -81,7 +83,6 @@ export abstract class MessageWrites extends MessageReads {
         const durationMs = msSince(started)
         logger.database.debug('Batch completed', { batch, totalBatches, batchSize: slice.length, durationMs })
       }
-      await this.flush()
     } catch (error) {
       logger.database.error('Error in bulk insert', { batch, totalBatches, error: String(error) })
       throw error
@@ -119,7 +120,8 @@ export abstract class MessageWrites extends MessageReads {
       status = iif(status IN (${placeholders(before)}), ?, status) WHERE id = ?`
     const rows = messageIds.map((id) => [timestamp ? String(timestamp) : null, ...before, status, id])
     return this.attempt('SQL error on updating message status', undefined, async () => {
-      await (rows.length === 1 ? this.write(sql, rows[0]) : this.writeEach(sql, rows))
+      if (rows.length > 1) await this.writeBatchSoon(rows.map((params) => ({ sql, params })))
+      else if (rows[0]) await this.writeSoon(sql, rows[0])
     })
   }
 
@@ -130,7 +132,7 @@ export abstract class MessageWrites extends MessageReads {
     if (status === MessageStatus.DELIVERED || status === MessageStatus.SEEN)
       statements.push({ sql: updateEarlierStatus + ofSide, params: [status, messageId, status, ...user] })
     return this.attempt('SQL error on cumulative updating messages status', undefined, () =>
-      this.writeBatch(statements),
+      this.writeBatchSoon(statements),
     )
   }
 

@@ -1,5 +1,5 @@
 // Stores chat sessions and up to where the chat is synchronised.
-import type { SqlRow, SqlValue } from '#host/types/data.ts'
+import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import {
   ChatGroupType,
   ChatSession,
@@ -9,6 +9,7 @@ import {
 } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { nextTask } from '#ui/foundation/nextTask.ts'
 import { chunks, insertRows, placeholders, ROWS_IN_STATEMENT } from '#ui/storage/tables/connection.ts'
 import {
   createMessage,
@@ -71,7 +72,7 @@ export abstract class SessionTable extends ThreadTable {
 
   /** The timestamp is stored after all the sessions or not at all: what it covers is never asked for again. */
   async updateMultipleAndSaveTimestamp(sessions: ChatSession[], timestamp: bigint): Promise<void> {
-    await this.#store(sessions, [{ sql: saveTimestamp, params: ['timestamp', String(timestamp)] }])
+    await this.#store(sessions, { sql: saveTimestamp, params: ['timestamp', String(timestamp)] })
   }
 
   async insertSessions(sessions: ChatSession[] = []): Promise<void> {
@@ -129,15 +130,18 @@ export abstract class SessionTable extends ThreadTable {
     )
   }
 
-  async #store(sessions: ChatSession[], more: { sql: string; params: SqlValue[] }[] = []): Promise<void> {
+  async #store(sessions: ChatSession[], timestamp?: BatchStatement): Promise<void> {
     await this.attempt('Error inserting sessions into database', undefined, async () => {
       const started = performance.now()
       const insert = (some: ChatSession[]) => insertRows(intoSessions, some.map(sessionValues))
       const slices = chunks(sessions, ROWS_IN_STATEMENT)
       const last = slices.splice(-1)
       // Thousands at once would hold up the page.
-      for (const slice of slices) await this.runBatch([insert(slice)])
-      await this.writeBatch([...last.map(insert), ...more])
+      for (const slice of slices) await this.runBatch([insert(slice)]).then(nextTask)
+      // Without a new timestamp the next synchronisation tells the same again.
+      await (timestamp
+        ? this.writeBatch([...last.map(insert), timestamp])
+        : this.writeBatchSoon(last.map(insert)))
       const durationMs = msSince(started)
       logger.database.debug('Sessions insert completed', { count: sessions.length, durationMs })
     })

@@ -11,6 +11,7 @@ import { noteDamage } from '#ui/storage/damage.ts'
 import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
 import { DatabaseFile, hasFileSystem } from '#ui/storage/web/databaseFile.ts'
+import { copyImage, openImage } from '#ui/storage/web/databaseImage.ts'
 
 /** How long a change that nobody waits for gathers others before the file is written, in milliseconds. */
 const GATHERING_TIME = 1000
@@ -42,6 +43,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   /** How many rows had been changed when the last export began. */
   #exportedChanges = 0
   #gathering: ReturnType<typeof setTimeout> | undefined
+  /** Set while an export reads the database. Statements wait for it, in their order. */
+  #copying: Promise<unknown> | undefined
 
   constructor(dbName: string) {
     super(dbName)
@@ -58,7 +61,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
       const stored = hasFiles ? await this.#file.read() : undefined
       const message = stored ? 'Loaded existing DB from OPFS' : 'DB not found in OPFS, creating new one'
       logger.database.debug(message, { bytes: stored?.length ?? 0 })
-      this.#db = openCopy(sqlite3, stored)
+      this.#db = openImage(sqlite3, stored)
       const migrated = await this.setupSchema()
       this.#isKept = hasFiles
       // Nobody waits for it: a file that can't be written now is written with the next change.
@@ -83,6 +86,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   async release(): Promise<void> {
     this.#released = true
     clearTimeout(this.#gathering)
+    await this.#copying
     // What has only just run hasn't asked for its export yet.
     if (this.#db?.changes(true) !== this.#exportedChanges) void this.flush()
     await this.#lastExport
@@ -104,9 +108,13 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     await this.flush()
   }
 
-  /** An export costs as much as the file is large, so a stream of messages can't have one each. */
   protected override async writeSoon(sql: string, params?: SqlValue[]): Promise<void> {
     await this.query(sql, params)
+    this.flushSoon()
+  }
+
+  /** An export costs as much as the file is large, so a stream of messages and receipts can't have one each. */
+  protected flushSoon(): void {
     if (!this.#released) this.#gathering ??= setTimeout(() => void this.flush(), GATHERING_TIME)
   }
 
@@ -148,23 +156,20 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   protected async export(): Promise<void> {
     if (!this.#sqlite3 || !this.#db) return
     this.#exportedChanges = this.#db.changes(true)
-    await this.#file.write(this.#sqlite3.capi.sqlite3_js_db_export(this.#db))
+    const image = copyImage(this.#sqlite3, this.#db)
+    const end = () => (this.#copying = undefined)
+    this.#copying = image.then(end, end)
+    await this.#file.write(await image)
   }
 
-  /** Runs at once; what it throws rejects. */
-  #run<Result>(work: (db: Database) => Result): Promise<Result> {
-    return new Promise<Result>((resolve) => {
-      if (!this.#db || this.#released) throw new Error('The database is closed')
-      resolve(work(this.#db))
-    }).catch((error: unknown) => noteDamage(this.dbName, error))
+  async #run<Result>(work: (db: Database) => Result): Promise<Result> {
+    const db = this.#db
+    if (!db || this.#released) throw new Error('The database is closed')
+    while (this.#copying) await this.#copying
+    try {
+      return work(db)
+    } catch (error) {
+      return noteDamage(this.dbName, error)
+    }
   }
-}
-
-function openCopy({ oo1, capi, wasm }: Sqlite3Static, content?: Uint8Array): Database {
-  const db = new oo1.DB()
-  if (!content?.length) return db
-  const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE
-  const copy = wasm.allocFromTypedArray(content)
-  db.checkRc(capi.sqlite3_deserialize(db, 'main', copy, content.length, content.length, flags))
-  return db
 }

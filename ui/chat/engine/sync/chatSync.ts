@@ -1,14 +1,14 @@
 // A pass of the synchronisation: show what is stored, ask for what has changed, store it, and apply the events that
 // came meanwhile. A pass that fails is made again until one gets through.
-import { ChatActions, ChatErrorCode } from '#ui/chat/chat.wire.ts'
+import { ChatErrorCode } from '#ui/chat/chat.wire.ts'
 import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
 import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
-import { request } from '#ui/chat/engine/senders.ts'
-import { applySync, showSessions } from '#ui/chat/engine/sync/applySync.ts'
+import { fetchSessionsViaFile } from '#ui/chat/engine/senders.ts'
+import { applySync, showInSlices } from '#ui/chat/engine/sync/applySync.ts'
 import { askForOwedChanges, rememberOwedChanges } from '#ui/chat/engine/sync/catchUp.ts'
-import type { SyncRecords } from '#ui/chat/engine/sync/syncFile.ts'
+import type { SyncSlice } from '#ui/chat/engine/sync/syncFile.ts'
 import { chatSyncState, makeChatStateMachineTransition } from '#ui/chat/engine/sync/syncMachine.ts'
-import { syncSlices } from '#ui/chat/engine/sync/syncSlices.ts'
+import { readSessions, syncSlices } from '#ui/chat/engine/sync/syncSlices.ts'
 import { askAboutReads } from '#ui/chat/engine/sync/unconfirmedReads.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
 import { isTimestamp } from '#ui/chat/records/serverRecords.ts'
@@ -64,7 +64,8 @@ async function showStored(db: IDatabaseService, signal: AbortSignal): Promise<vo
   commit('chat/UPDATE_SESSION_TIMESTAMP', timestamp || null)
   commit('chat/SET_PREVIOUS_SESSIONS_TIMESTAMP', timestamp || null)
   for (const chat of stored) if (chat.message?.deleted) chat.message = null
-  await showSessions(stored)
+  await showInSlices(stored)
+  signal.throwIfAborted()
 }
 
 /** The work's failure is the pass's. */
@@ -85,7 +86,7 @@ function startPass(isFull: boolean): void {
   void step(pass, async (db) => {
     if (store.state.chat.sessions.length === 0) await showStored(db, pass.stop.signal)
     pass.since = isFull ? null : store.state.chat.sessionsTimestamp
-    request(ChatActions.SYNC, { timestamp: pass.since }, actionId)
+    fetchSessionsViaFile(pass.since, actionId)
     pass.timer = setTimeout(() => fail(pass, 'No answer'), REPLY_TIMEOUT)
   })
 }
@@ -127,19 +128,10 @@ export function handleConnectionState({ connected }: Record<string, unknown>): v
   } else if (chatSyncState.value === 'disconnected') startPass(false)
 }
 
-async function getSessionsViaFile(file: unknown, signal: AbortSignal): Promise<SyncRecords> {
-  const records: SyncRecords = { messages: [], sessions: [], deletedSessions: [] }
-  if (!hasTexts(file, 'id')) return records
-  for await (const slice of syncSlices(
-    await FileSharingModule.downloadSyncFile(file),
-    session.currentUserId,
-  )) {
-    signal.throwIfAborted()
-    records.messages.push(...(slice.messages ?? []))
-    records.sessions.push(...(slice.sessions ?? []))
-    records.deletedSessions.push(...(slice.deletedSessions ?? []))
-  }
-  return records
+async function* getSessionsViaFile(file: unknown): AsyncGenerator<SyncSlice> {
+  if (hasTexts(file, 'id'))
+    yield* syncSlices(await FileSharingModule.downloadSyncFile(file), session.currentUserId)
+  else yield { deletedSessions: [] }
 }
 
 /** What happened up to the file's time is in the file; applied again it would count twice. */
@@ -151,19 +143,14 @@ function replay(upTo: bigint): void {
     if (!isInFile(event)) void handleChatEvent(Object.assign({}, event))
 }
 
-export async function handleFileSync(reply: Record<string, unknown>): Promise<void> {
-  const pass = running
-  if (!pass?.actionId || (reply.actionid ?? pass.actionId) !== pass.actionId) return
-  pass.actionId = ''
-  clearTimeout(pass.timer)
-  if (!isTimestamp(reply.timestamp)) {
-    fail(pass, `Refused with ${String(reply.error_code)}`, reply.error_code === ChatErrorCode.UNAVAILABLE)
-    return
-  }
+async function handleSessionsFileFetch(
+  pass: Pass,
+  timestamp: bigint,
+  slices: AsyncGenerator<SyncSlice>,
+): Promise<void> {
   const started = performance.now()
-  const timestamp = BigInt(reply.timestamp)
   const { signal } = pass.stop
-  const records = await getSessionsViaFile(reply.file, signal).catch((error: unknown) => fail(pass, error))
+  const records = await readSessions(slices).catch((error: unknown) => fail(pass, error))
   if (!records) return
 
   await step(pass, async (db) => {
@@ -182,4 +169,19 @@ export async function handleFileSync(reply: Record<string, unknown>): Promise<vo
     await askForOwedChanges(db)
     await askAboutReads(db)
   })
+}
+
+export async function handleFileSync(reply: Record<string, unknown>): Promise<void> {
+  const pass = running
+  if (!pass?.actionId || (reply.actionid ?? pass.actionId) !== pass.actionId) return
+  pass.actionId = ''
+  clearTimeout(pass.timer)
+  if (!isTimestamp(reply.timestamp)) {
+    fail(pass, `Refused with ${String(reply.error_code)}`, reply.error_code === ChatErrorCode.UNAVAILABLE)
+    return
+  }
+  const slices = getSessionsViaFile(reply.file)
+  await handleSessionsFileFetch(pass, BigInt(reply.timestamp), slices)
+  // A pass that has broken off leaves its reader running.
+  await slices.return(undefined)
 }

@@ -87,17 +87,22 @@ test.each([
   expect([toast.mock.calls.length, nora.session(session_id).unread]).toEqual([1, 2])
 })
 
-test('messages that cannot be stored are asked for again', async () => {
+test.each([
+  ['messages', 'insertMessages', () => Promise.reject(new Error('Disk full'))],
+  ['sessions', 'updateMultipleAndSaveTimestamp', () => Promise.resolve()],
+] as const)('%s that cannot be stored are asked for again', async (_, write, failure) => {
   const { server, device } = await openOffice()
   const id = server.between('tomasz', 'nora')
   const nora = await (await device('nora')).signIn()
   server.setConnected(false)
   await eventually(() => expect(nora.page.chatSyncState.value).toBe('disconnected'))
-  vi.spyOn(nora.page.database(), 'addMultiple').mockRejectedValueOnce(new Error('Disk full'))
+  const db = nora.page.database()
+  vi.spyOn(db, write).mockImplementationOnce(failure)
   server.setConnected(true)
   const written = server.say('tomasz', id, 'Not lost')
   await nora.settled()
-  expect((await nora.stored(written)).text).toBe('Not lost')
+  const [stored] = await db.getAllSessions()
+  expect([(await nora.stored(written)).text, stored?.unread]).toEqual(['Not lost', 1])
 })
 
 test('what was read while the server could not hear of it is unread again, as the server has it', async () => {

@@ -33,12 +33,11 @@ export interface SessionChange {
   deletedMessages: string[]
 }
 
-export interface SyncRecords {
-  /** Of sessions and threads. */
-  messages: MessageRecord[]
-  sessions: SessionChange[]
-  deletedSessions: string[]
-}
+/** They come in this order. Messages are those of sessions and of threads. */
+export type SyncSlice =
+  | { sessions: SessionChange[] }
+  | { deletedSessions: string[] }
+  | { messages: MessageRecord[] }
 
 export const ZipExtractor = {
   /** The text of the archive's first entry. */
@@ -87,18 +86,15 @@ function readSession(
   return { change, messages: messages.filter(({ body }) => !body.deleted) }
 }
 
-export function* readSyncFile(
-  zipBytes: Uint8Array,
-  userId: string,
-): Generator<Partial<SyncRecords>, undefined> {
+export function* readSyncFile(zipBytes: Uint8Array, userId: string): Generator<SyncSlice, undefined> {
   const document = JSONParser.parseSessions(ZipExtractor.extract(zipBytes))
   const read = (listOf(document.sessions, isSessionRecord) as SyncedSession[]).map((session) =>
     readSession(session, userId),
   )
-  const messages = read.flatMap((entry) => entry.messages)
-  for (let at = 0; at < messages.length; at += MESSAGES_IN_SLICE)
-    yield { messages: messages.slice(at, at + MESSAGES_IN_SLICE) }
   for (let at = 0; at < read.length; at += SESSIONS_IN_SLICE)
     yield { sessions: read.slice(at, at + SESSIONS_IN_SLICE).map(({ change }) => change) }
   yield { deletedSessions: listOf(document.deleted_sessions, isText) }
+  const messages = read.flatMap((entry) => entry.messages)
+  for (let at = 0; at < messages.length; at += MESSAGES_IN_SLICE)
+    yield { messages: messages.slice(at, at + MESSAGES_IN_SLICE) }
 }

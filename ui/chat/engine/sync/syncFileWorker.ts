@@ -1,9 +1,9 @@
 // Reads the synchronisation's file off the page's thread. It is given the file, and answers each message with a slice.
-import { readSyncFile, type SyncRecords } from '#ui/chat/engine/sync/syncFile.ts'
+import { readSyncFile, type SyncSlice } from '#ui/chat/engine/sync/syncFile.ts'
 
 export type SliceRequest = { zip: ArrayBuffer; userId: string } | 'next'
 /** No slice after the last. */
-export type SliceAnswer = { slice: Partial<SyncRecords> | undefined } | { failure: string }
+export type SliceAnswer = { slice: SyncSlice | undefined } | { failure: string }
 
 let slices: ReturnType<typeof readSyncFile> | undefined
 

@@ -1,9 +1,17 @@
 // The page's end of the worker that reads the synchronisation's file.
-import type { SyncRecords } from '#ui/chat/engine/sync/syncFile.ts'
+import type { MessageRecord } from '#ui/chat/chat.wire.ts'
+import type { SessionChange, SyncSlice } from '#ui/chat/engine/sync/syncFile.ts'
 import type { SliceAnswer, SliceRequest } from '#ui/chat/engine/sync/syncFileWorker.ts'
 
+export interface SyncRecords {
+  sessions: SessionChange[]
+  deletedSessions: string[]
+  /** They stay with the worker until they are stored: collecting all of them at once would hold up the page. */
+  messages: AsyncIterable<MessageRecord[]> | MessageRecord[][]
+}
+
 /** One slice at a time, so that each is a task of its own. */
-export async function* syncSlices(zip: ArrayBuffer, userId: string): AsyncGenerator<Partial<SyncRecords>> {
+export async function* syncSlices(zip: ArrayBuffer, userId: string): AsyncGenerator<SyncSlice> {
   const worker = new Worker(new URL('./syncFileWorker.ts', import.meta.url), { type: 'module' })
   const ask = (request: SliceRequest, transfer: Transferable[] = []) =>
     new Promise<SliceAnswer>((resolve) => {
@@ -20,4 +28,19 @@ export async function* syncSlices(zip: ArrayBuffer, userId: string): AsyncGenera
   } finally {
     worker.terminate()
   }
+}
+
+async function* messagesOf(slices: AsyncIterable<SyncSlice>): AsyncGenerator<MessageRecord[]> {
+  for await (const slice of slices) if ('messages' in slice) yield slice.messages
+}
+
+/** Takes the slices up to the first message. By then the whole file is known to be sound. */
+export async function readSessions(slices: AsyncGenerator<SyncSlice>): Promise<SyncRecords> {
+  const sessions: SessionChange[] = []
+  for (let next = await slices.next(); !next.done; next = await slices.next()) {
+    const slice = next.value
+    if ('deletedSessions' in slice) return { sessions, ...slice, messages: messagesOf(slices) }
+    if ('sessions' in slice) sessions.push(...slice.sessions)
+  }
+  throw new Error('The file ends too early')
 }

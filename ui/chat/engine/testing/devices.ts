@@ -3,7 +3,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, vi, type MockInstance } from 'vitest'
+import { beforeAll, expect, onTestFinished, vi, type MockInstance } from 'vitest'
 import { databaseHost } from '#e2e/storage/databaseHost.ts'
 import { demoPassword, domain } from '#sandbox/company/company.ts'
 import type { ChatControl } from '#sandbox/control/chat.ts'
@@ -14,6 +14,11 @@ import { stubBrowserParts } from '#ui/chat/engine/testing/browserParts.ts'
 import type * as Page from '#ui/chat/engine/testing/page.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message, MessageRecord } from '#ui/chat/records/message.ts'
+
+// Each device loads these modules anew, but only the first time are they compiled: that is no part of any test.
+beforeAll(async () => {
+  await import('#ui/chat/engine/testing/page.ts')
+})
 
 export const eventually = <Result>(check: () => Result): Promise<Awaited<Result>> =>
   vi.waitFor(async () => await check(), { timeout: 8000, interval: 10 }) as Promise<Awaited<Result>>
