@@ -1,6 +1,6 @@
 // Which entries the list of chats has, and in which order.
+import { toRaw } from 'vue'
 import { toMilliseconds } from '#ui/chat/records/message.ts'
-import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
@@ -40,19 +40,19 @@ export function matchingContacts(
 /** When the last message was written, in nanoseconds; without one, when the chat was opened, in milliseconds. */
 type Activity = bigint | number | null
 
-function compareActivity(a: Activity, b: Activity): number {
+export function compareActivity(a: Activity, b: Activity): number {
   if (a === null || b === null) return Number(a !== null) - Number(b !== null)
-  if (typeof a === 'bigint') return typeof b === 'bigint' ? Number(b - a) : b - toMilliseconds(a)
+  if (typeof a === 'bigint')
+    return typeof b === 'bigint' ? Number(b > a) - Number(b < a) : b - toMilliseconds(a)
   return typeof b === 'bigint' ? toMilliseconds(b) - a : 0
 }
 
-const activityOf = computedPerItem(
-  ({ chat_session: chat }: Conversation): Activity => chat && (chat.message?.timestamp ?? chat.timestamp),
-)
+export const activityOf = ({ chat_session: chat }: Conversation): Activity =>
+  chat && (chat.message?.timestamp ?? chat.timestamp)
 
-/** Calls without a chat, then the newest first. */
+/** Calls without a chat, then the newest first. It reads behind Vue's proxies: a new message starts no sort. */
 export const compareConversations = (a: Conversation, b: Conversation): number =>
-  compareActivity(activityOf(a), activityOf(b))
+  compareActivity(activityOf(toRaw(a)), activityOf(toRaw(b)))
 
 export function isSelected(entry: Conversation): boolean {
   const { selectedSession, selectedExtension, selectedArchived } = store.state

@@ -1,6 +1,8 @@
 // The active entries of the list of chats, and opening and closing them.
 import { computed, ref, watch } from 'vue'
 import {
+  activityOf,
+  compareActivity,
   compareConversations,
   filterSessions,
   isSelected,
@@ -8,6 +10,7 @@ import {
 } from '#ui/chat/conversations/entries.ts'
 import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
+import { keptInOrder } from '#ui/foundation/keptInOrder.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { readClosedChats } from '#ui/state/root/closedChats.ts'
@@ -20,6 +23,7 @@ import { dispatch, store } from '#ui/state/store.ts'
 export type ListEntry = Conversation | Contact
 
 const extensionOf = computedPerItem(({ remote_extension }: Conversation) => remote_extension)
+const isEmpty = computedPerItem(({ chat_session }: Conversation) => !chat_session?.message)
 
 export const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
 
@@ -53,9 +57,8 @@ export function useChatList() {
   /** A chat without messages stays listed for a while after it was open. */
   const lastEmptyConversationOpened = ref('')
   const openEmptyChat = computed(
-    () => store.getters.chatConversations.find((entry) => isSelected(entry) && isEmpty(entry))?.id,
+    () => store.getters.chatConversations.find((entry) => isEmpty(entry) && isSelected(entry))?.id,
   )
-  const isEmpty = ({ chat_session }: Conversation) => !chat_session?.message
   watch(openEmptyChat, (id) => id && (lastEmptyConversationOpened.value = id), { immediate: true })
   watch(filter, () => (lastEmptyConversationOpened.value = openEmptyChat.value ?? ''))
 
@@ -67,7 +70,7 @@ export function useChatList() {
       store.state.chat.features.pinSessionEnabled,
     ),
   )
-  const others = computed(() =>
+  const unpinned = computed(() =>
     store.getters.sortedFilteredConversations(
       matches,
       filter.value,
@@ -77,6 +80,7 @@ export function useChatList() {
       lastEmptyConversationOpened.value,
     ),
   )
+  const others = keptInOrder(() => unpinned.value, activityOf, compareActivity)
   const entries = computed((): ListEntry[] => {
     const chats = [...pinned.value, ...others.value]
     if (!filter.value) return chats

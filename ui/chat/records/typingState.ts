@@ -1,5 +1,5 @@
 // Who is typing in one session.
-import { reactive } from 'vue'
+import { markRaw, reactive } from 'vue'
 
 /** A composer says that its user types at most once in this many milliseconds. */
 export const TYPING_TIMEOUT = 5000
@@ -18,6 +18,7 @@ export class TypingState {
 
   constructor(sessionId: string) {
     this.session_id = sessionId
+    markRaw(this)
   }
 
   /** How many are typing. */

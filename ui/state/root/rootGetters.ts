@@ -15,7 +15,7 @@ const EMERGENCY_LOCATION_COUNTRIES = ['US']
 /** Says whether a conversation answers to the sidebar's search text. */
 type ConversationFilter = (conversation: Conversation) => boolean
 
-/** What decides whether an entry is listed. The list is made anew at every message. */
+/** What decides whether an entry is listed. Most messages change nothing of it. */
 const standingOf = computedPerItem(({ chat_session: chat, call_session: call }: Conversation) => ({
   chatId: chat?.id,
   isPinned: !!chat?.pinned_timestamp,

@@ -3,7 +3,7 @@ import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import { nextTask } from '#ui/foundation/nextTask.ts'
 
 /** What is copied in one task: a few milliseconds. */
-const BYTES_AT_ONCE = 4 * 1024 * 1024
+const BYTES_AT_ONCE = 2 * 1024 * 1024
 
 /** Also a new one lies in one piece of memory, so that `copyImage` can read it there. */
 export function openImage({ oo1, capi, wasm }: Sqlite3Static, content = new Uint8Array()): Database {
@@ -26,12 +26,12 @@ function locate({ capi, wasm }: Sqlite3Static, db: Database): { start: number; s
   }
 }
 
-/** A large one takes several tasks, and nothing may be written until the last. */
+/** It takes several tasks, and nothing may be written until the last. */
 export async function copyImage(sqlite3: Sqlite3Static, db: Database): Promise<Uint8Array<ArrayBuffer>> {
   const { start, size } = locate(sqlite3, db)
   const image = new Uint8Array(size)
   for (let at = 0; at < size; at += BYTES_AT_ONCE) {
-    if (at > 0) await nextTask()
+    await nextTask()
     image.set(sqlite3.wasm.heap8u().subarray(start + at, start + Math.min(size, at + BYTES_AT_ONCE)), at)
   }
   return image
