@@ -1,4 +1,5 @@
 // What the buttons, the menu and the shortcuts above the list of chats have in common.
+import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { ThreadListModalData, useModalsStore } from '#ui/state/modals.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
@@ -13,4 +14,16 @@ export async function openGroupCreation(): Promise<void> {
 /** Those of one group, or without one all. */
 export function openThreadsList(group: ChatSession | null = null): void {
   useModalsStore().updateThreadListModalData(new ThreadListModalData(group, true))
+}
+
+export async function handleAllConversationsClosed(): Promise<void> {
+  await dispatch('resetSelectedSessions')
+  await dispatch('setLastOpenedChatSession', null)
+  await openRoute({ name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } })
+}
+
+export async function reSyncEntireChatHistory(): Promise<void> {
+  ChatAPI.triggerFullSync()
+  await dispatch('threads/hideThreadPanel')
+  await handleAllConversationsClosed()
 }

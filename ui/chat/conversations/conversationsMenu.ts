@@ -1,6 +1,9 @@
 // The menu above the list of chats.
-import { openGroupCreation, openThreadsList } from '#ui/chat/conversations/commands.ts'
-import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import {
+  openGroupCreation,
+  openThreadsList,
+  reSyncEntireChatHistory,
+} from '#ui/chat/conversations/commands.ts'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { formatNotificationCount } from '#ui/foundation/formatting.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -44,7 +47,7 @@ export function conversationsMenu({
       {
         text: t('chat.resync-chat-history'),
         icon: 'refresh-cw',
-        choose: isBusy ? undefined : ChatAPI.triggerFullSync,
+        choose: isBusy ? undefined : reSyncEntireChatHistory,
       },
     ],
   )

@@ -1,5 +1,6 @@
 // The active entries of the list of chats, and opening and closing them.
 import { computed, ref, watch } from 'vue'
+import { handleAllConversationsClosed } from '#ui/chat/conversations/commands.ts'
 import {
   activityOf,
   compareActivity,
@@ -14,8 +15,6 @@ import { keptInOrder } from '#ui/foundation/keptInOrder.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { readClosedChats } from '#ui/state/root/closedChats.ts'
-import { openRoute } from '#ui/state/routes/navigation.ts'
-import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
@@ -27,24 +26,20 @@ const isEmpty = computedPerItem(({ chat_session }: Conversation) => !chat_sessio
 
 export const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
 
+const selectContact = (extension: string): Promise<void> => dispatch('selectExtension', { extension })
+
 /** Resolves when its page is open. */
 export function select(entry: ListEntry): Promise<void> | undefined {
-  if (!(entry instanceof Conversation)) return dispatch('selectExtension', { extension: entry.extension })
+  if (!(entry instanceof Conversation)) return selectContact(entry.extension)
   const { chat_session: chat, archived, remote_extension: extension } = entry
   if (chat?.group) return dispatch('selectSession', chat.id)
   if (archived) return dispatch('selectArchived', archived.user_id)
-  return extension ? dispatch('selectExtension', { extension }) : undefined
+  return extension ? selectContact(extension) : undefined
 }
 
 export function openConversation(entry: ListEntry): void {
   void select(entry)
   clearSearch()
-}
-
-async function handleAllConversationsClosed(): Promise<void> {
-  await dispatch('resetSelectedSessions')
-  await dispatch('setLastOpenedChatSession', null)
-  await openRoute({ name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } })
 }
 
 export function useChatList() {

@@ -16,7 +16,7 @@ export function usePinDrag(
 ) {
   let press: { from: number; y: number; time: number } | undefined
   /** The release of a drag, also of a cancelled one, is no click. */
-  let hasDragged = false
+  let reorderingSession = false
   const held = ref<{ from: number; distance: number }>()
 
   const drag = computed(() => {
@@ -42,20 +42,20 @@ export function usePinDrag(
     if (!held.value && Math.abs(distance) < LEAST_DISTANCE) return
     if (timeStamp - press.time < HOLD_TIME) cancel()
     else {
-      hasDragged = true
+      reorderingSession = true
       held.value = { from: press.from, distance }
     }
   })
   useEventListener('pointerup', () => {
     if (drag.value) move(drag.value.from, drag.value.to)
     cancel()
-    if (hasDragged) setTimeout(() => (hasDragged = false))
+    if (reorderingSession) setTimeout(() => (reorderingSession = false))
   })
   useEventListener('pointercancel', () => {
-    hasDragged = false
+    reorderingSession = false
     cancel()
   })
-  useEventListener('click', (event) => hasDragged && event.stopPropagation(), { capture: true })
+  useEventListener('click', (event) => reorderingSession && event.stopPropagation(), { capture: true })
   useEscapeKey(cancel, { intercept: true, active: held })
 
   return { drag, start, cancel }

@@ -6,6 +6,7 @@ import {
   type ChatRequests,
   type Timestamp,
 } from '#ui/chat/chat.wire.ts'
+import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
 import { MessageType, type Message } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { send } from '#ui/session/link/link.ts'
@@ -137,6 +138,14 @@ export function fetchMessage(msg_id: string, session_id: string, actionId: strin
 
 export function fetchSession(session_id: string, actionId?: string): void {
   request(ChatActions.FETCH_SESSION, { session_id }, actionId)
+}
+
+export function fetchSessionUserHasBeenAddedTo(sessionId: string): void {
+  fetchSession(sessionId, ChatActionIds.FETCH_ADDED_SESSION)
+}
+
+export function fetchGroupParticipants(session_id: string): void {
+  request(ChatActions.FETCH_PARTICIPANTS, { session_id }, session_id)
 }
 
 /** Without a timestamp, all that there is. */

@@ -15,7 +15,7 @@ export function useParticipants(
   const groupChat = useGroupChatStore()
   const participants = shallowRef<readonly ChatUser[]>([])
 
-  function set(members: readonly ChatUser[]): void {
+  function loadParticipants(members: readonly ChatUser[]): void {
     const contacts = members.filter((member) => member instanceof Contact)
     participants.value = members
     groupChat.setCurrentParticipants(contacts)
@@ -27,7 +27,7 @@ export function useParticipants(
     if (id !== sessionId()) return
     const present = new Set(participants.value.map(({ user_id }) => user_id))
     const joined = [...new Set(userIds)].filter((userId) => !present.has(userId))
-    set([
+    loadParticipants([
       ...participants.value,
       ...joined.flatMap((userId) => store.state.contacts?.getByUserId(userId) ?? []),
     ])
@@ -36,21 +36,24 @@ export function useParticipants(
   function removeParticipant(id: string, userId: string): void {
     if (id !== sessionId()) return
     const isUser = userId === store.state.currentUser.user_id
-    set(isUser ? [] : participants.value.filter(({ user_id }) => user_id !== userId))
+    loadParticipants(isUser ? [] : participants.value.filter(({ user_id }) => user_id !== userId))
   }
 
-  onChatEvent('chat_group_participants_fetched', (id, members) => id === sessionId() && set(members))
+  onChatEvent(
+    'chat_group_participants_fetched',
+    (id, members) => id === sessionId() && loadParticipants(members),
+  )
   onChatEvent('chat_group_participants_added', addParticipants)
   onChatEvent('chat_group_participant_left', removeParticipant)
   onChatEvent('chat_group_participant_kicked', removeParticipant)
 
-  watch(sessionId, () => set([]))
+  watch(sessionId, () => loadParticipants([]))
   watch(
     () => chatSyncState.value === 'synced' && isActive() && sessionId(),
     (id) => id && ChatAPI.groupParticipantsFetch(id),
     { immediate: true },
   )
-  onScopeDispose(() => set([]))
+  onScopeDispose(() => loadParticipants([]))
 
   return participants
 }

@@ -3,7 +3,7 @@ import { desktopAPI } from '#ui/foundation/desktop.ts'
 
 const DEFAULT_BADGE_COLOR = '#2f79b2'
 const BADGE_RADIUS = 16
-const BADGE_FONT_SIZE = 20
+const BADGE_FONT = '20px "Segoe UI Semibold", sans-serif'
 const BADGE_MAX = 99
 /** Keeps the maximum and its plus inside the disc. */
 const BADGE_FONT_SCALE = 1.4
@@ -32,7 +32,9 @@ export function renderWindowsBadge(count: number, color: string): string | undef
   pen.arc(BADGE_RADIUS, BADGE_RADIUS, BADGE_RADIUS, 0, 2 * Math.PI)
   pen.fill()
   pen.fillStyle = autoFontColor(color)
-  pen.font = `600 ${BADGE_FONT_SIZE / (isOver ? BADGE_FONT_SCALE : 1)}px "Segoe UI", sans-serif`
+  pen.font = isOver
+    ? BADGE_FONT.replace(/\d+/, (size) => String(Number(size) / BADGE_FONT_SCALE))
+    : BADGE_FONT
   pen.textAlign = 'center'
   pen.textBaseline = 'middle'
   pen.fillText(isOver ? `${BADGE_MAX}+` : String(count), BADGE_RADIUS, BADGE_RADIUS)

@@ -20,7 +20,7 @@ function locate({ capi, wasm }: Sqlite3Static, db: Database): { start: number; s
     const size = wasm.pstack.alloc(8)
     const start = capi.sqlite3_serialize(db, 'main', size, capi.SQLITE_SERIALIZE_NOCOPY)
     if (!start) throw new Error('The database has no image')
-    return { start, size: Number(wasm.peek(size, 'i64')) }
+    return { start, size: Number(wasm.peek64(size)) }
   } finally {
     wasm.pstack.restore(stack)
   }

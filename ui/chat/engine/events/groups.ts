@@ -1,5 +1,4 @@
 // What happens to groups. Each change stays in the conversation as an event message.
-import { ChatActions } from '#ui/chat/chat.wire.ts'
 import type { ChatServerEvents as Events, RecordedEvent } from '#ui/chat/chatEvents.wire.ts'
 import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
 import { emitter } from '#ui/chat/engine/emitter.ts'
@@ -8,7 +7,11 @@ import {
   fileIncomingMessage,
   isFirstArrival,
 } from '#ui/chat/engine/events/incoming.ts'
-import { fetchSession, request } from '#ui/chat/engine/senders.ts'
+import {
+  fetchGroupParticipants,
+  fetchSession,
+  fetchSessionUserHasBeenAddedTo,
+} from '#ui/chat/engine/senders.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
 import { ChatGroupType, ChatSessionType } from '#ui/chat/records/chatSession.ts'
 import type { Message, MessageBody } from '#ui/chat/records/message.ts'
@@ -83,7 +86,7 @@ export async function handleGroupAdded(
   if (!(await isFirstArrival(db, event.id))) return
   const { session_id, from, name } = event
   addedNotices().set(session_id, constructEventMessage(event, { event: 'added', from, name }))
-  fetchSession(session_id, ChatActionIds.FETCH_ADDED_SESSION)
+  fetchSessionUserHasBeenAddedTo(session_id)
 }
 
 export async function handleAdminAssigned(event: Events['chat_event_admin_assigned']): Promise<void> {
@@ -101,7 +104,7 @@ export const groupParticipantsFetch = (sessionId: string): Promise<void> =>
   inTurn('the members of a group', async (db) => {
     const stored = await db.getParticipants(sessionId)
     if (stored.length > 0) emitParticipants(sessionId, stored)
-    else request(ChatActions.FETCH_PARTICIPANTS, { session_id: sessionId }, sessionId)
+    else fetchGroupParticipants(sessionId)
   })
 
 export async function handleGroupParticipantsFetched(

@@ -41,7 +41,8 @@ function taking<Event>(
   }
 }
 
-const asEvent = ({ id, session_id, timestamp }: RecordedEvent): void =>
+/** For an event that stays in its conversation as a message. */
+const messageSendDelivered = ({ id, session_id, timestamp }: RecordedEvent): void =>
   sendMessageDelivered({ session_id, msg_id: id, msg_type: MessageType.EVENT, timestamp })
 
 const SESSION = ['session_id'] as const
@@ -73,30 +74,34 @@ export const eventHandlers = {
   handleChatMessageEdited: taking(MESSAGE, changes.handleChatMessageEdited),
   handleChatMessagesDeleted: taking(LIST, deletions.handleChatMessagesDeleted),
   handleMessageReaction: taking(REACTION, changes.handleMessageReaction),
-  handleMessagePinned: taking([...RECORDED, 'user_id'], changes.handleMessagePinned, asEvent),
-  handleMessageUnpinned: taking([...RECORDED, 'user_id'], changes.handleMessageUnpinned, asEvent),
+  handleMessagePinned: taking([...RECORDED, 'user_id'], changes.handleMessagePinned, messageSendDelivered),
+  handleMessageUnpinned: taking(
+    [...RECORDED, 'user_id'],
+    changes.handleMessageUnpinned,
+    messageSendDelivered,
+  ),
   handlePinnedMessageRemoved: taking(SESSION, changes.handlePinnedMessageRemoved),
-  handleUnsupportedEvent: taking(RECORDED, changes.handleUnsupportedEvent, asEvent),
+  handleUnsupportedEvent: taking(RECORDED, changes.handleUnsupportedEvent, messageSendDelivered),
 
-  handleGroupCreated: taking([...RECORDED, 'name', 'admin'], groups.handleGroupCreated, asEvent),
+  handleGroupCreated: taking([...RECORDED, 'name', 'admin'], groups.handleGroupCreated, messageSendDelivered),
   handleGroupAdded: taking(RECORDED, groups.handleGroupAdded),
   handleGroupParticipantsJoined: taking(
     [...RECORDED, 'participants'],
     groups.handleGroupParticipantsJoined,
-    asEvent,
+    messageSendDelivered,
   ),
   handleGroupParticipantLeft: taking(
     [...RECORDED, 'participant'],
     groups.handleGroupParticipantLeft,
-    asEvent,
+    messageSendDelivered,
   ),
   handleGroupParticipantKicked: taking(
     [...RECORDED, 'participant'],
     groups.handleGroupParticipantKicked,
-    asEvent,
+    messageSendDelivered,
   ),
-  handleGroupRenamed: taking([...RECORDED, 'name'], groups.handleGroupRenamed, asEvent),
-  handleGroupIconChanged: taking([...RECORDED, 'body'], groups.handleGroupIconChanged, asEvent),
+  handleGroupRenamed: taking([...RECORDED, 'name'], groups.handleGroupRenamed, messageSendDelivered),
+  handleGroupIconChanged: taking([...RECORDED, 'body'], groups.handleGroupIconChanged, messageSendDelivered),
   handleGroupTransformedIntoShared: taking(RECORDED, groups.handleGroupTransformedIntoShared),
   handleAdminAssigned: taking([...SESSION, 'admin'], groups.handleAdminAssigned),
   handleGroupMuted: taking(SESSION, (event: Events['chat_event_session_muted']) =>

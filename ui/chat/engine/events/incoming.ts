@@ -9,6 +9,7 @@ import { saveThread } from '#ui/chat/engine/threadCounts.ts'
 import { perLink } from '#ui/chat/engine/turns.ts'
 import { Message, MessageStatus, MessageType, type MessageBody } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import type { Thread } from '#ui/chat/records/thread.ts'
 import { nextTask } from '#ui/foundation/nextTask.ts'
 import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
@@ -118,7 +119,14 @@ export async function handleThreadMessageReceived(event: MessageEvent, db: IData
   thread.numOfNewMessagesSinceLogin++
   await saveThread(db, thread)
   emitter.emit(ThreadEventsInternal.MESSAGE_RECEIVED, { message, threadId: thread.id })
+  await notifyThreadMessageReceived(db, message, thread)
+}
 
+async function notifyThreadMessageReceived(
+  db: IDatabaseService,
+  message: Message,
+  thread: Thread,
+): Promise<void> {
   const parentMessage = await db.getById(thread.id)
   if (parentMessage) emitter.emit(ThreadEventsInternal.NOTIFY, { message, parentMessage, thread })
   else {

@@ -6,17 +6,13 @@ import { ChatEventsInternal, emitter } from '#ui/chat/engine/emitter.ts'
 import { addedNotices } from '#ui/chat/engine/events/groups.ts'
 import { handleNewOrModifiedThreads } from '#ui/chat/engine/events/threads.ts'
 import { messagesFetch } from '#ui/chat/engine/fetching/sessionPages.ts'
-import { filterValidSessions, heldSession } from '#ui/chat/engine/lookups.ts'
-import { sortPinnedSessions } from '#ui/chat/engine/store/chatState.ts'
+import { filterValidSessions, getSortedPinnedSessions, heldSession } from '#ui/chat/engine/lookups.ts'
 import { takeBackReads } from '#ui/chat/engine/sync/unconfirmedReads.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { isSessionRecord, isThreadRecord, listOf } from '#ui/chat/records/serverRecords.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
-
-const pinnedSessions = (): ChatSession[] =>
-  store.state.chat.sessions.filter(({ pinned_timestamp }) => pinned_timestamp)
 
 async function storeHeld(db: IDatabaseService, id: string): Promise<void> {
   const session = heldSession(id)
@@ -43,13 +39,17 @@ export async function handleSessionsDeleted({ sessions }: { sessions: string[] }
   await dispatch('threads/loadThreadTotalUnreadCount')
 }
 
+/** Those above the session have moved with it. */
+async function updatePinnedSessionDatabase(db: IDatabaseService, sessionId: string): Promise<void> {
+  const pinned = getSortedPinnedSessions(sessionId)
+  await db.insertSessions(pinned.slice(0, pinned.findIndex(({ id }) => id === sessionId) + 1))
+}
+
 export async function handleSessionPinned(event: SessionEvent, db: IDatabaseService): Promise<void> {
   const before = heldSession(event.session_id)?.pinned_timestamp
   if (!before) await dispatch('chat/setSessionPinned', event)
   else if (before !== event.timestamp) await dispatch('chat/reorderPinnedSessions', event)
-  // Those above it have moved with it.
-  const pinned = sortPinnedSessions(pinnedSessions(), event.session_id)
-  await db.insertSessions(pinned.slice(0, pinned.findIndex(({ id }) => id === event.session_id) + 1))
+  await updatePinnedSessionDatabase(db, event.session_id)
 }
 
 export async function handleSessionUnpinned(event: SessionEvent, db: IDatabaseService): Promise<void> {
@@ -59,11 +59,37 @@ export async function handleSessionUnpinned(event: SessionEvent, db: IDatabaseSe
 
 /** The list has moved ahead of the server's answer, and goes back to the stored order. */
 export async function handleSessionPinReorderError(db: IDatabaseService): Promise<void> {
-  for (const { id } of pinnedSessions())
+  for (const { id } of getSortedPinnedSessions())
     await dispatch('chat/setSessionPinned', {
       session_id: id,
       timestamp: (await db.getSession(id)).pinned_timestamp,
     })
+}
+
+/** Takes the server's word on a session and its threads. None for a chat with somebody unknown. */
+async function takeSession(record: ServerSession, db: IDatabaseService): Promise<ChatSession | undefined> {
+  if (filterValidSessions([record]).length === 0) return undefined
+  const { id } = record
+  if (!record.message) commit('chat/CLEAR_SESSION_LAST_MESSAGE', id)
+  await dispatch(heldSession(id) ? 'chat/updateSession' : 'chat/createSession', { ...record, threads: [] })
+  await handleNewOrModifiedThreads(db, listOf(record.threads, isThreadRecord))
+  return heldSession(id)
+}
+
+async function handleSessionUserHasBeenAddedToFetched(
+  record: ServerSession,
+  db: IDatabaseService,
+): Promise<void> {
+  const { id } = record
+  // What is left of an earlier membership would lie before a gap.
+  await dispatch('chat/deleteSessions', { sessions: [id], skipSelectFirst: true })
+  const session = await takeSession(record, db)
+  if (!session) return
+  await dispatch('threads/loadThreadTotalUnreadCount')
+  void messagesFetch(session)
+  const notice = addedNotices().get(id)
+  addedNotices().delete(id)
+  if (notice) emitter.emit('chat_message_received_notify', notice)
 }
 
 export async function handleSessionFetched(
@@ -71,24 +97,11 @@ export async function handleSessionFetched(
   actionId: string,
   db: IDatabaseService,
 ): Promise<void> {
-  if (filterValidSessions([record]).length === 0) return
-  const { id } = record
-  const isAdded = actionId === ChatActionIds.FETCH_ADDED_SESSION
-  // What is left of an earlier membership would lie before a gap.
-  if (isAdded) await dispatch('chat/deleteSessions', { sessions: [id], skipSelectFirst: true })
-  if (!record.message) commit('chat/CLEAR_SESSION_LAST_MESSAGE', id)
-  await dispatch(heldSession(id) ? 'chat/updateSession' : 'chat/createSession', { ...record, threads: [] })
-  await handleNewOrModifiedThreads(db, listOf(record.threads, isThreadRecord))
-  const session = heldSession(id)
+  if (actionId === ChatActionIds.FETCH_ADDED_SESSION)
+    return handleSessionUserHasBeenAddedToFetched(record, db)
+  const session = await takeSession(record, db)
   if (!session) return
-
-  if (actionId === ChatActionIds.FETCH_READ_STATE) await takeBackReads(db, id, session.unread)
+  if (actionId === ChatActionIds.FETCH_READ_STATE) await takeBackReads(db, session.id, session.unread)
   if (actionId === ChatActionIds.FETCH_TRANSFORMED_SESSION)
     emitter.emit(ChatEventsInternal.TRANSFORMED_SESSION_FETCHED, { session })
-  if (!isAdded) return
-  await dispatch('threads/loadThreadTotalUnreadCount')
-  void messagesFetch(session)
-  const notice = addedNotices().get(id)
-  addedNotices().delete(id)
-  if (notice) emitter.emit('chat_message_received_notify', notice)
 }

@@ -13,15 +13,15 @@ import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 /** In the local store, and where the message is the pinned one. */
-async function markThreadRoot(
-  db: IDatabaseService,
-  sessionId: string,
-  id: string,
-  isRoot: boolean,
-): Promise<void> {
-  await db.setThreadRoot(id, isRoot)
-  commit('chat/CHANGE_PINNED_MESSAGE', { sessionId, id, isRoot })
-}
+const settingThreadRoot =
+  (isRoot: boolean) =>
+  async (db: IDatabaseService, sessionId: string, id: string): Promise<void> => {
+    await db.setThreadRoot(id, isRoot)
+    commit('chat/CHANGE_PINNED_MESSAGE', { sessionId, id, isRoot })
+  }
+
+const markMessageAsThreadParent = settingThreadRoot(true)
+const unmarkMessageAsThreadParent = settingThreadRoot(false)
 
 export async function handleThreadCreated(
   event: Events[typeof ThreadEvents.CREATED],
@@ -29,7 +29,7 @@ export async function handleThreadCreated(
 ): Promise<void> {
   const thread = (await db.getThreadById(event.thread_id)) ?? new Thread(event)
   if (event.origin === session.currentUserId) thread.muted = false
-  await markThreadRoot(db, thread.session_id, thread.id, true)
+  await markMessageAsThreadParent(db, thread.session_id, thread.id)
   await db.updateSingle(thread)
   emitter.emit(ThreadEventsInternal.CREATED, thread)
 }
@@ -40,7 +40,7 @@ export async function handleThreadDeleted(
 ): Promise<void> {
   await db.deleteSingle(thread_id)
   await db.clearFromThread(thread_id)
-  await markThreadRoot(db, session_id, thread_id, false)
+  await unmarkMessageAsThreadParent(db, session_id, thread_id)
   await dispatch('threads/loadThreadTotalUnreadCount')
   emitter.emit(ThreadEventsInternal.DELETED, { session_id, thread_id })
   if (store.state.threads.parentMessage?.id === thread_id) await dispatch('threads/hideThreadPanel')
@@ -75,21 +75,27 @@ export async function handleThreadUnmuted({ thread_id }: ThreadEvent, db: IDatab
   await dispatch('threads/markThreadAsUnmuted', thread_id)
 }
 
-/** Takes the server's word on each thread, and keeps what only this client knows of it. */
+/** Takes the server's word on the thread, and keeps what only this client knows of it. */
+async function handleExistingThreadModified(
+  db: IDatabaseService,
+  { message, ...record }: ServerThread,
+): Promise<void> {
+  const thread = new Thread(Object.assign((await db.getThreadById(record.id)) ?? {}, record))
+  if (isMessageRecord(message) && !(await db.getById(message.id))) {
+    await forgetRepliesBelowGap(db, thread)
+    // Whatever lies between it and the stored ones is fetched when the thread is opened.
+    Object.assign(thread, { hasNewMessagesSinceLastSync: true, numOfNewMessagesSinceLogin: 0 })
+    await db.add(MessageFactory.createMessage({ ...message, thread_id: thread.id }))
+  }
+  await saveThread(db, thread)
+}
+
+/** A new one is a thread of which this client knows nothing yet. */
 export async function handleNewOrModifiedThreads(
   db: IDatabaseService,
   records: ServerThread[],
 ): Promise<void> {
-  for (const { message, ...record } of records) {
-    const thread = new Thread(Object.assign((await db.getThreadById(record.id)) ?? {}, record))
-    if (isMessageRecord(message) && !(await db.getById(message.id))) {
-      await forgetRepliesBelowGap(db, thread)
-      // Whatever lies between it and the stored ones is fetched when the thread is opened.
-      Object.assign(thread, { hasNewMessagesSinceLastSync: true, numOfNewMessagesSinceLogin: 0 })
-      await db.add(MessageFactory.createMessage({ ...message, thread_id: thread.id }))
-    }
-    await saveThread(db, thread)
-  }
+  for (const record of records) await handleExistingThreadModified(db, record)
 }
 
 export async function handleModifiedSessionThreads(

@@ -34,7 +34,7 @@ const showNewest = (db: IDatabaseService, sessionId: string, page: Message[]): P
     },
   )
 
-const showOlder = (db: IDatabaseService, sessionId: string, page: Message[]): Promise<void> =>
+const handleMessagesMoreFetched = (db: IDatabaseService, sessionId: string, page: Message[]): Promise<void> =>
   ThreadMessageCachingManager.cacheSessionChatMessages(db, page, (rows) =>
     emitter.emit('chat_messages_more_fetched', rows, sessionId),
   )
@@ -57,7 +57,7 @@ export async function messagesFetchMore(
   await inTurn('an older page of a session', async (db) => {
     const page = await db.getBefore(session.id, MSG_COUNT, oldest.id).catch(() => [])
     if (page.length === 0) askForPage(ChatActionIds.FETCH_MORE, session.id, oldest.id)
-    else await showOlder(db, session.id, page)
+    else await handleMessagesMoreFetched(db, session.id, page)
   })
 }
 
@@ -97,7 +97,7 @@ export async function handleMessagesFetched(
     await showNewest(db, sessionId, page)
     return
   }
-  await showOlder(db, sessionId, page)
+  await handleMessagesMoreFetched(db, sessionId, page)
   // The view goes on from the oldest stored message, so a page that added none would be asked for again and again.
   if (actionId === ChatActionIds.FETCH_MORE_FOR_SHARED && isStored && page.some(({ deleted }) => !deleted))
     emitter.emit('chat_group_transformed_to_shared', sessionId, false)

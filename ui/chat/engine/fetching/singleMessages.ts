@@ -12,24 +12,26 @@ import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
 /** The thread that the user asked for last, while its root is on the way. */
-const opening = perLink<{ wanted?: { actionId: string; open: (root: Message | null) => Promise<void> } }>(
-  () => ({}),
-)
+const opening = perLink<{
+  wanted?: { actionId: string; handleParentMessageFetched: (root: Message | null) => Promise<void> }
+}>(() => ({}))
+
+const handleRepliedMessageFetched = (id: string, message: Message | null): Promise<void> =>
+  message
+    ? dispatch('chat/cacheRepliedMessage', message)
+    : dispatch('chat/cacheUnavailableRepliedMessage', id)
 
 export async function handleSingleMessageFetched(reply: MessageReply): Promise<void> {
   const { actionid = '', success, message: record } = reply
   const message = success && isMessageRecord(record) ? MessageFactory.createMessage(record) : null
   const quotedId = contextOf(actionid, ChatActionIds.FETCH_REPLIED_MESSAGE)
   const receivedId = contextOf(actionid, MessageFetchActionIds.NOTIFICATION)
-  if (quotedId)
-    await (message
-      ? dispatch('chat/cacheRepliedMessage', message)
-      : dispatch('chat/cacheUnavailableRepliedMessage', quotedId))
+  if (quotedId) await handleRepliedMessageFetched(quotedId, message)
   else if (receivedId) handleThreadParentFetchedForNotification(receivedId, message)
   else if (actionid.startsWith(MessageFetchActionIds.THREAD_PARENT_MESSAGE)) {
     emitter.emit(ThreadEventsInternal.THREAD_PARENT_MSG_FETCHED, reply)
     const { wanted } = opening()
-    if (wanted?.actionId === actionid) void wanted.open(message)
+    if (wanted?.actionId === actionid) void wanted.handleParentMessageFetched(message)
   }
 }
 
@@ -75,7 +77,7 @@ export function openThreadForMessage(
   sessionId = '',
   expectedMessageId?: string,
 ): Promise<void> {
-  const open = async (root: Message | null) => {
+  const handleParentMessageFetched = async (root: Message | null) => {
     delete opening().wanted
     const jump = store.state.chat.pendingJumpMessage
     if (expectedMessageId && (jump?.messageId !== expectedMessageId || jump.threadId !== threadId)) return
@@ -85,11 +87,11 @@ export function openThreadForMessage(
   return inTurn('a thread to open', async (db) => {
     const stored = await db.getById(threadId)
     if (stored) {
-      void open(stored)
+      void handleParentMessageFetched(stored)
       return
     }
     const actionId = `${MessageFetchActionIds.THREAD_PARENT_MESSAGE}_${JSON.stringify({ threadId, sessionId })}`
-    opening().wanted = { actionId, open }
+    opening().wanted = { actionId, handleParentMessageFetched }
     fetchMessage(threadId, sessionId, actionId)
   })
 }

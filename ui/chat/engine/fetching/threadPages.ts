@@ -14,6 +14,7 @@ import {
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import type { Thread } from '#ui/chat/records/thread.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 const outstanding = perLink(() => new Outstanding<ThreadPageRequest>())
@@ -53,6 +54,18 @@ export function threadMessagesFetchModified(
   askForThreadPage({ actionId, sessionId, threadId, count, lastMsgId, limitMsgId, direction })
 }
 
+async function handleThreadNewMessagesSinceLastSyncFetched(
+  db: IDatabaseService,
+  thread: Thread,
+  received: number,
+  asked: number,
+): Promise<void> {
+  // After a full page the gap may go on.
+  if (received >= capLimitToServerMax(asked)) return
+  await saveThread(db, Object.assign(thread, { hasNewMessagesSinceLastSync: false }))
+  emitter.emit(ThreadEvents.MESSAGE_GAP_SYNCED, thread)
+}
+
 export async function handleThreadMessagesFetched(
   records: MessageRecord[],
   actionId: string,
@@ -76,14 +89,7 @@ export async function handleThreadMessagesFetched(
     sendMessageDeliveredList(incoming, sessionId, newestBefore?.timestamp, threadId)
     await saveThread(db, Object.assign(thread, { initialMessageFetchDone: true }))
   }
-  // After a full page the gap may go on.
-  if (
-    thread &&
-    actionId === MessageFetchActionIds.MODIFIED_SINCE &&
-    messages.length < capLimitToServerMax(count)
-  ) {
-    await saveThread(db, Object.assign(thread, { hasNewMessagesSinceLastSync: false }))
-    emitter.emit(ThreadEvents.MESSAGE_GAP_SYNCED, thread)
-  }
+  if (thread && actionId === MessageFetchActionIds.MODIFIED_SINCE)
+    await handleThreadNewMessagesSinceLastSyncFetched(db, thread, messages.length, count)
   emitter.emit(ThreadEventsInternal.MESSAGES_FETCHED, { messages, threadId, actionId })
 }

@@ -1,6 +1,7 @@
 // The actions of the `chat` module that add, change and delete sessions, in the local store too.
 import { database } from '#ui/chat/engine/chatDatabase.ts'
-import { findSession, sortPinnedSessions } from '#ui/chat/engine/store/chatState.ts'
+import { getSortedPinnedSessions } from '#ui/chat/engine/lookups.ts'
+import { findSession } from '#ui/chat/engine/store/chatState.ts'
 import type { Context } from '#ui/chat/engine/store/context.ts'
 import { ChatSession, type ChatSessionRecord } from '#ui/chat/records/chatSession.ts'
 import { nowTimestamp } from '#ui/chat/records/message.ts'
@@ -22,9 +23,9 @@ function isOnScreen({ id, remote, remote_extension }: ChatSession): boolean {
 }
 
 /** A session that was moved onto the time of another stays below that one. */
-function incrementPinnedTimestamp({ state, commit }: Context, movedId: string): void {
-  const pinned = state.sessions.filter(({ pinned_timestamp }) => pinned_timestamp)
-  const at = sortPinnedSessions(pinned, movedId).findIndex(({ id }) => id === movedId)
+function incrementPinnedTimestamp({ commit }: Context, movedId: string): void {
+  const pinned = getSortedPinnedSessions(movedId)
+  const at = pinned.findIndex(({ id }) => id === movedId)
   if (at < 0 || at === pinned.length - 1) return
   for (const { id, pinned_timestamp } of pinned.slice(0, at))
     commit('SET_SESSION_PINNED', { session_id: id, timestamp: pinned_timestamp + 1n })

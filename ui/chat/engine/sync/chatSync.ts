@@ -18,10 +18,8 @@ import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 import { handleChatEvent } from '#ui/session/routing/chatEvents.ts'
-import { openRoute } from '#ui/state/routes/navigation.ts'
-import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { session } from '#ui/state/session/session.ts'
-import { commit, dispatch, store } from '#ui/state/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 const REPLY_TIMEOUT = 60_000
@@ -111,13 +109,7 @@ export function syncSessions(): void {
 }
 
 /** Fetches all chats anew. They are replaced once the file is there; nothing else in the local store is touched. */
-export async function triggerFullSync(): Promise<void> {
-  startPass(true)
-  await dispatch('threads/hideThreadPanel')
-  await dispatch('resetSelectedSessions')
-  await dispatch('setLastOpenedChatSession', null)
-  await openRoute({ name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } })
-}
+export const triggerFullSync = (): void => startPass(true)
 
 /** The client proxy has lost the chat server, or has it again. */
 export function handleConnectionState({ connected }: Record<string, unknown>): void {

@@ -16,7 +16,7 @@ test('the demo arrives whole, and a re-sync touches nothing but the chats', asyn
 
   await nora.page.database().setSettingValue('ringtone', 'bells')
   await nora.page.database().remove(nora.session('sales').message?.id ?? '')
-  await nora.api.triggerFullSync()
+  nora.api.triggerFullSync()
   expect(nora.page.chatSyncState.value).toBe('resyncing')
   await quiet()
   await expectAgreement(nora, server)
