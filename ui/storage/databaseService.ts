@@ -41,8 +41,8 @@ export interface MessageOperations {
   add(message: Message): Promise<void>
   /** Rejects when not everything could be stored. */
   addMultiple(messages: MessageRecord[]): Promise<void>
-  /** The same for one load of many: they reach the file with the next write that does. */
-  insertMessages(messages: MessageRecord[]): Promise<void>
+  /** The same for one of the many loads of a synchronisation: they reach the file with its timestamp. */
+  addSynchronised(messages: MessageRecord[]): Promise<void>
   addIfSessionMessagesAreStored(message: Message): Promise<void>
   /** The same, without a wait for the file: the next synchronisation would bring the message again. */
   addReceivedIfSessionMessagesAreStored(message: Message): Promise<void>

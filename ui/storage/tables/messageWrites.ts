@@ -62,6 +62,11 @@ export abstract class MessageWrites extends MessageReads {
     await this.flush()
   }
 
+  /** In smaller batches: the user goes on working through hundreds of them. */
+  addSynchronised(messages: MessageRecord[]): Promise<void> {
+    return this.insertMessages(messages, this.bulkLoad.batchSize / 2)
+  }
+
   async insertMessages(messages: MessageRecord[] = [], batchSize = this.bulkLoad.batchSize): Promise<void> {
     const { engine, pauseMs } = this.bulkLoad
     const total = startTimer()

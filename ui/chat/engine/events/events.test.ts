@@ -196,3 +196,27 @@ test('a pinned chat that is moved keeps its place everywhere', async () => {
   nora.api.sessionPinReorder(c, top.timestamp)
   await eventually(() => expect(order()).toEqual([b, a, c]))
 })
+
+test('a message that was read elsewhere before it arrives here does not count', async () => {
+  const { server, device } = await openOffice()
+  const session_id = server.between('nora', 'tomasz')
+  const nora = await (await device('nora')).signIn()
+  const about = { type: 'event', session_id, msg_id: 'early' }
+  await nora.api.handleMessageCarbonSeen({ ...about, event: 'chat_event_carbon_seen' })
+  await nora.api.handleMessageReceived({ ...about, event: 'chat_event_msg', msg_type: 'text', body: 'Hello' })
+  expect(nora.session(session_id)).toMatchObject({ unread: 0, message: { id: 'early' } })
+})
+
+test("what waits for its turn when the link ends never gets the next user's store", async () => {
+  const { device } = await openOffice()
+  const desk = await (await device('nora')).signIn()
+  const slow = Promise.withResolvers<void>()
+  const work = vi.fn()
+  await new Promise<void>((begun) => void desk.page.inTurn('slow work', () => (begun(), slow.promise)))
+  const waiting = desk.page.inTurn("Nora's message", work)
+  desk.page.endSession()
+  await desk.signIn('tomasz')
+  slow.resolve()
+  await waiting
+  expect(work).not.toHaveBeenCalled()
+})

@@ -71,7 +71,7 @@ async function dropWhatIsGone(
 async function saveMessages({ db, signal }: Pass, { messages }: SyncRecords): Promise<void> {
   for await (const slice of messages) {
     signal.throwIfAborted()
-    await db.insertMessages(slice)
+    await db.addSynchronised(slice)
   }
   signal.throwIfAborted()
 }

@@ -88,7 +88,7 @@ test.each([
 })
 
 test.each([
-  ['messages', 'insertMessages', () => Promise.reject(new Error('Disk full'))],
+  ['messages', 'addSynchronised', () => Promise.reject(new Error('Disk full'))],
   ['sessions', 'updateMultipleAndSaveTimestamp', () => Promise.resolve()],
 ] as const)('%s that cannot be stored are asked for again', async (_, write, failure) => {
   const { server, device } = await openOffice()

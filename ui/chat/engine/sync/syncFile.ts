@@ -16,7 +16,7 @@ import {
   listOf,
 } from '#ui/chat/records/serverRecords.ts'
 
-const MESSAGES_IN_SLICE = 2000
+const MESSAGES_IN_SLICE = 1000
 const SESSIONS_IN_SLICE = 100
 
 /** Messages of others, whose senders may not know yet that they have arrived. */

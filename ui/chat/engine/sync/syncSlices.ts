@@ -2,6 +2,7 @@
 import type { MessageRecord } from '#ui/chat/chat.wire.ts'
 import type { SessionChange, SyncSlice } from '#ui/chat/engine/sync/syncFile.ts'
 import type { SliceAnswer, SliceRequest } from '#ui/chat/engine/sync/syncFileWorker.ts'
+import { nextTask } from '#ui/foundation/nextTask.ts'
 
 export interface SyncRecords {
   sessions: SessionChange[]
@@ -12,6 +13,8 @@ export interface SyncRecords {
 
 /** One slice at a time, so that each is a task of its own. */
 export async function* syncSlices(zip: ArrayBuffer, userId: string): AsyncGenerator<SyncSlice> {
+  // Taking a large download has been work enough for one task.
+  await nextTask()
   const worker = new Worker(new URL('./syncFileWorker.ts', import.meta.url), { type: 'module' })
   const ask = (request: SliceRequest, transfer: Transferable[] = []) =>
     new Promise<SliceAnswer>((resolve) => {
