@@ -210,13 +210,13 @@ test('a message that was read elsewhere before it arrives here does not count', 
 test("what waits for its turn when the link ends never gets the next user's store", async () => {
   const { device } = await openOffice()
   const desk = await (await device('nora')).signIn()
-  const slow = Promise.withResolvers<void>()
+  const slow = Promise.withResolvers<undefined>()
   const work = vi.fn()
   await new Promise<void>((begun) => void desk.page.inTurn('slow work', () => (begun(), slow.promise)))
   const waiting = desk.page.inTurn("Nora's message", work)
   desk.page.endSession()
   await desk.signIn('tomasz')
-  slow.resolve()
+  slow.resolve(undefined)
   await waiting
   expect(work).not.toHaveBeenCalled()
 })
