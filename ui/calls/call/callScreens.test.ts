@@ -4,7 +4,9 @@ import '#ui/testing/store.ts'
 import '#ui/calls/engine/register.ts'
 import { nextTick, reactive } from 'vue'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { useCallDrawer } from '#ui/calls/call/useCallDrawer.ts'
 import { applyCallerId } from '#ui/calls/callerId/callerIdChoice.ts'
+import { CallContext } from '#ui/calls/commands/callCommand.ts'
 import CallCommands from '#ui/calls/commands/CallCommands.vue'
 import { freeSlotsOf } from '#ui/calls/commands/parking.ts'
 import Dialpad from '#ui/calls/dialpad/Dialpad.vue'
@@ -139,6 +141,18 @@ test("a subject is this call's own, and a refusal brings back what the PBX has",
   emitter.emit('got-call-subject-update-response', 0)
   emitter.emit('got-call-subject-update-response', 0)
   expect(callSubject.value).toBe('Mast')
+})
+
+test('a form covers the call only while the window is low', async () => {
+  const callSession = heldCall('c1', { state: CONNECTED })
+  const { toggle, drawerExpanded } = using(() => useCallDrawer(() => callSession))
+  async function resize(innerHeight: number) {
+    Object.assign(window, { innerHeight }).dispatchEvent(new Event('resize'))
+    await nextTick()
+    return drawerExpanded.value
+  }
+  toggle(CallContext.TRANSFER)
+  expect([await resize(900), await resize(550), await resize(900)]).toEqual([false, true, false])
 })
 
 test('whoever picks a caller ID is no longer hidden', () => {
