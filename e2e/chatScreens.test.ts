@@ -298,7 +298,7 @@ test("a member's client follows a group from its creation to the admin's leaving
   }
   const icon = row(member, 'Day shift').locator('.avatar-face img')
   await pickIcon(Buffer.from('Only a text'))
-  await page.getByText("Could not change the group's icon").waitFor()
+  await press(page.locator('.toast', { hasText: "Could not change the group's icon" }), 'Dismiss')
   await pickIcon(await drawPicture(page))
   await icon.waitFor()
   await press(page, 'Change icon')

@@ -1,6 +1,7 @@
 // Which entries the list of chats has, and in which order.
 import { toRaw } from 'vue'
 import { toMilliseconds } from '#ui/chat/records/message.ts'
+import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
@@ -14,15 +15,17 @@ interface Named {
 export const matchesPerson = ({ name, extension }: Named, filter: string): boolean =>
   !!name?.toLowerCase().includes(filter.toLowerCase()) || !!extension?.includes(filter)
 
-/** Of a call without a chat only one with a colleague has a name to be found by. */
-export function filterSessions(entry: Conversation, filter: string): boolean {
-  const { chat_session: chat, call_session: call } = entry
-  if (chat?.group) return matchesPerson({ name: chat.name }, filter)
-  const party = chat
+/** What an entry is found by. Of a call without a chat only one with a colleague has a name. */
+export const partyOf = computedPerItem(({ chat_session: chat, call_session: call }: Conversation): Named => {
+  if (chat?.group) return { name: chat.group.name }
+  const party: Named | false | undefined = chat
     ? store.getters.getContactByUserId(chat.remote ?? '')
     : !call?.confid && store.state.contacts?.getByExtension(call?.number ?? '')
-  return !!party && matchesPerson(party, filter)
-}
+  return party ? { name: party.name, extension: party.extension } : {}
+})
+
+export const filterSessions = (entry: Conversation, filter: string): boolean =>
+  matchesPerson(partyOf(entry), filter)
 
 /** The colleagues that are offered to be written to, but for those of `listed`, by name. */
 export function matchingContacts(

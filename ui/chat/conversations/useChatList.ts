@@ -8,6 +8,7 @@ import {
   filterSessions,
   isSelected,
   matchingContacts,
+  partyOf,
 } from '#ui/chat/conversations/entries.ts'
 import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
@@ -21,7 +22,6 @@ import { dispatch, store } from '#ui/state/store.ts'
 /** A colleague is listed while the user searches. */
 export type ListEntry = Conversation | Contact
 
-const extensionOf = computedPerItem(({ remote_extension }: Conversation) => remote_extension)
 const isEmpty = computedPerItem(({ chat_session }: Conversation) => !chat_session?.message)
 
 export const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
@@ -47,7 +47,7 @@ export function useChatList() {
 
   const { collator } = useAppLocale()
   const filter = computed(() => store.state.conversationsSidebarFilter)
-  const matches = computedPerItem((entry: Conversation) => filterSessions(entry, filter.value))
+  const matches = (entry: Conversation) => filterSessions(entry, filter.value)
 
   /** A chat without messages stays listed for a while after it was open. */
   const lastEmptyConversationOpened = ref('')
@@ -79,7 +79,7 @@ export function useChatList() {
   const entries = computed((): ListEntry[] => {
     const chats = [...pinned.value, ...others.value]
     if (!filter.value) return chats
-    const listed = new Set(chats.map(extensionOf))
+    const listed = new Set(chats.map((chat) => partyOf(chat).extension))
     return [...chats, ...matchingContacts(filter.value, listed, collator.value)]
   })
 
