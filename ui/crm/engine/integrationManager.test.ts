@@ -48,6 +48,12 @@ test.each([200, 500])(
   },
 )
 
+test('a record that was edited is read anew', async () => {
+  await readMarcus()
+  await manager.editObject('tidewater', 'contact', { first_name: 'Mark', last_name: 'Bell' }, '101')
+  expect(await readMarcus()).toMatchObject({ first_name: 'Mark' })
+})
+
 test('nothing that is kept or under way reaches the next user', async () => {
   await readMarcus()
   const release = holdRequests()
