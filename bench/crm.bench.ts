@@ -78,6 +78,9 @@ async function measureTyping(page: Page): Promise<Figure[]> {
     inText.push(await type('Harbour'))
     assert.equal(await input(page, 'Field 0').inputValue(), 'Harbour')
     await picklist.clear()
+    // The first key has to open the list.
+    await picklist.press('Escape')
+    await page.getByRole('listbox').waitFor({ state: 'detached' })
     inPicklist.push(await type('Item 1999'))
     assert.deepEqual(await page.getByRole('option').allInnerTexts(), ['Item 1999'])
     await page.keyboard.press('Escape')

@@ -1,15 +1,15 @@
 // CRMs in the running program: connecting, callers' names, and the panel beside an SMS conversation.
-import type { Page } from 'playwright-core'
-import { expect, vi } from 'vitest'
+import type { Page, Route } from 'playwright-core'
+import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { press } from '#e2e/chat/steps.ts'
+import { reconnectOnOwnPage } from '#e2e/crm/ownPage.ts'
 import {
   beginToCreate,
   card,
   chooseOption,
   input,
   linkTo,
-  openCrmSettings,
   openSms,
   openTab,
   panel,
@@ -17,17 +17,16 @@ import {
   UNLINKED,
 } from '#e2e/crm/steps.ts'
 import { test } from '#e2e/journey.ts'
-import { clickToClose } from '#e2e/program.ts'
+import { openSettings } from '#e2e/preferences/steps.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
 import { customers } from '#sandbox/company/outsiders.ts'
 
-vi.setConfig({ testTimeout: 120_000 })
-
 const ROOT = '/api/org/default/crm'
+const MARCUS_RECORD = /objects\/contact\?id=101/
 const shows = (page: Page, text: string) =>
   panel(page).locator('.linked-object').getByText(text, { exact: true }).waitFor()
 
-test('a CRM is connected by password, names callers at once, and leaves them to the contact book when it is down', async ({
+test('CRMs are connected on their own page or by password, name callers at once, and leave that to the contact book when down', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
@@ -38,17 +37,19 @@ test('a CRM is connected by password, names callers at once, and leaves them to 
     .click({ position: { x: 4, y: 4 } })
   await page.locator('.linked-object').getByText('Bell Marine Survey').waitFor()
 
-  await openCrmSettings(page)
+  await openSettings(page, 'CRM')
+  await reconnectOnOwnPage(page)
   await press(card(page, 'Quillbook'), 'Connect')
   const field = page.getByRole('dialog').getByLabel('Password')
   await field.fill('wrong')
+  expect(await violations(page)).toEqual([])
   await field.press('Enter')
   await card(page, 'Quillbook').getByText('The user name or the password is wrong.').waitFor()
   expect(await field.inputValue()).toBe('wrong')
   await field.fill(password)
   await field.press('Enter')
   await card(page, 'Quillbook').getByText('Connected').waitFor()
-  expect(await violations(page)).toEqual([])
+  expect(await violations(page, '.preferences')).toEqual([])
 
   await openTab(page, 'Voice')
   for (const name of ['Helga Brandt-Nyberg', 'Helga Brandt']) {
@@ -56,7 +57,8 @@ test('a CRM is connected by password, names callers at once, and leaves them to 
     await page.locator('.active-call').getByText(name, { exact: true }).waitFor()
     call.hangUp()
     await page.locator('.active-call').waitFor({ state: 'hidden' })
-    control.addFault({ kind: 'answer', path: `${ROOT}/quillbook/search`, status: 502 })
+    for (const crm of ['quillbook', 'tidewater'])
+      control.addFault({ kind: 'answer', path: `${ROOT}/${crm}/search`, status: 502 })
   }
   control.clearFaults()
 
@@ -71,30 +73,22 @@ test('a CRM is connected by password, names callers at once, and leaves them to 
   expect(errors).toEqual([])
 })
 
-for (const edition of ['client', 'desktop'] as const)
-  test(`a CRM is disconnected, and connected on its own page (${edition})`, async ({ stage }) => {
-    const { page } = await stage[edition]('nora')
-    await openCrmSettings(page)
-    await press(card(page, 'Tidewater'), 'Disconnect')
-    await press(card(page, 'Tidewater'), 'Connect')
-    const popup = await vi.waitUntil(
-      () =>
-        page
-          .context()
-          .pages()
-          .find((one) => one.url().includes('/crm/authorize')),
-      30_000,
-    )
-    await press(card(page, 'Tidewater'), 'Connect')
-    await clickToClose(popup.getByRole('button', { name: 'Allow' }))
-    await card(page, 'Tidewater').getByText('Connected').waitFor()
-  })
-
-test('a suggestion is linked and stays so through every rematch that is given up, and a restart', async ({
+test('a slow record shows under no other conversation; a linked one stays through every rematch that is given up, and a restart', async ({
   stage,
 }) => {
   const { page, errors } = await stage.client('nora')
+  const asked = Promise.withResolvers<Route>()
+  await page.route(MARCUS_RECORD, asked.resolve, { times: 1 })
+  await openSms(page, 'Marcus Bell')
+  const slow = await asked.promise
   await openSms(page, UNLINKED)
+  await panel(page).getByText('3 matches found').waitFor()
+  await Promise.all([
+    page.waitForEvent('requestfinished', (one) => MARCUS_RECORD.test(one.url())),
+    slow.continue(),
+  ])
+  expect(await panel(page).innerText()).toContain('3 matches found')
+
   await press(panel(page), 'Link or create a record')
   await panel(page).getByText('Suggested matches (3)').waitFor()
   expect(await violations(page, '.crm-widget')).toEqual([])
@@ -131,7 +125,7 @@ test('a suggestion is linked and stays so through every rematch that is given up
   expect(errors).toEqual([])
 })
 
-test('a record is created through its mistakes and a failure; an edit changes only what was touched', async ({
+test('a record is created through its mistakes and a failure; an edit changes only what was touched; a sign-out forgets it', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
@@ -155,7 +149,9 @@ test('a record is created through its mistakes and a failure; an edit changes on
   await create.click()
   await page.getByText('The contact could not be created.').waitFor()
   expect(await input(page, 'E-mail').inputValue()).toBe('zorn@customers.test')
-  expect(await panel(page).getByRole('combobox', { name: 'Account' }).inputValue()).toBe('Coastal Wind Park')
+  await expect
+    .poll(() => panel(page).getByRole('combobox', { name: 'Account' }).inputValue())
+    .toBe('Coastal Wind Park')
   await create.click()
   await smsRow(page, 'Zorn').waitFor()
   expect(control.crm.get('tidewater').records.at(-1)?.data).toMatchObject({
@@ -168,6 +164,7 @@ test('a record is created through its mistakes and a failure; an edit changes on
   await shows(page, 'Marcus')
   await chooseOption(page, 'Edit')
   await panel(page).getByLabel('Follow-up', { exact: true }).click()
+  await page.locator('.dp--menu').waitFor()
   expect(await violations(page, '.crm-widget, .dp--menu')).toEqual([])
   await page.keyboard.press('Tab')
   await input(page, 'First name').fill('Mark')
@@ -175,31 +172,13 @@ test('a record is created through its mistakes and a failure; an edit changes on
   await shows(page, 'Mark')
   await smsRow(page, 'Mark Bell').waitFor()
   expect(control.crm.record('tidewater', 'contact', '101')).toEqual({ ...before, first_name: 'Mark' })
-  expect(errors).toEqual([])
-})
 
-test("a slow answer never shows under another conversation, nor one user's record to the next", async ({
-  stage,
-}) => {
-  const { crm } = stage.sandbox.control
-  const { page } = await stage.client('nora')
-  await openSms(page, UNLINKED)
-  await panel(page).getByText('3 matches found').waitFor()
-  crm.answerAfter(1000)
-  const late = page.waitForResponse(/objects\/contact\?id=101/)
-  await openSms(page, 'Marcus Bell')
-  await openSms(page, UNLINKED)
-  await (await late).finished()
-  crm.answerAfter(0)
-  expect(await panel(page).innerText()).toContain('3 matches found')
-
-  await openSms(page, 'Marcus Bell')
-  await shows(page, 'Marcus')
   await signOut(page)
   // Whoever signs in next asks the CRM anew, though the record was read a moment ago.
-  const { records } = crm.get('tidewater')
+  const { records } = control.crm.get('tidewater')
   Object.assign(records.find(({ id }) => id === '101')?.data ?? {}, { first_name: 'Someone else' })
   await signIn(page, { accounts: [stage.account('nora')] })
-  await openSms(page, 'Marcus Bell')
+  await openSms(page, 'Mark Bell')
   await shows(page, 'Someone else')
+  expect(errors).toEqual([])
 })

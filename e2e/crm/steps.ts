@@ -21,15 +21,6 @@ export async function openSms(page: Page, text: string): Promise<void> {
   await smsRow(page, text).and(page.locator('.selected')).waitFor()
 }
 
-export async function openCrmSettings(page: Page): Promise<void> {
-  await openTab(page, 'Settings')
-  await page
-    .getByRole('link', { name: 'CRM' })
-    .or(page.getByRole('button', { name: 'CRM' }))
-    .click()
-  await card(page, 'Quillbook').waitFor()
-}
-
 export async function chooseOption(page: Page, entry: string): Promise<void> {
   await press(panel(page), 'Options')
   await choose(page, entry)

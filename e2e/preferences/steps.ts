@@ -19,7 +19,8 @@ export async function openSettings(page: Page, name: SettingsPage, tab?: number)
   const sidebar = page.locator('.preferences-sidebar')
   if (!(await sidebar.isVisible())) await page.locator('nav .lucide-settings').click()
   const link = sidebar.locator(`.list-row:has([data-icon=${ICONS[name]}])`)
-  await link.click()
+  // A click would first wait some frames for the row to stand still, dozens of times in one journey.
+  await link.locator('button').press('Enter')
   await link.and(page.locator('.selected')).waitFor()
   if (tab === undefined) return
   const wanted = page.locator('.settings-page .section-tab').nth(tab)
@@ -35,7 +36,7 @@ export async function select(page: Page, name: string, option: string | RegExp):
 
 interface AudioWatch {
   captures: number
-  /** Of the elements that scripts make; those of the page itself are not among them. */
+  /** Of the elements that scripts make, which play until they are stopped; not those of the page itself. */
   soundsPlaying(): number
   left(): { microphones: number; contexts: number; intervals: number; frames: number }
 }
@@ -55,13 +56,17 @@ export function watchAudioUse(): void {
     return stream
   }
 
-  function instancesOf<Made extends object>(name: 'Audio' | 'AudioContext'): Made[] {
+  function instancesOf<Made extends object>(
+    name: 'Audio' | 'AudioContext',
+    settings: Partial<Made> = {},
+  ): Made[] {
     const made: Made[] = []
-    const construct = (Maker: new () => Made, given: []) => made[made.push(new Maker(...given)) - 1] as Made
+    const construct = (Maker: new () => Made, given: []) =>
+      made[made.push(Object.assign(new Maker(...given), settings)) - 1] as Made
     Object.assign(window, { [name]: new Proxy(window[name] as unknown as new () => Made, { construct }) })
     return made
   }
-  const sounds = instancesOf<HTMLAudioElement>('Audio')
+  const sounds = instancesOf<HTMLAudioElement>('Audio', { loop: true })
   const contexts = instancesOf<AudioContext>('AudioContext')
 
   const intervals = new Set<unknown>()

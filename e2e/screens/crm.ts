@@ -1,6 +1,7 @@
 // A CRM's panel beside an SMS conversation, and the CRMs' page of the settings.
 import { press } from '#e2e/chat/steps.ts'
-import { card, chooseOption, openCrmSettings, openSms, panel, UNLINKED } from '#e2e/crm/steps.ts'
+import { card, chooseOption, openSms, panel, UNLINKED } from '#e2e/crm/steps.ts'
+import { openSettings } from '#e2e/preferences/steps.ts'
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
@@ -27,7 +28,7 @@ export default {
   },
   async 'crm-settings'(stage, look) {
     const { page } = await stage.client('nora', look)
-    await openCrmSettings(page)
+    await openSettings(page, 'CRM')
     await press(card(page, 'Quillbook'), 'Connect')
     await page.getByRole('dialog').waitFor()
     return page
