@@ -56,10 +56,13 @@ export const sipCallActions = {
 function pairSipSessionWithCallSession({ state, commit: change }: Context, sip_session: SipSession): void {
   const session = state.callSessions.find((held) => isSipSessionCounterpart(held, sip_session))
   if (session) {
+    const { micMuted } = session.softphone_options
     session.sip_session?.release()
     change('DROP_SIP_SESSION', session.sip_session?.request.callId ?? '')
     change('UPDATE_SIP_SESSION', { sip_session, session })
     change('UPDATE_CALL_STATE', { uid: session.call.uid, callState: CallState.RINGING })
+    // It is still the call that the user has muted.
+    if (micMuted) softphone.muteMicSIP(session)
     return
   }
   const placeholder = new Call(sip_session.proxyUid ? { state: CallState.RINGING } : {})
