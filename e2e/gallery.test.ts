@@ -89,6 +89,12 @@ test.each(['Light', 'Dark', 'Navy Blue'])('everyone can read and use it in the t
   await page.getByRole('dialog').waitFor()
   expect(await violations(page, '[role="dialog"], [data-sonner-toast]')).toEqual([])
   await press('Escape')
+  // The next test shows the same notice.
+  const notices = page.locator('[data-sonner-toast]')
+  await notices
+    .locator('button')
+    .evaluateAll((all: HTMLElement[]) => all.forEach((dismiss) => dismiss.click()))
+  await notices.waitFor({ state: 'detached' })
   await page.emulateMedia({ reducedMotion: null })
 })
 
