@@ -61,6 +61,7 @@ test("the soft-branded edition wears the operator's name and the tenant's look u
   await page.locator('.top-bar img[src$="/default/logo.svg"]').waitFor()
   await openHelp(page, 'About')
   await page.getByRole('heading', { name: 'About Larkfield Connect' }).waitFor()
+  await expect.poll(() => page.title()).toContain('Larkfield Connect')
   expect(await accent(page)).toBe('#1d7a46')
   expect(await address(page, 'About Larkfield')).toBe('https://www.larkfield.test/')
   expect(await address(page, 'Support')).toBe('mailto:helpdesk@larkfield.test')

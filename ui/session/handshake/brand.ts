@@ -13,9 +13,10 @@ type Customer = Pick<LoginReplyRecord, 'license' | 'tenant_code'>
 let renamed: { by: string; before: string } | null = null
 
 export async function applyBrand(customer: Customer): Promise<void> {
-  if (Branding.APP_EDITION === BrandEdition.TROVANIC) await applySoftBrand(customer)
+  // At once: the frame shows before a soft brand has come.
   document.title = Branding.APP_NAME
   applyEditionIcon()
+  if (Branding.APP_EDITION === BrandEdition.TROVANIC) await applySoftBrand(customer)
 }
 
 async function applySoftBrand({ license = '', tenant_code = '' }: Customer): Promise<void> {
@@ -26,13 +27,13 @@ async function applySoftBrand({ license = '', tenant_code = '' }: Customer): Pro
   if (link !== currentLink()) return
   const by = `${license} ${tenant_code}`
   if (renamed && renamed.by !== by) {
-    Branding.APP_NAME = renamed.before
+    document.title = Branding.APP_NAME = renamed.before
     renamed = null
   }
   const name = softBrand?.appName || softBrand?.companyName
   if (name) {
     renamed ??= { by, before: Branding.APP_NAME }
-    Branding.APP_NAME = name
+    if (name !== Branding.APP_NAME) document.title = Branding.APP_NAME = name
   }
   await dispatch('setSoftBrand', softBrand)
 }

@@ -33,6 +33,10 @@ function useCountInTitle(total: () => number): void {
     () => store.state.tabFocused,
     (isFocused) => isFocused && stopBlinking(),
   )
+  watch(
+    () => Branding.APP_NAME,
+    () => (document.title = countTitle()),
+  )
   onScopeDispose(() => (document.title = Branding.APP_NAME))
 }
 
