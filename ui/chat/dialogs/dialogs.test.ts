@@ -60,8 +60,9 @@ test('the info lists the newest reader first with his reaction, and the commones
   })
   const shown = (hasReactions: boolean) =>
     infoTabs(info, hasReactions).map(
-      ({ title, users }) => `${title}: ${users.map((user) => user.user_id + user.reaction).join()}`,
+      ({ title, reaction = '', users }) =>
+        `${reaction}/${title}: ${users.map((user) => `${user.user_id}${user.reaction}`).join()}`,
     )
-  expect(shown(true)).toEqual(['Seen (2): bo👍,ada❤️', 'Delivered (0): ', '👍 2: bo👍,cy👍', '❤️ 1: ada❤️'])
-  expect(shown(false)).toEqual(['Seen (2): bo,ada', 'Delivered (0): '])
+  expect(shown(true)).toEqual(['/Seen (2): bo2,ada1', '/Delivered (0): ', '2/2: bo2,cy2', '1/1: ada1'])
+  expect(shown(false)).toEqual(['/Seen (2): bo0,ada0', '/Delivered (0): '])
 })

@@ -1,13 +1,15 @@
 // Who has seen, got and reacted to a message, as the tabs of its dialog list them.
 import type { UserMoment } from '#ui/chat/chat.wire.ts'
-import { getReactionUnicode, type MessageInfo } from '#ui/chat/records/reactions.ts'
+import type { MessageInfo } from '#ui/chat/records/reactions.ts'
 import { formatNotificationCount } from '#ui/foundation/formatting.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 
 export interface InfoTab {
   title: string
-  /** Newest first, each with the emoji that he chose, if any. */
-  users: (UserMoment & { reaction: string })[]
+  /** For the tab of one kind of reaction, whose title is only their number. */
+  reaction?: number
+  /** Newest first, each with the reaction that he chose, or 0. */
+  users: (UserMoment & { reaction: number })[]
   whenEmpty: string
 }
 
@@ -21,7 +23,7 @@ export function infoTabs({ seen, delivered, reacted }: MessageInfo, hasReactions
     title,
     users: users
       .toSorted((a, b) => Number(BigInt(b.timestamp) - BigInt(a.timestamp)))
-      .map((user) => ({ ...user, reaction: getReactionUnicode(reactionOf(user.user_id)) })),
+      .map((user) => ({ ...user, reaction: reactionOf(user.user_id) })),
     whenEmpty: isCleared ? t('chat.seen-and-delivered-information-is-automatically-cleared') : whenEmpty,
   })
   const count = (users: UserMoment[]) => formatNotificationCount(users.length)
@@ -29,8 +31,9 @@ export function infoTabs({ seen, delivered, reacted }: MessageInfo, hasReactions
   return [
     tab(`${t('chat.seen')} (${count(seen)})`, seen, t('chat.no-contacts-have-seen')),
     tab(`${t('chat.delivered')} (${count(delivered)})`, delivered),
-    ...reactions.map(({ reaction_type, users }) =>
-      tab(`${getReactionUnicode(reaction_type)} ${count(users)}`, users),
-    ),
+    ...reactions.map(({ reaction_type, users }) => ({
+      ...tab(String(count(users)), users),
+      reaction: reaction_type,
+    })),
   ]
 }
