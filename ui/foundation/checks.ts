@@ -15,7 +15,8 @@ export function hasTexts<Name extends string>(
 /** What a JSON text says; undefined for no text and for anything else. */
 export function parseJson(text: string | null): unknown {
   try {
-    return text === null ? undefined : (JSON.parse(text) as unknown)
+    // Empty texts are common, and an exception is slow.
+    return text ? (JSON.parse(text) as unknown) : undefined
   } catch {
     return undefined
   }

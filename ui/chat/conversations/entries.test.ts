@@ -1,12 +1,13 @@
 import '#ui/testing/store.ts'
 import '#ui/chat/engine/register.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { computed } from 'vue'
 import { compareConversations, pinTimeAfterMove } from '#ui/chat/conversations/entries.ts'
+import { useChatList } from '#ui/chat/conversations/useChatList.ts'
 import { readGroupIcon } from '#ui/chat/groups/groupIcon.ts'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
-import { commit, store } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import { excerpt } from '#ui/widgets/conversation/excerpt.ts'
 
 /** Too large for a number to tell it from its neighbours. */
@@ -39,7 +40,7 @@ test('calls come first, then chats by the nanosecond, and an empty one by when i
   ])
 })
 
-test('the list follows messages and pins, and leaves out closed and empty chats', () => {
+test('the list follows messages and pins, and leaves out closed and empty chats', async () => {
   const sessions = [chat('a', NOON), chat('b', NOON + 1n), chat('closed', NOON), chat('empty', 1)]
   commit(
     'chat/UPDATE_SESSIONS',
@@ -47,18 +48,9 @@ test('the list follows messages and pins, and leaves out closed and empty chats'
   )
   commit('conversationsPushChatSessions', store.state.chat.sessions)
   store.state.chat.features.pinSessionEnabled = true
-  const listed = computed(() =>
-    store.getters
-      .sortedFilteredConversations(
-        () => true,
-        '',
-        ['closed'],
-        compareConversations,
-        () => false,
-        null,
-      )
-      .map(({ id }) => id),
-  )
+  const { entries } = useChatList()
+  await dispatch('setClosedChats', ['closed'])
+  const listed = computed(() => entries.value.map(({ id }) => id))
   const say = (session_id: string, timestamp: bigint) =>
     commit('chat/UPDATE_SESSION_LAST_MESSAGE', {
       id: 'm',
@@ -69,12 +61,15 @@ test('the list follows messages and pins, and leaves out closed and empty chats'
     })
 
   expect(listed.value).toEqual(['b', 'a'])
+  const sort = vi.spyOn(Array.prototype, 'sort')
   say('a', NOON + 2n)
-  expect(listed.value).toEqual(['a', 'b'])
+  const [moved, sorts] = [listed.value, sort.mock.calls.length]
+  sort.mockRestore()
+  expect([moved, sorts]).toEqual([['a', 'b'], 0])
   say('empty', NOON + 3n)
   expect(listed.value).toEqual(['empty', 'a', 'b'])
   commit('chat/SET_SESSION_PINNED', { session_id: 'a', timestamp: NOON })
-  expect(listed.value).toEqual(['empty', 'b'])
+  expect(listed.value).toEqual(['a', 'empty', 'b'])
 })
 
 test.for([

@@ -1,9 +1,8 @@
-// When a synchronisation ends, the list's first rows are built a few at a time: all at once they hold up the page.
+// When a synchronisation ends, the list's first rows are built one at a time: all at once they hold up the page.
 import { ref, watch, type Ref } from 'vue'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { nextTask } from '#ui/foundation/nextTask.ts'
 
-const ROWS_AT_ONCE = 2
 /** More than a high window shows. */
 const GRADUAL_ROWS = 30
 
@@ -12,7 +11,7 @@ export function useGradualRows(): Readonly<Ref<number>> {
   const most = ref(Infinity)
   watch(chatSyncState, async (state) => {
     if (state !== 'synced') return
-    for (most.value = 1; most.value < GRADUAL_ROWS; most.value += ROWS_AT_ONCE) await nextTask()
+    for (most.value = 0; most.value < GRADUAL_ROWS; most.value++) await nextTask()
     most.value = Infinity
   })
   return most

@@ -15,12 +15,14 @@ const EMERGENCY_LOCATION_COUNTRIES = ['US']
 /** Says whether a conversation answers to the sidebar's search text. */
 type ConversationFilter = (conversation: Conversation) => boolean
 
-/** What decides whether an entry is listed. Most messages change nothing of it. */
-const standingOf = computedPerItem(({ chat_session: chat, call_session: call }: Conversation) => ({
+/** What decides whether an entry is listed. Apart, so that a further message changes the answer of neither. */
+const standingOf = computedPerItem(({ chat_session: chat }: Conversation) => ({
   chatId: chat?.id,
   isPinned: !!chat?.pinned_timestamp,
-  hasContent: !!chat?.message || !!call,
 }))
+const hasContent = computedPerItem(
+  ({ chat_session: chat, call_session: call }: Conversation) => !!chat?.message || !!call,
+)
 
 const hasFeature = (state: State, feature: SystemFeatures) => state.systemFeatures.includes(feature)
 const isSwitchedOn = (field: string) => store.getters.getCorvaneConfigFieldValue(field) === '1'
@@ -136,10 +138,10 @@ export const rootGetters = {
       const closed = new Set(closedChats)
       return state.conversationsList
         .filter((entry) => {
-          const { chatId, isPinned, hasContent } = standingOf(entry)
-          if (chatId === undefined) return hasContent
+          const { chatId, isPinned } = standingOf(entry)
+          if (chatId === undefined) return hasContent(entry)
           if (closed.has(chatId) || (isPinningEnabled && isPinned)) return false
-          return hasContent || chatId === lastEmptyConversationOpened || isSelected(entry)
+          return hasContent(entry) || chatId === lastEmptyConversationOpened || isSelected(entry)
         })
         .filter((entry) => !filter || matches(entry))
         .sort(compare)
