@@ -143,7 +143,7 @@ async function handleSessionsFileFetch(
   const started = performance.now()
   const { signal } = pass.stop
   const records = await readSessions(slices).catch((error: unknown) => fail(pass, error))
-  if (!records) return
+  if (!records || signal.aborted) return
 
   await step(pass, async (db) => {
     if (pass.since) await rememberOwedChanges(db, pass.since)
