@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 // What a device makes of the time in which it was away, also when the way back is bumpy.
 import { expect, test, vi } from 'vitest'
+import { userIdOf } from '#sandbox/company/company.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 import { expectAgreement } from '#ui/chat/engine/testing/agreement.ts'
 import { eventually, openOffice } from '#ui/chat/engine/testing/devices.ts'
@@ -115,6 +116,20 @@ test('what was read while the server could not hear of it is unread again, as th
   await nora.answer('chat_messages_more_fetched', () => nora.api.messagesFetchMoreForShared(id))
   server.setConnected(true)
   await eventually(() => expect(nora.session(id).unread).toBe(1))
+  await quiet()
+  await expectAgreement(nora, server)
+})
+
+test("an event of the user's own that is unread again takes no message back with it", async () => {
+  const { server, device, quiet } = await openOffice({ chats: 1, messages: 1 })
+  const nora = await (await device('nora')).signIn()
+  nora.api.sessionGroupAddParticipants('group-1', [userIdOf('103')])
+  await quiet()
+  server.setConnected(false)
+  await nora.api.sessionMarkRead(nora.session('group-1'))
+  await nora.answer('chat_messages_more_fetched', () => nora.api.messagesFetchMoreForShared('group-1'))
+  server.setConnected(true)
+  await eventually(() => expect(nora.session('group-1').unread).toBe(1))
   await quiet()
   await expectAgreement(nora, server)
 })

@@ -3,7 +3,8 @@
 import { ChatActionIds, MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
 import { heldSession, isOwn } from '#ui/chat/engine/lookups.ts'
 import { fetchSession } from '#ui/chat/engine/senders.ts'
-import { MessageStatus } from '#ui/chat/records/message.ts'
+import { forgetRepliesBelowGap } from '#ui/chat/engine/threadGaps.ts'
+import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { isText, listOf } from '#ui/chat/records/serverRecords.ts'
 import { parseJson } from '#ui/foundation/checks.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
@@ -31,14 +32,19 @@ export async function askAboutReads(db: IDatabaseService): Promise<void> {
   for (const id of new Set((await read(db)).map(sessionOf))) fetchSession(id, ChatActionIds.FETCH_READ_STATE)
 }
 
+/** Events count whoever has caused them. */
+const canBeUnread = (message: Message): boolean =>
+  !message.deleted && (message.isEventType || !isOwn(message))
+
 /** The counts are the server's again; so many messages are unseen again. */
 export async function takeBackReads(db: IDatabaseService, sessionId: string, unread: number): Promise<void> {
-  const lists = [{ id: '', unread }, ...(await db.getMultipleBySessionId(sessionId))].filter(
-    (list) => list.unread > 0,
-  )
+  const threads = (await db.getMultipleBySessionId(sessionId)).filter((thread) => thread.unread > 0)
+  // Counting back must not step over replies that aren't stored.
+  for (const thread of threads) await forgetRepliesBelowGap(db, thread)
+  const lists = [{ id: '', unread }, ...threads]
   for (const { id, unread: count } of lists) {
     const newest = await (id ? db.getFromThread(id, count + MSG_COUNT) : db.get(sessionId, count + MSG_COUNT))
-    for (const message of newest.filter((each) => !isOwn(each) && !each.deleted).slice(0, count))
+    for (const message of newest.filter(canBeUnread).slice(0, count))
       if (message.status === MessageStatus.SEEN) await db.updateStatus(message.id, MessageStatus.SENT)
   }
   await change(db, (keys) => keys.filter((key) => sessionOf(key) !== sessionId))
