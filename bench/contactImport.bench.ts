@@ -2,7 +2,7 @@
 import assert from 'node:assert/strict'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { JSHandle, Page, Request } from 'playwright-core'
-import { ratio, type Figure } from '#bench/figure.ts'
+import { median, type Figure } from '#bench/figure.ts'
 import { csvOf, mainButton, openImport } from '#e2e/contacts/book.ts'
 import { loaded, openContacts } from '#e2e/contacts/tables.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
@@ -48,21 +48,31 @@ async function uploadByThePage(page: Page, file: JSHandle<File>): Promise<{ ms: 
   const request = await sent
   assert.partialDeepStrictEqual(await (await request.response())?.json(), { total: ROWS })
   await loaded(page)
-  await sleep(SETTLE_MS)
   return { ms, request }
 }
 
-async function uploadBare(file: JSHandle<File>, like: Request): Promise<number> {
+/** @param isLeaving the page returns from the import to the table meanwhile, as it does during its own upload */
+async function uploadBare(
+  page: Page,
+  file: JSHandle<File>,
+  like: Request,
+  isLeaving = false,
+): Promise<number> {
   const { authorization = '', 'content-type': type = '' } = await like.allHeaders()
+  if (isLeaving) await openImport(page)
+  await sleep(SETTLE_MS)
   const { ms, answer } = await file.evaluate(
     async (body, { url, headers }) => {
       const start = performance.now()
-      const response = await fetch(url, { method: 'POST', headers, body })
-      return { answer: (await response.json()) as unknown, ms: performance.now() - start }
+      const sent = fetch(url, { method: 'POST', headers, body })
+      // Cancel, where the import page shows.
+      document.querySelector<HTMLElement>('.sub-page .foot button')?.click()
+      return { answer: (await (await sent).json()) as unknown, ms: performance.now() - start }
     },
     { url: like.url(), headers: { authorization, 'content-type': type } },
   )
   assert.partialDeepStrictEqual(answer, { total: ROWS })
+  await loaded(page)
   return ms
 }
 
@@ -73,12 +83,20 @@ export default async function measure(): Promise<Figure[]> {
     await openContacts(page, 'external')
     const file = await makeFile(page)
     const { request } = await uploadByThePage(page, file)
-    const value = await ratio(
-      ROUNDS,
-      async () => (await uploadByThePage(page, file)).ms,
-      () => uploadBare(file, request),
-    )
-    return [{ name: 'uploading 10 MB, against a bare fetch', value, atMost: 1.2 }]
+    const [own, bare, leaving]: [number[], number[], number[]] = [[], [], []]
+    for (let round = 0; round < ROUNDS; round++) {
+      own.push((await uploadByThePage(page, file)).ms)
+      bare.push(await uploadBare(page, file, request))
+      leaving.push(await uploadBare(page, file, request, true))
+    }
+    return [
+      { name: 'uploading 10 MB, against a bare fetch', value: median(own) / median(bare), atMost: 1.2 },
+      {
+        name: 'against a bare fetch during which the table is drawn too',
+        value: median(own) / median(leaving),
+      },
+      { name: 'the bare fetch', value: median(bare), unit: 'ms' },
+    ]
   } finally {
     await stage.close()
     await closeSharedBrowser()
