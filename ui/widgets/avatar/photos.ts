@@ -2,7 +2,7 @@
 import { computed, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
 import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
-import { objectAddressOf } from '#ui/widgets/avatar/objectAddress.ts'
+import { objectAddressOf } from '#ui/widgets/pictures/objectAddress.ts'
 
 interface Photo {
   /** The object address; empty while the photo loads, and after a failure. */
