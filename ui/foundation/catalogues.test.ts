@@ -69,15 +69,14 @@ test.each(globSync('locales/*.json', { cwd: root }))(
 )
 
 const namespaceOf = (key: string) => key.slice(0, key.indexOf('.'))
-const isPlain = (namespace: string) => !namespace.includes('-')
 const EVERYDAY =
   `about attention audio call chat common conference contacts dropzone files login meeting navigation
   notifications preferences presence sms time voicemail`.split(/\s+/)
 
 /** Which namespaces a language has whole. The others show the English texts. */
 const translated: [locales: string[], has: (namespace: string) => boolean][] = [
-  [['bs', 'de-CH', 'it-CH', 'nl'], isPlain],
-  [['it'], (namespace) => isPlain(namespace) && namespace !== 'search'],
+  [['bs', 'de-CH', 'it-CH', 'nl'], () => true],
+  [['it'], (namespace) => namespace !== 'search'],
   [['ca', 'es', 'fr', 'pt', 'pt-BR'], (namespace) => EVERYDAY.includes(namespace)],
 ]
 
