@@ -71,7 +71,10 @@ async function changeControls(page: Page): Promise<void> {
 }
 
 test('every control keeps its change for its user; theme and language are everybody’s', async ({ stage }) => {
-  const { page, errors, ...nora } = await stage.client('nora')
+  // Named permissions bring the whole browser: the headless shell gives its devices new ids at every load.
+  const { page, errors, ...nora } = await stage.client('nora', {
+    permissions: ['microphone', 'notifications'],
+  })
   await page.setViewportSize({ width: 854, height: 550 })
   const changed: string[] = []
   const defaults = await readControls(page, async () => {
