@@ -1,6 +1,6 @@
 // The brand that is being packaged, and where its packages go.
 import { join } from 'node:path'
-import { oemList, type BrandData } from '#host/utils/brand/oemList.ts'
+import { oemList, type BrandData } from '#host/brand/oemList.ts'
 
 export function findBrand(name = process.env.BRAND || 'varnok'): BrandData {
   const row = oemList.find(({ assetName }) => assetName === name)

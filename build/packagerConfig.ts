@@ -2,9 +2,9 @@
 import type { Configuration } from 'electron-builder'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { BrandData } from '#host/utils/brand/oemList.ts'
-import { build } from '#host/utils/build.ts'
-import { SUPPORTED_PROTOCOLS } from '#host/utils/deepLinks.ts'
+import type { BrandData } from '#host/brand/oemList.ts'
+import { build } from '#host/brand/build.ts'
+import { SUPPORTED_PROTOCOLS } from '#host/main/deepLinks.ts'
 import manifest from '../package.json' with { type: 'json' }
 import { outputFolderOf } from './brand.ts'
 import { ffmpegName, shippedFfmpeg } from './ffmpeg.ts'

@@ -1,6 +1,6 @@
 // Says in plain words what a machine lacks for making an installer.
 import { existsSync } from 'node:fs'
-import type { BrandData } from '#host/utils/brand/oemList.ts'
+import type { BrandData } from '#host/brand/oemList.ts'
 import { SIGNING_SCRIPT } from './winsign.ts'
 
 const NO_NETWORK = /\b(ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH)\b/

@@ -1,7 +1,7 @@
 // A client of the proxy for tests: speaks over real TLS and WebSocket, and waits for the frames it is asked for.
 import { once } from 'node:events'
 import { WebSocket } from 'ws'
-import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/authCrypto.ts'
+import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/signIn/authCrypto.ts'
 import { CVPROXY_PATH, type ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import type { LoginIdentity, LoginRecord, LoginReplyRecord } from '#ui/session/login.wire.ts'
 import { parseExactly, stringifyExactly } from './server/exactJson.ts'

@@ -68,7 +68,7 @@ export async function buildPages(mode: 'production' | 'development' = 'productio
 
 /** The two halves of the program, each with the folders that it is made from. */
 const halves = [
-  { name: 'pages', make: buildPages, folders: '{ui,locales,host/types,host/utils,build/plugins}' },
+  { name: 'pages', make: buildPages, folders: '{ui,locales,host/types,host/brand,build/plugins}' },
   { name: 'host', make: buildHost, folders: '{host,electron-local,translations,resources,ui/public}' },
 ]
 

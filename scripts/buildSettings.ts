@@ -1,6 +1,6 @@
-// What the environment of a build changes in `host/utils/build.ts`: `BRAND`, `BRAND_EULA`, and any other setting as
+// What the environment of a build changes in `host/brand/build.ts`: `BRAND`, `BRAND_EULA`, and any other setting as
 // `VARNOK_BUILD_UPDATE_SERVER`, `VARNOK_BUILD_IS_MSI_BUILD=true` and so on.
-import { build } from '../host/utils/build.ts'
+import { build } from '../host/brand/build.ts'
 
 const ownVariables: Record<string, string> = { brand: 'BRAND', eula: 'BRAND_EULA' }
 

@@ -4,7 +4,7 @@ import { globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { findBrowser } from '#electron-local/browser.ts'
-import { oemList } from '#host/utils/brand/oemList.ts'
+import { oemList } from '#host/brand/oemList.ts'
 
 const PAGE_ICON_PX = 32
 /** The least that the packager takes. */

@@ -1,4 +1,4 @@
-// `npm run e2e -- e2e/NAME.test.ts [-t "a test's name"]`: builds what has changed and runs those end-to-end tests.
+// `npm run e2e -- e2e/AREA/NAME.test.ts [-t "a test's name"]`: builds what has changed and runs those end-to-end tests.
 import { spawnSync } from 'node:child_process'
 import { join } from 'node:path'
 import { buildIfChanged } from '#scripts/build.ts'

@@ -1,4 +1,4 @@
-// Notes in dist/weights.json what each built page loads before it starts; `e2e/weights.test.ts` holds the limits.
+// Notes in dist/weights.json what each built page loads before it starts; `e2e/pages/weights.test.ts` holds the limits.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join, relative } from 'node:path'
 import { gzipSync } from 'node:zlib'

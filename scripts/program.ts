@@ -2,7 +2,7 @@
 import { spawn, spawnSync, type ChildProcess, type StdioOptions } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { MAKER_DOMAIN } from '#host/utils/build.ts'
+import { MAKER_DOMAIN } from '#host/brand/build.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
 const root = join(import.meta.dirname, '..')

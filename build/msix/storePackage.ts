@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
-import type { MsixConfig } from '#host/utils/brand/oemList.ts'
+import type { MsixConfig } from '#host/brand/oemList.ts'
 import { outputFolderOf } from '../brand.ts'
 
 export interface MsixManifestOptions {

@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import type { Program } from '#e2e/program.ts'
 import { signIn, userButton } from '#e2e/signIn.ts'
 import type { ClientOptions, Stage } from '#e2e/stage.ts'
-import { build } from '#host/utils/build.ts'
+import { build } from '#host/brand/build.ts'
 
 export async function openHelp(page: Page, tab: 'About' | 'Feedback'): Promise<void> {
   await userButton(page).click()

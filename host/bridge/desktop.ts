@@ -19,7 +19,7 @@ import type { Platform } from '#host/types/app.ts'
 import type { ConvertedAudio } from '#host/types/data.ts'
 import type { DesktopAPI, HostNotices, HostRequests } from '#host/types/desktopApi.ts'
 import type { Asked } from '#host/types/members.ts'
-import { build } from '#host/utils/build.ts'
+import { build } from '#host/brand/build.ts'
 
 const files = new FileReadyRouter()
 on('onFileReady')(files.receive)

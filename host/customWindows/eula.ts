@@ -10,8 +10,8 @@ import { WindowPreferences } from '#host/main/windowBounds.ts'
 import { push } from '#host/main/windows.ts'
 import { log } from '#host/services/log/log.ts'
 import type { Settings } from '#host/services/settings.ts'
-import { build } from '#host/utils/build.ts'
-import { escapeMarkup, t } from '#host/utils/i18n.ts'
+import { build } from '#host/brand/build.ts'
+import { escapeMarkup, t } from '#host/services/i18n.ts'
 
 /** Fixed by the build, so that nobody gets past the gate by emptying a variable. */
 const getEulaContent = (): string => build.eula || (devSettings.eula ?? '')

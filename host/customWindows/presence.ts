@@ -6,7 +6,7 @@ import { push } from '#host/main/windows.ts'
 import { windowManager } from '#host/services/popUps.ts'
 import type { CustomWindowPresenceData } from '#host/types/customWindowApi.ts'
 import { PRESENCE_WINDOW, PresenceStatus, PresenceStatusDuration } from '#host/types/presence.ts'
-import { t, type TextKey } from '#host/utils/i18n.ts'
+import { t, type TextKey } from '#host/services/i18n.ts'
 
 const statusNames: Record<ChosenStatus, TextKey> = {
   [PresenceStatus.IDLE]: 'tray.available',

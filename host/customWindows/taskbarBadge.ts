@@ -2,7 +2,7 @@
 import { nativeImage, systemPreferences, type BrowserWindow } from 'electron'
 import { handle } from '#host/main/requests.ts'
 import { push } from '#host/main/windows.ts'
-import { t } from '#host/utils/i18n.ts'
+import { t } from '#host/services/i18n.ts'
 
 const DEFAULT_ACCENT_COLOR = '#2f79b2'
 

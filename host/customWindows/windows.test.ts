@@ -5,7 +5,7 @@ import { aboutWindowManager } from '#host/customWindows/about.ts'
 import { closeDashboardWindows, createDashboardWindow } from '#host/customWindows/dashboards.ts'
 import { EulaManager, formatEulaContent } from '#host/customWindows/eula.ts'
 import { app, dialog, displays, windows } from '#host/customWindows/testing/electron.ts'
-import { build } from '#host/utils/build.ts'
+import { build } from '#host/brand/build.ts'
 import type { AboutRequestPayload } from '#host/types/windows.ts'
 
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))

@@ -1,7 +1,6 @@
 // Reads the program's command line. What it doesn't know is left to Chromium and to links that open the program.
 import { parseArgs } from 'node:util'
-import { sanitizeProfileName } from '#host/utils/common.ts'
-import { beforeLink } from '#host/utils/deepLinks.ts'
+import { beforeLink } from '#host/main/deepLinks.ts'
 import { log } from '#host/services/log/log.ts'
 
 export interface CommandLine {
@@ -56,4 +55,10 @@ export function parseCommandLine(args: string[]): CommandLine {
 export function helpText(): string {
   const width = Math.max(...options.map(([name]) => name.length))
   return ['Options:', ...options.map(([name, help]) => `  --${name.padEnd(width)}  ${help}`)].join('\n')
+}
+
+/** A profile's name as it can stand in paths; short, because paths are limited. */
+function sanitizeProfileName(name: unknown): string | undefined {
+  if (typeof name !== 'string') return undefined
+  return name.replace(/[^\w-]/g, '').slice(0, 50) || undefined
 }

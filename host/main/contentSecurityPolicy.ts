@@ -1,6 +1,6 @@
 // The policy that keeps the program's own documents to scripts and connections that belong to it. Documents from
 // elsewhere keep their own headers.
-import { build } from '#host/utils/build.ts'
+import { build } from '#host/brand/build.ts'
 
 export function buildCsp(): string {
   return [

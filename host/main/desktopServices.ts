@@ -13,7 +13,7 @@ import { getScreenSources } from '#host/main/screenSources.ts'
 import { state } from '#host/main/state.ts'
 import { fullBridge } from '#host/main/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
-import { changeLanguage } from '#host/utils/i18n.ts'
+import { changeLanguage } from '#host/services/i18n.ts'
 
 export function registerDesktopServices(settings: Settings, qelmServer: string | undefined): void {
   handle('getAppInfo', { from: fullBridge, args: [] }, getAppInfo)

@@ -9,7 +9,7 @@ import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { isPathWithin, mayResolve } from '#host/services/localFiles.ts'
 import { log } from '#host/services/log/log.ts'
-import { dedupeFilePath, safeFileName } from '#host/utils/fileNames.ts'
+import { dedupeFilePath, safeFileName } from '#host/main/fileNames.ts'
 
 export function setupDownloadedFiles(): void {
   handle('getDownloadSettings', { from: ['main'], args: [] }, () => ({

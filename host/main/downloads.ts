@@ -9,7 +9,7 @@ import { state } from '#host/main/state.ts'
 import { pushToMain } from '#host/main/windows.ts'
 import { log } from '#host/services/log/log.ts'
 import type { MeetingRecordingInfo } from '#host/types/data.ts'
-import { dedupeFilePath, safeFileName } from '#host/utils/fileNames.ts'
+import { dedupeFilePath, safeFileName } from '#host/main/fileNames.ts'
 
 /** Recordings whose download was asked for, by their address. */
 const recordings = new Map<string, MeetingRecordingInfo['properties']>()

@@ -47,10 +47,10 @@ import { setupPopUps } from '#host/services/popUps.ts'
 import { readMsiConfig } from '#host/services/provisioning.ts'
 import { Settings } from '#host/services/settings.ts'
 import { setupDnsResolutionService } from '#host/services/srv.ts'
-import { Branding, initializeOemManagerByBrand, oemManagerInstance } from '#host/utils/brand/oemManager.ts'
-import { build } from '#host/utils/build.ts'
-import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
-import { initializei18n } from '#host/utils/i18n.ts'
+import { Branding, initializeOemManagerByBrand, oemManagerInstance } from '#host/brand/oemManager.ts'
+import { build } from '#host/brand/build.ts'
+import { findProtocolUrlInArgv } from '#host/main/deepLinks.ts'
+import { initializei18n } from '#host/services/i18n.ts'
 
 process.on('uncaughtException', (error) => log.error('Uncaught exception:', error))
 process.on('unhandledRejection', (reason) => log.error('Unhandled rejection:', reason))

@@ -10,7 +10,7 @@ import { relaunch } from '#host/main/relaunch.ts'
 import { state } from '#host/main/state.ts'
 import { pushToMain, windowOf } from '#host/main/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
-import { findProtocolUrlInArgv } from '#host/utils/deepLinks.ts'
+import { findProtocolUrlInArgv } from '#host/main/deepLinks.ts'
 
 /** In this time the page signs a contact-centre agent out; a user who quits hardly notices it. */
 const FAREWELL_MS = 300

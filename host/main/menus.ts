@@ -5,7 +5,7 @@ import { openLogViewerWindow } from '#host/customWindows/logViewer.ts'
 import { hasPage } from '#host/main/pages.ts'
 import { state } from '#host/main/state.ts'
 import type { Settings } from '#host/services/settings.ts'
-import { buildContextMenu, buildMenu } from '#host/utils/menu.ts'
+import { buildContextMenu, buildMenu } from '#host/main/menuTemplates.ts'
 
 /** For text fields. */
 export let contextMenu: ReturnType<typeof buildContextMenu> | undefined

@@ -3,7 +3,7 @@ import { app } from 'electron'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { pushToMain } from '#host/main/windows.ts'
-import { parseProtocolUrl, SUPPORTED_PROTOCOLS } from '#host/utils/deepLinks.ts'
+import { parseProtocolUrl, SUPPORTED_PROTOCOLS } from '#host/main/deepLinks.ts'
 
 export function handleProtocolUrl(url: string | undefined): void {
   const action = url === undefined ? undefined : parseProtocolUrl(url)

@@ -2,7 +2,7 @@
 import { nativeImage } from 'electron'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { build } from '#host/utils/build.ts'
+import { build } from '#host/brand/build.ts'
 
 export const resource = (...path: string[]): string => join(import.meta.dirname, 'resources', ...path)
 

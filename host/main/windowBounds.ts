@@ -1,7 +1,6 @@
 // Sizes of the host's windows, and the placement that a window keeps from one run to the next.
 import { screen, type BrowserWindow, type Rectangle } from 'electron'
 import { crc32 } from 'node:zlib'
-import { debounce } from '#host/utils/common.ts'
 
 export const WindowPreferences = {
   MAIN_WINDOW_WIDTH: 1280,
@@ -71,5 +70,14 @@ export function placeOfProfile(profile: string): Pick<WindowBounds, 'x' | 'y'> {
   return {
     x: x + centred(width - WindowPreferences.MAIN_WINDOW_WIDTH) + offset,
     y: y + centred(height - WindowPreferences.MAIN_WINDOW_HEIGHT) + offset,
+  }
+}
+
+/** A trigger that runs the action once, `delay` milliseconds after it was last pulled. */
+function debounce(action: () => void, delay: number): () => void {
+  let pending: NodeJS.Timeout | undefined
+  return () => {
+    clearTimeout(pending)
+    pending = setTimeout(action, delay)
   }
 }

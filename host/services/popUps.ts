@@ -11,7 +11,7 @@ import { WindowPreferences } from '#host/main/windowBounds.ts'
 import { answerInMain, push, type WindowRole } from '#host/main/windows.ts'
 import type { MeetingInviteData } from '#host/types/customWindowApi.ts'
 import { PRESENCE_WINDOW } from '#host/types/presence.ts'
-import { t } from '#host/utils/i18n.ts'
+import { t } from '#host/services/i18n.ts'
 
 interface WindowOptions extends Size {
   id: string

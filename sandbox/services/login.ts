@@ -8,7 +8,7 @@ import {
   isValidHex,
   rot13,
   textToBytes,
-} from '#ui/foundation/authCrypto.ts'
+} from '#ui/foundation/signIn/authCrypto.ts'
 import type {
   LoginAction,
   LoginReply,

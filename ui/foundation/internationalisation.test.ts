@@ -2,7 +2,7 @@
 import '#ui/testing/page.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { chooseLanguage, d, getLanguages, showLanguage, t } from '#ui/foundation/internationalisation.ts'
-import { createAppCollator, getValidLocale } from '#ui/foundation/languages.ts'
+import { createAppCollator, getValidLocale } from '#ui/foundation/texts/languages.ts'
 
 beforeEach(() => localStorage.clear())
 

@@ -1,9 +1,9 @@
 // Saved settings in the page storage, which all pages of the program share. Every call goes to the storage at once.
-import type { CallerIdType } from '#ui/foundation/callerId.ts'
+import type { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { parseJson, parseRecord } from '#ui/foundation/checks.ts'
-import { SidebarWidth } from '#ui/foundation/layout.ts'
-import { RingtoneType } from '#ui/foundation/ringtone.ts'
-import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/themeSettings.ts'
+import { SidebarWidth } from '#ui/foundation/look/layout.ts'
+import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
+import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/look/themeSettings.ts'
 
 /** Settings of the installation. */
 const GlobalKey = {

@@ -2,7 +2,7 @@
 import { useDebounceFn } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { extractSrvHost } from '#ui/foundation/hosts.ts'
+import { extractSrvHost } from '#ui/foundation/signIn/hosts.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { LoginModes, type UserAccount } from '#ui/session/identity/accounts.ts'

@@ -5,7 +5,7 @@ import { isDesktop } from '#ui/foundation/desktop.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { UserAccount } from '#ui/session/identity/accounts.ts'
-import { getDefaultHostname, parseHostInput } from '#ui/foundation/hosts.ts'
+import { getDefaultHostname, parseHostInput } from '#ui/foundation/signIn/hosts.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { useSsoAvailability } from '#ui/login/useSsoAvailability.ts'
 

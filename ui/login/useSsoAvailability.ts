@@ -1,7 +1,7 @@
 // Whether the server in the sign-in form offers single sign-on. Only the last server asked for counts.
 import { computed, onScopeDispose, ref } from 'vue'
 import { dispatch } from '#ui/state/store.ts'
-import { getDefaultHostname, isValidHost } from '#ui/foundation/hosts.ts'
+import { getDefaultHostname, isValidHost } from '#ui/foundation/signIn/hosts.ts'
 import { NoResponseError, requestSSOData } from '#ui/login/engine/singleSignOn.ts'
 
 export type SsoCheck = 'no-server' | 'asking' | 'answered' | 'no-answer' | 'unusable-answer'

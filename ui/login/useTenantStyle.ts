@@ -1,9 +1,9 @@
 // The look of the tenant that signed in at a server last, from the moment that the form points to that server.
 import { useDebounceFn } from '@vueuse/core'
 import { watch } from 'vue'
-import { removeCustomBrandingStyle } from '#ui/foundation/tenantStyle.ts'
+import { removeCustomBrandingStyle } from '#ui/foundation/look/tenantStyle.ts'
 import { store } from '#ui/state/store.ts'
-import { sha256Hex } from '#ui/foundation/authCrypto.ts'
+import { sha256Hex } from '#ui/foundation/signIn/authCrypto.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 

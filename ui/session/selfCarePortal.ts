@@ -1,6 +1,6 @@
 // Opens the PBX's portal, where users look after their own extension. The desktop program signs them in to it.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { i18n } from '#ui/foundation/internationalisation.ts'
 import { getApiTokenHash, getVarnokSessionDataCookie } from '#ui/session/identity/deviceIdentity.ts'
 import { store } from '#ui/state/store.ts'

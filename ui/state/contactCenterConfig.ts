@@ -1,6 +1,6 @@
 // How the user has left the sidebars of each kind of page. In memory only, until the sign-out.
 import { defineStore } from 'pinia'
-import type { LayoutTypeEnum } from '#ui/foundation/layout.ts'
+import type { LayoutTypeEnum } from '#ui/foundation/look/layout.ts'
 
 export interface SidebarState {
   leftCollapsed: boolean

@@ -1,7 +1,7 @@
 // Who is picked for a new group or for the open one, and who is in the open one.
 import { defineStore } from 'pinia'
 import type { Raw } from 'vue'
-import { withoutPicks, withPicks } from '#ui/foundation/picks.ts'
+import { withoutPicks, withPicks } from '#ui/foundation/lists/picks.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { pinia } from '#ui/state/pinia.ts'
 

@@ -3,7 +3,7 @@ import { readRecord } from '#ui/state/preferences/storedRecord.ts'
 import type { ActionContext, StoreModule } from '#ui/state/operations.ts'
 import { dispatch } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
-import { getPermissionErrorDescription } from '#ui/foundation/errorTexts.ts'
+import { getPermissionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
 
 /** A headset or another device with buttons, as the platform lists it. */
 export interface HeadsetDevice {

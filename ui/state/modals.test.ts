@@ -2,7 +2,7 @@
 import '#ui/testing/page.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ChatSession } from '#ui/chat/records/chatSession.ts'
-import { CallerIdType } from '#ui/foundation/callerId.ts'
+import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { ThreadListModalData, useModalsStore } from '#ui/state/modals.ts'
 import '#ui/state/pinia.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'

@@ -5,7 +5,11 @@ import { applyDetachedWindowTheme } from '#ui/kit/theme/detachedWindow.ts'
 import { resolveThemeClass } from '#ui/kit/theme/resolveThemeClass.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { dispatch, store } from '#ui/state/store.ts'
-import { ThemeSettingsEnum, type SelectedTheme, type ThemeSetting } from '#ui/foundation/themeSettings.ts'
+import {
+  ThemeSettingsEnum,
+  type SelectedTheme,
+  type ThemeSetting,
+} from '#ui/foundation/look/themeSettings.ts'
 
 const systemIsDark = matchMedia('(prefers-color-scheme: dark)')
 

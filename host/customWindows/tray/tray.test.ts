@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BrowserWindow, tray } from '#host/customWindows/testing/electron.ts'
 import { TrayManager } from '#host/customWindows/tray/tray.ts'
 import type { TrayMenuInfo } from '#host/types/tray.ts'
-import { initializei18n } from '#host/utils/i18n.ts'
+import { initializei18n } from '#host/services/i18n.ts'
 
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
 initializei18n('en', join(import.meta.dirname, '../../../translations'))

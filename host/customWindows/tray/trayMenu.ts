@@ -5,7 +5,7 @@ import { phoneDndPicture, presencePicture, type ChosenStatus } from '#host/custo
 import type { TrayInfo } from '#host/customWindows/tray/trayInfo.ts'
 import { PhoneDNDStatus, PresenceStatus } from '#host/types/presence.ts'
 import type { TrayPushes } from '#host/types/tray.ts'
-import { t, type TextKey } from '#host/utils/i18n.ts'
+import { t, type TextKey } from '#host/services/i18n.ts'
 
 type Command = <Name extends keyof TrayPushes>(name: Name, ...payload: TrayPushes[Name]) => void
 

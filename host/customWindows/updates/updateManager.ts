@@ -9,8 +9,8 @@ import { scopedLog } from '#host/customWindows/updates/updateLog.ts'
 import { handle } from '#host/main/requests.ts'
 import { pushToMain } from '#host/main/windows.ts'
 import type { QelmCustomRequestOptions, UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
-import { loadBrandData } from '#host/utils/brand/oemManager.ts'
-import { build } from '#host/utils/build.ts'
+import { loadBrandData } from '#host/brand/oemManager.ts'
+import { build } from '#host/brand/build.ts'
 
 const log = scopedLog('update')
 

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { once } from 'node:events'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { branding } from '#ui/about/engine/branding.ts'
-import { removeCustomBrandingStyle } from '#ui/foundation/tenantStyle.ts'
+import { removeCustomBrandingStyle } from '#ui/foundation/look/tenantStyle.ts'
 
 afterEach(() => {
   vi.unstubAllGlobals()

@@ -1,8 +1,8 @@
 // Fetches the style sheet with which a tenant of the PBX sets its own colour and logo.
 import { TENANT_STYLE_PATH } from '#ui/about/maker.wire.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { installTenantStyle, startTenantStyleRequest } from '#ui/foundation/tenantStyle.ts'
+import { installTenantStyle, startTenantStyleRequest } from '#ui/foundation/look/tenantStyle.ts'
 
 /** Returns at once; a failure leaves the page as it is. */
 export function applyCustomBrandingStyle(server: string, tenantCode: string, theme = 'light'): void {

@@ -1,5 +1,5 @@
 // The name, company and links that the update server holds for the operator of a PBX.
-import { build } from '#host/utils/build.ts'
+import { build } from '#host/brand/build.ts'
 import { makerAddress } from '#ui/about/engine/makerAddress.ts'
 import { BRANDING_PATH, type SoftBrandRecord } from '#ui/about/maker.wire.ts'
 import { isRecord } from '#ui/foundation/checks.ts'

@@ -1,5 +1,5 @@
 // Tells the maker's counter that this client is in use: once in 24 hours for each user, in the two forms that it takes.
-import { build } from '#host/utils/build.ts'
+import { build } from '#host/brand/build.ts'
 import { makerAddress } from '#ui/about/engine/makerAddress.ts'
 import {
   ContentType,
@@ -8,8 +8,8 @@ import {
   type ReportV2,
   type ReportV3,
 } from '#ui/about/maker.wire.ts'
-import { sha256Hex } from '#ui/foundation/authCrypto.ts'
-import { BrandEdition, Branding } from '#ui/foundation/branding.ts'
+import { sha256Hex } from '#ui/foundation/signIn/authCrypto.ts'
+import { BrandEdition, Branding } from '#ui/foundation/look/branding.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import { logger } from '#ui/foundation/logger.ts'

@@ -2,7 +2,7 @@
 // Where About's links lead in each kind of edition.
 import { expect, test } from 'vitest'
 import { aboutBrand } from '#ui/about/view/aboutBrand.ts'
-import { BrandEdition } from '#ui/foundation/branding.ts'
+import { BrandEdition } from '#ui/foundation/look/branding.ts'
 
 const { VARNOK, TROVANIC, STAFF, VARNOK_MEETING } = BrandEdition
 const home = 'https://www.pelmosystems.example'

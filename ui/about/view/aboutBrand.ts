@@ -1,9 +1,9 @@
 // Whose program About says this is, and where its links lead: a partner's, an operator's or the maker's.
-import { build } from '#host/utils/build.ts'
-import { BrandEdition, findPartner, maker } from '#ui/foundation/branding.ts'
+import { build } from '#host/brand/build.ts'
+import { BrandEdition, findPartner, maker } from '#ui/foundation/look/branding.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { mailtoLink } from '#ui/foundation/openEmailClient.ts'
-import { validateEmail, validateURL } from '#ui/foundation/validation.ts'
+import { mailtoLink } from '#ui/foundation/system/openEmailClient.ts'
+import { validateEmail, validateURL } from '#ui/foundation/texts/validation.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 
 export interface AboutBrand {

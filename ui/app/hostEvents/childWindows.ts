@@ -1,5 +1,5 @@
 // The windows in which users sign in elsewhere: at a provider of single sign-on, or at customer-relations software.
-import { CRM_LOGIN_POPUP_NAME, SSO_FRAME_NAME } from '#ui/foundation/environment.ts'
+import { CRM_LOGIN_POPUP_NAME, SSO_FRAME_NAME } from '#ui/foundation/system/environment.ts'
 import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 

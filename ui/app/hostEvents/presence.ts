@@ -1,6 +1,6 @@
 // The presence that the user chose in the tray's pop-up, and the phone's do-not-disturb.
 import type { Contact } from '#host/types/people.ts'
-import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/duration.ts'
+import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/time/duration.ts'
 import { dispatch } from '#ui/state/store.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { keepStatusDuration } from '#ui/session/presenceNotices.ts'

@@ -1,5 +1,5 @@
 // Puts a caller ID in force, for one call or for all.
-import { CallerIdType } from '#ui/foundation/callerId.ts'
+import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'

@@ -1,7 +1,7 @@
 // Everybody who is picked to be brought into a call or a conference. The directory writes to the same lists.
 import { computed, onUnmounted, shallowRef } from 'vue'
 import type { PickedContact } from '#ui/calls/engine/callmanager/state.ts'
-import { withoutPicks } from '#ui/foundation/picks.ts'
+import { withoutPicks } from '#ui/foundation/lists/picks.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode as Mode } from '#ui/state/values.ts'

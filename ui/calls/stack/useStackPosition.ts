@@ -1,7 +1,7 @@
 // Where the stack floats in the main window: at the lower right until the user drags it, and always whole inside.
 import { useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, ref } from 'vue'
-import { SidebarWidth } from '#ui/foundation/layout.ts'
+import { SidebarWidth } from '#ui/foundation/look/layout.ts'
 
 const STACK_WIDTH = 270
 const HEADER_HEIGHT = 30

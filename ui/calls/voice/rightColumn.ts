@@ -1,6 +1,6 @@
 // When the voice screen unfolds its right column by itself.
 import { watch, type Ref } from 'vue'
-import { LayoutTypeEnum } from '#ui/foundation/layout.ts'
+import { LayoutTypeEnum } from '#ui/foundation/look/layout.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 import { VoiceTabSection } from '#ui/state/values.ts'
 

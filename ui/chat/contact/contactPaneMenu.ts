@@ -10,8 +10,8 @@ import {
   smsEntry,
 } from '#ui/contacts/menus/contactEntries.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { BREAKPOINTS } from '#ui/foundation/layout.ts'
-import { openEmailClient } from '#ui/foundation/openEmailClient.ts'
+import { BREAKPOINTS } from '#ui/foundation/look/layout.ts'
+import { openEmailClient } from '#ui/foundation/system/openEmailClient.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
 import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'

@@ -5,7 +5,7 @@ import {
   reSyncEntireChatHistory,
 } from '#ui/chat/conversations/commands.ts'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
-import { formatNotificationCount } from '#ui/foundation/formatting.ts'
+import { formatNotificationCount } from '#ui/foundation/texts/formatting.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
 import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'

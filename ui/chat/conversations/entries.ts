@@ -1,7 +1,7 @@
 // Which entries the list of chats has, and in which order.
 import { toRaw } from 'vue'
 import { toMilliseconds } from '#ui/chat/records/message.ts'
-import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
+import { computedPerItem } from '#ui/foundation/lists/computedPerItem.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'

@@ -10,9 +10,9 @@ import {
   matchingContacts,
   partyOf,
 } from '#ui/chat/conversations/entries.ts'
-import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
+import { computedPerItem } from '#ui/foundation/lists/computedPerItem.ts'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
-import { keptInOrder } from '#ui/foundation/keptInOrder.ts'
+import { keptInOrder } from '#ui/foundation/lists/keptInOrder.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { readClosedChats } from '#ui/state/root/closedChats.ts'

@@ -1,7 +1,7 @@
 // How wide the column of conversations is, and whether it is collapsed: by the user's choice, or for lack of room.
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { computed, ref, watch } from 'vue'
-import { SidebarWidth } from '#ui/foundation/layout.ts'
+import { SidebarWidth } from '#ui/foundation/look/layout.ts'
 import { SettingsStorageService as settings } from '#ui/foundation/settingsStorageService.ts'
 import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'

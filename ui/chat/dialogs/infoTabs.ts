@@ -1,7 +1,7 @@
 // Who has seen, got and reacted to a message, as the tabs of its dialog list them.
 import type { UserMoment } from '#ui/chat/chat.wire.ts'
 import type { MessageInfo } from '#ui/chat/records/reactions.ts'
-import { formatNotificationCount } from '#ui/foundation/formatting.ts'
+import { formatNotificationCount } from '#ui/foundation/texts/formatting.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 
 export interface InfoTab {

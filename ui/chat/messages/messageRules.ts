@@ -1,7 +1,7 @@
 // What may be done with a message, and how it stands among its neighbours in a list.
 import type { ChatFeatures } from '#ui/chat/records/chatFeatures.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
-import { isSameDate } from '#ui/foundation/dateLabels.ts'
+import { isSameDate } from '#ui/foundation/time/dateLabels.ts'
 
 /** The server has it. */
 export const isSettled = ({ status }: Message): boolean =>

@@ -1,5 +1,5 @@
 // The end of a tab that was opened only for a number, which another tab has taken.
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 
 /** A browser lets only some tabs close themselves; the others say where the number went. */

@@ -1,5 +1,5 @@
 // Hands a number to one of the tabs that have the program open: the asking and the answering, on one channel.
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 
 export const CHANNEL_NAME = 'varnok-click-to-dial'

@@ -10,7 +10,7 @@ import type { ContactFields } from '#ui/contacts/contacts.wire.ts'
 import { refusalStatus } from '#ui/contacts/engine/contactRequests.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
-import { FileStatus } from '#ui/foundation/fileStatus.ts'
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { ApiClient } from '#ui/session/rest/apiClient.ts'
 
 let service: ContactService

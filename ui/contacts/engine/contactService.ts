@@ -29,7 +29,7 @@ import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.t
 import { CsvJobItemKind, readCsvJobs, type RemoteCsvJob } from '#ui/contacts/records/csvJobs.ts'
 import { readContact, readContacts } from '#ui/contacts/records/externalContact.ts'
 import { toError } from '#ui/foundation/checks.ts'
-import { FileStatus } from '#ui/foundation/fileStatus.ts'
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
 import type { ApiClient, ApiRequest } from '#ui/session/rest/apiClient.ts'
 

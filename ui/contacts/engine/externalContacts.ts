@@ -11,7 +11,7 @@ import {
   type LocalCsvJob,
   type RemoteCsvJob,
 } from '#ui/contacts/records/csvJobs.ts'
-import { FileStatus } from '#ui/foundation/fileStatus.ts'
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
 interface ExternalContactsState {
   /** The page that the table loaded last, by id. */

@@ -8,7 +8,7 @@ import {
 } from '#ui/contacts/contacts.wire.ts'
 import type { CustomerInfo } from '#ui/contacts/form/formTypes.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { validateEmail } from '#ui/foundation/validation.ts'
+import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
 export type ContactForm = Required<ContactFields>
 type Phone = ContactForm['phones'][number]

@@ -9,7 +9,7 @@ import { overallProgress } from '#ui/contacts/import/jobProgress.ts'
 import { CSV_JOBS_POLLING_INTERVAL_MS as TICK } from '#ui/contacts/import/useCsvJobs.ts'
 import type { CsvJobItem } from '#ui/contacts/records/csvJobs.ts'
 import { openBookPage } from '#ui/contacts/subpage/testing/bookPage.ts'
-import { FileStatus } from '#ui/foundation/fileStatus.ts'
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
 const LIMIT = 10 * 1024 * 1024
 const csv = (rows: number) => new File([`first_name${'\nIda'.repeat(rows)}`], 'leads.csv')

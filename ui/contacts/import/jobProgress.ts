@@ -1,7 +1,7 @@
 // What an import's row and the ring say of it: its state in words, and how far it has come.
 import { RemoteCsvJobStatusEnum as Remote } from '#ui/contacts/contacts.wire.ts'
 import { CsvJobItemKind, type CsvJobItem } from '#ui/contacts/records/csvJobs.ts'
-import { FileStatus } from '#ui/foundation/fileStatus.ts'
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 
 export const STATUS_MAP = new Map<CsvJobItem['status'], { text: MessageKey; tone?: 'error' | 'success' }>([

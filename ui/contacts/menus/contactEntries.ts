@@ -6,7 +6,7 @@ import {
 } from '#ui/calls/engine/callmanager/availability.ts'
 import { getEmailTypeLabel, getPhoneTypeLabel } from '#ui/contacts/records/labels.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { openEmailClient } from '#ui/foundation/openEmailClient.ts'
+import { openEmailClient } from '#ui/foundation/system/openEmailClient.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { sendSMS, sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/engine/destinations.ts'
 import { getSmsPhoneOptions } from '#ui/sms/engine/numbers.ts'

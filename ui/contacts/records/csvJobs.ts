@@ -1,7 +1,7 @@
 // An import of contacts: a local job while its file uploads, a remote one once the PBX has accepted it.
 import type { ContactType, CsvJobRecord } from '#ui/contacts/contacts.wire.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
-import type { FileStatus } from '#ui/foundation/fileStatus.ts'
+import type { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
 export const CsvJobItemKind = { LOCAL: 'local', REMOTE: 'remote' } as const
 

@@ -1,7 +1,7 @@
 // The windows in which users sign in on a CRM's own page, and the news that they are done there.
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
-import { CRM_LOGIN_POPUP_NAME } from '#ui/foundation/environment.ts'
+import { CRM_LOGIN_POPUP_NAME } from '#ui/foundation/system/environment.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 const POPUP_FEATURES = 'width=520,height=680,left=200,top=100,popup'

@@ -1,6 +1,6 @@
 // The addresses of the service for CRMs.
 import { CRM_PATH, ICONS_PATH } from '#ui/crm/crm.wire.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { store } from '#ui/state/store.ts'
 
 /** Dots alone would lead upwards, however they are encoded. */

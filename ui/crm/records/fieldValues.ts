@@ -1,7 +1,7 @@
 // What the value of a field means: how it reads, and whether a typed text will do for it.
 import type { DataModel, LabeledValue, ObjectField, SearchAssociationResponse } from '#ui/crm/crm.wire.ts'
 import { entriesOf, membersOf, textOf } from '#ui/crm/records/looseValues.ts'
-import { validateEmail } from '#ui/foundation/validation.ts'
+import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
 const WHOLE_NUMBER = /^[+-]?\d+$/
 const DECIMAL_NUMBER = /^[+-]?(\d+(\.\d*)?|\.\d+)$/

@@ -1,6 +1,6 @@
 // Made-up tickets, and columns of every kind for them.
 import { h, type Ref } from 'vue'
-import { formatClockTime } from '#ui/foundation/duration.ts'
+import { formatClockTime } from '#ui/foundation/time/duration.ts'
 import IconButton from '#ui/kit/buttons/IconButton.vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { getCellElement } from '#ui/tables/cells.ts'

@@ -1,6 +1,6 @@
 // The look of the pages beside the main one: they know no store, only the name of the theme.
-import { applyEditionColour } from '#ui/foundation/branding.ts'
-import { Theme } from '#ui/foundation/themeSettings.ts'
+import { applyEditionColour } from '#ui/foundation/look/branding.ts'
+import { Theme } from '#ui/foundation/look/themeSettings.ts'
 import { resolveThemeClass } from '#ui/kit/theme/resolveThemeClass.ts'
 
 /** `theme` is a saved setting, "System Settings" among them. */

@@ -1,5 +1,5 @@
 // The body's class for a saved theme name: the same answer in every window.
-import { Theme } from '#ui/foundation/themeSettings.ts'
+import { Theme } from '#ui/foundation/look/themeSettings.ts'
 
 /** A brand's style sheet says with this variable that its light look wants the icons of the dark one. */
 export function usesDarkThemeIcons(): boolean {

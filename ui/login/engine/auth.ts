@@ -1,5 +1,5 @@
 // The work of a sign-in: each step drives the link to the PBX and waits for what the link says.
-import { phrase } from '#ui/foundation/phrases.ts'
+import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'

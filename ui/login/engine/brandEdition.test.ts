@@ -1,7 +1,7 @@
 // How the browser edition learns whose brand it wears, and what a user reads when it can't.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { setAppEdition } from './brandEdition.ts'
 import { loginActor } from './loginActor.ts'

@@ -1,12 +1,12 @@
 // Makes sure that the brand edition is known before a sign-in: from the build, from the PBX, or as last seen there.
-import { BrandEdition, Branding, findPartner, isBrandEdition } from '#ui/foundation/branding.ts'
+import { BrandEdition, Branding, findPartner, isBrandEdition } from '#ui/foundation/look/branding.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
-import { phrase } from '#ui/foundation/phrases.ts'
+import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/state/store.ts'
-import { ApiErrorType, getEditionErrorDescription } from '#ui/foundation/errorTexts.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { ApiErrorType, getEditionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { setVarnokTypeAndEdition, updateClientName } from '#ui/session/handshake/webauth.ts'
 

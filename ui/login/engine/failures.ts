@@ -1,6 +1,6 @@
 // What the user reads when a step of the sign-in fails.
-import { phrase } from '#ui/foundation/phrases.ts'
-import { getCCAuthErrorDescription, getTFAErrorDescription } from '#ui/foundation/errorTexts.ts'
+import { phrase } from '#ui/foundation/texts/phrases.ts'
+import { getCCAuthErrorDescription, getTFAErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 
 /** The PBX's code for the token of a trusted device that it no longer takes. */

@@ -1,9 +1,9 @@
 // What follows from each code with which the PBX refuses a login.
-import { Branding } from '#ui/foundation/branding.ts'
-import { phrase } from '#ui/foundation/phrases.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
+import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { getSSOErrorDescription } from '#ui/foundation/errorTexts.ts'
+import { getSSOErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
 import {
   describeLoginFailure,
   isAgentError,

@@ -3,7 +3,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { extractSrvHost, resolveHosts, type ConnectionCandidate } from '#ui/foundation/hosts.ts'
+import { extractSrvHost, resolveHosts, type ConnectionCandidate } from '#ui/foundation/signIn/hosts.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 
 /**

@@ -1,5 +1,5 @@
 // What the login machine does outside itself. Loaded when a sign-in first needs it.
-import { EnvironmentManager } from '#ui/foundation/environment.ts'
+import { EnvironmentManager } from '#ui/foundation/system/environment.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { commit, dispatch } from '#ui/state/store.ts'

@@ -3,7 +3,7 @@
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { afterEach, expect, test, vi } from 'vitest'
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'

@@ -1,7 +1,7 @@
 // Asks a PBX to send instructions for a new password by e-mail.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 
 export type Recovery =
   | 'sent'

@@ -1,5 +1,5 @@
 // Shows one notification: on Windows as a toast of the host, everywhere else as the system's own.
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'

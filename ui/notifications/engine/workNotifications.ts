@@ -1,5 +1,5 @@
 // The notifications of meetings, of the contact centre's tickets, and of the program's updates.
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
 import { CustomNotification, showBriefly } from '#ui/notifications/engine/customNotification.ts'
 import { avatarPicture } from '#ui/notifications/engine/pictures.ts'

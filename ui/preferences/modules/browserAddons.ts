@@ -1,10 +1,10 @@
 // Asks the download server for which web browsers this brand has an add-on.
-import { oemList } from '#host/utils/brand/oemList.ts'
-import { build } from '#host/utils/build.ts'
-import { Branding } from '#ui/foundation/branding.ts'
+import { oemList } from '#host/brand/oemList.ts'
+import { build } from '#host/brand/build.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { isRecord, parseJson } from '#ui/foundation/checks.ts'
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
-import { validateURL } from '#ui/foundation/validation.ts'
+import { validateURL } from '#ui/foundation/texts/validation.ts'
 import { ADDONS_PATH, BROWSER_KEYS, type BrowserKey } from '#ui/preferences/modules/addons.wire.ts'
 
 const ADDONS_URL = build.downloadServer + ADDONS_PATH

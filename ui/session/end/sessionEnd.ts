@@ -1,6 +1,6 @@
 // The end of a session, whoever ended it: nothing of the user stays, and the sign-in view opens.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { phrase } from '#ui/foundation/phrases.ts'
+import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { clearGroupChatStore } from '#ui/state/groupChat.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { useModalsStore } from '#ui/state/modals.ts'

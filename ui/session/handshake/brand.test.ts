@@ -2,7 +2,7 @@
 // What the page is called and which icon it has after a sign-in.
 import '#ui/testing/desktopPage.ts'
 import { expect, test } from 'vitest'
-import { BrandEdition, Branding } from '#ui/foundation/branding.ts'
+import { BrandEdition, Branding } from '#ui/foundation/look/branding.ts'
 import { fakeEngine } from '#ui/session/testing/fakeProxy.ts'
 import { applyBrand } from '#ui/session/handshake/brand.ts'
 

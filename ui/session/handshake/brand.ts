@@ -1,5 +1,5 @@
 // Puts the brand of the signed-in user's PBX on the page.
-import { applyEditionIcon, BrandEdition, Branding } from '#ui/foundation/branding.ts'
+import { applyEditionIcon, BrandEdition, Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 import { dispatch } from '#ui/state/store.ts'

@@ -9,7 +9,7 @@ import {
   deriveSecretKey,
   rot13,
   textToBytes,
-} from '#ui/foundation/authCrypto.ts'
+} from '#ui/foundation/signIn/authCrypto.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import type { AcceptedLogin } from '#ui/state/session/proxyEvents.ts'

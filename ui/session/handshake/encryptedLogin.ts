@@ -2,7 +2,7 @@
 // the login says travels sealed with it.
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/state/store.ts'
-import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/authCrypto.ts'
+import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/signIn/authCrypto.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { currentLink, send } from '#ui/session/link/link.ts'
 import type {

@@ -1,11 +1,11 @@
 // The proxy's answers to the steps of a login, up to where the user is signed in or has something to choose or type.
 import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
-import { phrase } from '#ui/foundation/phrases.ts'
+import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
-import { isValidHex } from '#ui/foundation/authCrypto.ts'
+import { isValidHex } from '#ui/foundation/signIn/authCrypto.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { currentLink, disconnect } from '#ui/session/link/link.ts'

@@ -1,5 +1,5 @@
 // What this client says about itself in every login.
-import { BrandEdition, Branding, PELMO_EDITIONS } from '#ui/foundation/branding.ts'
+import { BrandEdition, Branding, PELMO_EDITIONS } from '#ui/foundation/look/branding.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import type { ClientIdentity } from '#ui/session/login.wire.ts'
 

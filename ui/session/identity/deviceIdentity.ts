@@ -2,9 +2,9 @@
 import { v1 as timeBasedUuid } from 'uuid'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { store } from '#ui/state/store.ts'
-import { bytesToHex, sha256Hex } from '#ui/foundation/authCrypto.ts'
+import { bytesToHex, sha256Hex } from '#ui/foundation/signIn/authCrypto.ts'
 import type { SsoProvider } from '#ui/session/identity/accounts.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
 const TOKEN_VALIDITY_MINUTES = 65

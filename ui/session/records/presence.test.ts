@@ -1,7 +1,7 @@
 // What users read about somebody's presence, and how reports change it.
 import '#ui/testing/store.ts'
 import { afterEach, expect, test } from 'vitest'
-import { BrandEdition, Branding } from '#ui/foundation/branding.ts'
+import { BrandEdition, Branding } from '#ui/foundation/look/branding.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import type { PresenceRecord } from '#ui/session/presence.wire.ts'
 import { Presence } from '#ui/session/records/presence.ts'

@@ -1,5 +1,5 @@
 // Who is there: the presence of one extension with the texts that show it, and that of all of them.
-import { BrandEdition, Branding } from '#ui/foundation/branding.ts'
+import { BrandEdition, Branding } from '#ui/foundation/look/branding.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
 import { PresenceStatus, type PresenceRecord, type StatusRecord } from '#ui/session/presence.wire.ts'
 

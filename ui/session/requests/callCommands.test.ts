@@ -2,7 +2,7 @@
 // How calls go out: the phone, the caller ID, and what a call for help carries.
 import '#ui/testing/desktopPage.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { CallerIdType } from '#ui/foundation/callerId.ts'
+import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { CallerIdState } from '#ui/state/values.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'

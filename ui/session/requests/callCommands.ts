@@ -1,6 +1,6 @@
 // How a call is placed: on which phone, under which caller ID, and what an emergency call says about its place.
 import { getEmergencyNumbers, getShouldSendEmergencyLocation } from '#ui/state/emergencyNumbers.ts'
-import { CallerIdType } from '#ui/foundation/callerId.ts'
+import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'

@@ -15,7 +15,7 @@ import {
 } from '#ui/session/rest/auth.wire.ts'
 import { store } from '#ui/state/store.ts'
 import { getSSOApiTokenHash } from '#ui/session/identity/deviceIdentity.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
 export const v2APIManagerEvents = {

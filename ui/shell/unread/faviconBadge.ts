@@ -1,5 +1,5 @@
 // Draws a count on the page's icon in the browser's tab.
-import { formatNotificationCount } from '#ui/foundation/formatting.ts'
+import { formatNotificationCount } from '#ui/foundation/texts/formatting.ts'
 
 const SIZE = 32
 /** The browser's tabs know none of our themes. */

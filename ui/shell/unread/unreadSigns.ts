@@ -1,7 +1,7 @@
 // Shows the unread total outside the page: in the window's title, on the favicon, and on the taskbar and the tray.
 import { useIntervalFn } from '@vueuse/core'
 import { computed, onScopeDispose, watch } from 'vue'
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { createFaviconBadge } from '#ui/shell/unread/faviconBadge.ts'
 import { numberOfNotifications, numberOfNotificationsNonMuted } from '#ui/shell/unread/unreadKinds.ts'

@@ -1,5 +1,5 @@
 // The user's own status: what can be chosen, for how long, and how the present one reads.
-import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/duration.ts'
+import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/time/duration.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { keepStatusDuration } from '#ui/session/presenceNotices.ts'

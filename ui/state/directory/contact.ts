@@ -3,7 +3,7 @@ import { markRaw, shallowReactive } from 'vue'
 import { PhoneNumber } from '#ui/state/directory/phoneNumber.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { PhoneDNDStatus, PhoneInfoStatus } from '#ui/state/values.ts'
 import type { DescribedNumber, ExtensionRecord } from '#ui/session/directory.wire.ts'
 

@@ -9,7 +9,7 @@ import {
   type AddressId,
   type FloorAndRoom,
 } from '#ui/state/preferences/phone.ts'
-import type { RingtoneType } from '#ui/foundation/ringtone.ts'
+import type { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import type { PreferencesState } from '#ui/state/preferences/state.ts'
 import { SettingsStorageService, type ContactAction } from '#ui/foundation/settingsStorageService.ts'
 import { commits, type ActionContext } from '#ui/state/operations.ts'

@@ -20,7 +20,7 @@ import type { PreferencesState } from '#ui/state/preferences/state.ts'
 import { writeRecord } from '#ui/state/preferences/storedRecord.ts'
 import { ContactAction, SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import type { PhoneDevice } from '#ui/state/values.ts'
-import type { SelectedTheme } from '#ui/foundation/themeSettings.ts'
+import type { SelectedTheme } from '#ui/foundation/look/themeSettings.ts'
 import { session } from '#ui/state/session/session.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 

@@ -1,7 +1,7 @@
 // The user's phone preferences: calling devices, ringtone, emergency location, permanent caller ID.
-import { CallerIdType } from '#ui/foundation/callerId.ts'
+import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { hasTexts, parseJson } from '#ui/foundation/checks.ts'
-import { RingtoneType } from '#ui/foundation/ringtone.ts'
+import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import type { PhoneDevice } from '#ui/state/values.ts'
 import { session } from '#ui/state/session/session.ts'

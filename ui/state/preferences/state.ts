@@ -13,7 +13,7 @@ import {
   type OtherPreferences,
 } from '#ui/state/preferences/sections.ts'
 import type { ContactAction } from '#ui/foundation/settingsStorageService.ts'
-import type { SelectedTheme } from '#ui/foundation/themeSettings.ts'
+import type { SelectedTheme } from '#ui/foundation/look/themeSettings.ts'
 
 /** What belongs to the signed-in user. */
 interface UserPreferences {

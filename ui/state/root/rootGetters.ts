@@ -1,6 +1,6 @@
 // What the root state says when several of its fields are read together.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
-import { computedPerItem } from '#ui/foundation/computedPerItem.ts'
+import { computedPerItem } from '#ui/foundation/lists/computedPerItem.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import type { State } from '#ui/state/operations.ts'

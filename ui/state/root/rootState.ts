@@ -2,7 +2,7 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
-import { CallerIdType } from '#ui/foundation/callerId.ts'
+import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { ConversationsList } from '#ui/state/conversations/conversationsList.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import type { ContactsContainer } from '#ui/state/directory/contactsContainer.ts'

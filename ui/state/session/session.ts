@@ -1,5 +1,5 @@
 // What the page remembers of its one session with the PBX. `CvproxyManager` is this record with the operations on it.
-import type { AuthCryptoService } from '#ui/foundation/authCrypto.ts'
+import type { AuthCryptoService } from '#ui/foundation/signIn/authCrypto.ts'
 import type { CallHistoryModule } from '#ui/calls/engine/history/callHistoryModule.ts'
 import type { TokenProof } from '#ui/session/identity/deviceIdentity.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'

@@ -1,10 +1,10 @@
 // The `socket` module of the store: what the page knows about its link to the PBX.
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import type { ActionContext, StoreModule } from '#ui/state/operations.ts'
 import { engine } from '#ui/state/engines/engines.ts'
-import { getDefaultHostname } from '#ui/foundation/hosts.ts'
+import { getDefaultHostname } from '#ui/foundation/signIn/hosts.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 
 export const SocketState = {

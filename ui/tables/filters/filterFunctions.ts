@@ -1,6 +1,6 @@
 // Whether a row passes a column's filter, for tables that hold all their rows.
 import { isRecord } from '#ui/foundation/checks.ts'
-import { parseTimeStringToMinutes } from '#ui/foundation/duration.ts'
+import { parseTimeStringToMinutes } from '#ui/foundation/time/duration.ts'
 import { textOf } from '#ui/tables/columns.ts'
 import {
   CheckboxFilters,

@@ -1,7 +1,7 @@
 // Asks the host to look for an update: every hour, from the menu, or because the user wants it now. The browser edition
 // is always the newest, so there none of this does anything.
 import type { QelmCustomRequestOptions } from '#host/types/updates.ts'
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { i18n } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'

@@ -1,7 +1,7 @@
 // The copies of files in the desktop program's download folder: making one, finding it again, opening it.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { saveToFileSystem } from '#ui/foundation/saveFile.ts'
+import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import type { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 import { baseName, savableName, withSuffix } from '#ui/widgets/attachments/fileNames.ts'

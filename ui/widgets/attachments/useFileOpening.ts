@@ -2,8 +2,8 @@
 // preview, the system's own program or a browser's tab.
 import { inject, provide, type InjectionKey } from 'vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
-import { EnvironmentManager } from '#ui/foundation/environment.ts'
-import { saveToFileSystem } from '#ui/foundation/saveFile.ts'
+import { EnvironmentManager } from '#ui/foundation/system/environment.ts'
+import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
 import { store } from '#ui/state/store.ts'
 import { baseName, isPreviewable } from '#ui/widgets/attachments/fileNames.ts'
 import {

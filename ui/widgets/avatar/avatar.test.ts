@@ -2,7 +2,7 @@
 import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
-import { stringToHash } from '#ui/foundation/stringToHash.ts'
+import { stringToHash } from '#ui/widgets/avatar/stringToHash.ts'
 import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit, dispatch } from '#ui/state/store.ts'

@@ -1,5 +1,5 @@
 // What an avatar knows of a person, and the initials and colour that stand for one without a photo.
-import { stringToHash } from '#ui/foundation/stringToHash.ts'
+import { stringToHash } from '#ui/widgets/avatar/stringToHash.ts'
 
 /** A directory contact, or any other record of somebody. */
 export interface Person {

@@ -1,6 +1,6 @@
 // What a tenant's style sheet and a soft brand may make of the logo.
 import { expect, test } from 'vitest'
-import { BrandEdition } from '#ui/foundation/branding.ts'
+import { BrandEdition } from '#ui/foundation/look/branding.ts'
 import { brandLogo, tenantLogo } from '#ui/widgets/brand/brandLogo.ts'
 
 test.each([

@@ -1,6 +1,6 @@
 // Whose logo the main window shows, and where it leads.
-import { BrandEdition, findLogo, findPartner, maker } from '#ui/foundation/branding.ts'
-import { validateURL } from '#ui/foundation/validation.ts'
+import { BrandEdition, findLogo, findPartner, maker } from '#ui/foundation/look/branding.ts'
+import { validateURL } from '#ui/foundation/texts/validation.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 
 /** The address in a tenant's "--logo", as long as it stays on the PBX. */

@@ -5,7 +5,7 @@ import {
   SIDEBAR_LEFT_THRESHOLD,
   SIDEBAR_RIGHT_THRESHOLD,
   type LayoutTypeEnum,
-} from '#ui/foundation/layout.ts'
+} from '#ui/foundation/look/layout.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 import { createHoverHandler } from '#ui/widgets/layout/createHoverHandler.ts'
 

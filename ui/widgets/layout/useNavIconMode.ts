@@ -1,7 +1,7 @@
 // Whether a page's row of section tabs has room for its labels, or shows icons only.
 import { useEventListener, useMutationObserver, useResizeObserver } from '@vueuse/core'
 import { computed, onMounted, ref, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
-import { SidebarWidth } from '#ui/foundation/layout.ts'
+import { SidebarWidth } from '#ui/foundation/look/layout.ts'
 
 const NAV_BAR_WIDTH = 90
 const COLLAPSED_LEFT_TOGGLE_WIDTH = 40

@@ -1,6 +1,6 @@
 // Finds the links in a text: where one begins, which punctuation after it is the sentence's, and where it leads.
 import tlds from 'tlds'
-import { validateEmail } from '#ui/foundation/validation.ts'
+import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
 const HOST = String.raw`[-a-z\d@:%._+~#=]`
 const DOMAIN = String.raw`\.(?:${tlds.join('|')})`

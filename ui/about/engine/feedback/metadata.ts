@@ -1,6 +1,6 @@
 // What travels with feedback beside the user's words: who writes, with which program, on which PBX.
 import type { FeedbackMetadataItem } from '#ui/about/maker.wire.ts'
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import type { CorvaneInfo } from '#ui/state/root/corvaneInfo.ts'
 

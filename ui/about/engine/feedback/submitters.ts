@@ -1,6 +1,6 @@
 // The two ways of feedback to the maker. Each fails with an error whose message can be shown. Neither takes the REST
 // client, which would hand over the PBX's token.
-import { build } from '#host/utils/build.ts'
+import { build } from '#host/brand/build.ts'
 import type { FeedbackMetadata } from '#ui/about/engine/feedback/metadata.ts'
 import { makerAddress } from '#ui/about/engine/makerAddress.ts'
 import { ContentType, FEEDBACK_PATH, type Feedback } from '#ui/about/maker.wire.ts'

@@ -1,6 +1,6 @@
 // Whom the user has picked: to add to a call, to hand a call to, or to call once they are free.
 import type { CallManagerState as State, PickedContact } from '#ui/calls/engine/callmanager/state.ts'
-import { withoutPicks, withPicks } from '#ui/foundation/picks.ts'
+import { withoutPicks, withPicks } from '#ui/foundation/lists/picks.ts'
 import { commits, type ActionContext } from '#ui/state/operations.ts'
 
 type Target = Extract<keyof State, `transferTo${string}`>

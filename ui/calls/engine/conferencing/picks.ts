@@ -1,7 +1,7 @@
 // What the user has chosen on the conference screens: a conference, and people to bring into it.
 import type { ConferencingState as State, PickedEntry } from '#ui/calls/engine/conferencing/state.ts'
 import type { Conference, ConferenceMember } from '#ui/calls/engine/records/conference.ts'
-import { withoutPicks, withPicks } from '#ui/foundation/picks.ts'
+import { withoutPicks, withPicks } from '#ui/foundation/lists/picks.ts'
 import { commits, type ActionContext } from '#ui/state/operations.ts'
 
 /** An outside contact has no extension and stands for all its numbers. */

@@ -1,7 +1,7 @@
 // A call as the PBX reports it. Every report makes a new one, so views read it from its session and never keep it.
 import { reactive } from 'vue'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { formatClockTime } from '#ui/foundation/duration.ts'
+import { formatClockTime } from '#ui/foundation/time/duration.ts'
 import { CallCtype, type CallAgentRecord, type CallRecord, type CallState } from '#ui/session/calls.wire.ts'
 import { store } from '#ui/state/store.ts'
 

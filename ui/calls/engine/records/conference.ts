@@ -1,6 +1,6 @@
 // A conference and its members: those who are or were in it, and the dial-outs that are to bring somebody in.
 import { reactive } from 'vue'
-import { formatClockTime } from '#ui/foundation/duration.ts'
+import { formatClockTime } from '#ui/foundation/time/duration.ts'
 import { BgJobState, type RoomRecord } from '#ui/session/calls.wire.ts'
 import { store } from '#ui/state/store.ts'
 

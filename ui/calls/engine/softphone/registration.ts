@@ -1,7 +1,7 @@
 // Keeps the softphone registered at the PBX: one run at a time, and another after each loss, ever later.
 import { showErrorToast } from '#ui/calls/engine/softphone/callFailures.ts'
 import type { SipAgent, SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
-import { buildWsUrl } from '#ui/foundation/hosts.ts'
+import { buildWsUrl } from '#ui/foundation/signIn/hosts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { SIP_PATH } from '#ui/session/calls.wire.ts'

@@ -13,7 +13,7 @@ import {
 } from 'sip.js'
 import { logSipLine } from '#ui/calls/engine/softphone/sipLog.ts'
 import { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
-import { Branding } from '#ui/foundation/branding.ts'
+import { Branding } from '#ui/foundation/look/branding.ts'
 
 export interface SipAgentOptions {
   /** The address of the WebSocket. */

@@ -2,7 +2,7 @@
 import ringSound from '#ui/assets/sounds/ring.mp3'
 import { logger } from '#ui/foundation/logger.ts'
 import { base64ToBytes } from '#ui/foundation/base64.ts'
-import { RingtoneType } from '#ui/foundation/ringtone.ts'
+import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { store } from '#ui/state/store.ts'
 
 /** The caller releases the address when it is done with it. */

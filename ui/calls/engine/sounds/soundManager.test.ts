@@ -3,7 +3,7 @@
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
-import { RingtoneType } from '#ui/foundation/ringtone.ts'
+import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { store } from '#ui/state/store.ts'
 
 const ringtone = Object.assign(document.createElement('audio'), { id: 'ringtone' })

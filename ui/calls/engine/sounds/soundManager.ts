@@ -4,7 +4,7 @@ import { ringtoneSource } from '#ui/calls/engine/sounds/ringtoneSource.ts'
 import { Tone } from '#ui/calls/engine/sounds/tone.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { RingtoneType } from '#ui/foundation/ringtone.ts'
+import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { store } from '#ui/state/store.ts'
 
 const BEEP = { frequency: 440, gain: 0.25, startsAt: [0, 0.4], seconds: 0.3, everyMs: 10_400 }

@@ -1,6 +1,6 @@
 // One message of the voice mailbox, as a listing names it.
 import { getVoicemailContactMatch } from '#ui/calls/engine/voicemail/callerMatches.ts'
-import { formatClockTime } from '#ui/foundation/duration.ts'
+import { formatClockTime } from '#ui/foundation/time/duration.ts'
 import type { VoicemailFolder, VoicemailRecord } from '#ui/session/voicemail.wire.ts'
 import { store } from '#ui/state/store.ts'
 

@@ -1,7 +1,7 @@
 // One request to the PBX's file service. Only XMLHttpRequest tells how far an upload has got.
 import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { buildWebUrl } from '#ui/foundation/hosts.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { getApiTokenHash } from '#ui/session/identity/deviceIdentity.ts'
 import { store } from '#ui/state/store.ts'
 

@@ -1,5 +1,5 @@
 // The chat events that arrive while a synchronisation runs.
-import { FifoQueue } from '#ui/foundation/fifoQueue.ts'
+import { FifoQueue } from '#ui/foundation/lists/fifoQueue.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 
 export class ChatEventQueue extends FifoQueue<CvpEvent> {

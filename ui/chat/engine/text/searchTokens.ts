@@ -1,5 +1,5 @@
 // Cuts what the user searches for into words and quoted phrases.
-import { MIN_CHARACTERS_TO_SEARCH_MESSAGES } from '#ui/foundation/limits.ts'
+import { MIN_CHARACTERS_TO_SEARCH_MESSAGES } from '#ui/foundation/values/limits.ts'
 import { store } from '#ui/state/store.ts'
 
 export interface FilterTokens {

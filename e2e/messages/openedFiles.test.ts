@@ -1,0 +1,101 @@
+// Files that came from others, opened in the browser edition: what a tab shows has the rights of the program's own page.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { build, type Rolldown } from 'vite'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
+import { startSandbox } from '#sandbox/index.ts'
+import type { Sandbox } from '#sandbox/types.ts'
+
+declare global {
+  /** What the page under test offers. */
+  var environment: typeof import('#ui/foundation/system/environment.ts')
+}
+const loader = `<!doctype html><script type="module">
+  import * as environment from '/environment.js'
+  Object.assign(globalThis, { environment })
+</script>`
+
+const root = join(import.meta.dirname, '../..')
+let sandbox: Sandbox
+let browser: WebBrowser
+let page: Page
+
+beforeAll(async () => {
+  const built = (await build({
+    configFile: false,
+    root,
+    logLevel: 'error',
+    build: {
+      write: false,
+      target: 'chrome140',
+      rolldownOptions: {
+        input: 'ui/foundation/system/environment.ts',
+        preserveEntrySignatures: 'strict',
+        output: { codeSplitting: false },
+      },
+    },
+  })) as Rolldown.RolldownOutput
+  sandbox = await startSandbox({ pages: join(root, 'dist/pages') })
+  browser = await openBrowser(sandbox)
+  page = await browser.context.newPage()
+  await page.route('/environment.js', (route) =>
+    route.fulfill({ contentType: 'text/javascript', body: built.output[0].code }),
+  )
+  await page.route('/empty', (route) => route.fulfill({ contentType: 'text/html', body: loader }))
+  await page.goto('/empty')
+  await page.waitForFunction(() => 'environment' in globalThis)
+})
+
+afterAll(async () => {
+  await browser.close()
+  await sandbox.close()
+})
+
+/** Opens a file as a chat does, and gives back what a new tab gets; nothing when the file is saved instead. */
+const open = (name: string, type: string, content: string) =>
+  page.evaluate(
+    async ([fileName, fileType, text]) => {
+      let address = ''
+      window.open = (url) => {
+        address = String(url)
+        return null
+      }
+      const file = URL.createObjectURL(new Blob([text], { type: fileType }))
+      await new environment.WebEnvironment().openFile(file, fileName)
+      if (!address) return undefined
+      const shown = await (await fetch(address)).blob()
+      return { type: shown.type, content: await shown.text() }
+    },
+    [name, type, content] as const,
+  )
+
+test('a picture made of markup loses what could run in it and stays a picture', async () => {
+  const shown = await open(
+    'Drawing.SVG',
+    'image/svg+xml',
+    `<?xml version="1.0"?>
+     <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9" onload="steal()">
+       <script>steal()</script><a href="javascript:steal()"><circle r="4" fill="red"/></a>
+     </svg>`,
+  )
+  expect(shown?.type).toBe('image/svg+xml')
+  expect(shown?.content).not.toMatch(/steal|script/)
+  const kept = ['<svg xmlns="http://www.w3.org/2000/svg"', 'viewBox="0 0 9 9"', '<circle']
+  for (const part of kept) expect(shown?.content).toContain(part)
+})
+
+test('a page that calls itself a photo is shown as a photo', async () => {
+  const shown = await open('photo.png', 'text/html', '<script>steal()</script>')
+  expect(shown?.type).toBe('image/png')
+})
+
+test('everything else is saved as it came', async () => {
+  const order = '<order><to>Zoë</to><script>5</script></order>'
+  const downloading = page.waitForEvent('download')
+  expect(await open('order.xml', 'application/xml', order)).toBeUndefined()
+  const download = await downloading
+  expect(download.suggestedFilename()).toBe('order.xml')
+  expect(readFileSync(await download.path(), 'utf8')).toBe(order)
+})

@@ -1,0 +1,56 @@
+// Lengths of time as texts and from texts, and when a presence status ends.
+import { afterEach, expect, test, vi } from 'vitest'
+import {
+  convertPresenceExpirationToMins,
+  formatDuration,
+  parseTimeStringToMinutes,
+  parseTimeStringToSeconds,
+  PresenceStatusDuration,
+} from '#ui/foundation/time/duration.ts'
+
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  [0, ''],
+  [30, '< 1 min '],
+  [90, '1 min'],
+  [3600, '1h'],
+  [3660, '1h 1 min'],
+  [86400 + 2 * 3600 + 184, '1d 2h'],
+  [40 * 86400, '40d'],
+])('%i seconds read %j', (seconds, text) => expect(formatDuration(seconds, true)).toBe(text))
+
+test('units can be marked up as small text', () => {
+  expect(formatDuration(3_660_000, false, true)).toBe(
+    '1<span class="xs">h </span>1<span class="xs">min </span>',
+  )
+})
+
+test.each([
+  ['01:30', 5400, 90],
+  ['2', 7200, 0],
+  ['1:2:3', 3723, 62],
+  ['1:2:3:4', 3723, 62],
+  ['10:', NaN, 0],
+  ['a:10', NaN, 0],
+  ['', NaN, 0],
+])('%j is %d seconds and %i minutes', (text, seconds, minutes) => {
+  expect(parseTimeStringToSeconds(text)).toBe(seconds)
+  expect(parseTimeStringToMinutes(text)).toBe(minutes)
+})
+
+// 3 June 2026 is a Wednesday.
+test.each([
+  ['TODAY', new Date(2026, 5, 3, 10), 839],
+  ['TODAY', new Date(2026, 5, 3, 23, 59), 1],
+  ['THIS_WEEK', new Date(2026, 5, 3, 10), 6599],
+  ['THIS_WEEK', new Date(2026, 5, 6, 10), 2279],
+  ['THIS_WEEK', new Date(2026, 5, 7, 10), 839],
+  ['FIVE_DAYS', new Date(2026, 5, 3, 10), 7200],
+  ['ALWAYS', new Date(2026, 5, 3, 10), 0],
+] as const)('%s, chosen at %s, ends after %i minutes', (choice, now, minutes) => {
+  vi.useFakeTimers({ now })
+  expect(convertPresenceExpirationToMins(PresenceStatusDuration[choice])).toBe(minutes)
+})
+
+test('what is no choice has no end', () => expect(convertPresenceExpirationToMins(99)).toBeUndefined())
