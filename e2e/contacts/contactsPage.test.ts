@@ -208,7 +208,7 @@ test('the last search stays, a failure is told, and a row calls and deletes', as
   await press(page, 'Escape')
   expect(await search(page).inputValue()).toBe('helga b')
   await tableRows(page).locator('td').first().click({ button: 'right' })
-  await page.getByRole('menuitem', { name: 'Send email' }).waitFor()
+  await page.getByRole('menuitem', { name: 'Send e-mail' }).waitFor()
   await press(page, 'Escape')
 
   await button(page, 'Select action').click()
