@@ -1,0 +1,73 @@
+// Gives a page that is on show another theme or language, and finds the texts that don't fit it.
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+
+export const THEME_CLASSES = {
+  light: 'theme-default-light',
+  dark: 'theme-dark',
+  'navy-blue': 'theme-navyBlue',
+}
+
+interface Catalogue {
+  [name: string]: string | Catalogue
+}
+
+interface Translator {
+  locale: { value: string }
+  setLocaleMessage(language: string, catalogue: Catalogue): void
+}
+
+const catalogueOf = (language: string) =>
+  JSON.parse(readFileSync(join(import.meta.dirname, `../locales/${language}.json`), 'utf8')) as Catalogue
+
+const textsOf = (catalogue: Catalogue): string[] =>
+  Object.values(catalogue).flatMap((value) => (typeof value === 'string' ? value : textsOf(value)))
+
+export async function showTheme(page: Page, themeClass: string): Promise<void> {
+  await page.evaluate(
+    ([wanted, all]) => {
+      document.body.classList.remove(...all)
+      document.body.classList.add(wanted)
+    },
+    [themeClass, Object.values(THEME_CLASSES)] as const,
+  )
+}
+
+/** In every window of the page's program, since a small one may get its texts from the main one. */
+export async function showLanguage(page: Page, language: string): Promise<void> {
+  for (const window of page.context().pages())
+    await window.evaluate(
+      async ([code, catalogue]) => {
+        // The way through the settings would leave the screen. The page's translator is an export of one of its first files.
+        for (const { href } of document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')) {
+          const exports = (await import(href)) as Record<string, { global?: Translator } | undefined>
+          const translator = Object.values(exports).find((value) => value?.global?.locale)?.global
+          if (!translator) continue
+          translator.setLocaleMessage(code, catalogue as Catalogue)
+          translator.locale.value = code
+          return
+        }
+      },
+      [language, catalogueOf(language) as object] as const,
+    )
+}
+
+/** Keys that stand in the place of their texts, and the program's own texts that are cut: names and messages may be. */
+export function faultyTexts(page: Page, language: string): Promise<string[]> {
+  const known = { texts: textsOf(catalogueOf(language)), namespaces: Object.keys(catalogueOf('en')) }
+  return page.evaluate(({ texts, namespaces }) => {
+    const own = new Set(texts)
+    const key = new RegExp(`^(${namespaces.join('|')})(\\.\\w+)+$`)
+    const faults: string[] = []
+    for (const element of document.body.querySelectorAll<HTMLElement>('*')) {
+      const text = element.textContent.trim()
+      const labels = ['aria-label', 'placeholder', 'title'].map((name) => element.getAttribute(name) ?? '')
+      faults.push(...[text, ...labels].filter((shown) => key.test(shown)).map((shown) => `raw key: ${shown}`))
+      // What is there for screen readers alone is one pixel wide.
+      const isCut = element.clientWidth > 1 && element.scrollWidth > element.clientWidth + 1
+      if (isCut && own.has(text)) faults.push(`cut: ${text}`)
+    }
+    return faults
+  }, known)
+}
