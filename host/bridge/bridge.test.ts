@@ -58,6 +58,14 @@ test('an invitation is answered once and to the last who asked, a presence menu 
   ])
 })
 
+test('the click on a toast that was shown again goes to its newest listener alone', () => {
+  const got: string[] = []
+  page.desktopAPI.onNotificationClicked('call', () => got.push('replaced'))
+  page.desktopAPI.onNotificationClicked('call', (id) => got.push(id))
+  push('onNotificationClicked-call', 'call')
+  expect(got).toEqual(['call'])
+})
+
 test('subscriptions keep the newest, keep all, or give back their end, as the contract says', () => {
   const got: string[] = []
   page.desktopAPI.onThemeUpdated(() => got.push('replaced'))

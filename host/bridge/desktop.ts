@@ -7,7 +7,6 @@ import {
   asking,
   off,
   on,
-  onAnswer,
   onFirstAnswer,
   onNewest,
   onOneAnswer,
@@ -63,7 +62,7 @@ const api: Omit<DesktopAPI, 'onFileReady' | 'offFileReady'> = {
   onLogViewerTheme: onWithEvent('onLogViewerTheme'),
   offLogViewerTheme: off('onLogViewerTheme'),
 
-  onNotificationClicked: onAnswer('onNotificationClicked'),
+  onNotificationClicked: onOneAnswer('onNotificationClicked'),
   onOpenAlertsPreferences: on('onOpenAlertsPreferences'),
   removeOpenAlertsPreferencesListener: off('onOpenAlertsPreferences'),
   onNotificationData: on('onNotificationData'),

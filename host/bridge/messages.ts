@@ -70,13 +70,7 @@ export const onNewest =
     on(name)(callback)
   }
 
-/** Listens for what belongs to one id. */
-export const onAnswer =
-  <Name extends keyof HostAnswers>(name: Name): SubscribeTo<Pushes[Name]> =>
-  (id, callback) =>
-    void listen(name, callback, id)
-
-/** As `onAnswer`, but for one answer only, and the newest listener takes the place of one that still waits. */
+/** Listens for one answer that belongs to an id; the newest listener takes the place of one that still waits. */
 export const onOneAnswer =
   <Name extends keyof HostAnswers>(name: Name): SubscribeTo<Pushes[Name]> =>
   (id, callback) => {
@@ -91,7 +85,7 @@ export const onOneAnswer =
     )
   }
 
-/** As `onAnswer`, but a second listener for an id that has one is ignored. */
+/** Listens for every answer that belongs to an id; a second listener for an id that has one is ignored. */
 export const onFirstAnswer =
   <Name extends keyof HostAnswers>(name: Name): SubscribeTo<Pushes[Name]> =>
   (id, callback) => {

@@ -21,6 +21,9 @@ export interface NotificationOptions {
 /** Those that show or wait for their picture, by id. */
 const open = new Map<string, CustomNotification>()
 
+/** The bridge keeps the listener of a toast that nobody clicks, so that listener holds on to no notification. */
+const clickToast = (id: string) => void open.get(id)?.onClick?.()
+
 export class CustomNotification {
   readonly id: string
   readonly title: string
@@ -65,7 +68,7 @@ export class CustomNotification {
       { id, body: options.body, timeout: options.timeout, icon },
       config,
     )
-    if (this.onClick) desktopAPI?.onNotificationClicked(id, () => void this.onClick?.())
+    if (this.onClick) desktopAPI?.onNotificationClicked(id, clickToast)
     return () => desktopAPI?.closeNotification(id)
   }
 

@@ -8,6 +8,7 @@ import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { DeletedParentMsgThreadTitle, Thread } from '#ui/chat/records/thread.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { autoFontColor, updateNotificationCount } from '#ui/notifications/engine/badge.ts'
+import { CustomNotification } from '#ui/notifications/engine/customNotification.ts'
 import { NotificationManager } from '#ui/notifications/engine/notificationManager.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit, store } from '#ui/state/store.ts'
@@ -123,18 +124,24 @@ test.each([
 test('on Windows the host shows a toast, and reports its click by id', async () => {
   const [showNotification, onNotificationClicked] = [
     vi.fn(),
-    vi.fn<(id: string, click: () => void) => void>(),
+    vi.fn<(id: string, click: (id: string) => void) => void>(),
   ]
   host({ platform: 'win32', showNotification, onNotificationClicked })
   await NotificationManager.notifyChatMessage(fromAnn('loud', 'Hello'))
-  const [id, click] = onNotificationClicked.mock.calls[0] ?? []
+  const [id = '', click] = onNotificationClicked.mock.calls[0] ?? []
   const icon = expect.stringMatching(/^data:image\/png/) as string
   expect([showNotification.mock.calls[0]?.[1], shown]).toEqual([
     { id, body: 'Ann says:\nHello', timeout: 5000, icon },
     [],
   ])
-  click?.()
+  click?.(id)
   await vi.waitFor(() => expect(store.state.selectedSession).toBe('loud'))
+
+  const replaced = vi.fn()
+  await new CustomNotification('First', { id: 'one' }, replaced).show()
+  await new CustomNotification('Second', { id: 'one' }).show()
+  onNotificationClicked.mock.lastCall?.[1]('one')
+  expect(replaced).not.toHaveBeenCalled()
 })
 
 test('a new accent colour redraws the badge, and what was muted stays so', () => {
