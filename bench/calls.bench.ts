@@ -2,29 +2,20 @@
 import assert from 'node:assert/strict'
 import type { Page } from 'playwright-core'
 import { ratio, type Figure } from '#bench/figure.ts'
+import { installSteps } from '#bench/inPage.ts'
+import { leftovers } from '#bench/leftovers.ts'
 import { NOTHING_LEFT, Phone } from '#e2e/calls/phone.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import { AudioLink } from '#sandbox/telephony/media/audioLink.ts'
 import { FRAME_MS, FRAME_SAMPLES } from '#sandbox/telephony/media/sound.ts'
 
 declare global {
-  /** Gives the milliseconds that it took. */
-  var until: (isDone: () => unknown) => Promise<number>
   /** Milliseconds from now until the page's one connection has played a packet. */
   var untilFirstPacket: () => Promise<number>
   var sendAnswer: (sdp: string) => Promise<void>
 }
 
-/** The waiting is done in the page: the browser driver's own helpers would grow the heap that is measured. */
 function installStopwatch(): void {
-  globalThis.until = async (isDone) => {
-    const start = performance.now()
-    while (!isDone()) {
-      if (performance.now() - start > 10_000) throw new Error(`Never true: ${String(isDone)}`)
-      await new Promise((resolve) => setTimeout(resolve, 2))
-    }
-    return performance.now() - start
-  }
   globalThis.untilFirstPacket = () =>
     until(() => [...probe.connections][0]?.getReceivers()[0]?.getSynchronizationSources().length)
 }
@@ -76,15 +67,14 @@ async function answerBare(page: Page): Promise<number> {
 async function heapAfter(calls: number, stage: Stage, phone: Phone): Promise<number> {
   for (let call = 0; call < calls; call++) await answerCall(stage, phone)
   assert.deepEqual(await phone.leftovers(), NOTHING_LEFT)
-  const devTools = await phone.page.context().newCDPSession(phone.page)
-  await devTools.send('HeapProfiler.collectGarbage')
-  return (await devTools.send('Runtime.getHeapUsage')).usedSize
+  return (await leftovers(phone.page)).heap
 }
 
 export default async function measure(): Promise<Figure[]> {
   const stage = await Stage.open()
   try {
     const nora = await Phone.signIn(stage, 'nora')
+    await nora.page.evaluate(installSteps)
     await nora.page.evaluate(installStopwatch)
     await nora.page.exposeFunction('sendAnswer', (sdp: string) => link?.takeAnswer(sdp))
     const early = await heapAfter(5, stage, nora)

@@ -1,8 +1,10 @@
 // What the chat screens cost with 2,000 conversations: at rest, while people type, under a flood, and over many switches.
 import assert from 'node:assert/strict'
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { CDPSession, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import type { Figure } from '#bench/figure.ts'
+import { installSteps } from '#bench/inPage.ts'
+import { installListenerCount, leftovers } from '#bench/leftovers.ts'
 import { messages, openChat, openChatTab, row, sidebar } from '#e2e/chat/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import type { ChatControl } from '#sandbox/control/chat.ts'
@@ -26,24 +28,6 @@ interface Activity {
 declare global {
   /** What has happened since it was last called. */
   var takeActivity: () => Activity
-  var countListeners: () => number
-  /** Resolves when the chat of the row is shown. */
-  var switchTo: (row: number) => Promise<void>
-}
-
-/** Engines keep their listeners in sets. */
-function installListenerCount(): void {
-  const known = new WeakSet<object>()
-  const sets: WeakRef<Set<unknown>>[] = []
-  const add = Reflect.get<Set<unknown>, 'add'>(Set.prototype, 'add')
-  Set.prototype.add = function (this: Set<unknown>, member: unknown) {
-    if (typeof member === 'function' && !known.has(this)) {
-      known.add(this)
-      sets.push(new WeakRef(this))
-    }
-    return add.call(this, member)
-  }
-  globalThis.countListeners = () => sets.reduce((sum, set) => sum + (set.deref()?.size ?? 0), 0)
 }
 
 function installProbe(): void {
@@ -84,16 +68,6 @@ function installProbe(): void {
       return Reflect.apply(sort, list, given)
     },
   })
-  // In the page: the browser driver's own helpers would grow the heap that is measured.
-  globalThis.switchTo = async (at) => {
-    const name = document.querySelectorAll<HTMLElement>('#conversationsSidebar .row-name')[at]
-    const wanted = name?.textContent.replace('Group ', 'group-')
-    name?.click()
-    for (let tries = 0; !document.querySelector(`[data-message-id^="${wanted}-"]`); tries++) {
-      if (tries > 6000) throw new Error(`${wanted} never opened`)
-      await new Promise((resolve) => setTimeout(resolve, 5))
-    }
-  }
 }
 
 async function during(page: Page, work: () => Promise<unknown>): Promise<Activity> {
@@ -127,19 +101,12 @@ async function typing(page: Page, chat: ChatControl): Promise<Figure[]> {
   ]
 }
 
-async function leftovers(page: Page, devTools: CDPSession): Promise<{ heap: number; listeners: number }> {
-  await devTools.send('HeapProfiler.collectGarbage')
-  const { usedSize: heap } = await devTools.send('Runtime.getHeapUsage')
-  return { heap, listeners: await page.evaluate(() => countListeners()) }
-}
-
 async function switching(page: Page): Promise<Figure[]> {
-  const devTools = await page.context().newCDPSession(page)
   async function after(switches: number) {
     await page.evaluate(async (count) => {
       for (let done = 0; done < count; done++) await switchTo(1 + (done % 10))
     }, switches)
-    return leftovers(page, devTools)
+    return leftovers(page)
   }
   const early = await after(20)
   const late = await after(180)
@@ -200,6 +167,7 @@ export default async function measure(): Promise<Figure[]> {
       await messages(page).evaluate((list) => list.scrollTo({ top: 0 }))
     await messages(page).evaluate((list) => list.scrollTo({ top: list.scrollHeight }))
     await page.mouse.move(0, 0)
+    await page.evaluate(installSteps)
     await page.evaluate(installProbe)
     await sleep(4000)
 

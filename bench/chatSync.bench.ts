@@ -1,11 +1,10 @@
 // The first synchronisation of a large history in the desktop program, against storing its messages alone.
 import assert from 'node:assert/strict'
-import { globSync } from 'node:fs'
 import { join } from 'node:path'
-import { DatabaseSync } from 'node:sqlite'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build, type Rolldown } from 'vite'
 import type { Figure } from '#bench/figure.ts'
+import { storedCounts } from '#bench/storedCounts.ts'
 import { mostTaskTime, TASK_CATEGORIES } from '#bench/taskTime.ts'
 import { row } from '#e2e/chat/steps.ts'
 import type { Program } from '#e2e/program.ts'
@@ -29,16 +28,6 @@ async function logged(program: Program, line: string, field: string): Promise<nu
     if (found) return Number(found[1])
   }
   throw new Error(`The log never said "${line}"`)
-}
-
-function storedCounts({ home }: Program, name: string): { chats?: unknown; messages?: unknown } {
-  const [file = ''] = globSync(`.config/**/*${name}`, { cwd: home })
-  const db = new DatabaseSync(join(home, file), { readOnly: true })
-  const counts = db
-    .prepare('SELECT (SELECT count(*) FROM sessions) AS chats, count(*) AS messages FROM messages')
-    .get()
-  db.close()
-  return { ...counts }
 }
 
 /** In a program of its own, which stays at its sign-in form. */

@@ -5,7 +5,7 @@ export interface Figure {
   name: string
   /** The measured thing divided by what it is compared with, or a size or time of its own where `unit` says so. */
   value: number
-  unit?: 'ms' | 'KB' | 'px' | 'times'
+  unit?: 'ms' | 'frames' | 'KB' | 'MB' | 'px' | '% of a core' | 'times'
   /** The most that `value` may be; absent where the figure only informs. */
   atMost?: number
 }
@@ -17,6 +17,9 @@ export function median(values: number[]): number {
   if (middle === undefined) throw new Error('Nothing was measured')
   return middle
 }
+
+export const percentile95 = (values: number[]): number =>
+  values.toSorted((a, b) => a - b)[Math.floor(values.length * 0.95)] ?? NaN
 
 /** Takes turns between the thing and what it is compared with, so that both see the same machine. */
 export async function ratio(

@@ -3,7 +3,7 @@ import assert from 'node:assert/strict'
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Locator } from 'playwright-core'
-import type { Figure } from '#bench/figure.ts'
+import { percentile95, type Figure } from '#bench/figure.ts'
 import { mostTaskTime, TASK_CATEGORIES } from '#bench/taskTime.ts'
 import { Conversation, demoFile } from '#e2e/messages/conversation.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
@@ -179,9 +179,6 @@ async function typeInto(field: Locator, keys: number): Promise<number[]> {
   await field.page().waitForFunction(([taken, count]) => taken.length === count, [times, keys] as const)
   return times.jsonValue()
 }
-
-const percentile95 = (values: number[]) =>
-  values.toSorted((a, b) => a - b)[Math.floor(values.length * 0.95)] ?? NaN
 
 const countChanges = (part: Locator) =>
   part.evaluateHandle((element) => {

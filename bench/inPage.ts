@@ -1,0 +1,26 @@
+// Waiting and switching chats inside the page: the browser driver's own helpers would add to the times and the heap
+// that are measured.
+
+declare global {
+  /** Gives the milliseconds that it took. */
+  var until: (isDone: () => unknown) => Promise<number>
+  /** Resolves when the group in that row of the list is shown. */
+  var switchTo: (row: number) => Promise<void>
+}
+
+export function installSteps(): void {
+  globalThis.until = async (isDone) => {
+    const start = performance.now()
+    while (!isDone()) {
+      if (performance.now() - start > 30_000) throw new Error(`Never true: ${String(isDone)}`)
+      await new Promise((resolve) => setTimeout(resolve, 2))
+    }
+    return performance.now() - start
+  }
+  globalThis.switchTo = async (at) => {
+    const name = document.querySelectorAll<HTMLElement>('#conversationsSidebar .row-name')[at]
+    const wanted = name?.textContent.replace('Group ', 'group-')
+    name?.click()
+    await until(() => document.querySelector(`[data-message-id^="${wanted}-"]`))
+  }
+}

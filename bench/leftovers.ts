@@ -1,0 +1,44 @@
+// What a page holds on to once its garbage is collected.
+import type { Page } from 'playwright-core'
+
+declare global {
+  var countListeners: (() => number) | undefined
+}
+
+export interface Leftovers {
+  /** Bytes. */
+  heap: number
+  /** Those on engines; counted where `installListenerCount` ran before the page's own scripts. */
+  listeners: number
+  /** Those on elements, the window, sockets and the like. */
+  domListeners: number
+}
+
+/** Engines keep their listeners in sets. */
+export function installListenerCount(): void {
+  const known = new WeakSet<object>()
+  const sets = new Set<WeakRef<Set<unknown>>>()
+  const add = Reflect.get<Set<unknown>, 'add'>(Set.prototype, 'add')
+  Set.prototype.add = function (this: Set<unknown>, member: unknown) {
+    if (typeof member === 'function' && !known.has(this)) {
+      known.add(this)
+      sets.add(new WeakRef(this))
+    }
+    return add.call(this, member)
+  }
+  globalThis.countListeners = () => {
+    for (const set of sets) if (!set.deref()) sets.delete(set)
+    return [...sets].reduce((sum, set) => sum + (set.deref()?.size ?? 0), 0)
+  }
+}
+
+export async function leftovers(page: Page): Promise<Leftovers> {
+  const devTools = await page.context().newCDPSession(page)
+  await devTools.send('HeapProfiler.collectGarbage')
+  const listeners = await page.evaluate(() => globalThis.countListeners?.() ?? 0)
+  await devTools.send('HeapProfiler.collectGarbage')
+  const { usedSize: heap } = await devTools.send('Runtime.getHeapUsage')
+  const { jsEventListeners: domListeners } = await devTools.send('Memory.getDOMCounters')
+  await devTools.detach()
+  return { heap, listeners, domListeners }
+}
