@@ -150,7 +150,8 @@ test('after a refused synchronisation chat works by itself; a mention breaks a m
   const { page } = await stage.client('nora')
   await page.getByText('Your chats could not be brought up to date').waitFor()
   await openChatTab(page)
-  await row(page, 'Group 2').waitFor()
+  // The tab opens the newest chat, if the retry was faster than the click; an open chat raises nothing.
+  await openChat(page, 'Group 1')
 
   const shown = await page.evaluateHandle(() => {
     const all: Notification[] = []

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 import { openProgram, type Program } from '#e2e/program.ts'
-import { signIn, userButton } from '#e2e/signIn.ts'
+import { signIn } from '#e2e/signIn.ts'
 
 let sandbox: Sandbox
 let program: Program
@@ -43,7 +43,7 @@ test('a wrong password is refused in plain words, the right one signs in', async
   await page.locator('#pass-input').press('Enter')
   await page.getByRole('alert').waitFor()
   await signIn(page, sandbox)
-  await userButton(page, sandbox.accounts[0]!.name).waitFor()
+  await page.getByRole('button', { name: `${sandbox.accounts[0]!.name}, Status und Konto` }).waitFor()
 })
 
 test('closing the program leaves no process behind', async () => {
