@@ -79,6 +79,7 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     this.#isAlwaysOnTop = alwaysOnTop
     this.webContents = new WebContents(options.webPreferences ?? {}, this.#unopened?.promise)
     this.#placement = new Placement(this, this.webContents.page, options)
+    if (options.x === undefined && !isHeadless) this.center()
     this.webContents.once('did-finish-load', () => {
       this.#hasLoaded = true
       this.emit('ready-to-show')
@@ -170,7 +171,7 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     const { workArea: area } = screen.getPrimaryDisplay()
     const { width, height } = this.getBounds()
     const [x, y] = [area.x + (area.width - width) / 2, area.y + (area.height - height) / 2]
-    this.setPosition(Math.round(x), Math.round(y))
+    this.setPosition(Math.round(Math.max(x, area.x)), Math.round(Math.max(y, area.y)))
   }
 
   maximize(): void {
@@ -203,7 +204,8 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   showInactive(): void {
     if (this.isVisible()) return
     this.#reveal()
-    this.#giveFocusBack()
+    // The focus raises its window, and a call that rings behind that one would go unseen.
+    if (!this.#isAlwaysOnTop || !this.#liesWithin(BrowserWindow.#focused)) this.#giveFocusBack()
   }
 
   focus(): void {
@@ -252,6 +254,15 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     }
     if (this.#hasLoaded) finish()
     else this.once('ready-to-show', finish)
+  }
+
+  /** Whether the other window would cover the middle of this one. */
+  #liesWithin(other: BrowserWindow | undefined): boolean {
+    if (!other || isHeadless) return false
+    if (other.isMaximized() || other.isFullScreen()) return true
+    const [own, { x, y, width, height }] = [this.getBounds(), other.getBounds()]
+    const [left, top] = [own.x + own.width / 2 - x, own.y + own.height / 2 - y]
+    return left > 0 && left < width && top > 0 && top < height
   }
 
   #noteFocus(hasFocus: boolean): void {

@@ -1,5 +1,6 @@
 // What `npm start` and `npm run dev` have in common: what the terminal tells a newcomer, and the run until Ctrl+C.
 import { once } from 'node:events'
+import { demoAgreement } from '#sandbox/company/agreement.ts'
 import { sandboxSettings, startProgram, type ProgramOptions } from '#scripts/program.ts'
 import { demoProfiles, type SandboxFacts } from '#scripts/sharedSandbox.ts'
 
@@ -32,7 +33,7 @@ export async function runProgram(sandbox: SandboxFacts, { electron, env }: Progr
   const program = startProgram({
     electron,
     args: process.argv.slice(2).filter((argument) => argument !== '--fresh'),
-    env: { ...sandboxSettings(sandbox), VARNOK_APP_DATA: demoProfiles, ...env },
+    env: { ...sandboxSettings(sandbox), VARNOK_APP_DATA: demoProfiles, BRAND_EULA: demoAgreement, ...env },
   })
   for (const signal of endings) process.on(signal, () => program.kill(signal))
   await once(program, 'exit')

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { ChatActions } from '#ui/chat/chat.wire.ts'
 import { troubledNumbers } from '../company/outsiders.ts'
 import { startSandbox } from '../index.ts'
 import { TestClient } from '../testClient.ts'
@@ -74,6 +75,22 @@ test('Echo plays back, also to a call with a caller ID before its number', async
   await nora.call('*65*0012025550100*300')
   await nora.hears('nora')
   expect(await nora.client.next('event_call_started')).toMatchObject({ connectedNum: '300' })
+})
+
+test('Echo calls whoever writes "call me" to it, and plays back', async () => {
+  sandbox.control.chat.startWith('nothing')
+  const nora = await signIn('nora')
+  const session_id = sandbox.control.chat.between('nora', 'echo')
+  nora.client.send({
+    action: ChatActions.SEND_MESSAGE,
+    session_id,
+    msg_id: '1',
+    msg_type: 'text',
+    body: 'Call me!',
+  })
+  expect(await nora.client.next('event_call_started')).toMatchObject({ connectedNum: '300' })
+  await nora.answer()
+  await nora.hears('nora')
 })
 
 test.each([

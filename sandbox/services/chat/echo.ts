@@ -1,4 +1,4 @@
-// Echo reads, types and answers: in a chat of two always, in a group when it is mentioned.
+// Echo reads, types and answers: in a chat of two always, in a group when it is mentioned. Asked to, it calls.
 import { randomUUID } from 'node:crypto'
 import { userIdOf } from '../../company/company.ts'
 import { echo } from '../../company/people.ts'
@@ -13,8 +13,11 @@ const ECHO = userIdOf(echo.extension)
 
 const READS_AFTER_MS = 400
 const ANSWERS_AFTER_MS = 1500
+const CALLS_AFTER_MS = 3000
 
-export function answerAsEcho({ server, chat }: Visit, post: Post, threadId?: string): void {
+const ASKS_FOR_A_CALL = /\bcall me\b/i
+
+export function answerAsEcho({ server, chat, userId }: Visit, post: Post, threadId?: string): void {
   if (!chat.members.has(ECHO) || (chat.group && !post.mentions?.includes(ECHO))) return
   const later = (ms: number, act: (visit: Visit) => unknown) =>
     setTimeout(() => {
@@ -32,5 +35,8 @@ export function answerAsEcho({ server, chat }: Visit, post: Post, threadId?: str
     markSeen(visit, post.id, threadId)
     type(visit)
   })
-  later(ANSWERS_AFTER_MS, (visit) => send(visit, { id: randomUUID(), type: kind, content }, threadId))
+  const calls = kind !== 'file' && ASKS_FOR_A_CALL.test(content)
+  const answer = calls ? { type: 'text', content: 'I am calling you.' } : { type: kind, content }
+  later(ANSWERS_AFTER_MS, (visit) => send(visit, { id: randomUUID(), ...answer }, threadId))
+  if (calls) later(CALLS_AFTER_MS, () => server.callAsEcho(userId))
 }

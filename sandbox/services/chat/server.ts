@@ -15,6 +15,7 @@ export interface ChatServer {
   tick(): bigint
   /** Whether somebody of that id is or was in the directory. */
   knows(userId: string): boolean
+  callAsEcho(userId: string): void
   /** Sends an event to a user's clients, but for one. */
   tell<Name extends keyof ChatServerEvents>(
     userId: string,

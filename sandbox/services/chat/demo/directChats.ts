@@ -77,7 +77,12 @@ export function writeDirectChats(data: ChatData): void {
   kwabena.talk(70 * DAY - 5, ['nora', 'Got them, thanks']).read()
 
   const short: [Who, number, ...[Who, string][]][] = [
-    ['echo', 5 * DAY, ['echo', 'Hello, I am Echo. Write to me, and I will answer with the same.']],
+    [
+      'echo',
+      20,
+      ['echo', 'Hello, I am Echo. Write to me, and I will answer with the same.'],
+      ['echo', 'Call me to hear yourself. Or write “call me”, and I will call you.'],
+    ],
     [
       'nora',
       6 * DAY,

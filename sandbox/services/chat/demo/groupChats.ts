@@ -53,13 +53,17 @@ export function writeGroups(data: ChatData): void {
   })
   company.read()
 
-  const alarms = new Script(data, 30 * DAY, 'samuel', ['nora', 'gulsah', 'kwabena', 'agnieszka'], {
+  const alarms = new Script(data, 30 * DAY, 'samuel', ['nora', 'gulsah', 'kwabena', 'agnieszka', 'ngaio'], {
     id: 'field',
     name: 'Field reports',
   })
   mute(alarms.as('nora'), true)
   alarms.talk(29 * DAY, ['samuel', 'Everything from the field goes here']).read()
-  alarms.chatter(['gulsah', 'kwabena', 'agnieszka', 'samuel'], 120, 20 * DAY, 9 * DAY).delivered()
+  // Not Nora's backlog: a newcomer's first badge would be "99+", and stay so whatever arrives.
+  alarms
+    .chatter(['gulsah', 'kwabena', 'agnieszka', 'samuel'], 120, 20 * DAY, 9 * DAY)
+    .delivered()
+    .read({ but: 'ngaio' })
 
   const lunch = new Script(data, 220 * DAY, 'thijs', ['nora', 'soren', 'roisin', 'gulsah'], {
     id: 'lunch',

@@ -63,7 +63,13 @@ export class Script {
     others: Who[],
     group?: { id: string; name: string; isShared?: boolean },
   ) {
-    this.#server = { data, tick: () => ++this.#time, knows: () => true, tell: () => undefined }
+    this.#server = {
+      data,
+      tick: () => ++this.#time,
+      knows: () => true,
+      callAsEcho: () => undefined,
+      tell: () => undefined,
+    }
     this.ago(minutesAgo)
     const actor = { server: this.#server, userId: idOf(first) }
     const { chat } = group
@@ -130,8 +136,10 @@ export class Script {
   }
 
   /** Everybody has read all so far, in the threads too. */
-  read(): this {
-    return this.#forAll((visit, id, thread) => markSeen(visit, id, thread))
+  read({ but }: { but?: Who } = {}): this {
+    return this.#forAll((visit, id, thread) => {
+      if (!but || visit.userId !== idOf(but)) markSeen(visit, id, thread)
+    })
   }
 
   /** All so far has reached everybody. */

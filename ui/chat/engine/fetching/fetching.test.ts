@@ -21,8 +21,9 @@ test('a long chat is read to its beginning without a gap, and the end is an empt
   const onServer = server.sessionsOf('nora').find(({ id }) => id === sessionId)?.messages
   expect(read.map(({ id }) => id).reverse()).toEqual(onServer?.map(({ id }) => id))
 
-  const [unread] = await nora.answer('chat_messages_fetched', () =>
-    nora.api.messagesFetch(nora.session('field')),
+  const ngaio = await (await device('ngaio')).signIn()
+  const [unread] = await ngaio.answer('chat_messages_fetched', () =>
+    ngaio.api.messagesFetch(ngaio.session('field')),
   )
   expect(unread).toHaveLength(122)
 })

@@ -13,7 +13,7 @@ test('the demo arrives whole, and a re-sync touches nothing but the chats', asyn
   await expectAgreement(nora, server)
   expect(nora.sessions).toHaveLength(23)
   const { getters } = nora.page.store
-  expect([getters['chat/numOfUnreadMessages'], getters['chat/numOfUnreadMessagesNonMuted']]).toEqual([131, 8])
+  expect([getters['chat/numOfUnreadMessages'], getters['chat/numOfUnreadMessagesNonMuted']]).toEqual([11, 8])
 
   await nora.page.database().setSettingValue('ringtone', 'bells')
   await nora.page.database().remove(nora.session('sales').message?.id ?? '')
