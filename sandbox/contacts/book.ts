@@ -45,6 +45,8 @@ export type Fields = z.infer<typeof contactFields>
 /** "+46 70" and "004670" are one number. */
 export const plainNumber = (number: string): string => number.replace(/^\s*\+/, '00').replaceAll(/\D/g, '')
 
+export const nameOf = ({ first_name, last_name }: Entry): string => `${first_name} ${last_name}`.trim()
+
 export class Book {
   readonly #pbx: Pbx
   readonly #kept: { entries: Map<string, Entry>; lastId: number }

@@ -54,4 +54,9 @@ test('a call that ends enters the history with its contact, and counts where nob
   expect(await tomasz.ask(history)).toMatchObject({ calls: { length: 77 }, missed_calls_count: 2 })
   const amara = await TestClient.signIn(sandbox, 'amara@larkfield.test')
   expect(await amara.ask(history)).toMatchObject({ calls: { length: 75 }, missed_calls_count: 1 })
+
+  sandbox.control.calls.ring(email, { from: '0012025550164' }).hangUp()
+  expect(await tomasz.next('event_call_history')).toMatchObject({
+    call: { contact_info: { source: 'plm', name: 'Billing Desk' } },
+  })
 })

@@ -11,6 +11,7 @@ import {
 import type { Person } from '../company/company.ts'
 import { contactInfoOf } from '../company/outsiders.ts'
 import { usualCalls } from '../company/usualCalls.ts'
+import { Book, nameOf, plainNumber } from '../contacts/book.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Leg } from '../telephony/legs/leg.ts'
 import { Cause } from '../telephony/legs/phone.ts'
@@ -36,6 +37,16 @@ export function callHistory(pbx: Pbx): Service {
     return history
   }
 
+  const book = new Book(pbx)
+  const contactOf = (person: Person, number: string): ContactInfo => {
+    const entry = book
+      .seenBy(person)
+      .find(({ phones }) => phones.some((phone) => plainNumber(phone.number) === plainNumber(number)))
+    const customer = contactInfoOf(number)
+    if (!entry || customer.contact_info?.source === 'crm') return customer
+    return { contact_info: { id: entry.id, source: 'plm', name: nameOf(entry) } }
+  }
+
   const setMissed = (person: Person, missed: number) => {
     historyOf(person).missed = missed
     const event: MissedCallsEvent = {
@@ -52,7 +63,11 @@ export function callHistory(pbx: Pbx): Service {
     // Without this feature each client keeps a history of its own.
     if (!settingsOf(pbx).features.CVP_CALL_HISTORY_SYNC) return
     const history = historyOf(person)
-    const event: CallHistoryEvent = { type: 'event', event: 'event_call_history', call: toEntry(leg) }
+    const event: CallHistoryEvent = {
+      type: 'event',
+      event: 'event_call_history',
+      call: toEntry(leg, (number) => contactOf(person, number)),
+    }
     history.calls.unshift({ call: event.call, ended: nowSeconds() })
     pbx.tell(event, person)
     if (event.call.direction === CallDirection.MISSED) setMissed(person, history.missed + 1)
@@ -86,19 +101,25 @@ export function callHistory(pbx: Pbx): Service {
   }
 }
 
-function toEntry({ record, connectedAt }: Leg): CallRecord {
+type ContactInfo = Pick<CallRecord, 'contact_info'>
+
+function toEntry(
+  { record, connectedAt, firstParty }: Leg,
+  contactOf: (number: string) => ContactInfo,
+): CallRecord {
   const { cdr_uid, connectedNum, connectedName, time, incoming, confid, dynamic_conf } = record
+  const { number, name } = firstParty && !confid ? firstParty : { number: connectedNum, name: connectedName }
   const taken = connectedAt ? CallDirection.INCOMING : CallDirection.MISSED
   const conference = dynamic_conf ? CallHistoryCallType.DYNAMIC_CONF : CallHistoryCallType.STATIC_CONF
   return {
     id: cdr_uid,
-    remoteNumber: connectedNum,
-    remoteName: connectedName,
+    remoteNumber: number,
+    remoteName: name,
     duration: connectedAt ? Math.round((Date.now() - connectedAt) / 1000) : 0,
     timestamp: time,
     direction: incoming ? taken : CallDirection.OUTGOING,
     type: confid ? conference : CallHistoryCallType.REGULAR,
-    ...contactInfoOf(connectedNum),
+    ...contactOf(number),
   }
 }
 

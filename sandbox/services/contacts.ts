@@ -9,7 +9,7 @@ import {
   type UploadCsvResponse,
 } from '#ui/contacts/contacts.wire.ts'
 import type { Person } from '../company/company.ts'
-import { Book, contactFields, placeFields, plainNumber, type Entry } from '../contacts/book.ts'
+import { Book, contactFields, nameOf, placeFields, plainNumber, type Entry } from '../contacts/book.ts'
 import { Imports, template } from '../contacts/imports.ts'
 import type { Pbx } from '../pbx.ts'
 import { Refusal, type RestHandler, type Service } from './service.ts'
@@ -59,7 +59,6 @@ const serve =
     }
   }
 
-const nameOf = ({ first_name, last_name }: Entry) => `${first_name} ${last_name}`.trim()
 const { compare } = new Intl.Collator('en')
 
 function matches(entry: Entry, search: string): boolean {

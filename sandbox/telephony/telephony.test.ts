@@ -167,6 +167,7 @@ test('an attended transfer can be declined, cancelled and completed', async () =
   await nora.hears('amara')
   await nora.client.ask({ action: 'transfer_attended_complete', call_id })
   await Promise.all([hasEnded(placed), tomasz.hears('amara'), amara.hears('tomasz')])
+  expect(await nora.client.next('event_call_history')).toMatchObject({ call: { remoteNumber: '102' } })
 })
 
 test('a parked call is picked up by its slot; a full lot leaves the call alone', async () => {

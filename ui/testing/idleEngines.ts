@@ -28,7 +28,7 @@ const held: Record<keyof Engines, object> = {
   softphone: {},
   updates: {},
   usageReport: {},
-  voicemail: {},
+  voicemail: { matchCallersAnew: () => Promise.resolve() },
 }
 
 for (const [name, members] of Object.entries(held))

@@ -64,6 +64,8 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   sound: Int16Array | undefined
   /** In milliseconds since the epoch. */
   connectedAt: number | undefined
+  /** With whom it was first connected; a transfer doesn't change that. */
+  firstParty: Party | undefined
   readonly #exchange: Exchange
   readonly #hasWrapUp: boolean
   #ringing: Phone[] = []
@@ -138,6 +140,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   connect(): void {
     if (this.isConnected) return
     this.connectedAt = Date.now()
+    this.firstParty = { number: this.record.connectedNum, name: this.record.connectedName }
     this.record.state = CallState.CONNECTED
     this.phone?.connect?.()
     this.report('event_call_connected')

@@ -12,9 +12,11 @@ import { freeSlotsOf } from '#ui/calls/commands/parking.ts'
 import Dialpad from '#ui/calls/dialpad/Dialpad.vue'
 import Keypad from '#ui/calls/dialpad/Keypad.vue'
 import { droppedPerson } from '#ui/calls/drops.ts'
+import { resolveCallContact } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import AudioRecording from '#ui/calls/info/AudioRecording.vue'
+import CallInfo from '#ui/calls/info/CallInfo.vue'
 import { useCallSubject } from '#ui/calls/info/useCallSubject.ts'
 import AddUserDialog from '#ui/calls/people/AddUserDialog.vue'
 import { useConferenceEntry } from '#ui/calls/people/useConferenceEntry.ts'
@@ -22,6 +24,7 @@ import QueueForms from '#ui/calls/wrapup/QueueForms.vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { CallerIdState } from '#ui/state/values.ts'
@@ -72,6 +75,25 @@ test.each<[string, Partial<CallRecord>, object, string]>([
 ])('the commands of a call that %s', (_, record, fields, expected) => {
   const callSession = Object.assign(heldCall('c1', record), fields)
   expect(buttonsOf(mount(CallCommands, { callSession }).root)).toBe(expected)
+})
+
+test('the second click of a double click does nothing, whichever button has come under it', () => {
+  const onToggleAdd = vi.fn()
+  const { root } = mount(CallCommands, { callSession: heldCall('c1', { state: CONNECTED }), onToggleAdd })
+  const calls = [2, 1].map((detail) => {
+    root.querySelector('[aria-label=Add]')?.dispatchEvent(new MouseEvent('click', { detail }))
+    return onToggleAdd.mock.calls.length
+  })
+  expect(calls).toEqual([0, 1])
+})
+
+test('an outside caller gets the name that the contact book has for the number', async () => {
+  const matchContactByNumber = () =>
+    Promise.resolve({ name: 'Maya Tremblay', source: 'plm', contactId: '9' } as const)
+  Object.assign(engine('integrations'), { matchContactByNumber })
+  await resolveCallContact('outside', '5550177')
+  const { root } = mount(CallInfo, { callSession: heldCall('outside', { connectedNum: '5550177' }) })
+  expect(root.querySelector('h2')?.textContent).toContain('Maya Tremblay')
 })
 
 test.each([

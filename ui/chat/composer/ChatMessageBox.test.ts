@@ -6,6 +6,7 @@ import { h, nextTick, shallowReactive } from 'vue'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import ChatMessageBox from '#ui/chat/composer/ChatMessageBox.vue'
 import { draftOf, startReply } from '#ui/chat/composer/drafts.ts'
+import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
 import type { Message } from '#ui/chat/records/message.ts'
@@ -133,6 +134,19 @@ test('an edit is sent only when it changed, takes no files, and Escape empties t
   press(field, 'Escape')
   await nextTick()
   expect(field.value).toBe('')
+})
+
+test('the text gets the keyboard back after a file was picked, and when its chat is chosen again', async () => {
+  const { root, field } = composer()
+  const picker = root.querySelector('input') as HTMLInputElement
+  Object.defineProperty(picker, 'files', { value: [new File(['x'], 'a.txt')] })
+  for (const act of [() => picker.dispatchEvent(new Event('change')), () => focusRequests.emit('chat')]) {
+    await vi.advanceTimersByTimeAsync(0)
+    field.blur()
+    act()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(document.activeElement).toBe(field)
+  }
 })
 
 test('five files wait at most, and go without a blank text', async () => {

@@ -1,4 +1,5 @@
 // What a row of the list of chats says: its name, its last message, who is typing.
+import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { extractMentionContent, formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
@@ -26,7 +27,13 @@ export function conversationName(conversation: Conversation, threadName = ''): s
   if (conference?.dynamic_conf === 1) return t('call.conference')
   const contact = contactOf(conversation)
   if (contact) return contact.name || contact.extension
-  return extractMentionContent(threadName) || chat?.name || call?.contactName || conference?.name || ''
+  return (
+    extractMentionContent(threadName) ||
+    chat?.name ||
+    (call && (getCallContactName(call.call.uid) || call.contactName)) ||
+    conference?.name ||
+    ''
+  )
 }
 
 /** Files go by their kind, not by their name. */

@@ -41,6 +41,11 @@ export class ReconnectBackoff {
     }, delayMs)
   }
 
+  /** The next attempt is due when there is a network again, which starts a sequence of its own. */
+  awaitNetwork(): void {
+    this.isPending.value = true
+  }
+
   noteSessionStart(): void {
     lastSession = { since: Date.now(), attempts: this.#attempts }
   }

@@ -93,6 +93,20 @@ test('sessions that don’t last come back after longer and longer pauses, one t
   expect(pauses).toMatchObject([{ delayMs: 500 }, { delayMs: 1000 }, { delayMs: 500 }])
 })
 
+test('without a network the page waits for one, and offers no form to a user who is still typing', async () => {
+  const skipped = vi.spyOn(logger.cvproxy, 'debug')
+  await page.signIn()
+  await page.works()
+  dispatchEvent(new Event('offline'))
+  page.sandbox.control.addFault({ kind: 'refuse' })
+  page.sandbox.control.disconnect(nora.email)
+  await vi.waitFor(() => expect(skipped.mock.calls.join()).toContain('network offline'), patience)
+  expect(page.isReconnecting).toBe(true)
+  page.sandbox.control.clearFaults()
+  dispatchEvent(new Event('online'))
+  await page.works()
+})
+
 test('a token that is refused as a wrong password is deleted, and not tried again', async () => {
   await page.signIn()
   await page.works()

@@ -177,8 +177,11 @@ export function useLoginController() {
     if (!RECONNECTABLE_LOGIN_STATES.includes(value) || state.isLoggingIn)
       skip('login state cannot accept retry', { state: value, isConnecting: state.isLoggingIn })
     else if (!canSignInAgain()) skip('no stored credentials')
-    else if (!networkMonitor.isOnline) skip('network offline')
-    else {
+    else if (!networkMonitor.isOnline) {
+      skip('network offline')
+      // Or the form would come, and take the rest of the user's sentence for a password.
+      backoff.awaitNetwork()
+    } else {
       logger.cvproxy.info('[CONN] Reconnect attempt firing', { ...details, fromState: value })
       void signInAgain()
     }

@@ -76,6 +76,10 @@ export const page = {
   get message(): string {
     return controller.state.isConnError ? 'No connection.' : loginActor.getSnapshot().context.errorMessage
   },
+  /** The sign-in view says "Reconnecting" in place of its form. */
+  get isReconnecting(): boolean {
+    return controller.isReconnectPending.value
+  },
   /** As the button of the sign-in form does. */
   signIn: (login = nora) => controller.startLoginProcessViaEmail(login),
   cancel: () => controller.cancelLogin(),

@@ -71,6 +71,10 @@ test('an outside caller is looked up once, and keeps the name when the files are
     ['777', 'Helga'],
     [['555'], ['777']],
   ])
+
+  matchContactByNumber.mockResolvedValueOnce({ name: 'Just saved', source: 'plm', contactId: '2' })
+  await mailbox.matchCallersAnew()
+  expect(names()).toEqual(['Just saved', 'Helga'])
 })
 
 test("a match that comes after the sign-out isn't the next user's", async () => {

@@ -91,6 +91,11 @@ export const useVoicemailStore = defineStore('voicemail', () => {
       takeOut(id, ({ file_name, folder }) => emitter.emit('delete-voicemail', file_name, folder)),
     loadVoicemails,
     matchAllVoicemails,
+    /** After a change in the contact book. */
+    matchCallersAnew(): Promise<void> {
+      clearVoicemailMatchCache()
+      return matchAllVoicemails()
+    },
     /** From now on every listing has its callers matched. */
     markInitialMatchDone: () => void (initialMatchDone = true),
     clearAllVoicemailData,
