@@ -17,7 +17,20 @@ const { INCOMING, OUTGOING, MISSED } = CallDirection
 
 type Kind = [other: Party, direction: CallDirection, type?: CallHistoryCallType]
 
-/** Newest first: the first is a missed call an hour ago, and they thin out towards the month's beginning. */
+const OPENS_AT = 8
+const OPEN_SECONDS = 10 * 3600
+
+/** The second since which the office has been open for that long. */
+function inOfficeHours(secondsAgo: number): number {
+  const opening = new Date()
+  opening.setHours(OPENS_AT, 0, 0, 0)
+  const openToday = Math.min(Math.max((Date.now() - opening.getTime()) / 1000, 0), OPEN_SECONDS)
+  const daysAgo = Math.ceil((secondsAgo - openToday) / OPEN_SECONDS)
+  opening.setDate(opening.getDate() - daysAgo)
+  return Math.floor(opening.getTime() / 1000 + openToday - secondsAgo + daysAgo * OPEN_SECONDS)
+}
+
+/** Newest first: the first is a missed call an office hour ago, and they thin out towards the month's beginning. */
 export function usualCalls(owner: Person, people: Person[]): CallRecord[] {
   const colleagues = people
     .filter((person) => person !== owner)
@@ -42,7 +55,6 @@ export function usualCalls(owner: Person, people: Person[]): CallRecord[] {
     [stranger, INCOMING],
   ]
   const directions = [MISSED, OUTGOING, INCOMING, OUTGOING, INCOMING, INCOMING, OUTGOING]
-  const now = Math.floor(Date.now() / 1000)
 
   return Array.from({ length: COUNT }, (_, index): CallRecord => {
     const turn = Math.floor(index / 2)
@@ -59,7 +71,7 @@ export function usualCalls(owner: Person, people: Person[]): CallRecord[] {
       remoteNumber: other.number,
       remoteName: other.name,
       duration: direction === MISSED ? 0 : 15 + ((index * 977) % (minutes * 60)),
-      timestamp: now - 3600 - index * 2113 - index * index * 437,
+      timestamp: inOfficeHours(3600 + index * 881 + index * index * 182),
       direction,
       type,
       ...contactInfoOf(other.number),

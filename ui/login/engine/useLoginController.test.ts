@@ -100,7 +100,10 @@ test('without a network the page waits for one, and offers no form to a user who
   dispatchEvent(new Event('offline'))
   page.sandbox.control.addFault({ kind: 'refuse' })
   page.sandbox.control.disconnect(nora.email)
-  await vi.waitFor(() => expect(skipped.mock.calls.join()).toContain('network offline'), patience)
+  await vi.waitFor(
+    () => expect(skipped).toHaveBeenCalledWith(expect.stringContaining('network offline'), expect.anything()),
+    patience,
+  )
   expect(page.isReconnecting).toBe(true)
   page.sandbox.control.clearFaults()
   dispatchEvent(new Event('online'))

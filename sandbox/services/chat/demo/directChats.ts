@@ -119,9 +119,10 @@ export function writeDirectChats(data: ChatData): void {
 
 /** Tomasz's has 300 messages; Priya's one of every kind. */
 function writeLongChats(withNora: (other: Who, minutesAgo: number) => Script): void {
-  const tomasz = withNora('tomasz', 200 * DAY).chatter(['tomasz', 'nora'], 297, 200 * DAY, DAY)
+  const tomasz = withNora('tomasz', 200 * DAY)
   pinSession(tomasz.as('nora'))
   tomasz
+    .chatter(['tomasz', 'nora'], 297, 200 * DAY, DAY)
     .talk(
       93,
       ['tomasz', 'I’m at the harbour office, the crane driver is here too'],
