@@ -18,7 +18,7 @@ export async function leaveVoiceScreen(page: Page): Promise<void> {
       const root = document.querySelector('#app') as unknown as { __vue_app__: App }
       const router: Router = root.__vue_app__.config.globalProperties.$router
       if (!router.currentRoute.value.path.startsWith('/voice')) return
-      await router.push(router.hasRoute(chats.name) ? chats : '/help/logs')
+      await router.push(chats)
     },
     { name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } },
   )

@@ -2,7 +2,6 @@
 import { app, type BrowserWindowConstructorOptions } from 'electron'
 import { getAppInfo } from '#host/main/appInfo.ts'
 import { focusWindow } from '#host/main/focusWindow.ts'
-import { hasPage } from '#host/main/pages.ts'
 import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
 import { handle, passedOn } from '#host/main/requests.ts'
 import { appIconDataUrl } from '#host/main/resources.ts'
@@ -68,9 +67,7 @@ export const aboutWindowManager = new AboutWindowManager()
 
 export function setupAbout(): void {
   handle('closeAbout', { from: ['main'], args: [] }, () => aboutWindowManager.closeWindow())
-  // The menu offers what is answered.
-  if (hasPage(PAGE))
-    handle('openAbout', { from: ['main'], args: [passedOn<AboutRequestPayload>()] }, ([payload]) =>
-      aboutWindowManager.openOrFocus(payload),
-    )
+  handle('openAbout', { from: ['main'], args: [passedOn<AboutRequestPayload>()] }, ([payload]) =>
+    aboutWindowManager.openOrFocus(payload),
+  )
 }

@@ -8,7 +8,7 @@ import { state } from '#host/main/state.ts'
 import { push, windowOf } from '#host/main/windows.ts'
 import type { FeedbackBootstrap } from '#host/types/windows.ts'
 
-export const FEEDBACK_PAGE = '/feedback.html'
+const PAGE = '/feedback.html'
 const [WIDTH, HEIGHT] = [800, 500]
 
 const anyRecord = z.record(z.string(), z.unknown())
@@ -43,7 +43,7 @@ export function openFeedbackWindow(): void {
     fullscreenable: false,
     ...slimTitleBar,
   })
-  loadPage(window, FEEDBACK_PAGE)
+  loadPage(window, PAGE)
 }
 
 const closeFeedbackWindow = (): void => windowOf('feedback')?.close()

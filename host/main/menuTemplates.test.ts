@@ -2,7 +2,6 @@
 import type { MenuItemConstructorOptions } from 'electron'
 import { join } from 'node:path'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { handle } from '#host/main/requests.ts'
 import { initializeOemManagerByBrand } from '#host/brand/oemManager.ts'
 import { initializei18n } from '#host/services/i18n.ts'
 import { buildMenu } from '#host/main/menuTemplates.ts'
@@ -57,13 +56,8 @@ test('brands without a documentation have About alone under Help', () => {
   expect(labelsOf('Help', { brand: 'harkley' })).toEqual(['About Larkfield’s & Co'])
 })
 
-test('an item can be chosen once the program has what it opens', () => {
-  const about = () => itemsOf('Help')?.at(-1)
-  expect(about()?.enabled).toBe(false)
-  expect(itemsOf('Help')?.find(({ label }) => label === 'Send feedback')?.enabled).toBe(false)
-  handle('openAbout', { from: ['main'], args: [] as never }, () => undefined)
-  expect(about()?.enabled).toBe(true)
-  click(about())
+test('About asks the main window, which knows what to show', () => {
+  click(itemsOf('Help')?.at(-1))
   expect(send).toHaveBeenCalledWith('onAboutRequested')
 })
 

@@ -10,7 +10,6 @@ import {
 } from 'electron'
 import { openExternalSafe } from '#host/main/externalLinks.ts'
 import { relaunch } from '#host/main/relaunch.ts'
-import { isAnswered } from '#host/main/requests.ts'
 import { push } from '#host/main/windows.ts'
 import { getLogFilePath, log } from '#host/services/log/log.ts'
 import type { Settings } from '#host/services/settings.ts'
@@ -25,8 +24,7 @@ export interface MenuOptions {
   updateManager: { isDisabled: boolean }
   onViewLogs: () => void
   getMainWindow: () => BrowserWindow | undefined
-  /** Without it the item is there, but can't be chosen. */
-  onSendFeedback?: () => void
+  onSendFeedback: () => void
   isUserLoggedIn: boolean
   settings: Settings
 }
@@ -56,7 +54,6 @@ export function buildMenu(options: MenuOptions) {
     {
       label: label('menu.app.about'),
       // The page answers by asking for the window.
-      enabled: isAnswered('openAbout'),
       click: () => push(options.getMainWindow(), 'onAboutRequested'),
     },
   ]
@@ -159,8 +156,7 @@ function helpItems({ onViewLogs, onSendFeedback, isUserLoggedIn }: MenuOptions):
     {
       label: label('menu.help.send-feedback'),
       visible: isUserLoggedIn,
-      enabled: onSendFeedback !== undefined,
-      click: () => onSendFeedback?.(),
+      click: () => onSendFeedback(),
     },
     ...separator,
   ]

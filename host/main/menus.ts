@@ -1,8 +1,7 @@
 // Holds the menus of the moment. They follow the language, and whether somebody is signed in.
 import { Menu } from 'electron'
-import { FEEDBACK_PAGE, openFeedbackWindow } from '#host/customWindows/feedback.ts'
+import { openFeedbackWindow } from '#host/customWindows/feedback.ts'
 import { openLogViewerWindow } from '#host/customWindows/logViewer.ts'
-import { hasPage } from '#host/main/pages.ts'
 import { state } from '#host/main/state.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { buildContextMenu, buildMenu } from '#host/main/menuTemplates.ts'
@@ -19,7 +18,7 @@ export function rebuildMenu(settings: Settings): void {
     getMainWindow: () => state.mainWindow,
     isUserLoggedIn: state.isUserLoggedIn,
     onViewLogs: openLogViewerWindow,
-    ...(hasPage(FEEDBACK_PAGE) && { onSendFeedback: openFeedbackWindow }),
+    onSendFeedback: openFeedbackWindow,
   })
   Menu.setApplicationMenu(menu)
 }

@@ -38,7 +38,7 @@ export const pageScheme: CustomScheme = {
 
 let pagesFolder = ''
 
-/** Whether the build has a page such as `/about.html`; a development server is taken to have all. */
+/** Whether the build has a page such as `/dashboard.html`; a development server is taken to have all. */
 export const hasPage = (path: string): boolean =>
   devSettings.server !== undefined || existsSync(join(pagesFolder, path))
 
@@ -79,7 +79,7 @@ async function readFileIn(folder: string, path: string): Promise<PageFile | unde
   }
 }
 
-/** The address of a place in the main page, or of another page such as `/about.html`. */
+/** The address of a place in the main page, or of another page such as `/dashboard.html`. */
 export const pageAddress = (path = '/'): string => new URL(path, devSettings.server ?? `${pageOrigin}/`).href
 
 export const isOwnOrigin = (candidate: string): boolean => candidate === pageOrigin

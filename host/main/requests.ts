@@ -46,9 +46,6 @@ export function handle<Member extends keyof Contract>(
 export const passedOn = <Whole>(): z.ZodType<Whole> =>
   z.custom<Whole>((given) => typeof given === 'object' && given !== null)
 
-/** Whether the program can do what a member is for: some come with windows that it doesn't have yet. */
-export const isAnswered = (member: keyof Contract): boolean => handlers.has(member)
-
 /** Hears all members from now on, also those that nobody handles: their callers are told. */
 export function listenToPages(): void {
   for (const member of requests)

@@ -1,4 +1,4 @@
-// The store modules of meetings, which the program doesn't have, as far as the root store reads and calls them. A module that is added with
+// What the router asks of the store modules of meetings, which the program doesn't have. A module that is added with
 // `addModule` is reached by these names without a change here.
 import type { RouteLocationNormalized } from 'vue-router'
 

@@ -72,11 +72,11 @@ export function laterGetter<Name extends keyof LaterGetters>(name: Name): LaterG
   return (vuexStore().getters as Partial<LaterGetters>)[name]
 }
 
-/** Runs an action of a module that may not be there yet; without it the log says so. */
+/** Runs an action of a module that the program may not have; without it the log says so. */
 export async function dispatchLater<Name extends keyof LaterActions>(
   name: Name,
   ...payload: LaterActions[Name]
 ): Promise<void> {
   if (vuexStore().hasModule(name.split('/')[0] ?? '')) await vuexStore().dispatch(name, payload[0])
-  else logger.app.debug('Skipped: this part of the program is not there yet', { action: name })
+  else logger.app.debug('Skipped: the program has no such module', { action: name })
 }

@@ -1,4 +1,4 @@
-// The pages of the settings, in the order of the sidebar. A link shows once its screen exists.
+// The pages of the settings, in the order of the sidebar. One that the program doesn't have gets no link.
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'

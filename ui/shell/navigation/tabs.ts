@@ -1,4 +1,4 @@
-// The main areas of the window, in the order of the navigation bar. A tab shows once its screen exists.
+// The main areas of the window, in the order of the navigation bar.
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
 import { showMissedCalls } from '#ui/shell/unread/missedCalls.ts'
@@ -14,8 +14,6 @@ export interface Tab {
   tab: NavigationTab
   label: MessageKey
   icon: IconName | (() => IconName)
-  /** The screen that it needs. */
-  screen: RouteConstant
   isShown?: () => boolean
   open: () => unknown
   /** What a click on the badge does, where that isn't opening the tab. */
@@ -36,12 +34,11 @@ function openVoice(): Promise<void> {
   return openRoute({ name: isVoiceSection(last) ? last : RouteNames.HOME_VOICE })
 }
 
-const tabs: readonly Tab[] = [
+export const tabs: readonly Tab[] = [
   {
     tab: NavigationTab.VOICE,
     label: 'navigation.voice',
     icon: () => (isPhoneDnd() ? 'phone-off' : 'phone'),
-    screen: 'HOME_VOICE',
     open: openVoice,
     openBadge: showMissedCalls,
   },
@@ -49,7 +46,6 @@ const tabs: readonly Tab[] = [
     tab: NavigationTab.CHAT,
     label: 'navigation.team-chat',
     icon: 'message-square',
-    screen: 'CONTACT_DETAIL',
     isShown: () => !store.getters.isChatDisabled,
     open: () => dispatch('selectChatTab'),
   },
@@ -57,14 +53,12 @@ const tabs: readonly Tab[] = [
     tab: NavigationTab.CONTACTS,
     label: 'navigation.contacts',
     icon: 'book-user',
-    screen: 'HOME_CONTACTS',
     open: () => openRoute({ name: RouteNames.HOME_CONTACTS }),
   },
   {
     tab: NavigationTab.SMS,
     label: 'navigation.sms',
     icon: 'smartphone',
-    screen: 'SMS_DETAIL',
     isShown: () => store.getters['sms/isSMSEnabled'],
     open: () => engine('sms').selectSmsTab(),
     overflows: true,
@@ -75,10 +69,7 @@ export const settingsTab: Tab = {
   tab: NavigationTab.SETTINGS,
   label: 'navigation.settings',
   icon: 'settings',
-  screen: 'PREFERENCES',
   open: () => openRoute({ name: RouteNames.PREFERENCES }),
 }
 
-export const exists = ({ screen }: Tab): boolean => hasRoute(RouteNames[screen])
-export const existingTabs = (): Tab[] => tabs.filter(exists)
 export const iconOf = ({ icon }: Tab): IconName => (typeof icon === 'function' ? icon() : icon)

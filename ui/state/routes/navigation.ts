@@ -24,7 +24,7 @@ export function hasRoute(name: NonNullable<NamedLocation['name']>): boolean {
 export async function openRoute(location: NamedLocation): Promise<void> {
   if (!router || !location.name) return
   if (router.hasRoute(location.name)) await router.push(location)
-  else logger.app.info('No such screen yet', { route: location.name })
+  else logger.app.info('No such screen', { route: location.name })
 }
 
 let loggingOut = false
