@@ -62,7 +62,7 @@ export async function buildHost(): Promise<void> {
       cpSync(join(root, from), join(root, 'dist', edition, to), { recursive: true })
 }
 
-export async function buildPages(mode: 'production' | 'development' = 'production'): Promise<void> {
+async function buildPages(mode: 'production' | 'development' = 'production'): Promise<void> {
   await build({ configFile: join(root, 'vite.config.ts'), mode, logLevel: 'warn' })
 }
 

@@ -4,7 +4,7 @@ import { basename, dirname, join, relative } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import type { Plugin, Rolldown } from 'vite'
 
-export interface LoadedScript {
+interface LoadedScript {
   file: string
   compressedBytes: number
   /** From the project's root. */

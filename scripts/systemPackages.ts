@@ -4,7 +4,7 @@ import { existsSync, globSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { findBrowser } from '#electron-local/browser.ts'
 
-export function onPath(command: string): boolean {
+function onPath(command: string): boolean {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, command)))
 }
 

@@ -1,6 +1,6 @@
 // Runs in a signed-in page: reaches its session, and keeps count of what calls open there.
 
-export interface Probe {
+interface Probe {
   /** Raises a command on the session's emitter, as the screens do. */
   command(name: string, ...payload: unknown[]): void
   state: {

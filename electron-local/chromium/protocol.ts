@@ -10,7 +10,7 @@ export interface WindowBounds {
   windowState?: WindowState
 }
 
-export interface HeaderEntry {
+interface HeaderEntry {
   name: string
   value: string
 }
@@ -29,7 +29,7 @@ export interface ScreenInfo {
   isPrimary: boolean
 }
 
-export interface Cookie {
+interface Cookie {
   url: string
   name: string
   value: string
@@ -38,14 +38,14 @@ export interface Cookie {
   sameSite?: 'None'
 }
 
-export interface RequestPattern {
+interface RequestPattern {
   urlPattern?: string
   resourceType?: 'Document'
   requestStage?: 'Response'
 }
 
 /** A part of a page, and how large its picture is to be. */
-export interface Clip {
+interface Clip {
   x: number
   y: number
   width: number

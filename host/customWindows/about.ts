@@ -18,7 +18,7 @@ const titleBars: Partial<Record<NodeJS.Platform, BrowserWindowConstructorOptions
   win32: { titleBarStyle: 'hidden', titleBarOverlay: true },
 }
 
-export class AboutWindowManager {
+class AboutWindowManager {
   /** The newest, also for a page that is still loading. */
   #data: AboutData | undefined
 

@@ -25,7 +25,7 @@ const OPEN_PLACEHOLDERS = `if (!window.__oscOpenPatched) {
 
 const originOf = (url: string) => URL.parse(url)?.origin
 
-export class OscViewManager {
+class OscViewManager {
   #window: BrowserWindow | undefined
   #closings = 0
 

@@ -33,7 +33,7 @@ function heightOf({ icon, body }: NotificationOptions): number {
   return body ? NotificationPreferences.HEIGHT_WITH_BODY : NotificationPreferences.HEIGHT_OF_TITLE
 }
 
-export class NotificationWindowManager {
+class NotificationWindowManager {
   /** The oldest first. */
   readonly #toasts = new Map<string, Toast>()
 

@@ -77,7 +77,7 @@ export function registerCallbackScheme(): void {
   protocol.handle(CALLBACK_SCHEME, () => new Response(null))
 }
 
-export function closeChildWindow(name: string): void {
+function closeChildWindow(name: string): void {
   const child = childWindowMap.get(name)
   if (!child) return
   child.isProgrammaticClose = true

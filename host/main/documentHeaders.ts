@@ -12,7 +12,7 @@ export function shouldInjectCspForRequest(requestUrl: string, rendererDevOrigin?
   return rendererDevOrigin !== undefined && origin === rendererDevOrigin
 }
 
-export const isDocumentResourceType = (type: string): boolean => type === 'mainFrame' || type === 'subFrame'
+const isDocumentResourceType = (type: string): boolean => type === 'mainFrame' || type === 'subFrame'
 
 /** Not every system shows this hook the answers of our own scheme, so that sends the policy by itself, too. */
 export function installCsp(rendererDevOrigin?: string): void {

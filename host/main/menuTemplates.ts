@@ -18,7 +18,7 @@ import { oemManagerInstance } from '#host/brand/oemManager.ts'
 import { beforeLink } from '#host/main/deepLinks.ts'
 import { t, type TextKey } from '#host/services/i18n.ts'
 
-export const BRANDS_WITH_DOCUMENTATION: number[] = [BrandEdition.VARNOK, BrandEdition.STAFF]
+const BRANDS_WITH_DOCUMENTATION: number[] = [BrandEdition.VARNOK, BrandEdition.STAFF]
 
 export interface MenuOptions {
   updateManager: { isDisabled: boolean }

@@ -16,7 +16,7 @@ export function setupUnreadCount(): void {
 }
 
 /** `badgeImage` is drawn by the page, for Windows; `nonMutedIncreased` may be unknown. */
-export function updateAppIconNotificationBadgeCount(
+function updateAppIconNotificationBadgeCount(
   count: number,
   badgeImage?: string,
   nonMutedIncreased?: boolean,

@@ -26,7 +26,7 @@ export interface WindowBounds {
 }
 
 /** Whether a saved window lies wholly inside the area that a display leaves to windows. */
-export function windowWithinBounds({ x, y, width, height }: WindowBounds, area: Rectangle): boolean {
+function windowWithinBounds({ x, y, width, height }: WindowBounds, area: Rectangle): boolean {
   if (typeof x !== 'number' || typeof y !== 'number') return false
   const insideFrom = x >= area.x && y >= area.y
   return insideFrom && x + width <= area.x + area.width && y + height <= area.y + area.height

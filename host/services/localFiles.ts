@@ -53,7 +53,7 @@ export function contains(base: string, child: string, rules: path.PlatformPath =
 }
 
 /** The canonical path of a folder, also of one that doesn't exist yet: its nearest ancestor that does decides. */
-export async function realpathBase(folder: string): Promise<string> {
+async function realpathBase(folder: string): Promise<string> {
   const absolute = path.resolve(folder)
   for (let existing = absolute; ; existing = path.dirname(existing)) {
     try {

@@ -19,7 +19,7 @@ interface WindowOptions extends Size {
   path: string
 }
 
-export class WindowManager {
+class WindowManager {
   readonly #popUps = new Map<string, BrowserWindow>()
 
   /** `ask` pushes the question once the page listens. A pop-up that is open only comes to the front, with its old texts. */

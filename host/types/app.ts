@@ -2,7 +2,7 @@
 import type { Subscribe, Unsubscribe } from '#host/types/members.ts'
 
 export type Platform = 'win32' | 'darwin' | 'linux'
-export type OsTheme = 'Dark' | 'Light'
+type OsTheme = 'Dark' | 'Light'
 
 export interface DesktopAppInfo {
   name: string
@@ -23,13 +23,13 @@ export interface ScreenSource {
   height: number
 }
 
-export interface ProtocolDialAction {
+interface ProtocolDialAction {
   type: 'dial'
   /** Digits, "+", "*" and "#". */
   number: string
 }
 
-export interface ProtocolRecordingAction {
+interface ProtocolRecordingAction {
   type: 'pauserec' | 'resumerec'
 }
 

@@ -48,7 +48,7 @@ export type DetachedToastAction =
   | 'cancel-transfer'
   | 'complete-transfer'
 
-export interface DetachedToastActionPayload {
+interface DetachedToastActionPayload {
   action: DetachedToastAction
   uid: string
 }

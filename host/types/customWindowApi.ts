@@ -67,7 +67,7 @@ export interface CustomWindowPushes {
   onLanguageChanged: [language: string]
 }
 
-export interface CustomWindowListeners {
+interface CustomWindowListeners {
   onMeetingInviteData: Subscribe<CustomWindowPushes['onMeetingInviteData']>
   onPresenceStatusData: Subscribe<CustomWindowPushes['onPresenceStatusData']>
   onEulaData: Subscribe<CustomWindowPushes['onEulaData']>

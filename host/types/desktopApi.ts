@@ -68,7 +68,7 @@ export interface HostPushes
 export interface HostAnswers extends NotificationAnswers, WindowAnswers {}
 
 /** The members that are more than a message: subscriptions, removals, and answers that are reshaped on the way. */
-export interface PageMembers
+interface PageMembers
   extends
     AppListeners,
     DataListeners,

@@ -11,7 +11,7 @@ export interface CorvaneInfoSnapshot {
 }
 
 /** The PBX operator's own branding. */
-export interface SoftbrandSnapshot {
+interface SoftbrandSnapshot {
   companyName: string
   companyPage: string
   helpPage: string

@@ -34,7 +34,7 @@ const moveRequest = z.object({ to_folder: folderName })
 
 const fileName = (index: number) => `msg${String(index).padStart(4, '0')}`
 
-export function mailboxOf(pbx: Pbx, person: Person): Mailbox {
+function mailboxOf(pbx: Pbx, person: Person): Mailbox {
   const mailboxes = pbx.keep('voicemail', () => new Map<Person, Mailbox>())
   const mailbox = mailboxes.get(person) ?? usualMailbox(person, pbx.company.people)
   mailboxes.set(person, mailbox)

@@ -52,7 +52,7 @@ export interface ReportV3 {
   commit: string
 }
 
-export interface FeedbackUser {
+interface FeedbackUser {
   name: string
   email: string
 }

@@ -108,7 +108,7 @@ export interface ContactLinkSummary {
   objects: { contact_id: string | null; unlinked: boolean }[]
 }
 
-export interface ContactActivity {
+interface ContactActivity {
   conversation_id: string
   channel: string
   date: number

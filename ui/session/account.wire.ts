@@ -60,11 +60,6 @@ export interface CallerIdEvent extends ProxyEvent, CallerIdStatus {
   event: 'event_callerid'
 }
 
-/** Something that users work with has changed on the PBX. */
-export interface ReloadEvent extends ProxyEvent {
-  event: 'event_reload'
-}
-
 export interface ClientRecord {
   /** The extension. */
   username: string

@@ -50,7 +50,7 @@ export interface CallRecord {
   agent?: CallAgentRecord
 }
 
-export interface ConferenceMemberRecord {
+interface ConferenceMemberRecord {
   /** The member's id in the conference; for a user it is that of their call. */
   uid: string
   /** The member's number. */
@@ -74,15 +74,8 @@ export interface ConferenceRecord extends RoomRecord {
   uid: string
 }
 
-export const CALL_EVENTS = [
-  'event_call_started',
-  'event_call_connected',
-  'event_call_updated',
-  'event_call_finished',
-] as const
-
 export interface CallEvent extends ProxyEvent, CallRecord {
-  event: (typeof CALL_EVENTS)[number]
+  event: 'event_call_started' | 'event_call_connected' | 'event_call_updated' | 'event_call_finished'
 }
 
 /** 0 not recorded, 1 recorded, 2 paused. */
@@ -140,11 +133,11 @@ export interface ConferencesReply extends ProxyReply {
   conferences: ConferenceRecord[]
 }
 
-export interface ConferenceStartedEvent extends ProxyEvent, ConferenceRecord {
+interface ConferenceStartedEvent extends ProxyEvent, ConferenceRecord {
   event: 'event_conf_started'
 }
 
-export interface ConferenceFinishedEvent extends ProxyEvent {
+interface ConferenceFinishedEvent extends ProxyEvent {
   event: 'event_conf_finished'
   uid: string
 }
@@ -164,7 +157,7 @@ export interface ConferenceJoinEvent extends ConferenceMemberEvent {
   name: string
 }
 
-export interface ConferenceLeaveEvent extends ConferenceMemberEvent {
+interface ConferenceLeaveEvent extends ConferenceMemberEvent {
   event: 'event_conf_leave'
 }
 

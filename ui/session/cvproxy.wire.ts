@@ -41,12 +41,3 @@ export interface CombinedRequest extends ProxyRequest {
   actionid: string
   actions: { action: string }[]
 }
-
-export interface PingRequest extends ProxyRequest {
-  action: 'ping'
-}
-
-/** Ends the session: the proxy forgets the session's token and closes the socket. */
-export interface LogoffRequest extends ProxyRequest {
-  action: 'logoff'
-}

@@ -7,7 +7,7 @@ import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meeti
 import type { StoredSmsConversation, StoredSmsMessage } from '#ui/sms/records/sms.ts'
 import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 
-export interface SettingOperations {
+interface SettingOperations {
   getSettingValue(key: string): Promise<string | null>
   setSettingValue(key: string, value: string): Promise<void>
   deleteSettingValue(key: string): Promise<void>
@@ -19,7 +19,7 @@ export interface Side {
   own: boolean
 }
 
-export interface MessageOperations {
+interface MessageOperations {
   /** The newest messages of a session's main list, or all of them; newest first. */
   get(sessionId: string, count?: number): Promise<Message[]>
   getBefore(sessionId: string, count: number, messageId: string): Promise<Message[]>
@@ -66,7 +66,7 @@ export interface MessageOperations {
   searchForMessage(patterns: string[], includeVoice?: boolean): Promise<Message[]>
 }
 
-export interface ThreadOperations {
+interface ThreadOperations {
   updateMultiple(threads: Thread[]): Promise<void>
   updateSingle(thread: Thread): Promise<void>
   getAll(): Promise<Thread[]>
@@ -81,7 +81,7 @@ export interface ThreadOperations {
   getTotalUnreadCount(): Promise<number>
 }
 
-export interface SessionOperations {
+interface SessionOperations {
   getAllSessions(): Promise<ChatSession[]>
   /** Has only the id, the pin timestamp and the group's participants hash; empty when it isn't stored. */
   getSession(sessionId: string): Promise<ChatSession>
@@ -97,7 +97,7 @@ export interface SessionOperations {
   clearChats(): Promise<void>
 }
 
-export interface ParticipantOperations {
+interface ParticipantOperations {
   getParticipants(sessionId: string): Promise<{ user_id: string }[]>
   addParticipant(sessionId: string, userId: string): Promise<void>
   addParticipants(sessionId: string, participants: { user_id: string }[]): Promise<void>
@@ -105,7 +105,7 @@ export interface ParticipantOperations {
   clearParticipants(sessionId: string): Promise<void>
 }
 
-export interface CallHistoryOperations {
+interface CallHistoryOperations {
   getCallHistoryTimestamp(): Promise<number>
   /** Rejects when it isn't stored. */
   saveCallHistoryTimestamp(timestamp: number): Promise<void>
@@ -118,7 +118,7 @@ export interface CallHistoryOperations {
   deleteOlderCallHistory(timestamp: number): Promise<void>
 }
 
-export interface MeetingOperations {
+interface MeetingOperations {
   addMeetingMessages(messages: MeetingHistoryMessage[]): Promise<void>
   /** Page 0 holds the newest messages; each page is oldest first. */
   getMeetingMessages(page: { meetingId: string; page: number }): Promise<MeetingHistoryMessage[]>
@@ -128,7 +128,7 @@ export interface MeetingOperations {
   deleteMeetingParticipants(meetingId: string): Promise<void>
 }
 
-export interface SmsOperations {
+interface SmsOperations {
   getSmsTimestamp(): Promise<bigint>
   updateSmsTimestamp(timestamp: bigint): Promise<void>
   getSmsSessionById(sessionId: string): Promise<StoredSmsConversation | null>

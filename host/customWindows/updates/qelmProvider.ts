@@ -46,7 +46,7 @@ const replyForm = z.object({
   change_log: text,
 })
 
-export function maskRequestLog(request: QelmApiRequest): QelmApiRequest {
+function maskRequestLog(request: QelmApiRequest): QelmApiRequest {
   const { license, email } = request
   return {
     ...request,

@@ -80,7 +80,7 @@ export interface Chat extends Timeline {
   pin?: { post: Post; by: string; time: bigint }
 }
 
-export interface KeptFile {
+interface KeptFile {
   record: StoredFile
   /** An upload's bytes, or the name of a demo file. None once it is deleted. */
   source?: Uint8Array<ArrayBuffer> | string

@@ -4,7 +4,7 @@ import { plainNumber } from '../../contacts/book.ts'
 import { Refusal } from '../service.ts'
 import type { Crm, CrmRecord } from './demoCrms.ts'
 
-export function modelOf(crm: Crm, type: string): DataModel {
+function modelOf(crm: Crm, type: string): DataModel {
   const model = crm.models.find(({ id }) => id === type)
   if (!model) throw new Refusal(404, 'No such type of record.')
   return model

@@ -27,7 +27,7 @@ const ANSWER_MS = 1200
 
 type Content = Pick<WireMessage, 'message' | 'message_type' | 'files'>
 
-export const smsSettingsOf = (pbx: Pbx): SmsSettings =>
+const smsSettingsOf = (pbx: Pbx): SmsSettings =>
   pbx.keep<SmsSettings>('sms settings', () => ({
     permission: SMSActivationStatus.ENABLED,
     flags: { delete_conversation: true, delete_message: true, send_mms: true },

@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import type { SipMessage } from './message.ts'
 
-export const REALM = 'corvane'
+const REALM = 'corvane'
 
 const md5 = (...parts: string[]) => createHash('md5').update(parts.join(':')).digest('hex')
 

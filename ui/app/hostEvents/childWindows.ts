@@ -18,12 +18,12 @@ export function childWindowClosedByUser(windowName: string): void {
 }
 
 /** The integration's name follows the window's, after a dash. */
-export function handleCRMPopupWindowClosed(windowName: string): void {
+function handleCRMPopupWindowClosed(windowName: string): void {
   const integrationName = windowName.slice(CRM_LOGIN_POPUP_NAME.length + 1)
   // The window may outlive a reload of the page.
   if (integrationName && isLoaded('integrations')) engine('integrations').handleWindowClosed(integrationName)
 }
 
-export function handleSSOPopupWindowClosed(windowName: string): void {
+function handleSSOPopupWindowClosed(windowName: string): void {
   if (windowName === SSO_FRAME_NAME) loginActor.send({ type: 'LOGIN.SSO_PROVIDER_AUTH_CANCELED' })
 }

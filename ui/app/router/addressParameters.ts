@@ -11,7 +11,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 
 const CLICK_TO_DIAL_PROTOCOL = 'web+varnok://'
 
-export function stripSsoParamsFromQuery(query: LocationQuery): LocationQuery {
+function stripSsoParamsFromQuery(query: LocationQuery): LocationQuery {
   return Object.fromEntries(Object.entries(query).filter(([key]) => !SSO_URL_PARAMS.includes(key)))
 }
 
@@ -48,7 +48,7 @@ function takeNumber(number: string): void {
 }
 
 /** Another tab that has the program open dials the number; without one, this one does. */
-export async function attemptClickToDialForward(number: string): Promise<void> {
+async function attemptClickToDialForward(number: string): Promise<void> {
   const taker = await offerToOpenTabs(number).catch((error: unknown) => {
     logger.app.warn('The number could not be offered to other tabs', { error: String(error) })
     return undefined

@@ -24,7 +24,7 @@ export type ListEntry = Conversation | Contact
 
 const isEmpty = computedPerItem(({ chat_session }: Conversation) => !chat_session?.message)
 
-export const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
+const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
 
 const selectContact = (extension: string): Promise<void> => dispatch('selectExtension', { extension })
 

@@ -34,7 +34,7 @@ export const ThreadEventsInternal = {
 
 export const ChatEventsInternal = { TRANSFORMED_SESSION_FETCHED: 'chat_transformed_session_fetched' } as const
 
-export interface StatusUpdate {
+interface StatusUpdate {
   id: string
   status: string
   /** With SENT: the time that the server gave the message. */

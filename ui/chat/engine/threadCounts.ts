@@ -5,7 +5,7 @@ import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 /** The total is added up anew each time, so that nothing can be counted twice. */
-export async function recountThreads(db: IDatabaseService): Promise<void> {
+async function recountThreads(db: IDatabaseService): Promise<void> {
   commit('threads/SET_TOTAL_UNREAD_COUNT', await db.getTotalUnreadCount())
 }
 

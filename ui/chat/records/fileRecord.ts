@@ -22,7 +22,7 @@ export interface FileRecord extends StoredFile {
 }
 
 /** Stands in place of a record that can't be read. */
-export const INVALID_FILE = 'invalid'
+const INVALID_FILE = 'invalid'
 
 export function getFileType({ type: mimeType }: { type: string }): MessageFileType {
   const [type, subtype] = mimeType.split('/')

@@ -4,7 +4,7 @@ import { markRaw, reactive } from 'vue'
 /** A composer says that its user types at most once in this many milliseconds. */
 export const TYPING_TIMEOUT = 5000
 /** For the next notice to arrive in. */
-export const TYPING_TIMEOUT_OFFSET = 2000
+const TYPING_TIMEOUT_OFFSET = 2000
 
 interface Typist {
   user_id: string

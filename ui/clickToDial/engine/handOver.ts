@@ -2,9 +2,9 @@
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 
-export const CHANNEL_NAME = 'varnok-click-to-dial'
+const CHANNEL_NAME = 'varnok-click-to-dial'
 
-export interface ClickToDialRequest {
+interface ClickToDialRequest {
   type: 'click-to-dial-request'
   /** A number, or a recording command. */
   number: string

@@ -11,7 +11,7 @@ export function setSentAttentionRequest(extension: string, userId: string): void
   SettingsStorageService.setSentAttentionRequests(userId, sent.set(extension, Date.now()))
 }
 
-export function getSentAttentionRequestTime(extension: string, userId: string): number | null {
+function getSentAttentionRequestTime(extension: string, userId: string): number | null {
   return SettingsStorageService.getSentAttentionRequests(userId).get(extension) ?? null
 }
 

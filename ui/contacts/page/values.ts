@@ -9,7 +9,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { store } from '#ui/state/store.ts'
 
-export interface ListedValue {
+interface ListedValue {
   value: string
   /** In a panel. */
   text: string

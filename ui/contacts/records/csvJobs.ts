@@ -38,7 +38,7 @@ function camelCase(key: string): string {
 }
 
 /** The PBX's record under the page's names; undefined for what is no job. */
-export function transformCsvJobResponse(record: unknown): RemoteCsvJob | undefined {
+function transformCsvJobResponse(record: unknown): RemoteCsvJob | undefined {
   if (!isRecord(record) || typeof record.id !== 'number') return undefined
   const fields = Object.fromEntries(Object.entries(record).map(([key, value]) => [camelCase(key), value]))
   return { ...fields, kind: CsvJobItemKind.REMOTE } as RemoteCsvJob

@@ -19,7 +19,7 @@ export async function matchContactByNumber(phoneNumber: string): Promise<Contact
   }
 }
 
-export async function fetchCRMMatch(phoneNumber: string): Promise<ContactMatch | null> {
+async function fetchCRMMatch(phoneNumber: string): Promise<ContactMatch | null> {
   const searches = useIntegrationsStore().connectedIntegrations.map(async ({ id: integrationId }) => {
     try {
       const hits = await IntegrationManager.getInstance().searchIntegration(
@@ -40,7 +40,7 @@ export async function fetchCRMMatch(phoneNumber: string): Promise<ContactMatch |
   return { name, source: ContactSource.CRM, contactId, integrationId, objectType }
 }
 
-export async function fetchPLMMatch(phoneNumber: string): Promise<ContactMatch | null> {
+async function fetchPLMMatch(phoneNumber: string): Promise<ContactMatch | null> {
   const { contacts } = await ContactService.getInstance().searchContactsByField('phone', phoneNumber)
   const contact = newest(
     contacts.filter((one) => fullNameOf(one)),

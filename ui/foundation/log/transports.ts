@@ -13,7 +13,7 @@ export interface Transport {
   log(entry: LogEntry): void
 }
 
-export const DEFAULT_BUFFER_SIZE = 2000
+const DEFAULT_BUFFER_SIZE = 2000
 
 /** A list that drops its oldest tenth when it is full: cheaper than dropping one at every push. */
 export class BoundedBuffer<Item> {

@@ -10,7 +10,7 @@ export { BrandEdition, maker }
 /** The maker's own editions. */
 export const PELMO_EDITIONS: readonly number[] = [BrandEdition.VARNOK, BrandEdition.STAFF]
 
-export const findEditionByBrandName = (brand: string): number | null =>
+const findEditionByBrandName = (brand: string): number | null =>
   oemList.find(({ assetName }) => assetName === brand)?.edition ?? null
 
 /** A partner's row of the edition table; undefined for the maker's own and the soft-branded edition. */
@@ -27,7 +27,7 @@ export function findLogo(edition: number | null): string | null {
   return partner ? `/brands/${partner.assetName}.svg` : null
 }
 
-export function getBrandEditionIconName(edition: number | null): string {
+function getBrandEditionIconName(edition: number | null): string {
   if (edition === BrandEdition.VARNOK_MEETING) return 'meeting.ico'
   const row = oemList.find((brand) => brand.edition === edition && !PELMO_EDITIONS.includes(edition))
   return `${row?.assetName ?? 'varnok'}.ico`

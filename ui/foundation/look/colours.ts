@@ -20,7 +20,7 @@ export function rgb2hex(text: string): string {
 }
 
 /** Hue, saturation and lightness, each from 0 to 1. */
-export function rgbToHsl(red: number, green: number, blue: number): Triple {
+function rgbToHsl(red: number, green: number, blue: number): Triple {
   const max = Math.max(red, green, blue)
   const min = Math.min(red, green, blue)
   const lightness = (max + min) / 510
@@ -32,7 +32,7 @@ export function rgbToHsl(red: number, green: number, blue: number): Triple {
   return [sector / 6, range / (lightness > 0.5 ? 510 - max - min : max + min), lightness]
 }
 
-export function hslToRgb(hue: number, saturation: number, lightness: number): Triple {
+function hslToRgb(hue: number, saturation: number, lightness: number): Triple {
   const reach = saturation * Math.min(lightness, 1 - lightness)
   const channel = (shift: number) => {
     const place = (shift + hue * 12) % 12

@@ -4,7 +4,7 @@ import { isDesktop } from '#ui/foundation/desktop.ts'
 import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
 
 /** The kinds of device that a provider is told about. */
-export const SSODevices = { UNKNOWN: 0, DESKTOP: 1, WEB: 2, MOBILE: 3 } as const
+const SSODevices = { UNKNOWN: 0, DESKTOP: 1, WEB: 2, MOBILE: 3 } as const
 
 /** The name under which the host knows the provider's window. */
 export const SSO_FRAME_NAME = 'sso-login'
@@ -18,7 +18,7 @@ interface Environment {
   ssoSignInWithProvider(url: string): void
 }
 
-export class DesktopEnvironment implements Environment {
+class DesktopEnvironment implements Environment {
   /** The host saves the file, or finds that it is there, and then says where. */
   openFile(fileUrl: string, fileName: string): void {
     saveToFileSystem(fileUrl, fileName)
@@ -61,7 +61,7 @@ export class WebEnvironment implements Environment {
 }
 
 /** The picture without whatever could run in it: a tab with it has the page's own rights. */
-export async function getSanitizedFileUrl(fileObjectUrl: string, fileType: string): Promise<string> {
+async function getSanitizedFileUrl(fileObjectUrl: string, fileType: string): Promise<string> {
   const text = await (await fetch(fileObjectUrl)).text()
   const { default: purifier } = await import('dompurify')
   const picture = purifier.sanitize(text, {

@@ -38,7 +38,7 @@ const LEGACY_LOCALE_MIGRATIONS: Readonly<Record<string, string>> = {
 }
 
 /** The saved language. */
-export function getAppLocale(): string {
+function getAppLocale(): string {
   return SettingsStorageService.getLanguage() || DEFAULT_LOCALE
 }
 

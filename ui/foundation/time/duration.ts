@@ -35,7 +35,7 @@ interface TimeParts {
 }
 
 /** The numbers of a text like "1:30:00"; what is no number is NaN, what isn't there is absent. */
-export function parseTimeStringParts(timeString: string): TimeParts {
+function parseTimeStringParts(timeString: string): TimeParts {
   const [hours, minutes, seconds] = timeString.split(':').map((part) => Number.parseInt(part, 10))
   return {
     ...(hours !== undefined && { hours }),

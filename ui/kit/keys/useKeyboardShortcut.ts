@@ -24,7 +24,7 @@ export interface ShortcutOptions {
 type Modifiers = Pick<KeyboardEvent, 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>
 
 /** Whether the pressed modifiers are the required ones ("mod", "ctrl", "meta", "alt", "shift"). */
-export function matchesModifiers(event: Modifiers, required: readonly string[], exact: boolean): boolean {
+function matchesModifiers(event: Modifiers, required: readonly string[], exact: boolean): boolean {
   const pressed: Record<string, boolean> = {
     ctrl: event.ctrlKey,
     meta: event.metaKey,

@@ -5,7 +5,7 @@ export const DROPDOWN_POPPER = 'base-dropdown-popper'
 export const DROPDOWN_OPEN = 'base-dropdown-open'
 export const DROPDOWN_CLOSE = 'base-dropdown-close'
 
-export function closeAllBaseDropdownMenus(): void {
+function closeAllBaseDropdownMenus(): void {
   for (const popper of document.querySelectorAll(`.${DROPDOWN_POPPER}`))
     popper.dispatchEvent(new CustomEvent(DROPDOWN_CLOSE))
 }

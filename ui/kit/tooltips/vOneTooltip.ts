@@ -3,7 +3,7 @@ import type { Placement } from '@floating-ui/vue'
 import type { Directive } from 'vue'
 import { makeTooltipTrigger } from '#ui/kit/tooltips/tooltipTrigger.ts'
 
-export const SHOW_DELAY = 300
+const SHOW_DELAY = 300
 
 /** A text, or what gives it when the tooltip is due. Without one there is no tooltip. */
 type Text = string | (() => string) | null | undefined | false

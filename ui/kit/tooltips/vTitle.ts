@@ -8,7 +8,7 @@ const texts = new WeakMap<Element, string>()
 const ends = new WeakMap<Element, () => void>()
 
 /** Whether the element has less room than its text needs. */
-export function checkOverflow(element: Element): boolean {
+function checkOverflow(element: Element): boolean {
   return element.clientWidth < element.scrollWidth
 }
 

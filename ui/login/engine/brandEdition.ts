@@ -61,7 +61,7 @@ async function resolveAppEdition(serverIp: string, storageKey: string | null): P
 }
 
 /** Asks a PBX for its brand. Never rejects. */
-export async function getAppEdition(url: string): Promise<Lookup> {
+async function getAppEdition(url: string): Promise<Lookup> {
   let response: Response
   try {
     response = await fetch(url, {

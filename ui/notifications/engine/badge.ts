@@ -20,7 +20,7 @@ export function autoFontColor(color: string): string {
 }
 
 /** A PNG as a data address; none where the page can't draw. */
-export function renderWindowsBadge(count: number, color: string): string | undefined {
+function renderWindowsBadge(count: number, color: string): string | undefined {
   const canvas = Object.assign(document.createElement('canvas'), {
     width: 2 * BADGE_RADIUS,
     height: 2 * BADGE_RADIUS,

@@ -4,7 +4,7 @@ import { logger } from '#ui/foundation/logger.ts'
 
 export const NetworkEvents = { ONLINE: 'network:online', OFFLINE: 'network:offline' } as const
 
-export class NetworkMonitor {
+class NetworkMonitor {
   readonly emitter = new Emitter<{ 'network:online': []; 'network:offline': [] }>()
   // Tests and old browsers have no such flag.
   #isOnline = (navigator as Partial<Navigator>).onLine ?? true

@@ -18,7 +18,7 @@ import { getSSOApiTokenHash } from '#ui/session/identity/deviceIdentity.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
-export const v2APIManagerEvents = {
+const v2APIManagerEvents = {
   LOGIN_SUCCESS: 'login_success',
   LOGIN_FAILED: 'login_failed',
   TOKEN_EXPIRED: 'token_expired',

@@ -10,7 +10,7 @@ import { store } from '#ui/state/store.ts'
 import type { NavigationTab } from '#ui/state/values.ts'
 
 /** A line of the user menu. */
-export interface UnreadEntry {
+interface UnreadEntry {
   key: string
   icon: IconName
   text: string

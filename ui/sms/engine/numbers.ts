@@ -18,7 +18,7 @@ export const isPbx81OrNewer = (version = store.state.corvaneInfo?.version ?? '')
   /^\d/.test(version) && version.localeCompare('8.1', 'en', { numeric: true }) >= 0
 
 /** The colleagues who list the number, as it is written or in E.164. */
-export function storedNumbers(number: string): Contact[] {
+function storedNumbers(number: string): Contact[] {
   // Whatever has only digits after its plus sign is in that form or in none: a search through all rows skips the parser.
   const forms = /^\+\d+$/.test(number) ? [number] : [number, normalizeToE164(number)]
   return [

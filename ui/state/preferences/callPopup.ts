@@ -41,7 +41,7 @@ const storageKeys = {
   callFinished: 'preferences-call-popup-call-finished-',
 } as const
 
-export const callPopupTriggerDefaultState = (): CallPopupRecord => ({
+const callPopupTriggerDefaultState = (): CallPopupRecord => ({
   url: '',
   popupType: CallPopupType.NEW_TAB,
   enabledForInbound: false,

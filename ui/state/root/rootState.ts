@@ -38,11 +38,11 @@ export interface SelectedExtension {
 }
 
 export type Queue = QueueRecord
-export type EnhancedRingGroup = RingGroupRecord
+type EnhancedRingGroup = RingGroupRecord
 export type EmergencyAddress = AddressRecord
-export type CallerIdEntry = CallerIdRecord
+type CallerIdEntry = CallerIdRecord
 /** Somebody's signed-in program. */
-export type ProxyClient = ClientRecord
+type ProxyClient = ClientRecord
 
 export interface SystemNotice {
   /** The PBX's number of the notice, or the kind of a message that could not be sent. */
@@ -62,7 +62,7 @@ export interface SoftBrand {
 }
 
 /** An item that is dragged over the window. */
-export interface DraggedItem {
+interface DraggedItem {
   kind: string
   type: string
 }

@@ -10,7 +10,7 @@ const open = async (name: string) => {
   return store
 }
 
-export const storeOnPage = {
+const storeOnPage = {
   /** What a case of the contract gives on a new store. */
   async runCase(name: string): Promise<unknown> {
     return contract[name]?.run(await open(`${crypto.randomUUID()}.db`))

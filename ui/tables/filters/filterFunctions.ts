@@ -32,7 +32,7 @@ export function advancedCheckboxFilter(row: FilterRow, columnId: string, filterV
   return filterValue.value.every((key) => held.includes(key))
 }
 
-export function applyNumericComparison(filterType: number, rowValue: number, filterValue: number): boolean {
+function applyNumericComparison(filterType: number, rowValue: number, filterValue: number): boolean {
   if (filterType === NumberFilters.GREATER_THAN) return rowValue > filterValue
   if (filterType === NumberFilters.LESS_THAN) return rowValue < filterValue
   return filterType !== NumberFilters.EQUAL || rowValue === filterValue

@@ -91,7 +91,7 @@ export function hasFormOf(kind: FilterType = FilterType.TEXT, value: unknown, is
 }
 
 /** What is chosen, without the rule that it is compared by. */
-export const parseFilterValue = (value: unknown): unknown =>
+const parseFilterValue = (value: unknown): unknown =>
   isRecord(value) && 'value' in value ? value.value : value
 
 /** The key by which an option, or a cell's value, is chosen. */

@@ -3,7 +3,7 @@ import type { TableColumn } from '#ui/tables/columns.ts'
 
 export type Widths = Record<string, number>
 
-export const DEFAULT_COLUMN_MIN_SIZE = 60
+const DEFAULT_COLUMN_MIN_SIZE = 60
 export const DEFAULT_COLUMN_MAX_SIZE = 800
 const UNMEASURED_MIN_SIZE = 120
 const HEADER_ACTIONS_RIGHT_GUTTER_PX = 4

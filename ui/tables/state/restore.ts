@@ -58,7 +58,7 @@ function readPagination(page: string | null, size: string | null): Pagination | 
 }
 
 /** What is no JSON text stands as it is: `1e3` is a search, not a number. */
-export function parseGlobalFilterQueryParam(text: string | null): string {
+function parseGlobalFilterQueryParam(text: string | null): string {
   const parsed = parseJson(text)
   return typeof parsed === 'string' ? parsed : (text ?? '')
 }

@@ -11,7 +11,7 @@ const DEFAULT_POLL_INTERVAL_MS = 60 * 60 * 1000
 
 let polling: ReturnType<typeof setInterval> | undefined
 
-export function getQelmRequestOptions(): QelmCustomRequestOptions {
+function getQelmRequestOptions(): QelmCustomRequestOptions {
   const { corvaneInfo, currentUser } = store.state
   return {
     license: corvaneInfo?.license ?? '',

@@ -13,7 +13,7 @@ const FILE_READY_TTL_MS = 60_000
 type FileNameStore = Pick<DesktopSQLiteDatabaseService, 'getFilePath' | 'updateFilePath'>
 
 /** Null in a browser, and while no store is open. */
-export function getDesktopDB(): FileNameStore | null {
+function getDesktopDB(): FileNameStore | null {
   try {
     const database: object = DatabaseServiceFactory.get()
     return 'getFilePath' in database ? (database as FileNameStore) : null
@@ -48,7 +48,7 @@ export async function findLocalCopy(messageId: string, size: number): Promise<st
 }
 
 /** Resolves with the path when the host says that the file of that name is ready; with null when it never does. */
-export function registerFileReady(fileName: string): Promise<string | null> {
+function registerFileReady(fileName: string): Promise<string | null> {
   return new Promise((resolve) => {
     const end = (ready?: FileReadyPayload) => {
       clearTimeout(timer)

@@ -3,7 +3,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { savableName } from '#ui/widgets/attachments/fileNames.ts'
 
-export const maliciousExtensions: readonly string[] =
+const maliciousExtensions: readonly string[] =
   `.7z .accda .accdb .accde .accdr .ace .ade .adp .app .appinstaller .application .appref-ms .appx
   .appxbundle .arj .asax .asd .ashx .asp .aspx .b64 .bas .bat .bgi .bin .btm .bz .bz2 .bzip .bzip2 .cab
   .cer .cfg .chi .chm .cla .class .cmd .com .cpi .cpio .cpl .crt .crx .csh .der .desktopthemefile
@@ -20,7 +20,7 @@ export const maliciousExtensions: readonly string[] =
   .xbap .xdp .xlam .xll .xlm .xls .xlsb .xlsm .xlsx .xltm .xlw .xml .xnk .xps .xrm-ms .xsd .xsl .xxe .xz
   .z .zip`.split(/\s+/)
 
-export function hasMaliciousExtension(fileName: string): boolean {
+function hasMaliciousExtension(fileName: string): boolean {
   const dot = fileName.lastIndexOf('.')
   return dot >= 0 && maliciousExtensions.includes(fileName.slice(dot).toLowerCase())
 }

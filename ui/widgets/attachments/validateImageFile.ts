@@ -9,14 +9,14 @@ const MIN_HEIGHT = 360
 const has = (bytes: Uint8Array, at: number, expected: readonly number[]) =>
   expected.every((byte, step) => bytes.at(at + step) === byte)
 
-export const isJPEG = (bytes: Uint8Array): boolean =>
+const isJPEG = (bytes: Uint8Array): boolean =>
   has(bytes, 0, [0xff, 0xd8, 0xff]) && has(bytes, -2, [0xff, 0xd9])
 
-export const isPNG = (bytes: Uint8Array): boolean =>
+const isPNG = (bytes: Uint8Array): boolean =>
   has(bytes, 0, [0x89, 0x50, 0x4e, 0x47]) &&
   has(bytes, -12, [0, 0, 0, 0, 0x49, 0x45, 0x4e, 0x44, 0xae, 0x42, 0x60, 0x82])
 
-export const isWebP = (bytes: Uint8Array): boolean =>
+const isWebP = (bytes: Uint8Array): boolean =>
   has(bytes, 0, [0x52, 0x49, 0x46, 0x46]) && has(bytes, 8, [0x57, 0x45, 0x42, 0x50])
 
 const isWholeWebP = (bytes: Uint8Array) =>
@@ -34,12 +34,12 @@ function refuse(reason: MessageKey): false {
   return false
 }
 
-export async function checkImageStructure(file: File): Promise<boolean> {
+async function checkImageStructure(file: File): Promise<boolean> {
   const bytes = new Uint8Array(await file.arrayBuffer().catch(() => new ArrayBuffer(0)))
   return structures.get(file.type)?.(bytes) || refuse('files.file-content-does-not-match-image-type')
 }
 
-export async function checkImageContent(file: File): Promise<boolean> {
+async function checkImageContent(file: File): Promise<boolean> {
   const picture = await createImageBitmap(file).catch(() => undefined)
   if (!picture) return refuse('files.file-content-does-not-match-image-type')
   const isLargeEnough = picture.width >= MIN_WIDTH && picture.height >= MIN_HEIGHT

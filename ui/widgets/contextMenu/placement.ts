@@ -1,7 +1,7 @@
 // Where a context menu stands: at its point, on the side that has room, and always within the window.
 
 /** The least room in pixels between a menu and the window's edge. */
-export const MARGIN = 4
+const MARGIN = 4
 
 export interface Size {
   width: number

@@ -24,7 +24,7 @@ export const ContextMenuNamePrefix = {
 export type ContextMenuNamePrefix = (typeof ContextMenuNamePrefix)[keyof typeof ContextMenuNamePrefix]
 
 /** What the message menu tells the list that opened it. */
-export interface MessageMenuEvents {
+interface MessageMenuEvents {
   'message-deleted-locally': [message: { sessionId: string; msgId: string }]
   'open-delete-message-dialog': [message: Message]
   /** From the dialog that the menu has opened. */
@@ -72,7 +72,7 @@ export interface ContextMenuSlots {
   threadOptionsContextMenuData: ThreadOptionsContextMenuData
 }
 
-export interface ThreadOptionsContextMenuData {
+interface ThreadOptionsContextMenuData {
   thread: Thread
   chatSession: ChatSession
 }

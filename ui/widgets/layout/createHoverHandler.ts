@@ -1,7 +1,7 @@
 // Whether the pointer is over something, or was a moment ago.
 import { ref } from 'vue'
 
-export const DEFAULT_HOVER_DELAY = 200
+const DEFAULT_HOVER_DELAY = 200
 
 export function createHoverHandler(delay = DEFAULT_HOVER_DELAY) {
   const hover = ref(false)

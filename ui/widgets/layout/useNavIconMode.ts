@@ -9,7 +9,7 @@ const COLLAPSED_LEFT_TOGGLE_WIDTH = 40
 const ENTER_BUFFER = 40
 const EXIT_BUFFER = 60
 
-export function readCssPx(name: string, fallback: number): number {
+function readCssPx(name: string, fallback: number): number {
   const value = getComputedStyle(document.documentElement).getPropertyValue(name).trim()
   return value ? Number.parseFloat(value) : fallback
 }

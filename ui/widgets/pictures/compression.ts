@@ -4,7 +4,7 @@ const MAX_SIDE = 1080
 const JPEG = { type: 'image/jpeg', quality: 0.7 }
 
 /** Keeps the shape, and never enlarges. */
-export function fittedSize(width: number, height: number): [width: number, height: number] {
+function fittedSize(width: number, height: number): [width: number, height: number] {
   const longest = Math.max(width, height, MAX_SIDE)
   const fit = (side: number) => Math.max(1, Math.floor((side * MAX_SIDE) / longest))
   return [fit(width), fit(height)]

@@ -3,7 +3,7 @@
 const entities: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 const characters = new Map(Object.entries(entities).map(([character, entity]) => [entity, character]))
 
-export const replaceTag = (character: string): string => entities[character] ?? character
+const replaceTag = (character: string): string => entities[character] ?? character
 
 export const escapeText = (text: string): string => text.replaceAll(/[&<>"]/g, replaceTag)
 

@@ -37,7 +37,7 @@ const LINK_ATTRIBUTES =
   'target="_blank" rel="noopener noreferrer" style="text-decoration: underline; color: var(--chat_bubble_link_color, var(--accent-text))"'
 
 /** Takes escaped text. */
-export function urlify(text: string): string {
+function urlify(text: string): string {
   return text.replaceAll(LINK_DETECTION_REGEX, (found) => {
     const { url, punctuation } = splitUrlAndPunctuation(decodeTags(found))
     const link = escapeText(url)

@@ -4,7 +4,7 @@ import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
-export const PermissionState = {
+const PermissionState = {
   GRANTED: 'granted',
   DENIED: 'denied',
   RESTRICTED: 'restricted',
@@ -30,7 +30,7 @@ export const getCallErrorDescription = ({ statusCode, reasonPhrase = '' }: SipRe
 /** A redirection is no failure, and neither is that the callee has declined. */
 export const isFailure = ({ statusCode = 500 }: SipRefusal): boolean => statusCode >= 400 && statusCode < 600
 
-export async function isMicrophonePermissionDenied(): Promise<boolean> {
+async function isMicrophonePermissionDenied(): Promise<boolean> {
   try {
     const state = desktopAPI
       ? await desktopAPI.getMicrophoneAccessStatus()

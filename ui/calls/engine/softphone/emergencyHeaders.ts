@@ -1,7 +1,7 @@
 // Where a call for help comes from, as the softphone tells it to the PBX.
 import { getEmergencyLocationDeskphoneVariables } from '#ui/session/requests/callCommands.ts'
 
-export const EmergencyLocationHeaders = {
+const EmergencyLocationHeaders = {
   ID: 'Emergency-Address-ID',
   FLOOR: 'Emergency-Floor-Number',
   ROOM: 'Emergency-Room-Number',

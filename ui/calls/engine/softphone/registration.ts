@@ -20,7 +20,7 @@ interface Calls extends Pick<SipAgentOptions, 'microphoneId' | 'onInvite'> {
 }
 
 /** Doubles from a second up to half a minute; the chance in it keeps an office's phones from coming all at once. */
-export const reconnectDelay = (attempt: number): number =>
+const reconnectDelay = (attempt: number): number =>
   Math.round(Math.min(1000 * 2 ** attempt, 30_000) * (0.5 + 0.5 * Math.random()))
 
 /** How long a call that is placed right after the sign-in waits for the registration. */

@@ -12,7 +12,7 @@ const BEEP = { frequency: 440, gain: 0.25, startsAt: [0, 0.4], seconds: 0.3, eve
 /** Not every browser lets a context choose its device. */
 type RoutableContext = AudioContext & { setSinkId?(deviceId: string): Promise<void> }
 
-export class SoundManager {
+class SoundManager {
   /** Made with the first beep or key: it keeps the sound card awake. */
   #context: RoutableContext | undefined
   #tone: Tone | undefined

@@ -122,5 +122,3 @@ export const FileSharingModule = {
     for (const transfer of pending.splice(0)) transfer.abort()
   },
 }
-
-export type FileSharing = typeof FileSharingModule

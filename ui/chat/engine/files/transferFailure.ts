@@ -18,7 +18,7 @@ export class TransferFailure extends Error {
 }
 
 /** Empty for a code without a text of its own: the failure's `cause` says it then. */
-export function getErrorCause(code: number): string {
+function getErrorCause(code: number): string {
   switch (code) {
     case ErrorCode.CONNECTION_ERROR:
       return t('chat.could-not-connect-to-file-sharing')

@@ -39,7 +39,7 @@ export type SyncSlice =
   | { deletedSessions: string[] }
   | { messages: MessageRecord[] }
 
-export const ZipExtractor = {
+const ZipExtractor = {
   /** The text of the archive's first entry. */
   extract(zipBytes: Uint8Array): string {
     let entries = 0

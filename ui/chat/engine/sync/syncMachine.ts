@@ -17,7 +17,7 @@ const chatSyncMachine = createMachine({
   },
 })
 
-export const chatSyncActor = createActor(chatSyncMachine).start()
+const chatSyncActor = createActor(chatSyncMachine).start()
 
 const state = shallowRef<ChatSyncState>('disconnected')
 chatSyncActor.subscribe(({ value }) => (state.value = value as ChatSyncState))

@@ -1,7 +1,7 @@
 // Marks where the words of a search stand in a text.
 import { getSidebarFilterTokens, type FilterTokens } from '#ui/chat/engine/text/searchTokens.ts'
 
-export const escapeRegexCharacters = (value: string): string => value.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+const escapeRegexCharacters = (value: string): string => value.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
 /** Matches any of the tokens, as its one group; none without tokens. */
 export function tokenPattern({ exact, fuzzy }: FilterTokens): RegExp | undefined {
@@ -22,7 +22,7 @@ export function splitMatches(text: string, pattern: RegExp | undefined): { text:
 }
 
 /** In place. A match lies within one text node. Says whether there was any. */
-export function highlightTokensInDOM(container: Element, pattern: RegExp, className = ''): boolean {
+function highlightTokensInDOM(container: Element, pattern: RegExp, className = ''): boolean {
   const { ownerDocument: owner } = container
   const walker = owner.createTreeWalker(container, NodeFilter.SHOW_TEXT)
   const nodes: Text[] = []
@@ -49,7 +49,7 @@ interface Highlighting {
   className?: string
 }
 
-export function highlightContentWithTokens({
+function highlightContentWithTokens({
   content,
   tokens,
   className,
