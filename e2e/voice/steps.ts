@@ -1,5 +1,6 @@
 // Finding one's way on the voice screen, and listening in on the voicemail player.
 import type { BrowserContext, Locator, Page } from 'playwright-core'
+import { button } from '#e2e/calls/screen.ts'
 
 declare global {
   /** The element that was last given a voicemail to play. */
@@ -10,10 +11,6 @@ declare global {
 
 export const sectionTab = (page: Page, name: string): Locator =>
   page.locator('.section-tab', { hasText: name })
-export const button = (within: Page | Locator, name: string): Locator =>
-  within.getByRole('button', { name, exact: true })
-export const answerDialog = (page: Page, name: string): Promise<void> =>
-  button(page.getByRole('dialog'), name).click()
 
 /** A row shows its commands under the pointer. */
 export async function command(row: Locator, name: string): Promise<void> {

@@ -2,9 +2,10 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { button, confirm } from '#e2e/calls/screen.ts'
 import { test } from '#e2e/journey.ts'
 import type { Client, Stage } from '#e2e/stage.ts'
-import { answerDialog, button, command, sectionTab } from '#e2e/voice/steps.ts'
+import { command, sectionTab } from '#e2e/voice/steps.ts'
 
 const activeCall = (page: Page, text = '') => page.locator('.active-call', { hasText: text })
 const shownSection = (page: Page) => page.locator('.section-tab.active .cut').allInnerTexts()
@@ -55,7 +56,7 @@ test("the PBX's history grows by pages and shows a contact; a missed call is cou
   await page.locator('.call-history-row .row-name').first().click()
   await page.locator('.contact-card').waitFor()
   await button(page, 'Delete history').click()
-  await answerDialog(page, 'Delete')
+  await confirm(page, 'Delete')
   await page.getByRole('link', { name: 'All', exact: true }).click()
   await page.getByText('No calls', { exact: true }).waitFor()
   expect([await page.locator('.contact-card').count(), errors]).toEqual([0, []])
@@ -118,7 +119,7 @@ test("a colleague takes a parked call through the warning, and one's own closes;
   await command(activeCall(nora.page), 'Answer')
   await button(nora.page, 'Park').click()
   await nora.page.getByRole('menuitem').first().click()
-  await answerDialog(nora.page, 'Park')
+  await confirm(nora.page, 'Park')
   await expect.poll(() => shownSection(nora.page)).toEqual(['Parked calls'])
 
   await sectionTab(tomasz.page, 'Parked calls').click()
@@ -126,7 +127,7 @@ test("a colleague takes a parked call through the warning, and one's own closes;
     await command(page.locator('.parked-calls li', { hasText: 'Jutta Vogel' }), 'Take call')
     await page.getByRole('dialog').getByText('Parked by Nora Lindqvist').waitFor()
   }
-  await answerDialog(tomasz.page, 'Take call')
+  await confirm(tomasz.page, 'Take call')
   await activeCall(tomasz.page, 'Jutta Vogel').waitFor()
   await nora.page.getByRole('dialog').waitFor({ state: 'detached' })
   expect(await violations(nora.page)).toEqual([])

@@ -2,9 +2,10 @@
 import { readFileSync } from 'node:fs'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { button, confirm } from '#e2e/calls/screen.ts'
 import { test } from '#e2e/journey.ts'
 import type { Stage } from '#e2e/stage.ts'
-import { answerDialog, button, command, playerOf, sectionTab, watchAudio } from '#e2e/voice/steps.ts'
+import { command, playerOf, sectionTab, watchAudio } from '#e2e/voice/steps.ts'
 import type { MessageOptions } from '#sandbox/control/voicemail.ts'
 
 /** Nora at her voicemails, which are the given ones in their order. */
@@ -65,10 +66,10 @@ test('a voicemail arrives, is played, returned, moved and deleted; a second clie
   control.calls.hangUp(email)
   await page.locator('.active-call').waitFor({ state: 'detached' })
   await command(rows, 'Move to old voicemails')
-  await answerDialog(page, 'Move')
+  await confirm(page, 'Move')
   await second.page.getByRole('link', { name: 'Old (3)' }).click()
   await command(second.page.locator('.voicemail-row', { hasText: 'Tomasz' }), 'Delete')
-  await answerDialog(second.page, 'Delete')
+  await confirm(second.page, 'Delete')
   await page.getByRole('link', { name: 'Old (2)' }).waitFor()
   await page.getByText("You don't have new voicemails").waitFor()
   expect(errors).toEqual([])
@@ -106,7 +107,7 @@ test('on a slow line the player gets the last choice, and a download its own byt
   await rows.last().locator('.caller').dblclick()
   await page.getByRole('dialog').getByText('download the file instead?').waitFor()
   await ringThrough()
-  const [damaged] = await Promise.all([page.waitForEvent('download'), answerDialog(page, 'Download')])
+  const [damaged] = await Promise.all([page.waitForEvent('download'), confirm(page, 'Download')])
   expect(readFileSync(await damaged.path(), 'utf8')).toContain('The disk was full.')
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 

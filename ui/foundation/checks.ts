@@ -12,6 +12,10 @@ export function hasTexts<Name extends string>(
   return isRecord(value) && names.every((name) => typeof value[name] === 'string')
 }
 
+export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '')
+
+export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+
 /** What a JSON text says; undefined for no text and for anything else. */
 export function parseJson(text: string | null): unknown {
   try {

@@ -5,7 +5,7 @@ import {
   type ExternalContact,
   type ExternalContactsResponse,
 } from '#ui/contacts/contacts.wire.ts'
-import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { hasTexts, isRecord, listOrEmpty } from '#ui/foundation/checks.ts'
 
 const TEXTS = [
   'first_name',
@@ -17,21 +17,19 @@ const TEXTS = [
   'updated_by',
 ]
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
-
 export function readContact(record: unknown): ExternalContact {
   if (!hasTexts(record, 'id')) throw new TypeError('The answer is no contact')
   const texts = Object.fromEntries(TEXTS.map((name) => [name, hasTexts(record, name) ? record[name] : '']))
   return {
     ...record,
     ...texts,
-    phones: listOf(record.phones)
+    phones: listOrEmpty(record.phones)
       .filter((phone) => hasTexts(phone, 'number'))
       .map((phone) => ({ ...phone, label: phone.label || PhoneType.WORK })),
-    emails: listOf(record.emails)
+    emails: listOrEmpty(record.emails)
       .filter((email) => hasTexts(email, 'email'))
       .map((email) => ({ ...email, label: email.label || EmailType.BUSINESS })),
-    department_ids: listOf(record.department_ids).map(String),
+    department_ids: listOrEmpty(record.department_ids).map(String),
   } as unknown as ExternalContact
 }
 
@@ -39,7 +37,7 @@ export function readContact(record: unknown): ExternalContact {
 export function readContacts(answer: unknown): ExternalContactsResponse {
   const page = Array.isArray(answer) ? { contacts: answer, has_more: false } : answer
   if (!isRecord(page)) throw new TypeError('The answer holds no contacts')
-  const records = listOf(page.contacts).filter((record) => hasTexts(record, 'id'))
+  const records = listOrEmpty(page.contacts).filter((record) => hasTexts(record, 'id'))
   return { contacts: records.map(readContact), has_more: page.has_more === true }
 }
 

@@ -10,15 +10,15 @@ import type {
   SearchAssociationResponse,
   SearchResult,
 } from '#ui/crm/crm.wire.ts'
-import { entriesOf, membersOf, textOf } from '#ui/crm/records/looseValues.ts'
-import { isRecord } from '#ui/foundation/checks.ts'
+import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
+import { isRecord, listOrEmpty } from '#ui/foundation/checks.ts'
 
 type Fields = Record<string, unknown>
 
 /** Null is the service's empty list. An entry without an id is of no use. */
 function identified(list: unknown): (Fields & { id: string })[] {
   if (list !== null && !Array.isArray(list)) throw new TypeError('The answer is no list')
-  return entriesOf(list)
+  return listOrEmpty(list)
     .filter(isRecord)
     .map((entry) => ({ ...entry, id: textOf(entry.id) }))
     .filter(({ id }) => id)
@@ -49,8 +49,8 @@ export const readHits = (answer: unknown): SearchResult[] =>
     id: hit.id,
     type: textOf(hit.type),
     title: textOf(hit.title),
-    emails: entriesOf(hit.emails).map(textOf).filter(Boolean),
-    phones: entriesOf(hit.phones).map(textOf).filter(Boolean),
+    emails: listOrEmpty(hit.emails).map(textOf).filter(Boolean),
+    phones: listOrEmpty(hit.phones).map(textOf).filter(Boolean),
     last_modified_timestamp: Number(hit.last_modified_timestamp) || 0,
     unlinked: Boolean(hit.unlinked),
   }))
@@ -91,7 +91,7 @@ function readField({
     ...(isRecord(relation) && { relation: { fields: readItem(relation.fields) } }),
     ...(isRecord(list) && {
       list: {
-        items: entriesOf(list.items).map(readItem),
+        items: listOrEmpty(list.items).map(readItem),
         multiselect: !!list.multiselect,
         ...(isRecord(list.default) && { default: readItem(list.default) }),
       },

@@ -1,6 +1,7 @@
 // What the value of a field means: how it reads, and whether a typed text will do for it.
 import type { DataModel, LabeledValue, ObjectField, SearchAssociationResponse } from '#ui/crm/crm.wire.ts'
-import { entriesOf, membersOf, textOf } from '#ui/crm/records/looseValues.ts'
+import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
+import { listOrEmpty } from '#ui/foundation/checks.ts'
 import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
 const WHOLE_NUMBER = /^[+-]?\d+$/
@@ -40,7 +41,7 @@ export function referenceTo(
 }
 
 export const labeledValuesOf = (list: unknown): LabeledValue[] =>
-  entriesOf(list)
+  listOrEmpty(list)
     .map(membersOf)
     .map(({ label, value }) => ({ label: textOf(label), value: textOf(value) }))
 

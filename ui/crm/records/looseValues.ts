@@ -5,4 +5,3 @@ import { isRecord } from '#ui/foundation/checks.ts'
 export const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 export const membersOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {})
-export const entriesOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

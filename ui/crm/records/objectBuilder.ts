@@ -1,8 +1,9 @@
 // Makes of a form's fields the body that creates or changes a record.
 import type { CreateObjectPayload, EditObjectPayload, ObjectData } from '#ui/crm/crm.wire.ts'
 import { isLabeledList, labeledValuesOf, relatedOf } from '#ui/crm/records/fieldValues.ts'
-import { entriesOf, textOf } from '#ui/crm/records/looseValues.ts'
+import { textOf } from '#ui/crm/records/looseValues.ts'
 import { isEmpty, isUntouched, type WorkingField } from '#ui/crm/records/workingCopy.ts'
+import { listOrEmpty } from '#ui/foundation/checks.ts'
 
 /** As a number only where that loses nothing: "007" stays a text, and so does one of 18 digits. */
 function picklistId(id: unknown): string | number {
@@ -15,7 +16,7 @@ function changedValue(field: WorkingField): unknown {
   if (isLabeledList(field)) return labeledValuesOf(value).filter((entry) => entry.value)
   if (type === 'string' && Array.isArray(value)) return value.length > 0 ? value.map(picklistId) : ''
   if (type === 'integer' || type === 'float') return Number(value)
-  if (type === 'to_many') return entriesOf(value).map(textOf)
+  if (type === 'to_many') return listOrEmpty(value).map(textOf)
   return type === 'to_one' ? relatedOf(field, value).id : value
 }
 

@@ -1,11 +1,6 @@
 // The user's microphone, speaker, ringing device and headset, matched against what is plugged in.
-import {
-  readBoolean,
-  readNumber,
-  readRecord,
-  readText,
-  writeRecord,
-} from '#ui/state/preferences/storedRecord.ts'
+import { textOrEmpty } from '#ui/foundation/checks.ts'
+import { readBoolean, readNumber, readRecord, writeRecord } from '#ui/state/preferences/storedRecord.ts'
 import { store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 
@@ -72,7 +67,7 @@ export function loadAudio(audio: AudioPreferences): void {
   }
   audio.ringVolume = clampVolume(record.ring_volume)
   audio.headsetIntegrationEnabled = readBoolean(record.headset_integration_enabled, false)
-  audio.headsetDevice = readText(record.headset_device) || audio.headsetDevice
+  audio.headsetDevice = textOrEmpty(record.headset_device) || audio.headsetDevice
   inUse = { ...audio }
 }
 

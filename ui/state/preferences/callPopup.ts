@@ -1,5 +1,6 @@
 // The call pop-up's triggers: which address opens when a call starts, is answered or ends.
-import { readBoolean, readRecord, readText, writeRecord } from '#ui/state/preferences/storedRecord.ts'
+import { textOrEmpty } from '#ui/foundation/checks.ts'
+import { readBoolean, readRecord, writeRecord } from '#ui/state/preferences/storedRecord.ts'
 
 export const CallPopupTrigger = { CALL_STARTED: 0, CALL_ANSWERED: 1, CALL_FINISHED: 2 } as const
 export type CallPopupTrigger = (typeof CallPopupTrigger)[keyof typeof CallPopupTrigger]
@@ -74,7 +75,7 @@ export function saveCallPopup(trigger: keyof CallPopupState, record: CallPopupRe
 function readTrigger(saved: Record<string, unknown>): CallPopupRecord {
   const { url, popupType, enabledForInbound, enabledForOutbound, ergEnabled } = saved
   return {
-    url: readText(url),
+    url: textOrEmpty(url),
     popupType: Object.values(CallPopupType).find((known) => known === popupType) ?? CallPopupType.NEW_TAB,
     enabledForInbound: readBoolean(enabledForInbound, false),
     enabledForOutbound: readBoolean(enabledForOutbound, false),

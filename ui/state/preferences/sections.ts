@@ -1,11 +1,6 @@
 // The plain sections of the preferences: their fields, what a new user has, how they are read and written.
-import {
-  readBoolean,
-  readNumber,
-  readRecord,
-  readText,
-  writeRecord,
-} from '#ui/state/preferences/storedRecord.ts'
+import { textOrEmpty } from '#ui/foundation/checks.ts'
+import { readBoolean, readNumber, readRecord, writeRecord } from '#ui/state/preferences/storedRecord.ts'
 
 export interface AlertPreferences {
   /** A system notification for a ringing call. */
@@ -95,7 +90,7 @@ export function loadMeeting(): MeetingPreferences {
     scheduledMeetingNotificationMinutes: readNumber(saved.scheduledMeetingNotificationMinutes, minutes),
     remindRecordOnJoin: readBoolean(saved.remindRecordOnJoin, false),
     mirrorMyVideo: readBoolean(saved.mirrorMyVideo, false),
-    meetingRecordingsFolderPath: readText(saved.meetingRecordingsFolderPath),
+    meetingRecordingsFolderPath: textOrEmpty(saved.meetingRecordingsFolderPath),
     fullscreenOnJoin: readBoolean(saved.fullscreenOnJoin, false),
   }
 }
@@ -132,7 +127,7 @@ export function loadChat(): ChatPreferences {
   const saved = readRecord('preferences-chat-') ?? {}
   return {
     includeThreadsInTotalUnreadCount: readBoolean(saved.includeThreadsInTotalUnreadCount, false),
-    chatDownloadFolderPath: readText(saved.chatDownloadFolderPath),
+    chatDownloadFolderPath: textOrEmpty(saved.chatDownloadFolderPath),
     fontSizeScale: clampChatFontScale(saved.fontSizeScale),
   }
 }

@@ -24,7 +24,6 @@ export function writeRecord(key: RecordKey, record: object): void {
 
 export const readBoolean = (value: unknown, missing: boolean): boolean =>
   typeof value === 'boolean' ? value : missing
-export const readText = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 /** Anything that reads as a number, held within the limits; the default otherwise. */
 export function readNumber(

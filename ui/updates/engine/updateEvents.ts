@@ -1,13 +1,13 @@
 // What the host reports of an update. One whose deadline has passed opens its notes; one that the user asked for is
 // fetched at once.
 import type { UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
+import { textOrEmpty } from '#ui/foundation/checks.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { useUpdateServiceStore } from '#ui/updates/engine/updateService.ts'
 
-const text = (value: unknown) => (typeof value === 'string' ? value : '')
 const number = (value: unknown) => (typeof value === 'number' ? value : undefined)
 
 /** A download goes on while the hourly check changes the status; it ends with an error only. */
@@ -40,18 +40,18 @@ export function takeUpdateEvent(status: UpdateStatus, info: UpdateInfo = {}): vo
       break
     case 'error':
       isDownloading = false
-      updates.setUpdateError(text(info.message))
+      updates.setUpdateError(textOrEmpty(info.message))
   }
 }
 
 function offer(info: UpdateInfo): void {
   const updates = useUpdateServiceStore()
   updates.setUpdateAvailable(true)
-  updates.setUpdateVersion(text(info.version))
+  updates.setUpdateVersion(textOrEmpty(info.version))
   updates.setQelmUpdateInfo({
     deadline: number(info.deadline),
-    releaseNotes: text(info.releaseNotes),
-    link: text(info.path),
+    releaseNotes: textOrEmpty(info.releaseNotes),
+    link: textOrEmpty(info.path),
   })
   if (updates.manualUpdateCheckPending) {
     updates.setManualUpdateCheckPending(false)

@@ -5,10 +5,10 @@ import { watch } from 'vue'
 import { headsetButtons, type ButtonPress } from '#ui/calls/engine/headset/headsetButtons.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { isRecord } from '#ui/foundation/checks.ts'
+import { isRecord, textOrEmpty } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import type { HeadsetDevice } from '#ui/state/media.ts'
-import { readRecord, readText } from '#ui/state/preferences/storedRecord.ts'
+import { readRecord } from '#ui/state/preferences/storedRecord.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 export const HeadsetConnectionStatus = {
@@ -187,7 +187,7 @@ export class HeadsetIntegration {
   #takeConnected(product: string): void {
     this.#connectedDevices.add(product)
     const chosen = preferences().headsetDevice
-    const saved = readText(readRecord('preferences-audio-')?.headset_device)
+    const saved = textOrEmpty(readRecord('preferences-audio-')?.headset_device)
     const preferred = [saved, chosen].find((name) => name && contains(name, product))
     if (preferred) this.#reinitializeHeadset(preferred)
     else if (!chosen && this.#connectedDevices.size === 1) {

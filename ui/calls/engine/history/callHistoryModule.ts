@@ -1,5 +1,5 @@
 // Keeps the user's call history in step with the PBX, in the store of the page and in the local message store.
-import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { hasTexts, isRecord, textOrEmpty } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -111,7 +111,6 @@ function aggregateCallHistory(calls: CallHistoryItem[], newCalls: CallHistoryIte
 }
 
 const numberOf = (value: unknown): number => Number(value) || 0
-const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 /** The PBX leaves out fields without a value. Only a call without an id or a time has no place in the list. */
 function readCall(record: unknown): CallHistoryItem | undefined {
@@ -122,8 +121,8 @@ function readCall(record: unknown): CallHistoryItem | undefined {
   return CallHistoryItem.copyConstruct({
     id: record.id,
     timestamp: record.timestamp,
-    remoteNumber: textOf(record.remoteNumber),
-    remoteName: textOf(record.remoteName),
+    remoteNumber: textOrEmpty(record.remoteNumber),
+    remoteName: textOrEmpty(record.remoteName),
     duration: numberOf(record.duration),
     direction: numberOf(record.direction) as CallDirection,
     type: numberOf(record.type) as CallHistoryCallType,
