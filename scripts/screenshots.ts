@@ -35,6 +35,8 @@ const languages = values.lang ?? ['en', 'de-CH']
 /** Takes the screen in every look, and gives each fault with the first look that showed it. */
 async function takePictures(name: string, page: Page): Promise<Map<string, string>> {
   const faults = new Map<string, string>()
+  // Axe takes seconds, so it sees each theme once.
+  const checked = new Set<string>()
   // A small window has the one size that the host gave it.
   const isSmallWindow = !page.viewportSize() && (await page.evaluate(() => innerWidth < 700))
   for (const [sizeName, size] of isSmallWindow ? [['window', null] as const] : sizes) {
@@ -46,7 +48,8 @@ async function takePictures(name: string, page: Page): Promise<Map<string, strin
         const look = `${theme}-${sizeName}-${language}`
         await page.screenshot({ path: join(folder, `${name}-${look}.png`), animations: 'disabled' })
         const found = await faultyTexts(page, language)
-        if (language === languages[0]) found.push(...(await violations(page)))
+        if (!checked.has(theme)) found.push(...(await violations(page)))
+        checked.add(theme)
         for (const fault of found) if (!faults.has(fault)) faults.set(fault, look)
       }
     }

@@ -1,6 +1,6 @@
 // The chat: the list of conversations, an open chat, groups and their dialogs.
 import type { Page } from 'playwright-core'
-import { chooseForMessage, openChat, openChatTab, press, search } from '#e2e/chat/steps.ts'
+import { choose, chooseForMessage, messages, openChat, openChatTab, press, search } from '#e2e/chat/steps.ts'
 import type { Screen, Screens } from '#e2e/screens.ts'
 
 const HARBOUR = 'Gdańsk harbour rollout'
@@ -48,4 +48,26 @@ export default {
       .click()
     await page.getByRole('dialog').locator('.list-row').first().waitFor()
   }),
+  async 'chat-none-open'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openChatTab(page)
+    await page.locator('#unread-messages-dropdown').click()
+    return page
+  },
+  'chat-closed': inChat(HARBOUR, async (page) => {
+    await page.locator('#conversations-dropdown').click()
+    await choose(page, 'Show closed chats')
+  }),
+  'chat-collapsed': inChat(HARBOUR, async (page) => {
+    await press(page, 'Collapse conversations')
+    await page.locator('#conversations-dropdown').click()
+  }),
+  'chat-group-info': inChat(HARBOUR, (page) => press(page, 'Group info')),
+  'chat-delete-message': inChat(HARBOUR, async (page) => {
+    await chooseForMessage(page, 'Yes, I raised it', 'Delete')
+    await page.getByRole('radiogroup').waitFor()
+  }),
+  'chat-message-menu': inChat(HARBOUR, (page) =>
+    messages(page).getByText(LAST_TEXT).click({ button: 'right' }),
+  ),
 } satisfies Screens

@@ -1,4 +1,4 @@
-// The host's small windows: a toast, the presence pop-up and the end-user agreement.
+// The host's small windows: a toast, the presence pop-up, an invitation and the end-user agreement.
 import type { Screens } from '#e2e/screens.ts'
 
 const AGREEMENT = `**1. What you may do**\n\nYou may use this program on the computers of your company.${"\n\nThe program is licensed, not sold. It comes as it is, and calls to emergency services depend on your company's telephone system.".repeat(8)}`
@@ -30,6 +30,15 @@ export default {
     await nora.desktop.click('tray', 'Presence', 'Custom status...')
     const page = await nora.window('presence')
     await page.getByRole('textbox').fill('At the harbour until three')
+    return page
+  },
+  async 'meeting-invitation'(stage) {
+    const program = await stage.program()
+    await program.page.evaluate(() =>
+      window.desktopAPI?.openMeetingInviteWindow('10:30', 'Tomasz Wiśniewski', '4711'),
+    )
+    const page = await program.window('meetingInvite')
+    await page.getByText('Tomasz Wiśniewski').waitFor()
     return page
   },
 } satisfies Screens

@@ -35,4 +35,17 @@ export default {
     await page.locator('.account-details').waitFor()
     return page
   },
+  async 'sign-in-refused'(stage, look) {
+    const page = await stage.visitor(look)
+    await submit(page, stage.account('nora').email, 'not her password')
+    await page.getByText('the password is wrong').waitFor()
+    return page
+  },
+  async 'single-sign-on'(stage, look) {
+    const { page } = await stage.program(look)
+    await page.getByRole('button', { name: 'Single sign-on' }).click()
+    await page.locator('#host-input').fill('pbx.larkfield.test')
+    await page.getByRole('button', { name: /Larkfield ID/ }).waitFor()
+    return page
+  },
 } satisfies Screens

@@ -2,7 +2,7 @@
 import type { Page } from 'playwright-core'
 import { press } from '#e2e/chat/steps.ts'
 import type { Screen, Screens } from '#e2e/screens.ts'
-import { composer, openConversation, openSmsTab } from '#e2e/sms/steps.ts'
+import { composer, openConversation, openSmsTab, pane, writeTo } from '#e2e/sms/steps.ts'
 
 const inSms =
   (name: string, then: (page: Page) => Promise<unknown>): Screen =>
@@ -43,4 +43,16 @@ export default {
     await page.locator('.link-contact-info').waitFor()
   }),
   'sms-numbers': inSms('Dana Whitfield', (page) => press(page, 'Start new conversation')),
+  'sms-invalid-number': inSms('Mateus Carvalho', async (page) => {
+    await writeTo(page, '202 555')
+    await page.getByRole('dialog').waitFor()
+  }),
+  'sms-shared-number': inSms('+46313900650', (page) => press(page, 'Several users share this number')),
+  'sms-destination': inSms('+46701740620', async (page) => {
+    await press(page, 'New SMS')
+    await pane(page).getByRole('searchbox').fill('Mateus')
+    await press(pane(page), 'Mateus Carvalho')
+    await page.getByRole('radiogroup').waitFor()
+  }),
+  'sms-delete': inSms('Mateus Carvalho', (page) => press(page, 'Delete SMS conversation')),
 } satisfies Screens
