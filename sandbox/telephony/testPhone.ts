@@ -139,7 +139,9 @@ export class TestPhone {
         const link = await opening
         this.#links.add(link)
         own ??= await link.offer()
-        return { body: own.replace('a=sendrecv', `a=${this.#direction}`), contentType: 'application/sdp' }
+        // Like Firefox, it says "sendrecv" of the whole session, whatever it says of the audio.
+        const body = own.replace('a=sendrecv', `a=${this.#direction}`).replace('m=audio', 'a=sendrecv\r\n$&')
+        return { body, contentType: 'application/sdp' }
       },
       setDescription: async (sdp) => {
         if (own === undefined) own = await (await opening).answer(sdp)

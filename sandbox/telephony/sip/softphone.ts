@@ -13,7 +13,7 @@ const CONTACT: Headers[number] = ['Contact', `<sip:pbx@${HOST};transport=ws>`]
 const ORPHAN_MS = 60_000
 
 const OPPOSITE_DIRECTIONS: Record<string, string> = { sendonly: 'recvonly', recvonly: 'sendonly' }
-const DIRECTION = /^a=(sendrecv|sendonly|recvonly|inactive)/m
+const DIRECTION = /^a=(sendrecv|sendonly|recvonly|inactive)/gm
 
 interface Dialog {
   callId: string
@@ -185,7 +185,8 @@ export class Softphone extends Phone {
       this.#connection.respond(request, 488)
       return
     }
-    const offered = DIRECTION.exec(request.body)?.[1] ?? 'sendrecv'
+    // The audio's own direction comes last, and holds over the one that Firefox gives the whole session.
+    const offered = [...request.body.matchAll(DIRECTION)].at(-1)?.[1] ?? 'sendrecv'
     this.#description = this.#description
       .replace(DIRECTION, `a=${OPPOSITE_DIRECTIONS[offered] ?? offered}`)
       .replace(
