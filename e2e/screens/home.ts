@@ -13,7 +13,7 @@ export default {
     const { page } = await stage.client('nora', look)
     await page.locator('.user-info-avatar').click()
     await page.locator('[role="menuitem"]:has(.lucide-pencil)').click()
-    await page.getByRole('textbox').fill('At the harbour until three')
+    await page.getByRole('textbox', { name: 'Message' }).fill('At the harbour until three')
     return page
   },
   async 'system-notice'(stage, look) {
