@@ -38,13 +38,6 @@ async function placeOf(page: Page, part: Locator): Promise<number> {
   return list && box ? (box.y + box.height / 2 - list.y) / list.height : NaN
 }
 
-/** Without the tooltip of whatever was clicked last, which lies outside every landmark. */
-async function faultsOf(page: Page): Promise<string[]> {
-  await page.mouse.move(0, 0)
-  await page.getByRole('tooltip').waitFor({ state: 'hidden' })
-  return violations(page)
-}
-
 const scrollToEnd = (page: Page) =>
   messages(page).evaluate((list) => list.scrollTo({ top: list.scrollHeight }))
 
@@ -74,7 +67,7 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
   expect(await badge.innerText()).toBe('1')
   await setFocus(page, true)
   await badge.waitFor({ state: 'detached' })
-  expect(await faultsOf(page)).toEqual([])
+  expect(await violations(page)).toEqual([])
 
   await press(page, 'You have unread messages')
   await choose(page, 'Mark all as read')
@@ -281,7 +274,7 @@ test("a member's client follows a group from its creation to the admin's leaving
     .locator('.directory-column')
     .getByText('Amara Okonkwo')
     .dragTo(page.locator('.group-creation .people'), { steps: 5 })
-  expect(await faultsOf(page)).toEqual([])
+  expect(await violations(page)).toEqual([])
   await press(page, 'Create group')
   await openChat(member, 'Night shift')
   await press(member, 'Group info')
@@ -308,7 +301,7 @@ test("a member's client follows a group from its creation to the admin's leaving
 
   await press(page, 'Add participants')
   await page.locator('.directory-column').getByText('Ingrid Halvorsen').click()
-  expect(await faultsOf(page)).toEqual([])
+  expect(await violations(page)).toEqual([])
   await press(panel(page), 'Add participants')
   await expect.poll(() => people(member)).toContain('Ingrid Halvorsen')
 

@@ -33,7 +33,7 @@ export default {
   async 'messages-recording'(stage, look) {
     const chat = await harbour(await stage.client('nora', look))
     await chat.box.getByRole('button', { name: 'Record a voice message' }).click()
-    await chat.box.getByText('0:02').waitFor()
+    await chat.box.getByText(/^0:(?!0[01])\d\d/).waitFor()
     await chat.row('sign this').locator('.bubble').hover()
     await chat.row('sign this').getByRole('button', { name: 'React' }).hover()
     return chat.page

@@ -33,9 +33,10 @@ export function makeTooltipTrigger(
     clearTimeout(timer)
     hideTooltip()
   }
-  // Focus that a click or a closing dialog gave explains nothing that the user asked for.
+  // Focus that a click or a closing dialog gave explains nothing that the user asked for. A text field shows
+  // every focus as the keyboard's, and says itself what it is for.
   const focus = () => {
-    if (element.matches(':focus-visible')) wait()
+    if (element.matches(':focus-visible:not(:placeholder-shown)')) wait()
   }
 
   element.addEventListener('pointerenter', wait)
