@@ -132,6 +132,7 @@ function writeLongChats(withNora: (other: Who, minutesAgo: number) => Script): v
     .read()
 
   const priya = withNora('priya', 5 * DAY)
+  pinSession(priya.as('nora'))
   const link = priya.say(
     'priya',
     'The data sheet is at https://docs.larkfield.test/ws-400/data-sheet, and questions go to support@larkfield.test',

@@ -14,6 +14,7 @@ export function writeGroups(data: ChatData): void {
     name: 'Sales',
     isShared: true,
   })
+  pinSession(sales.as('nora'))
   sales.chatter(['nora', 'tomasz', 'amara', 'maria'], 1990, 360 * DAY, 42 * DAY)
   addParticipants(sales.ago(41 * DAY).as('nora'), [idOf('sofia'), idOf('finn')])
   sales.talk(2 * DAY, ['nora', 'Please have your numbers in by Friday'], ['maria', 'Mine are in']).read()

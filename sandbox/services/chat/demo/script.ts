@@ -19,6 +19,7 @@ const EXTENSIONS = {
   maria: '104',
   finn: '105',
   sofia: '106',
+  mateus: '107',
   henrik: '207',
   soren: '201',
   priya: '202',
