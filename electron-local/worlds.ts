@@ -17,6 +17,9 @@ type Letter =
   | { kind: 'reject'; target: number; error: unknown }
   | { kind: 'forget'; target: number }
 
+/** Each world empties its own: an event lives until a full collection, and every small one would copy what it holds. */
+type Envelope = Letter[]
+
 interface Structure {
   takeOut: typeof takeOut
   putBack: typeof putBack
@@ -48,8 +51,11 @@ export function linkWorlds(
   let answer: Letter | undefined
 
   // The other world's listeners have run when this returns.
-  const tell = (letter: Letter) =>
-    void dispatchEvent(new CustomEvent(`${channel}-${there}`, { detail: letter }))
+  const tell = (letter: Letter) => {
+    const envelope: Envelope = [letter]
+    dispatchEvent(new CustomEvent(`${channel}-${there}`, { detail: envelope }))
+    envelope.pop()
+  }
 
   const asError = (error: unknown) => (error instanceof Error ? error : new Error(String(error)))
 
@@ -123,7 +129,10 @@ export function linkWorlds(
     }
   }
 
-  addEventListener(`${channel}-${here}`, (event) => receive((event as CustomEvent<Letter>).detail))
+  addEventListener(`${channel}-${here}`, (event) => {
+    const letter = (event as CustomEvent<Envelope>).detail.pop()
+    if (letter) receive(letter)
+  })
   return { call: (...args) => call(0, args) }
 }
 
