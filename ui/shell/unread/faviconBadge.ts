@@ -1,4 +1,5 @@
 // Draws a count on the page's icon in the browser's tab.
+import { nextTask } from '#ui/foundation/nextTask.ts'
 import { formatNotificationCount } from '#ui/foundation/texts/formatting.ts'
 
 const SIZE = 32
@@ -37,6 +38,8 @@ export function createFaviconBadge(): (count: number) => void {
 
   async function show(icon: HTMLLinkElement, text: string): Promise<void> {
     const image = await (logo ??= load(plain).catch(() => undefined))
+    // Drawing takes milliseconds, and the message that has changed the count has taken enough.
+    await nextTask()
     if (text !== latest) return
     icon.href = drawn.get(text) ?? draw(image, text) ?? plain
     drawn.set(text, icon.href)

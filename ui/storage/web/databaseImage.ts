@@ -2,8 +2,8 @@
 import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
 import { nextTask } from '#ui/foundation/nextTask.ts'
 
-/** What is copied in one task: a few milliseconds. */
-const BYTES_AT_ONCE = 2 * 1024 * 1024
+/** What is copied in one task: a few milliseconds, most of them for memory that is touched for the first time. */
+const BYTES_AT_ONCE = 512 * 1024
 
 /** Also a new one lies in one piece of memory, so that `copyImage` can read it there. */
 export function openImage({ oo1, capi, wasm }: Sqlite3Static, content = new Uint8Array()): Database {
@@ -34,5 +34,7 @@ export async function copyImage(sqlite3: Sqlite3Static, db: Database): Promise<U
     await nextTask()
     image.set(sqlite3.wasm.heap8u().subarray(start + at, start + Math.min(size, at + BYTES_AT_ONCE)), at)
   }
+  // The statements that have waited go on from here.
+  await nextTask()
   return image
 }

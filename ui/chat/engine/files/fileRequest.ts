@@ -31,7 +31,7 @@ export async function requestFile({
   contentType,
   signal,
   onProgress,
-}: FileRequest): Promise<ArrayBuffer> {
+}: FileRequest): Promise<Blob> {
   const address = buildWebUrl(store.state.socket.serverIp, path)
   const headers = {
     Authorization: await authorization(),
@@ -43,7 +43,8 @@ export async function requestFile({
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest()
     request.open(body ? 'POST' : 'GET', address)
-    request.responseType = 'arraybuffer'
+    // The browser puts it together off the page's thread.
+    request.responseType = 'blob'
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     const moving = body ? request.upload : request
     moving.addEventListener('progress', (event) => {
@@ -51,9 +52,11 @@ export async function requestFile({
       if (lengthComputable) onProgress?.((loaded * 100) / total)
     })
     request.addEventListener('load', () => {
-      const bytes = request.response as ArrayBuffer
-      if (request.status === 200) resolve(bytes)
-      else reject(new TransferFailure(request.status, new TextDecoder().decode(bytes)))
+      const bytes = request.response as Blob | null
+      const refuse = (cause?: string) => reject(new TransferFailure(request.status, cause))
+      if (request.status === 200 && bytes) resolve(bytes)
+      else if (bytes) bytes.text().then(refuse, () => refuse())
+      else refuse()
     })
     request.addEventListener('error', () => reject(new TransferFailure(ErrorCode.CONNECTION_ERROR)))
     request.addEventListener('abort', () => reject(new TransferFailure(ErrorCode.ABORTED)))

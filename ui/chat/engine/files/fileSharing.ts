@@ -58,7 +58,7 @@ const uploading =
     const onProgress = (percent: number) => report(Math.min(percent, 99))
     const answer = await requestFile({ path, body: await bytesOf(file), contentType, signal, onProgress })
     report(100)
-    return new TextDecoder().decode(answer)
+    return answer.text()
   }
 
 /** Ids are the sender's words, so none may add to the address. */
@@ -101,11 +101,11 @@ export const FileSharingModule = {
   ): Promise<{ src: string }> {
     const fresh = timestamp === undefined ? '' : `&timestamp=${encodeURIComponent(timestamp)}`
     const bytes = await requestFile({ path: pathOf(downloadOriginal ? file.id : file.thumbnail) + fresh })
-    return { src: await toBase64(new Blob([bytes])) }
+    return { src: await toBase64(bytes) }
   },
 
   /** The zip archive as it comes: it is unpacked off the page's thread. */
-  downloadSyncFile: (file: { id: string }): Promise<ArrayBuffer> => requestFile({ path: pathOf(file.id) }),
+  downloadSyncFile: (file: { id: string }): Promise<Blob> => requestFile({ path: pathOf(file.id) }),
 
   /** Reactive. */
   getPendingTransfers: (): readonly FileTransfer[] => pending,

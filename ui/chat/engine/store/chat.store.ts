@@ -6,6 +6,7 @@ import { sessionActions } from '#ui/chat/engine/store/sessionActions.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { TypingState } from '#ui/chat/records/typingState.ts'
+import { computedPerItem } from '#ui/foundation/lists/computedPerItem.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import type { PayloadOf, StoreModule } from '#ui/state/operations.ts'
 import { store } from '#ui/state/store.ts'
@@ -25,6 +26,7 @@ const commits =
 const isMuted = ({ features }: ChatState, { group }: ChatSession): boolean =>
   features.muteGroupEnabled && !!group?.muted
 const unreadOf = (sessions: ChatSession[]): number => sessions.reduce((sum, { unread }) => sum + unread, 0)
+const hasUnread = computedPerItem(({ unread }: ChatSession) => unread > 0)
 /** The getter: all that counts or lists what is unread shares its one pass over the chats. */
 const unreadSessions = (): ChatSession[] => store.getters['chat/unreadSessions']
 
@@ -57,7 +59,7 @@ export const chat = {
     numOfUnreadMessages: (): number => unreadOf(unreadSessions()),
     numOfUnreadMessagesNonMuted: (state: ChatState): number =>
       unreadOf(unreadSessions().filter((session) => !isMuted(state, session))),
-    unreadSessions: (state: ChatState): ChatSession[] => state.sessions.filter(({ unread }) => unread > 0),
+    unreadSessions: (state: ChatState): ChatSession[] => state.sessions.filter(hasUnread),
     formattedUnreadSessions: (state: ChatState): UnreadEntry[] =>
       unreadSessions().map((session) => describeUnread(state, session)),
     unreadMarkedSessions: (state: ChatState): ChatSession[] =>

@@ -104,6 +104,9 @@ async function handleSessionsFetched(pass: Pass, changes: SessionChange[]): Prom
       }),
   )
   const withNews = sessions.filter(hasNews)
+  // Making thousands of records is a task's work.
+  await nextTask()
+  signal.throwIfAborted()
   await db.updateMultipleAndSaveTimestamp(sessions, timestamp)
   // The store only logs that it has failed, and a later pass would move the timestamp past these sessions.
   if ((await db.getTimestamp()) !== timestamp) throw new Error('The sessions were not stored')

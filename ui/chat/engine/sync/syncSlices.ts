@@ -2,7 +2,6 @@
 import type { MessageRecord } from '#ui/chat/chat.wire.ts'
 import type { SessionChange, SyncSlice } from '#ui/chat/engine/sync/syncFile.ts'
 import type { SliceAnswer, SliceRequest } from '#ui/chat/engine/sync/syncFileWorker.ts'
-import { nextTask } from '#ui/foundation/nextTask.ts'
 
 export interface SyncRecords {
   sessions: SessionChange[]
@@ -12,18 +11,16 @@ export interface SyncRecords {
 }
 
 /** One slice at a time, so that each is a task of its own. */
-export async function* syncSlices(zip: ArrayBuffer, userId: string): AsyncGenerator<SyncSlice> {
-  // Taking a large download has been work enough for one task.
-  await nextTask()
+export async function* syncSlices(zip: Blob, userId: string): AsyncGenerator<SyncSlice> {
   const worker = new Worker(new URL('./syncFileWorker.ts', import.meta.url), { type: 'module' })
-  const ask = (request: SliceRequest, transfer: Transferable[] = []) =>
+  const ask = (request: SliceRequest) =>
     new Promise<SliceAnswer>((resolve) => {
       worker.onmessage = ({ data }: MessageEvent<SliceAnswer>) => resolve(data)
       worker.onerror = () => resolve({ failure: 'The reader of the file does not start' })
-      worker.postMessage(request, transfer)
+      worker.postMessage(request)
     })
   try {
-    for (let answer = await ask({ zip, userId }, [zip]); ; answer = await ask('next')) {
+    for (let answer = await ask({ zip, userId }); ; answer = await ask('next')) {
       if ('failure' in answer) throw new Error(answer.failure)
       if (!answer.slice) return
       yield answer.slice

@@ -12,9 +12,10 @@ class SyncWorker {
   onmessage: ((event: { data: unknown }) => void) | undefined
   #slices: ReturnType<typeof readSyncFile> | undefined
 
-  postMessage(request: SliceRequest): void {
+  async postMessage(request: SliceRequest): Promise<void> {
     try {
-      if (request !== 'next') this.#slices = readSyncFile(new Uint8Array(request.zip), request.userId)
+      if (request !== 'next')
+        this.#slices = readSyncFile(new Uint8Array(await request.zip.arrayBuffer()), request.userId)
       this.onmessage?.({ data: { slice: this.#slices?.next().value } })
     } catch (error) {
       this.onmessage?.({ data: { failure: String(error) } })
@@ -39,7 +40,7 @@ export function stubBrowserParts({ port, certificate: ca }: Sandbox): void {
   class Request extends EventTarget {
     readonly upload = new EventTarget()
     status = 0
-    response = new ArrayBuffer(0)
+    response = new Blob()
     #request: ClientRequest | undefined
 
     open(method: string, address: string): void {
@@ -56,7 +57,7 @@ export function stubBrowserParts({ port, certificate: ca }: Sandbox): void {
           })
           answer.on('end', () => {
             this.status = answer.statusCode ?? 0
-            this.response = Uint8Array.from(Buffer.concat(chunks)).buffer
+            this.response = new Blob([Uint8Array.from(Buffer.concat(chunks))])
             this.dispatchEvent(new Event('load'))
           })
         },
