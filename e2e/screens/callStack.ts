@@ -1,5 +1,6 @@
 // The stack of calls: in the browser edition, and in its own window.
 import { leaveVoiceScreen, Phone } from '#e2e/calls/phone.ts'
+import { ready } from '#e2e/calls/screen.ts'
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
@@ -22,8 +23,9 @@ export default {
   async 'call-stack-window'(stage, look) {
     const { calls } = stage.sandbox.control
     const nora = await stage.desktop('nora', look)
+    await ready(nora.page)
     await leaveVoiceScreen(nora.page)
-    calls.confer(nora.email)
+    calls.occupy(nora.email)
     calls.ring(nora.email, { from: 'anonymous' })
     const page = await nora.window('callStack')
     await page.locator('.call-card').nth(1).waitFor()

@@ -1,5 +1,14 @@
 // The dial pad's dialog and the screens of a call.
-import { agentInQueueCall, button, call, command, drawer, numberField, ready } from '#e2e/calls/screen.ts'
+import {
+  agentInQueueCall,
+  button,
+  call,
+  choose,
+  command,
+  drawer,
+  numberField,
+  ready,
+} from '#e2e/calls/screen.ts'
 import type { Screen, Screens } from '#e2e/screens.ts'
 
 const inCall: Screen = async (stage, look) => {
@@ -24,6 +33,29 @@ export default {
     await page.getByRole('dialog').getByRole('button', { name: 'Caller ID' }).click()
     return page
   },
+  async 'dial-pad-caller-id'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await page.getByRole('button', { name: 'Caller ID:' }).click()
+    await choose(page, 'Sales')
+    await page.getByRole('dialog').waitFor()
+    return page
+  },
+  async 'dial-pad-codes'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await button(page, 'Access codes').click()
+    await choose(page, 'Follow me')
+    return page
+  },
+  async 'dial-pad-emergency'(stage, look) {
+    stage.sandbox.control.configure({ fields: { country_code: 'US' } })
+    const { page } = await stage.client('nora', look)
+    // The question for the emergency location.
+    await page.getByRole('dialog').waitFor()
+    await page.keyboard.press('Escape')
+    await numberField(page).fill('911')
+    await page.locator('.emergency-snippet').waitFor()
+    return page
+  },
   async 'call-ringing'(stage, look) {
     const { page, email } = await stage.client('nora', look)
     await ready(page)
@@ -36,6 +68,18 @@ export default {
     await command(page, 'Mute').click()
     await button(page, 'Record').click()
     await button(page, 'Volume').click()
+    return page
+  },
+  async 'call-keypad'(stage, look) {
+    const page = await inCall(stage, look)
+    await command(page, 'Keypad').click()
+    await page.locator('#dtmfInput').pressSequentially('4711#')
+    return page
+  },
+  async 'call-park'(stage, look) {
+    const page = await inCall(stage, look)
+    await command(page, 'Park').click()
+    await page.getByRole('menu').waitFor()
     return page
   },
   'call-transfer': transferring,

@@ -33,6 +33,14 @@ export default {
     await openImport(page)
     return page
   },
+  async 'book-template'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openContacts(page, 'external')
+    await openImport(page)
+    await page.locator('.hint button').click()
+    await page.getByRole('dialog').waitFor()
+    return page
+  },
   async 'book-jobs'(stage, look) {
     const { page } = await stage.client('nora', look)
     await openContacts(page, 'external')

@@ -1,6 +1,6 @@
 // The search for colleagues, and the dialogs about one.
 import type { Page } from 'playwright-core'
-import { call, command } from '#e2e/calls/screen.ts'
+import { call, choose, command, confirm, ready } from '#e2e/calls/screen.ts'
 import {
   directoryRows,
   openDirectory,
@@ -51,6 +51,33 @@ export default {
     await page.locator('.contact-search-item-actions button').last().click()
     await page.locator('[role="menuitem"]:has(.lucide-info)').click()
     await page.locator('.contact-info img').waitFor()
+    return page
+  },
+  async 'colleague-available'(stage, look) {
+    const { page, email } = await stage.client('nora', look)
+    const setDnd = (dnd: 0 | 1) =>
+      stage.sandbox.control.push(email, { type: 'event', event: 'event_dnd', extension: '102', dnd })
+    await searchFor(page, 'tom')
+    setDnd(1)
+    await page.locator('.contact-search-item-actions button').first().click()
+    await confirm(page, 'Call when available')
+    setDnd(0)
+    await page.getByText('is now available').waitFor()
+    return page
+  },
+  async 'attention-ask'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await searchFor(page, 'echo')
+    await page.locator('.contact-search-item-actions button').last().click()
+    await choose(page, 'Ask for attention')
+    await page.getByRole('dialog').waitFor()
+    return page
+  },
+  async 'attention-needed'(stage, look) {
+    const { page, email } = await stage.client('nora', look)
+    await ready(page)
+    stage.sandbox.control.push(email, { type: 'event', event: 'event_ue_nudge', from: '102' })
+    await page.getByRole('dialog').waitFor()
     return page
   },
   async directory(stage, look) {

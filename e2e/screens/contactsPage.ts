@@ -1,5 +1,5 @@
 // The two tables of the contacts page.
-import { filterBy, openContacts, openFilter, tableRows } from '#e2e/contacts/tables.ts'
+import { filterBy, header, openContacts, openFilter, tableRows } from '#e2e/contacts/tables.ts'
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
@@ -15,6 +15,14 @@ export default {
     const { page } = await stage.client('nora', look)
     await openContacts(page, 'external')
     await tableRows(page).locator('.pinned button:enabled').nth(2).click()
+    await page.getByRole('menu').waitFor()
+    return page
+  },
+  async 'contacts-columns'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openContacts(page)
+    await header(page, 'smsNumbers').scrollIntoViewIfNeeded()
+    await page.locator('.table-top-bar .dropdown-button:visible').click()
     await page.getByRole('menu').waitFor()
     return page
   },

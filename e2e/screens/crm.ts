@@ -11,6 +11,12 @@ export default {
     await page.locator('.linked-object').waitFor()
     return page
   },
+  async 'crm-matches'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await openSms(page, UNLINKED)
+    await panel(page).getByText('3 matches found').waitFor()
+    return page
+  },
   async 'crm-linking'(stage, look) {
     const { page } = await stage.client('nora', look)
     await openSms(page, UNLINKED)

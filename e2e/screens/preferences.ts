@@ -28,12 +28,15 @@ export default {
     await page.getByRole('checkbox').click()
     await page.locator('.test').first().click()
   }),
+  'preferences-alerts': settings('Alerts'),
   'preferences-pop-up': settings('Modules'),
+  'preferences-click-to-dial': settings('Modules', 1),
   'preferences-add-ons': settings('Modules', 1, async (page) => {
     await page.locator('.offer button').click()
     await page.getByRole('radiogroup').waitFor()
   }),
   'preferences-meeting': settings('Meeting'),
   'preferences-chat': settings('Chat', undefined, (page) => page.getByRole('slider').fill('1.5')),
+  'preferences-appearance': settings('Appearance'),
   'preferences-other': settings('Other'),
 } satisfies Screens

@@ -21,6 +21,12 @@ export default {
   async 'voice-parked'(stage, look) {
     const { page } = await stage.client('nora', look)
     await page.locator('.section-tab').nth(2).click()
+    await page.locator('.parked-calls li').first().hover()
+    return page
+  },
+  async 'voice-take-parked'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await page.locator('.section-tab').nth(2).click()
     await page.locator('.parked-calls .call-button').first().click()
     await page.getByRole('dialog').waitFor()
     return page
@@ -29,6 +35,14 @@ export default {
     const { page } = await stage.client('nora', look)
     await page.locator('.section-tab').nth(3).click()
     await page.locator('.conference:has(.occupied)').click()
+    return page
+  },
+  async 'voice-new-conference'(stage, look) {
+    const { page } = await stage.client('nora', look)
+    await page.locator('.section-tab').nth(3).click()
+    await page.getByRole('button', { name: 'New instant conference' }).click()
+    for (const name of ['Amara Okonkwo', 'Priya Raghunathan'])
+      await page.getByRole('checkbox', { name }).click()
     return page
   },
   async 'voice-calls'(stage, look) {
