@@ -52,7 +52,7 @@ export const phoneList = (phones: readonly LabelledNumber[]): ValueList =>
     Column.PHONE,
     phones.map((phone) => ({
       ...showNumber(phone),
-      tooltip: `${t('call.call')} ${phone.number}`,
+      tooltip: t('call.call-name', { name: phone.number }),
       action: { icon: 'phone', run: () => emitter.emit('make-call', phone.number) },
     })),
   )
