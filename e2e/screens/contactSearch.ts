@@ -10,6 +10,7 @@ import {
   sidebar,
 } from '#e2e/contacts/steps.ts'
 import type { Screens } from '#e2e/screens.ts'
+import type { DndEvent, NudgeEvent } from '#ui/session/account.wire.ts'
 
 async function findMateus(page: Page): Promise<Page> {
   await searchFor(page, 'mateus')
@@ -55,8 +56,10 @@ export default {
   },
   async 'colleague-available'(stage, look) {
     const { page, email } = await stage.client('nora', look)
-    const setDnd = (dnd: 0 | 1) =>
-      stage.sandbox.control.push(email, { type: 'event', event: 'event_dnd', extension: '102', dnd })
+    function setDnd(dnd: DndEvent['dnd']) {
+      const event: DndEvent = { type: 'event', event: 'event_dnd', extension: '102', dnd }
+      stage.sandbox.control.push(email, event)
+    }
     await searchFor(page, 'tom')
     setDnd(1)
     await page.locator('.contact-search-item-actions button').first().click()
@@ -76,7 +79,8 @@ export default {
   async 'attention-needed'(stage, look) {
     const { page, email } = await stage.client('nora', look)
     await ready(page)
-    stage.sandbox.control.push(email, { type: 'event', event: 'event_ue_nudge', from: '102' })
+    const nudge: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: '102' }
+    stage.sandbox.control.push(email, nudge)
     await page.getByRole('dialog').waitFor()
     return page
   },
