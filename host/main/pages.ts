@@ -33,6 +33,8 @@ export const pageScheme: CustomScheme = {
     supportFetchAPI: true,
     allowServiceWorkers: true,
     stream: true,
+    // What one start has compiled serves the next.
+    codeCache: true,
   },
 }
 
@@ -53,6 +55,8 @@ export function servePages(folder: string): void {
     const type = types[page.extension] ?? 'application/octet-stream'
     const headers = new Headers({ 'Content-Type': type, 'Content-Length': String(page.content.length) })
     if (page.extension === '.html') headers.set('Content-Security-Policy', policy)
+    // An asset's name changes with its content. Chromium keeps compiled code only for what it may keep.
+    if (address.pathname.startsWith('/assets/')) headers.set('Cache-Control', 'max-age=31536000, immutable')
     return new Response(page.content, { headers })
   })
 }
