@@ -51,7 +51,8 @@ export function useParticipants(
   watch(
     () => chatSyncState.value === 'synced' && isActive() && sessionId(),
     (id) => id && ChatAPI.groupParticipantsFetch(id),
-    { immediate: true },
+    // Behind the messages, which the user waits for.
+    { immediate: true, flush: 'post' },
   )
   onScopeDispose(() => loadParticipants([]))
 

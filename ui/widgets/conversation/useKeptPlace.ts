@@ -1,7 +1,7 @@
 // Draws only the rows near the view, and holds the reader's place while rows come, go and grow.
 import { elementScroll, useVirtualizer, type Range } from '@tanstack/vue-virtual'
 import { useResizeObserver } from '@vueuse/core'
-import { computed, onUpdated, ref, watch, type Ref } from 'vue'
+import { computed, onMounted, onUpdated, ref, watch, type Ref } from 'vue'
 
 export type Alignment = 'start' | 'center' | 'end'
 
@@ -94,12 +94,16 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
 
   // Left to the library, rows are measured with the next frame: until then the text is out of place, and a scroll is undone.
   // That includes the row that was the first, which loses its day line when older ones come.
-  onUpdated(() => {
-    if (isAtBottom.value || !content.value?.offsetHeight) return
-    const drawn = [...content.value.querySelectorAll<HTMLElement>(':scope > [data-index]')]
+  // All are read before any is told: each change in between would have the page laid out again.
+  function measureRows(): void {
+    const drawn = [...(content.value?.querySelectorAll<HTMLElement>(':scope > [data-index]') ?? [])]
     const sizes = drawn.map((row) => [Number(row.dataset.index), row.offsetHeight] as const)
-    for (const [index, height] of sizes) virtualizer.value.resizeItem(index, height)
-  })
+    for (const [index, height] of sizes) if (height > 0) virtualizer.value.resizeItem(index, height)
+    // From now on the library watches these rows, and no longer those that are gone.
+    for (const row of [null, ...drawn]) virtualizer.value.measureElement(row)
+  }
+  onMounted(measureRows)
+  onUpdated(measureRows)
 
   useResizeObserver([scroller, content], () => {
     const box = scroller.value
