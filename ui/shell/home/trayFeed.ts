@@ -1,11 +1,15 @@
 // Keeps the tray's menu in step with what is unread and with the user's presence.
-import { onScopeDispose, watch } from 'vue'
+import { useTimeoutFn } from '@vueuse/core'
+import { effect, onScopeDispose } from 'vue'
 import type { TrayMenuInfo } from '#host/types/tray.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { plainContact } from '#ui/shell/home/plainCopy.ts'
 import { unreadKinds } from '#ui/shell/unread/unreadKinds.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { store } from '#ui/state/store.ts'
+
+/** The record names every unread chat, and the host builds its whole menu from it: not for each of many messages. */
+const GATHERING_MS = 250
 
 const nothingUnread = {
   unreadChatSessions: [],
@@ -33,11 +37,16 @@ function trayRecord(): Partial<TrayMenuInfo> {
 export function useTrayFeed(): void {
   const host = desktopAPI
   if (!host) return
-  // As text, it changes only when the menu would, and what is read from it is plain enough for the bridge.
-  watch(
-    () => JSON.stringify(trayRecord()),
-    (record) => host.updateTrayMenu(JSON.parse(record) as Partial<TrayMenuInfo>),
-    { immediate: true },
+  let told = ''
+  const gathering = useTimeoutFn(() => tell(), GATHERING_MS, { immediate: false })
+  const tell = effect(
+    () => {
+      // As text, it changes only when the menu would, and what is read from it is plain enough for the bridge.
+      const record = JSON.stringify(trayRecord())
+      if (record !== told) host.updateTrayMenu(JSON.parse(record) as Partial<TrayMenuInfo>)
+      told = record
+    },
+    { scheduler: () => gathering.isPending.value || gathering.start() },
   )
   onScopeDispose(() => host.updateTrayMenu({ ...nothingUnread, userLoggedOut: true }))
 }
