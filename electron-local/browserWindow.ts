@@ -49,6 +49,10 @@ const APPEARING_MS = 1500
 const windows = new Set<BrowserWindow>()
 export const windowEvents = new EventEmitter<{ allClosed: [] }>()
 
+const LOOK_MS = 1000
+/** A window that is alone is asked for its place so often after its page has reported, and then once in so many turns. */
+const CLOSE_LOOKS = 10
+
 export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, Members> {
   static #focused: BrowserWindow | undefined
 
@@ -65,6 +69,7 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   #unopened: PromiseWithResolvers<void> | undefined = Promise.withResolvers()
   #focusOwner: BrowserWindow | undefined
   #watch: NodeJS.Timeout | undefined
+  #looksSinceReport = 0
   #hasLoaded = false
   #destroyed = false
   #isShown: boolean
@@ -89,6 +94,7 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
       if (!isHeadless && hasFocus && this.#focusOwner) this.#focusOwner.focus()
       else if (!isHeadless) this.#noteFocus(hasFocus)
       this.#placement.setBar(barHeight)
+      this.#looksSinceReport = 0
       void this.#placement.refresh()
     })
     // The user may have closed it before it was ready; then asking for its page fails.
@@ -235,8 +241,14 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   #open(): void {
     this.#unopened?.resolve()
     this.#unopened = undefined
-    // Nothing tells that the user moved a window.
-    this.#watch ??= setInterval(() => void this.#placement.refresh(), 1000)
+    this.#watch ??= setInterval(() => this.#look(), LOOK_MS)
+  }
+
+  /** Nothing tells that the user moved a window, and asking costs three processes their rest. */
+  #look(): void {
+    const isAccompanied = [...windows].some((other) => other !== this && other.isVisible())
+    const looks = this.#looksSinceReport++
+    if (isAccompanied || looks < CLOSE_LOOKS || looks % CLOSE_LOOKS === 0) void this.#placement.refresh()
   }
 
   #reveal(): void {

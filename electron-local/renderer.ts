@@ -117,6 +117,8 @@ const report = () =>
   })
 darkColours.addEventListener('change', report)
 for (const event of ['focus', 'blur', 'resize']) addEventListener(event, report)
+// The pointer may be on its way to the title bar.
+addEventListener('mouseout', ({ relatedTarget }) => relatedTarget ?? report())
 report()
 
 // Chromium offers its own menu everywhere; as in Electron, only text fields keep it.

@@ -18,6 +18,7 @@ import { loadEngines } from '#ui/state/engines/engines.ts'
 import '#ui/app/earlyEngines.ts'
 import { loadIcons } from '#ui/kit/icons/findIcon.ts'
 import { register } from '#ui/kit/register.ts'
+import { letCaretRest } from '#ui/kit/theme/restingCaret.ts'
 
 declare global {
   /** What runs here, for whoever looks at the page from outside. */
@@ -26,6 +27,7 @@ declare global {
 
 setupGlobalErrorHandlers()
 connectKit()
+letCaretRest()
 if (isDesktop) {
   getDisplayMediaDesktop()
   initDesktopEventListeners()
