@@ -14,6 +14,8 @@ const ROUNDS = 50
 const MESSAGES_IN_ROUND = 100
 const SWITCHES_IN_ROUND = 10
 const LOST_LINKS = 20
+/** Those in which anything is written on one day. */
+const LIVELY_CHATS = 200
 
 interface Day {
   stage: Stage
@@ -27,12 +29,10 @@ interface Day {
 /** All over the list, and the last one in the chat that the round ends in. */
 async function receive({ stage, page }: Day, round: number): Promise<void> {
   const { chat } = stage.sandbox.control
-  for (let at = 1; at < MESSAGES_IN_ROUND; at++)
-    chat.say(
-      'tomasz',
-      `group-${1 + (((round * MESSAGES_IN_ROUND + at) * 97) % CHATS)}`,
-      `News ${round}.${at}`,
-    )
+  for (let at = 1; at < MESSAGES_IN_ROUND; at++) {
+    const lively = ((round * MESSAGES_IN_ROUND + at) * 97) % LIVELY_CHATS
+    chat.say('tomasz', `group-${1 + lively * (CHATS / LIVELY_CHATS)}`, `News ${round}.${at}`)
+  }
   const last = `That was round ${round}.`
   chat.say('tomasz', `group-${CHATS}`, last)
   await page.evaluate(
