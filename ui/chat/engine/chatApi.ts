@@ -31,6 +31,7 @@ import {
   handleConnectionState,
   isSyncing,
   stopSync,
+  readStoredAhead,
   syncSessions,
   triggerFullSync,
 } from '#ui/chat/engine/sync/chatSync.ts'
@@ -65,6 +66,7 @@ export const ChatAPI = {
   tryToOpenThread: (thread: { id?: string; session_id: string }): Promise<void> =>
     openThreadForMessage(thread.id ?? '', thread.session_id),
 
+  readStoredAhead,
   syncSessions,
   triggerFullSync,
   makeChatStateMachineTransition(event: ChatSyncEvent): void {

@@ -61,6 +61,7 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
     () => engine('softphone').initializeEventListeners(),
     () => engine('headset').initHeadsetEventListeners(),
     sendInitRequest,
+    () => engine('chat').readStoredAhead(),
     () => engine('sms').requestPermissions(),
     () => engine('notifications').requestPermission(),
     () => engine('usageReport').sendReport(session.currentUserId),

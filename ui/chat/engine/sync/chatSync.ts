@@ -11,6 +11,7 @@ import { chatSyncState, makeChatStateMachineTransition } from '#ui/chat/engine/s
 import { readSessions, syncSlices } from '#ui/chat/engine/sync/syncSlices.ts'
 import { askAboutReads } from '#ui/chat/engine/sync/unconfirmedReads.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { isTimestamp } from '#ui/chat/records/serverRecords.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -56,14 +57,24 @@ export function stopSync(): void {
   running = undefined
 }
 
-async function showStored(db: IDatabaseService, signal: AbortSignal): Promise<void> {
-  const [timestamp, stored] = await Promise.all([db.getTimestamp(), db.getAllSessions()])
+const readStored = (db: IDatabaseService) => Promise.all([db.getTimestamp(), db.getAllSessions()])
+
+const ahead = perLink<{ stored?: Awaited<ReturnType<typeof readStored>> | undefined }>(() => ({}))
+
+/** While the directory is on its way. Nothing changes the stored sessions before the first pass. */
+export function readStoredAhead(): void {
+  const own = ahead()
+  void inTurn('the stored sessions', async (db) => (own.stored = await readStored(db)))
+}
+
+async function takeStored(db: IDatabaseService, signal: AbortSignal): Promise<ChatSession[]> {
+  const [timestamp, stored] = ahead().stored ?? (await readStored(db))
+  ahead().stored = undefined
   signal.throwIfAborted()
   commit('chat/UPDATE_SESSION_TIMESTAMP', timestamp || null)
   commit('chat/SET_PREVIOUS_SESSIONS_TIMESTAMP', timestamp || null)
   for (const chat of stored) if (chat.message?.deleted) chat.message = null
-  await showInSlices(stored)
-  signal.throwIfAborted()
+  return stored
 }
 
 /** The work's failure is the pass's. */
@@ -82,10 +93,12 @@ function startPass(isFull: boolean): void {
   state.isHolding = true
   makeChatStateMachineTransition(isFull ? 'RESYNC' : 'GET_SYNC')
   void step(pass, async (db) => {
-    if (store.state.chat.sessions.length === 0) await showStored(db, pass.stop.signal)
+    const stored = store.state.chat.sessions.length === 0 ? await takeStored(db, pass.stop.signal) : []
     pass.since = isFull ? null : store.state.chat.sessionsTimestamp
     fetchSessionsViaFile(pass.since, actionId)
     pass.timer = setTimeout(() => fail(pass, 'No answer'), REPLY_TIMEOUT)
+    // While the server looks for what has changed. Its answer takes a later turn.
+    await showInSlices(stored)
   })
 }
 
