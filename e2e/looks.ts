@@ -34,7 +34,10 @@ export async function showTheme(page: Page, themeClass: string): Promise<void> {
   )
 }
 
-/** In every window of the page's program, since a small one may get its texts from the main one. */
+/**
+ * In every window of the page's program. Texts that were handed over as such stay as they are: an open confirmation's,
+ * and those that the host gave a small window.
+ */
 export async function showLanguage(page: Page, language: string): Promise<void> {
   for (const window of page.context().pages())
     await window.evaluate(

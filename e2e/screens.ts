@@ -3,13 +3,10 @@ import { globSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
-import type { ClientOptions, Stage } from '#e2e/stage.ts'
+import type { Stage } from '#e2e/stage.ts'
 
-/**
- * Reaches a screen on a fresh stage and gives the page that shows it. `look` holds theme and language: it goes to the
- * client whose page is pictured.
- */
-export type Screen = (stage: Stage, look: ClientOptions) => Promise<Page>
+/** Reaches a screen on a fresh stage, in English, and gives the page that shows it. Its look is changed afterwards. */
+export type Screen = (stage: Stage) => Promise<Page>
 
 export type Screens = Record<string, Screen>
 

@@ -61,7 +61,7 @@ async function takePictures(name: string, page: Page): Promise<Map<string, strin
 async function visit(name: string, reach: Screen): Promise<void> {
   const stage = await Stage.open()
   try {
-    const faults = await takePictures(name, await reach(stage, {}))
+    const faults = await takePictures(name, await reach(stage))
     console.log(join(folder, `${name}-*.png`))
     for (const [fault, look] of faults) console.log(`  ${look}: ${fault}`)
     if (faults.size > 0) process.exitCode = 1

@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { Program } from '#e2e/program.ts'
 import { signIn, userButton } from '#e2e/signIn.ts'
-import type { ClientOptions, Stage } from '#e2e/stage.ts'
+import type { Stage } from '#e2e/stage.ts'
 import { build } from '#host/brand/build.ts'
 
 export async function openHelp(page: Page, tab: 'About' | 'Feedback'): Promise<void> {
@@ -30,8 +30,8 @@ export async function openFeedbackWindow(program: Program): Promise<Page> {
 }
 
 /** The full form, which only the maker's own PBX brings. */
-export async function openFullForm(stage: Stage, options?: ClientOptions): Promise<Page> {
-  const { page } = await stage.program(options)
+export async function openFullForm(stage: Stage): Promise<Page> {
+  const { page } = await stage.program()
   await page.locator('#host-input').fill(build.makerPbx)
   await signIn(page, stage.sandbox)
   await openHelp(page, 'Feedback')

@@ -1,7 +1,7 @@
 // What a person does on the call screens, in a journey.
 import type { Locator, Page } from 'playwright-core'
 import { submit } from '#e2e/signIn.ts'
-import type { ClientOptions, Stage } from '#e2e/stage.ts'
+import type { Stage } from '#e2e/stage.ts'
 
 export const CALL_SCREEN = '.contact-in-call, .conference-call'
 
@@ -62,9 +62,9 @@ export async function drag(from: Locator, zone: Locator): Promise<void> {
 }
 
 /** An agent of the contact centre, who has answered a call of the queue that has a wrap-up. */
-export async function agentInQueueCall(stage: Stage, look?: ClientOptions) {
+export async function agentInQueueCall(stage: Stage) {
   const { email, password } = stage.account('agnieszka')
-  const page = await stage.visitor(look)
+  const page = await stage.visitor()
   await submit(page, email, password)
   await page.getByRole('button', { name: 'Agent' }).click()
   await page.locator('#agent-id-input').fill('2001')

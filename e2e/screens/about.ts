@@ -5,8 +5,8 @@ import type { Screen, Screens } from '#e2e/screens.ts'
 
 const demoFile = (name: string) => join(import.meta.dirname, '../../sandbox/services/chat/demo/files', name)
 
-const about: Screen = async (stage, look) => {
-  const { page } = await stage.client('nora', look)
+const about: Screen = async (stage) => {
+  const { page } = await stage.client('nora')
   await openHelp(page, 'About')
   await page.getByText('User Agent').waitFor()
   return page
@@ -14,30 +14,30 @@ const about: Screen = async (stage, look) => {
 
 export default {
   about,
-  async 'about-window'(stage, look) {
-    const page = await openAboutWindow(await stage.desktop('nora', look))
+  async 'about-window'(stage) {
+    const page = await openAboutWindow(await stage.desktop('nora'))
     await page.getByText('Proxy Commit').waitFor()
     return page
   },
-  async licences(stage, look) {
-    const page = await about(stage, look)
+  async licences(stage) {
+    const page = await about(stage)
     await page.locator('.about-view [aria-haspopup=dialog]').click()
     await page.getByRole('table').waitFor()
     return page
   },
-  async feedback(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async feedback(stage) {
+    const { page } = await stage.client('nora')
     await openHelp(page, 'Feedback')
     await page.locator('.feedback textarea').fill('The ring tone plays twice when my headset wakes up.')
     return page
   },
-  async 'feedback-window'(stage, look) {
-    const page = await openFeedbackWindow(await stage.desktop('nora', look))
+  async 'feedback-window'(stage) {
+    const page = await openFeedbackWindow(await stage.desktop('nora'))
     await page.getByRole('textbox').waitFor()
     return page
   },
-  async 'feedback-full'(stage, look) {
-    const page = await openFullForm(stage, look)
+  async 'feedback-full'(stage) {
+    const page = await openFullForm(stage)
     await page.locator('.uploader input').setInputFiles(['pier.jpg', 'pier.webm', 'report.pdf'].map(demoFile))
     await page.locator('.uploader').scrollIntoViewIfNeeded()
     return page

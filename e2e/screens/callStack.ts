@@ -4,9 +4,9 @@ import { ready } from '#e2e/calls/screen.ts'
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
-  async 'call-stack'(stage, look) {
+  async 'call-stack'(stage) {
     const { calls } = stage.sandbox.control
-    const nora = await Phone.signIn(stage, 'nora', look)
+    const nora = await Phone.signIn(stage, 'nora')
     for (const [from, name] of [
       ['102', 'Tomasz'],
       ['103', 'Amara'],
@@ -20,9 +20,9 @@ export default {
     await nora.page.locator('.call-card.ringing').waitFor()
     return nora.page
   },
-  async 'call-stack-window'(stage, look) {
+  async 'call-stack-window'(stage) {
     const { calls } = stage.sandbox.control
-    const nora = await stage.desktop('nora', look)
+    const nora = await stage.desktop('nora')
     await ready(nora.page)
     await leaveVoiceScreen(nora.page)
     calls.occupy(nora.email)

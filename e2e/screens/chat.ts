@@ -8,8 +8,8 @@ const LAST_TEXT = 'can you sign this before noon?'
 
 const inChat =
   (name: string, then?: (page: Page) => Promise<unknown>): Screen =>
-  async (stage, look) => {
-    const { page } = await stage.client('nora', look)
+  async (stage) => {
+    const { page } = await stage.client('nora')
     await openChatTab(page)
     await openChat(page, name)
     if (name === HARBOUR) await page.locator('.group-chat .status', { hasText: /^\d/ }).waitFor()
@@ -48,8 +48,8 @@ export default {
       .click()
     await page.getByRole('dialog').locator('.list-row').first().waitFor()
   }),
-  async 'chat-none-open'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'chat-none-open'(stage) {
+    const { page } = await stage.client('nora')
     await openChatTab(page)
     await page.locator('#unread-messages-dropdown').click()
     return page

@@ -2,8 +2,8 @@
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
-  async 'click-to-dial'(stage, look) {
-    const page = await stage.visitor(look)
+  async 'click-to-dial'(stage) {
+    const page = await stage.visitor()
     await page.goto('/click-to-dial.html?fwdnum=pauserec')
     await page.getByRole('heading').waitFor()
     return page

@@ -13,8 +13,8 @@ import { openContacts } from '#e2e/contacts/tables.ts'
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
-  async 'book-form'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'book-form'(stage) {
+    const { page } = await stage.client('nora')
     await openNewContact(page)
     await form(page).locator('[required]').first().fill('Ida')
     await form(page).locator('[type="email"]').fill('ida@zorn')
@@ -27,22 +27,22 @@ export default {
     await page.locator('.multi-select-option').first().click()
     return page
   },
-  async 'book-import'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'book-import'(stage) {
+    const { page } = await stage.client('nora')
     await openContacts(page, 'external')
     await openImport(page)
     return page
   },
-  async 'book-template'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'book-template'(stage) {
+    const { page } = await stage.client('nora')
     await openContacts(page, 'external')
     await openImport(page)
     await page.locator('.hint button').click()
     await page.getByRole('dialog').waitFor()
     return page
   },
-  async 'book-jobs'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'book-jobs'(stage) {
+    const { page } = await stage.client('nora')
     await openContacts(page, 'external')
     await openImport(page)
     await pickFile(page, 'hamburg-fair.csv', csvOf(8000, 'Zeller'))
@@ -53,8 +53,8 @@ export default {
       .waitFor()
     return page
   },
-  async 'book-merge'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'book-merge'(stage) {
+    const { page } = await stage.client('nora')
     await openMergeOfDuplicates(page)
     return page
   },

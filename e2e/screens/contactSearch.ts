@@ -19,43 +19,43 @@ async function findMateus(page: Page): Promise<Page> {
 }
 
 export default {
-  async search(stage, look) {
-    const { page, email } = await stage.client('nora', look)
+  async search(stage) {
+    const { page, email } = await stage.client('nora')
     await searchFor(page, 'a')
     stage.sandbox.control.pushText(email, '{"type":"event","event":"event_dnd","extension":"101","dnd":1}')
     stage.sandbox.control.pushText(email, '{"type":"event","event":"event_callerid","block":1,"next":0}')
     await page.locator('.top-bar .indicator').waitFor()
     return page
   },
-  async 'search-departments'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'search-departments'(stage) {
+    const { page } = await stage.client('nora')
     await searchFor(page, 'an')
     await page.locator('.search-field .selector').click()
     await page.getByRole('option', { name: 'Sales' }).click()
     await page.locator('.search-field .selector').click()
     return page
   },
-  async 'search-action'(stage, look) {
-    const page = await findMateus((await stage.client('nora', look)).page)
+  async 'search-action'(stage) {
+    const page = await findMateus((await stage.client('nora')).page)
     await page.keyboard.press('Enter')
     await page.getByRole('dialog').waitFor()
     return page
   },
-  async 'colleague-unavailable'(stage, look) {
-    const page = await findMateus((await stage.client('nora', look)).page)
+  async 'colleague-unavailable'(stage) {
+    const page = await findMateus((await stage.client('nora')).page)
     await page.locator('.contact-search-item-actions button').first().click()
     await page.getByRole('dialog').waitFor()
     return page
   },
-  async 'colleague-information'(stage, look) {
-    const page = await findMateus((await stage.client('nora', look)).page)
+  async 'colleague-information'(stage) {
+    const page = await findMateus((await stage.client('nora')).page)
     await page.locator('.contact-search-item-actions button').last().click()
     await page.locator('[role="menuitem"]:has(.lucide-info)').click()
     await page.locator('.contact-info img').waitFor()
     return page
   },
-  async 'colleague-available'(stage, look) {
-    const { page, email } = await stage.client('nora', look)
+  async 'colleague-available'(stage) {
+    const { page, email } = await stage.client('nora')
     function setDnd(dnd: DndEvent['dnd']) {
       const event: DndEvent = { type: 'event', event: 'event_dnd', extension: '102', dnd }
       stage.sandbox.control.push(email, event)
@@ -68,32 +68,32 @@ export default {
     await page.getByText('is now available').waitFor()
     return page
   },
-  async 'attention-ask'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'attention-ask'(stage) {
+    const { page } = await stage.client('nora')
     await searchFor(page, 'echo')
     await page.locator('.contact-search-item-actions button').last().click()
     await choose(page, 'Ask for attention')
     await page.getByRole('dialog').waitFor()
     return page
   },
-  async 'attention-needed'(stage, look) {
-    const { page, email } = await stage.client('nora', look)
+  async 'attention-needed'(stage) {
+    const { page, email } = await stage.client('nora')
     await ready(page)
     const nudge: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: '102' }
     stage.sandbox.control.push(email, nudge)
     await page.getByRole('dialog').waitFor()
     return page
   },
-  async directory(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async directory(stage) {
+    const { page } = await stage.client('nora')
     await openDirectory(page)
     await directoryRows(page).nth(1).click()
     await sidebar(page).locator('.department-button').click()
     await page.getByRole('menu').waitFor()
     return page
   },
-  async 'directory-external'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'directory-external'(stage) {
+    const { page } = await stage.client('nora')
     await call(page, '300')
     await command(page, 'Transfer').click()
     await sidebar(page).locator('.department-button').click()
@@ -105,14 +105,14 @@ export default {
     await sidebar(page).locator('.half').nth(7).hover()
     return page
   },
-  async 'personal-information'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'personal-information'(stage) {
+    const { page } = await stage.client('nora')
     await openPersonalInfo(page)
     await page.locator('.phone-numbers .add').click()
     return page
   },
-  async 'avatar-editor'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'avatar-editor'(stage) {
+    const { page } = await stage.client('nora')
     await openPersonalInfo(page)
     await pickAvatar(page, await page.screenshot())
     await page.locator('.vue-rectangle-stencil').waitFor()

@@ -3,23 +3,23 @@ import { filterBy, header, openContacts, openFilter, tableRows } from '#e2e/cont
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
-  async 'contacts-internal'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'contacts-internal'(stage) {
+    const { page } = await stage.client('nora')
     await openContacts(page)
     await filterBy(page, 'departments', 'Engineering', 'Sales')
     await openFilter(page, 'departments')
     await tableRows(page).nth(3).locator('td').first().hover()
     return page
   },
-  async 'contacts-external'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'contacts-external'(stage) {
+    const { page } = await stage.client('nora')
     await openContacts(page, 'external')
     await tableRows(page).locator('.pinned button:enabled').nth(2).click()
     await page.getByRole('menu').waitFor()
     return page
   },
-  async 'contacts-columns'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'contacts-columns'(stage) {
+    const { page } = await stage.client('nora')
     await openContacts(page)
     await header(page, 'smsNumbers').scrollIntoViewIfNeeded()
     await page.locator('.table-top-bar .dropdown-button:visible').click()

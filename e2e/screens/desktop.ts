@@ -25,8 +25,8 @@ export default {
     await page.locator('[data-icon=ellipsis] *').first().waitFor()
     return page
   },
-  async 'presence-pop-up'(stage, look) {
-    const nora = await stage.desktop('nora', look)
+  async 'presence-pop-up'(stage) {
+    const nora = await stage.desktop('nora')
     await nora.desktop.click('tray', 'Presence', 'Custom status...')
     const page = await nora.window('presence')
     await page.getByRole('textbox').fill('At the harbour until three')

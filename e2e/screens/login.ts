@@ -5,8 +5,8 @@ import { signOut, submit } from '#e2e/signIn.ts'
 /** Sends the form for a person whom the PBX asks for more, and waits for that view. */
 const asPerson =
   (mailbox: string, view: string): Screen =>
-  async (stage, look) => {
-    const { page } = await stage.program(look)
+  async (stage) => {
+    const { page } = await stage.program()
     const { email, password } = stage.account(mailbox)
     await submit(page, email, password)
     await page.locator(view).first().waitFor()
@@ -14,35 +14,35 @@ const asPerson =
   }
 
 export default {
-  async 'sign-in'(stage, look) {
-    const { page } = await stage.program(look)
+  async 'sign-in'(stage) {
+    const { page } = await stage.program()
     await page.locator('#email-input').waitFor()
     return page
   },
   'second-factor': asPerson('ingrid', '#code-input'),
   'choose-edition': asPerson('samuel', '.choose-edition-button'),
   'first-password': asPerson('finn', '#newPasswordInput'),
-  async 'forgotten-password'(stage, look) {
-    const { page } = await stage.program(look)
+  async 'forgotten-password'(stage) {
+    const { page } = await stage.program()
     await page.locator('.auth-form > .link').click()
     await page.locator('#email-reset').waitFor()
     return page
   },
-  async 'saved-account'(stage, look) {
+  async 'saved-account'(stage) {
     // The one with the longest name.
-    const { page } = await stage.desktop('maria.jose', look)
+    const { page } = await stage.desktop('maria.jose')
     await signOut(page)
     await page.locator('.account-details').waitFor()
     return page
   },
-  async 'sign-in-refused'(stage, look) {
-    const page = await stage.visitor(look)
+  async 'sign-in-refused'(stage) {
+    const page = await stage.visitor()
     await submit(page, stage.account('nora').email, 'not her password')
-    await page.getByText('the password is wrong').waitFor()
+    await page.getByText('Wrong e-mail or password').waitFor()
     return page
   },
-  async 'single-sign-on'(stage, look) {
-    const { page } = await stage.program(look)
+  async 'single-sign-on'(stage) {
+    const { page } = await stage.program()
     await page.getByRole('button', { name: 'Single sign-on' }).click()
     await page.locator('#host-input').fill('pbx.larkfield.test')
     await page.getByRole('button', { name: /Larkfield ID/ }).waitFor()

@@ -3,8 +3,8 @@ import type { Screen, Screens } from '#e2e/screens.ts'
 
 const logAt =
   (path: string): Screen =>
-  async (stage, { storage }) => {
-    const { page } = await stage.desktop('nora', { storage: { ...storage, 'log-verbose': 'true' } })
+  async (stage) => {
+    const { page } = await stage.desktop('nora', { storage: { 'log-verbose': 'true' } })
     await page.goto(new URL(path, page.url()).href)
     await page.getByRole('log').locator('time').first().waitFor()
     return page

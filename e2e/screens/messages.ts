@@ -10,8 +10,8 @@ async function harbour({ page }: { page: Page }): Promise<Conversation> {
 }
 
 export default {
-  async 'messages-thread'(stage, look) {
-    const chat = await harbour(await stage.client('nora', look))
+  async 'messages-thread'(stage) {
+    const chat = await harbour(await stage.client('nora'))
     await chat.row('reference sensor').locator('.bubble').click()
     const thread = new Conversation(chat.page, 'thread')
     await thread.say('Then 28 it is')
@@ -19,8 +19,8 @@ export default {
     await thread.input.pressSequentially('Thank you @')
     return chat.page
   },
-  async 'messages-files'(stage, look) {
-    const chat = await Conversation.open((await stage.client('nora', look)).page, 'Priya Raghunathan')
+  async 'messages-files'(stage) {
+    const chat = await Conversation.open((await stage.client('nora')).page, 'Priya Raghunathan')
     await chat.use(chat.row('a third more'), 'Reply')
     await chat.paste('Prices of the new cups.txt')
     await chat.page.keyboard.press('Control+E')
@@ -30,16 +30,16 @@ export default {
       .waitFor()
     return chat.page
   },
-  async 'messages-recording'(stage, look) {
-    const chat = await harbour(await stage.client('nora', look))
+  async 'messages-recording'(stage) {
+    const chat = await harbour(await stage.client('nora'))
     await chat.box.getByRole('button', { name: 'Record a voice message' }).click()
     await chat.box.getByText(/^0:(?!0[01])\d\d/).waitFor()
     await chat.row('sign this').locator('.bubble').hover()
     await chat.row('sign this').getByRole('button', { name: 'React' }).hover()
     return chat.page
   },
-  async 'messages-preview'(stage, look) {
-    const chat = await harbour(await stage.desktop('nora', look))
+  async 'messages-preview'(stage) {
+    const chat = await harbour(await stage.desktop('nora'))
     await chat.list.getByRole('button', { name: /^Open: Acceptance/ }).click()
     await chat.page.locator('.pdf-page').first().waitFor()
     return chat.page

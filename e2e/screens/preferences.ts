@@ -5,9 +5,9 @@ import type { Screen, Screens } from '#e2e/screens.ts'
 
 const settings =
   (name: SettingsPage, tab?: number, prepare?: (page: Page) => Promise<unknown>): Screen =>
-  async (stage, look) => {
+  async (stage) => {
     stage.sandbox.control.configure({ fields: { country_code: 'US' } })
-    const { page } = await stage.desktop('nora', look)
+    const { page } = await stage.desktop('nora')
     // The question for the emergency location.
     await page.getByRole('dialog').waitFor()
     await page.keyboard.press('Escape')

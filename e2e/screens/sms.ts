@@ -6,8 +6,8 @@ import { composer, openConversation, openSmsTab, pane, writeTo } from '#e2e/sms/
 
 const inSms =
   (name: string, then: (page: Page) => Promise<unknown>): Screen =>
-  async (stage, look) => {
-    const { page } = await stage.client('nora', look)
+  async (stage) => {
+    const { page } = await stage.client('nora')
     await openSmsTab(page)
     await openConversation(page, name)
     await then(page)

@@ -2,8 +2,8 @@
 import type { Screens } from '#e2e/screens.ts'
 
 export default {
-  async 'voice-history'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'voice-history'(stage) {
+    const { page } = await stage.client('nora')
     await page
       .locator('.call-history-row')
       .nth(1)
@@ -11,42 +11,42 @@ export default {
     await page.locator('.contact-card .profile').waitFor()
     return page
   },
-  async 'voice-voicemail'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'voice-voicemail'(stage) {
+    const { page } = await stage.client('nora')
     await page.locator('.section-tab').nth(1).click()
     await page.locator('.voicemail-row .caller').nth(2).dblclick()
     await page.locator('.waveform[aria-busy="false"]').click()
     return page
   },
-  async 'voice-parked'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'voice-parked'(stage) {
+    const { page } = await stage.client('nora')
     await page.locator('.section-tab').nth(2).click()
     await page.locator('.parked-calls li').first().hover()
     return page
   },
-  async 'voice-take-parked'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'voice-take-parked'(stage) {
+    const { page } = await stage.client('nora')
     await page.locator('.section-tab').nth(2).click()
     await page.locator('.parked-calls .call-button').first().click()
     await page.getByRole('dialog').waitFor()
     return page
   },
-  async 'voice-conferences'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'voice-conferences'(stage) {
+    const { page } = await stage.client('nora')
     await page.locator('.section-tab').nth(3).click()
     await page.locator('.conference:has(.occupied)').click()
     return page
   },
-  async 'voice-new-conference'(stage, look) {
-    const { page } = await stage.client('nora', look)
+  async 'voice-new-conference'(stage) {
+    const { page } = await stage.client('nora')
     await page.locator('.section-tab').nth(3).click()
     await page.getByRole('button', { name: 'New instant conference' }).click()
     for (const name of ['Amara Okonkwo', 'Priya Raghunathan'])
       await page.getByRole('checkbox', { name }).click()
     return page
   },
-  async 'voice-calls'(stage, look) {
-    const { page, email } = await stage.client('nora', look)
+  async 'voice-calls'(stage) {
+    const { page, email } = await stage.client('nora')
     await page.locator('.call-history-row').first().waitFor()
     stage.sandbox.control.calls.occupy(email)
     stage.sandbox.control.calls.ring(email, { from: 'stranger', through: 'Orders' })
