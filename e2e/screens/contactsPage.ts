@@ -21,9 +21,9 @@ export default {
   async 'contacts-columns'(stage) {
     const { page } = await stage.client('nora')
     await openContacts(page)
-    await header(page, 'smsNumbers').scrollIntoViewIfNeeded()
     await page.locator('.table-top-bar .dropdown-button:visible').click()
-    await page.getByRole('menu').waitFor()
+    await page.getByRole('menuitemcheckbox', { name: 'SMS' }).click()
+    await header(page, 'smsNumbers').scrollIntoViewIfNeeded()
     return page
   },
 } satisfies Screens

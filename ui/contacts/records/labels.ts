@@ -11,7 +11,7 @@ const other: Kind = { text: 'common.other', icon: 'circle-ellipsis' }
 
 const phoneTypes = new Map<string, Kind>([
   ['mobile', { text: 'external-contacts.mobile', icon: 'smartphone' }],
-  ['home', { text: 'about.home', icon: 'house' }],
+  ['home', { text: 'external-contacts.home', icon: 'house' }],
   ['work', { text: 'external-contacts.work', icon: 'briefcase' }],
   ['fax', { text: 'external-contacts.fax', icon: 'printer' }],
   ['other', other],
