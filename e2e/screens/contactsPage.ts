@@ -21,9 +21,13 @@ export default {
   async 'contacts-columns'(stage) {
     const { page } = await stage.client('nora')
     await openContacts(page)
-    await page.locator('.table-top-bar .dropdown-button:visible').click()
+    const chooser = page.locator('.table-top-bar .dropdown-button:visible')
+    await chooser.click()
     await page.getByRole('menuitemcheckbox', { name: 'SMS' }).click()
-    await header(page, 'smsNumbers').scrollIntoViewIfNeeded()
+    await page.keyboard.press('Escape')
+    await header(page, 'smsNumbers').locator('.filter').focus()
+    await chooser.click()
+    await page.getByRole('menu').waitFor()
     return page
   },
 } satisfies Screens

@@ -5,21 +5,19 @@ import ValuesCell from '#ui/contacts/page/ValuesCell.vue'
 import { ExternalContactColumnID as Column } from '#ui/contacts/page/ids.ts'
 import { departmentList, emailList, phoneList, type ValueList } from '#ui/contacts/page/values.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { getContactTypeLabel, getScopeLabel } from '#ui/contacts/records/labels.ts'
+import { d, t } from '#ui/foundation/internationalisation.ts'
 import IconButton from '#ui/kit/buttons/IconButton.vue'
 import { store } from '#ui/state/store.ts'
 import { getOverflowCellElement } from '#ui/tables/cells.ts'
-import { textOf, type TableColumn } from '#ui/tables/columns.ts'
+import type { TableColumn } from '#ui/tables/columns.ts'
 import { FilterType } from '#ui/tables/filters/filterValues.ts'
 
 const MS_PER_SECOND = 1000
-const usDate = new Intl.DateTimeFormat('en-US', { year: 'numeric', month: 'short', day: 'numeric' })
-
-const capitalised = (value: unknown) => textOf(value).replace(/^./, (first) => first.toUpperCase())
 
 function dateOf({ updated_date_time }: ExternalContact): string {
   const date = new Date(updated_date_time * MS_PER_SECOND)
-  return date.getTime() ? usDate.format(date) : ''
+  return date.getTime() ? d(date, 'short') : ''
 }
 
 const departmentsOf = ({ department_ids }: ExternalContact) =>
@@ -46,7 +44,7 @@ export function externalColumns(
   return [
     column(Column.NAME, t('contacts.name'), [200, 150], { accessorFn: fullNameOf, enableSorting: true }),
     column(Column.PERSON_TYPE, t('external-contacts.contact-type'), [130, 100], {
-      accessorFn: ({ type }) => capitalised(type),
+      accessorFn: ({ type }) => getContactTypeLabel(type),
     }),
     // With all columns shown each starts at its minimum, and a number that is cut tells nothing.
     column(Column.PHONE, t('preferences.phone'), [200, 200], {
@@ -68,10 +66,10 @@ export function externalColumns(
         contact.scope === ContactType.DEPARTMENT
           ? h(ValuesCell, {
               list: departmentList(departmentsOf(contact)),
-              prefix: `${capitalised(contact.scope)}/`,
+              prefix: `${getScopeLabel(contact.scope)}/`,
               onMore,
             })
-          : capitalised(contact.scope),
+          : getScopeLabel(contact.scope),
       enableColumnFilter: true,
       meta: { filterType: FilterType.CONTACT_TYPE, filterTitle: visibility },
     }),
