@@ -27,7 +27,8 @@ function installWithApt(packages: string[]): boolean {
 /** Returns whether all is there; otherwise it has said in one sentence what to install. */
 export function ensureSystemPackages({ display }: { display: boolean }): boolean {
   const missing = [
-    ...(findBrowser() ? [] : ['chromium']),
+    // A machine without a browser has no font for emoji either.
+    ...(findBrowser() ? [] : ['chromium', 'fonts-noto-color-emoji']),
     ...(display && process.platform === 'linux' && !onPath('Xvfb') ? ['xvfb'] : []),
   ]
   if (missing.length === 0) return true

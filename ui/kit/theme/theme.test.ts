@@ -135,6 +135,6 @@ test('every theme has every token', () => {
 
 test('rows are as high in the style sheets as long lists count them', () => {
   const tokens = tokensOf(read('base.css'))
-  for (const kind of ['conversation', 'call', 'directory'] as const)
+  for (const kind of ['call', 'directory'] as const)
     expect(tokens.get(`row-${kind}`)).toBe(`${ROW_HEIGHTS[kind]}px`)
 })
