@@ -45,9 +45,10 @@ async function askLetterbox(name: string, body?: string): Promise<string> {
   return answer.text()
 }
 
-// Long messages are slow on the debugging pipe, and one of 100 MB ends it.
+// Long messages are slow on the debugging pipe, and one of 100 MB ends it. A request costs the page's thread
+// milliseconds, though, and its body stays until a full collection: a batch of statements is better off on the pipe.
 const post = inOrder(
-  (text) => letterbox !== undefined && text.length > 50_000,
+  (text) => letterbox !== undefined && text.length > 250_000,
   async (text) => `@${await askLetterbox('', text)}`,
   toHost,
 )

@@ -53,8 +53,11 @@ export function linkWorlds(
   // The other world's listeners have run when this returns.
   const tell = (letter: Letter) => {
     const envelope: Envelope = [letter]
-    dispatchEvent(new CustomEvent(`${channel}-${there}`, { detail: envelope }))
+    const event = new CustomEvent(`${channel}-${there}`, { detail: envelope, cancelable: true })
+    const isRead = !dispatchEvent(event)
     envelope.pop()
+    // Throws what has kept it from arriving. Not for every letter: a clone's buffer waits for a full collection too.
+    if (!isRead) structuredClone(letter)
   }
 
   const asError = (error: unknown) => (error instanceof Error ? error : new Error(String(error)))
@@ -75,8 +78,8 @@ export function linkWorlds(
 
   const pack = (value: unknown): Packed => {
     const [rest, taken] = structure.takeOut(value, refer)
-    // Without functions the value goes as it is, so that what can't be cloned fails here as it does in Electron.
-    return { rest: taken.length > 0 ? rest : structuredClone(value), taken }
+    // Without functions the value goes as it is, so that what can't be cloned fails as it does in Electron.
+    return { rest: taken.length > 0 ? rest : value, taken }
   }
 
   const unpack = ({ rest, taken }: Packed): unknown =>
@@ -130,8 +133,11 @@ export function linkWorlds(
   }
 
   addEventListener(`${channel}-${here}`, (event) => {
-    const letter = (event as CustomEvent<Envelope>).detail.pop()
-    if (letter) receive(letter)
+    // What can't be cloned arrives as null.
+    const letter = (event as CustomEvent<Envelope | null>).detail?.pop()
+    if (!letter) return
+    event.preventDefault()
+    receive(letter)
   })
   return { call: (...args) => call(0, args) }
 }

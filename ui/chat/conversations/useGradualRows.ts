@@ -2,6 +2,7 @@
 import { ref, watch, type Ref } from 'vue'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { nextTask } from '#ui/foundation/nextTask.ts'
+import { getFormattedDate } from '#ui/foundation/time/dateLabels.ts'
 
 /** More than a high window shows. */
 const GRADUAL_ROWS = 30
@@ -11,7 +12,12 @@ export function useGradualRows(): Readonly<Ref<number>> {
   const most = ref(Infinity)
   watch(chatSyncState, async (state) => {
     if (state !== 'synced') return
-    for (most.value = 0; most.value < GRADUAL_ROWS; most.value++) await nextTask()
+    most.value = 0
+    await nextTask()
+    // The page's first time of day loads the calendar's data, which costs more than a row.
+    getFormattedDate(Date.now())
+    await nextTask()
+    for (; most.value < GRADUAL_ROWS; most.value++) await nextTask()
     most.value = Infinity
   })
   return most

@@ -16,7 +16,7 @@ import {
   listOf,
 } from '#ui/chat/records/serverRecords.ts'
 
-const MESSAGES_IN_SLICE = 1000
+const MESSAGES_IN_SLICE = 500
 const SESSIONS_IN_SLICE = 100
 
 /** Messages of others, whose senders may not know yet that they have arrived. */
@@ -33,11 +33,14 @@ export interface SessionChange {
   deletedMessages: string[]
 }
 
-/** They come in this order. Messages are those of sessions and of threads. */
+/**
+ * They come in this order. Messages are those of sessions and of threads, as the bytes of a JSON list: sent
+ * as records, they would stay with their event until a full collection, and make every collection long.
+ */
 export type SyncSlice =
   | { sessions: SessionChange[] }
   | { deletedSessions: string[] }
-  | { messages: MessageRecord[] }
+  | { messages: Uint8Array<ArrayBuffer> }
 
 const ZipExtractor = {
   /** The text of the archive's first entry. */
@@ -96,5 +99,5 @@ export function* readSyncFile(zipBytes: Uint8Array, userId: string): Generator<S
   yield { deletedSessions: listOf(document.deleted_sessions, isText) }
   const messages = read.flatMap((entry) => entry.messages)
   for (let at = 0; at < messages.length; at += MESSAGES_IN_SLICE)
-    yield { messages: messages.slice(at, at + MESSAGES_IN_SLICE) }
+    yield { messages: new TextEncoder().encode(JSON.stringify(messages.slice(at, at + MESSAGES_IN_SLICE))) }
 }

@@ -19,5 +19,8 @@ async function answerTo(request: SliceRequest): Promise<SliceAnswer> {
 }
 
 addEventListener('message', ({ data }: MessageEvent<SliceRequest>) => {
-  void answerTo(data).then((answer) => postMessage(answer))
+  void answerTo(data).then((answer) => {
+    const slice = 'slice' in answer ? answer.slice : undefined
+    postMessage(answer, { transfer: slice && 'messages' in slice ? [slice.messages.buffer] : [] })
+  })
 })

@@ -31,7 +31,8 @@ export async function* syncSlices(zip: Blob, userId: string): AsyncGenerator<Syn
 }
 
 async function* messagesOf(slices: AsyncIterable<SyncSlice>): AsyncGenerator<MessageRecord[]> {
-  for await (const slice of slices) if ('messages' in slice) yield slice.messages
+  for await (const slice of slices)
+    if ('messages' in slice) yield JSON.parse(new TextDecoder().decode(slice.messages)) as MessageRecord[]
 }
 
 /** Takes the slices up to the first message. By then the whole file is known to be sound. */
