@@ -112,6 +112,8 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
 
   function scrollToIndex(index: number, align: Alignment, behavior: ScrollBehavior = 'auto'): void {
     isAtBottom.value = false
+    // Measured afterwards, the row at the top would push its own beginning out of view.
+    measureRows()
     virtualizer.value.scrollToIndex(index, { align, behavior, onSettled: noteScroll })
   }
 
