@@ -66,7 +66,12 @@ async function takeCall({ stage, email, page, callStack }: Day): Promise<void> {
 
 async function loseLink({ stage, email, page, registrations }: Day): Promise<void> {
   const before = registrations()
-  const away = page.evaluate(() => until(() => !document.querySelector('.conversation-row')))
+  // The network is back at once. Untold, the program would take so many short sessions for a server in trouble, and
+  // pause for longer each time.
+  const away = page.evaluate(async () => {
+    await until(() => document.querySelector('.login-progress'))
+    dispatchEvent(new Event('online'))
+  })
   stage.sandbox.control.disconnect(email)
   await away
   await page.evaluate(() => until(() => document.querySelector('[data-message-id]')))
