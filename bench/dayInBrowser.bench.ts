@@ -31,12 +31,20 @@ async function countWrites(page: Page): Promise<() => Promise<number>> {
   return () => written.evaluate(({ bytes }) => bytes)
 }
 
-const isInFile = (page: Page, id: string): Promise<boolean> =>
-  page.evaluate(async (wanted) => {
-    for await (const entry of (await navigator.storage.getDirectory()).values())
-      if (entry.kind === 'file' && (await (await entry.getFile()).text()).includes(wanted)) return true
-    return false
-  }, id)
+/** A file that is replaced while it is read is read again. */
+async function awaitInFile(page: Page, id: string): Promise<void> {
+  const isThere = () =>
+    page.evaluate(async (wanted) => {
+      for await (const file of (await navigator.storage.getDirectory()).values())
+        if (file.kind === 'file' && file.name.endsWith('.db'))
+          return (await (await file.getFile()).text()).includes(wanted)
+      return false
+    }, id)
+  for (let tries = 0; !(await isThere().catch(() => false)); tries++) {
+    assert.ok(tries < 30, 'The message was not written')
+    await sleep(1000)
+  }
+}
 
 export default function measure(): Promise<Figure[]> {
   return inLargeCompany(async (stage) => {
@@ -45,18 +53,20 @@ export default function measure(): Promise<Figure[]> {
     await openChat(page, `Group ${CHATS}`)
     await sleep(2 * QUIET_MS)
     const written = await countWrites(page)
-    const [tasks, sizes, ids]: [number[], number[], string[]] = [[], [], []]
+    const [tasks, sizes]: [number[], number[]] = [[], []]
     for (let at = 0; at < ARRIVALS; at++) {
       const before = await written()
+      let id = ''
       const arrive = () => {
-        ids.push(stage.sandbox.control.chat.say('tomasz', `group-${CHATS}`, `News ${at}`))
+        id = stage.sandbox.control.chat.say('tomasz', `group-${CHATS}`, `News ${at}`)
         return sleep(QUIET_MS)
       }
       tasks.push(await longestTask(page, arrive))
-      sizes.push((await written()) - before)
       await messages(page).getByText(`News ${at}`).waitFor()
+      await awaitInFile(page, id)
+      await sleep(QUIET_MS)
+      sizes.push((await written()) - before)
     }
-    assert.ok(await isInFile(page, ids.at(-1) ?? assert.fail()), 'The message was not written')
     assert.deepEqual(errors, [])
     return [
       { name: 'one message arrives: the longest task', value: median(tasks), unit: 'ms' },
