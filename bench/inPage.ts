@@ -20,7 +20,11 @@ export function installSteps(): void {
   globalThis.switchTo = async (at) => {
     const name = document.querySelectorAll<HTMLElement>('#conversationsSidebar .row-name')[at]
     const wanted = name?.textContent.replace('Group ', 'group-')
+    const isOpen = () => location.pathname.endsWith(`/${wanted}`)
+    const list = () => document.querySelector('#chat-messages-list:has([data-message-id])')
+    // Each chat gets a list of its own.
+    const former = isOpen() ? null : list()
     name?.click()
-    await until(() => document.querySelector(`[data-message-id^="${wanted}-"]`))
+    await until(() => isOpen() && list() && list() !== former)
   }
 }
