@@ -6,6 +6,7 @@ import type { Fault } from '#sandbox/server/faults.ts'
 import { TestClient } from '#sandbox/testClient.ts'
 import { store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { heartbeat } from '#ui/session/link/keepAlive.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { nora, page } from '#ui/session/testing/connectedPage.ts'
 
@@ -57,6 +58,8 @@ test.each([
   await page.works()
   const { links } = page
   const lift = page.sandbox.control.addFault({ kind: 'drop', user: email })
+  // An answer of the sign-in that is still on its way would count as a sign of life.
+  await vi.waitFor(() => expect(Date.now() - heartbeat.lastActivityAt).toBeGreaterThan(500), patience)
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
   happens()
   await vi.advanceTimersByTimeAsync(15_900)
