@@ -92,7 +92,7 @@ test('a call is handed on, blind and attended, parked and picked up, and becomes
   await command(page, 'Add').click()
   await drag(entry(page, 'Nora'), dropzone(page, '.call-pane'))
   await nora.press('Answer')
-  await nora.card('Instant conference').waitFor()
+  await nora.page.getByText('Instant conference (3)').waitFor()
   await hear(nora, tomasz)
   // Only the newcomer speaks: she is heard, and doesn't hear herself.
   await button(page.locator('.participant', { hasText: 'Amara' }), 'Mute').click()
