@@ -106,7 +106,10 @@ async function switching(page: Page): Promise<Figure[]> {
     await page.evaluate(async (count) => {
       for (let done = 0; done < count; done++) await switchTo(1 + (done % 10))
     }, switches)
-    return leftovers(page)
+    // What the last chat left is not always collected at the first asking; a listener that leaked is in every count.
+    const counts = [await leftovers(page)]
+    for (let again = 0; again < 2; again++) counts.push(await sleep(500).then(() => leftovers(page)))
+    return counts.reduce((least, count) => (count.listeners < least.listeners ? count : least))
   }
   const early = await after(20)
   const late = await after(180)
