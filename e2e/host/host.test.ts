@@ -162,8 +162,10 @@ test('a download never replaces another file, and a recording goes to its own fo
 test('a download that cannot be saved harms no other, and a name of any length can be', async () => {
   const download = (name: string, folder: string) =>
     page.evaluate(
-      ([download, path]) => {
+      async ([download, path]) => {
         window.desktopAPI?.setChatDownloadFolderPath(path)
+        // A download reaches the host by another way, and could overtake the folder. An answer says that it is there.
+        await window.desktopAPI?.getAppInfo()
         Object.assign(document.createElement('a'), {
           href: URL.createObjectURL(new Blob(['x'])),
           download,
