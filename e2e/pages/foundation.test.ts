@@ -155,9 +155,10 @@ test('the log viewer filters, copies, saves and clears', async () => {
   const saved = JSON.parse(readFileSync(await download.path(), 'utf8')) as unknown[]
   expect(saved).toHaveLength(lines.length)
 
-  await page.getByRole('searchbox').fill('')
+  // Still for what is logged once: without the search, new lines may come before the list is seen empty.
   await page.getByRole('button', { name: 'Clear' }).last().click()
   await page.getByText('No results').waitFor()
+  await page.getByRole('searchbox').fill('')
 
   const write = (count: number) =>
     page.evaluate((times) => {
