@@ -2,6 +2,7 @@
 // Without a name it takes all screens; without options, every theme and both sizes, in English and German. It prints
 // what axe finds, raw keys and cut texts, and fails if there are any.
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { parseArgs } from 'node:util'
 import type { Page } from 'playwright-core'
 import { violations } from '#e2e/axe.ts'
@@ -9,6 +10,9 @@ import { faultyTexts, showLanguage, showTheme, THEME_CLASSES } from '#e2e/looks.
 import { loadScreens, type Screen } from '#e2e/screens.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import { buildIfChanged } from '#scripts/build.ts'
+
+/** Columns fold, and menus find their new place, a moment after the window has changed. */
+const SETTLING_MS = 400
 
 const folder = join(import.meta.dirname, '../.run/screenshots')
 const many = { type: 'string', multiple: true } as const
@@ -40,7 +44,10 @@ async function takePictures(name: string, page: Page): Promise<Map<string, strin
   // A small window has the one size that the host gave it.
   const isSmallWindow = !page.viewportSize() && (await page.evaluate(() => innerWidth < 700))
   for (const [sizeName, size] of isSmallWindow ? [['window', null] as const] : sizes) {
-    if (size) await page.setViewportSize(size)
+    if (size) {
+      await page.setViewportSize(size)
+      await setTimeout(SETTLING_MS)
+    }
     for (const language of languages) {
       await showLanguage(page, language)
       for (const [theme, themeClass] of themes) {
