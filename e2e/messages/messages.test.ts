@@ -121,6 +121,14 @@ describe('messages', () => {
     await thread.box.getByRole('button', { name: 'Record a voice message' }).click()
     await chat.page.getByText("The microphone isn't available").first().waitFor()
     expect([await chat.input.inputValue(), await thread.input.isEditable()]).toEqual(['Half a thought', true])
+
+    const focused = chat.page.locator(':focus')
+    await chat.list.press('Tab')
+    await chat.list.locator('article').last().and(focused).waitFor()
+    await chat.page.keyboard.press('ArrowUp')
+    await chat.list.locator('article').nth(-2).and(focused).waitFor()
+    await chat.page.keyboard.press('Shift+Tab')
+    await chat.list.and(focused).waitFor()
   })
 
   test('a thread is whole after a gap of 0, 7 or 45 replies', async ({ stage }) => {

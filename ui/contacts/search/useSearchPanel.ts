@@ -2,7 +2,7 @@
 import { useEventListener } from '@vueuse/core'
 import { nextTick, onScopeDispose, ref, watch, type Ref } from 'vue'
 import { INCOMING_CALL_FOCUS } from '#ui/calls/engine/callmanager/proxyCalls.ts'
-import { isFocusReturning } from '#ui/kit/keys/focusReturn.ts'
+import { isFocusReturning, rememberFocus, returnFocus } from '#ui/kit/keys/focusReturn.ts'
 import { holdFocus } from '#ui/kit/keys/heldFocus.ts'
 import { useEscapeKey } from '#ui/kit/keys/useEscapeKey.ts'
 import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
@@ -50,6 +50,13 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     else close()
   }
 
+  /** The keyboard goes back to where it came from, once all who listen for the key have heard it. */
+  function answerEscape(): void {
+    const isLast = isOpen.value && !isChooserOpen.value
+    closeTopmost()
+    if (isLast) void nextTick(() => root.value && returnFocus(root.value))
+  }
+
   const inputListeners = {
     pointerdown({ button, ctrlKey }: PointerEvent): void {
       isSecondaryPress = button === 2 || (button === 0 && ctrlKey)
@@ -57,8 +64,11 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
       if (!isSecondaryPress) open()
     },
     contextmenu: () => (isSecondaryPress = false),
-    focus(): void {
-      if (!isFocusReturning() && !isSecondaryPress) open()
+    focus({ relatedTarget }: FocusEvent): void {
+      if (isFocusReturning()) return
+      if (root.value && !root.value.contains(relatedTarget as Node | null))
+        rememberFocus(root.value, relatedTarget as Element | null)
+      if (!isSecondaryPress) open()
     },
     paste: open,
   }
@@ -99,7 +109,7 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
 
   onScopeDispose(emitter.on('make-call', close))
   holdFocus(() => isOpen.value && !isLeaving && !!root.value?.contains(document.activeElement))
-  useEscapeKey(closeTopmost)
+  useEscapeKey(answerEscape)
   useKeyboardShortcut(
     'Mod+K',
     () => {

@@ -11,7 +11,7 @@ export function answerRowKey(event: KeyboardEvent): void {
 }
 
 /** Tab goes through the row's own commands and then out of a long list, not through thousands of rows. */
-function passOverOtherRows(list: Element, row: Element): void {
+export function passOverOtherRows(list: Element, row: Element): void {
   const others = [...list.children].filter((other) => !other.contains(row))
   const setInert = (isInert: boolean) => others.forEach((other) => other.toggleAttribute('inert', isInert))
   setInert(true)
