@@ -153,6 +153,12 @@ test('each change of the contact book’s table is one request, and a strange ad
   await asked('?offset=10&limit=10&scope=global')
   expect(await firstCells(page)()).toEqual(second)
 
+  // Tab goes through a row's own commands, and then past the other rows.
+  const row = tableRows(page).first()
+  await row.focus()
+  for (let left = await row.locator('button:enabled').count(); left >= 0; left--) await press(page, 'Tab')
+  expect(await page.locator('.table-pagination :focus').count()).toBe(1)
+
   await dragEdge(page, 'name', 60)
   await dragEdge(page, 'name', -170)
   expect(await widthOf(page, 'name')).toBe(150)

@@ -1,5 +1,6 @@
 // The keys in a list of `ListRow`s.
 import { moveFocus } from '#ui/kit/keys/moveFocus.ts'
+import { passOver } from '#ui/kit/keys/passOver.ts'
 
 export function answerRowKey(event: KeyboardEvent): void {
   const row = event.currentTarget as HTMLElement
@@ -11,9 +12,5 @@ export function answerRowKey(event: KeyboardEvent): void {
 }
 
 /** Tab goes through the row's own commands and then out of a long list, not through thousands of rows. */
-export function passOverOtherRows(list: Element, row: Element): void {
-  const others = [...list.children].filter((other) => !other.contains(row))
-  const setInert = (isInert: boolean) => others.forEach((other) => other.toggleAttribute('inert', isInert))
-  setInert(true)
-  setTimeout(setInert, 0, false)
-}
+export const passOverOtherRows = (list: Element, row: Element): void =>
+  passOver([...list.children].filter((other) => !other.contains(row)))
