@@ -22,7 +22,7 @@ export interface FloatingBoxOptions {
   distance?: MaybeRefOrGetter<number>
   skidding?: MaybeRefOrGetter<number>
   arrow?: Readonly<Ref<HTMLElement | null>>
-  /** Told how the trigger's width and the height that is left change. */
+  /** Told how the trigger's width and the height that is left change; the height is in the box's style as well. */
   resized?: (box: HTMLElement, triggerWidth: number, availableHeight: number) => void
 }
 
@@ -44,8 +44,11 @@ export function useFloatingBox(
       shift({ padding: EDGE }),
       size({
         padding: EDGE,
-        apply: ({ elements, rects, availableHeight }) =>
-          resized?.(elements.floating, rects.reference.width, Math.max(0, availableHeight)),
+        apply({ elements: { floating: element }, rects, availableHeight }) {
+          const height = Math.max(0, availableHeight)
+          element.style.setProperty('--base-dropdown-available-height', `${height}px`)
+          resized?.(element, rects.reference.width, height)
+        },
       }),
       ...(pointer ? [arrow({ element: pointer, padding: ARROW })] : []),
     ],
