@@ -122,6 +122,16 @@ describe('messages', () => {
     await chat.page.getByText("The microphone isn't available").first().waitFor()
     expect([await chat.input.inputValue(), await thread.input.isEditable()]).toEqual(['Half a thought', true])
 
+    // The composer shrinks with the same keystroke that adds the row.
+    await chat.say('Gate\npier\nmast\ncable\nkey\nbadge')
+    await chat
+      .row('badge')
+      .getByRole('img', { name: /Sent|Delivered/ })
+      .waitFor()
+    await expect
+      .poll(() => chat.list.evaluate((list) => list.scrollHeight - list.clientHeight - list.scrollTop))
+      .toBeLessThan(3)
+
     const focused = chat.page.locator(':focus')
     await chat.list.press('Tab')
     await chat.list.locator('article').last().and(focused).waitFor()

@@ -16,6 +16,8 @@ export const NEAR_TOP_THRESHOLD_PX = 300
 /** Offsets have fractions when the page is zoomed. */
 export const BOTTOM_EPSILON_PX = 2
 
+const NOWHERE = { scrollTop: 0, clientHeight: 0, scrollHeight: 0 }
+
 interface Options {
   scroller: Readonly<Ref<HTMLElement | null>>
   content: Readonly<Ref<HTMLElement | null>>
@@ -31,6 +33,8 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
   /** The reader is at the end, and stays there whatever grows. */
   const isAtBottom = ref(false)
   let lastOffset = 0
+  /** Where the view ended in the content. */
+  let lastEnd = 0
 
   /** The library's own overscan counts rows, and ours are 30 to 400 px high. */
   function rowsToDraw({ startIndex, endIndex, count }: Range, keptRows: readonly number[]): number[] {
@@ -74,12 +78,19 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
     return box ? box.scrollHeight - box.clientHeight - box.scrollTop : 0
   }
 
-  /** Only a move upwards leaves the bottom: content that grew since the last scroll doesn't. */
+  /**
+   * Only a move upwards leaves the bottom: content that grew since the last scroll doesn't, nor a composer that grows or
+   * shrinks. Above a smaller composer the offset is less, but the view ends where it did; above a larger one the view ends
+   * earlier, but at the same offset.
+   */
   function noteScroll(): void {
-    const offset = scroller.value?.scrollTop ?? 0
-    if (distanceToBottom() <= BOTTOM_EPSILON_PX) isAtBottom.value = true
-    else if (offset < lastOffset || !follows()) isAtBottom.value = false
+    const { scrollTop: offset, clientHeight, scrollHeight } = scroller.value ?? NOWHERE
+    const end = offset + clientHeight
+    const wasAtEnd = offset >= lastOffset && lastEnd >= scrollHeight - BOTTOM_EPSILON_PX
+    if (wasAtEnd || distanceToBottom() <= BOTTOM_EPSILON_PX) isAtBottom.value = true
+    else if ((offset < lastOffset && end <= lastEnd - 1) || !follows()) isAtBottom.value = false
     lastOffset = offset
+    lastEnd = wasAtEnd ? scrollHeight : end
   }
 
   // The library holds the place by the offset that it last heard of, and a scroll is only reported with the next frame.
