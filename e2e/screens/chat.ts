@@ -62,6 +62,17 @@ export default {
     await press(page, 'Collapse conversations')
     await page.locator('#conversations-dropdown').click()
   }),
+  async 'chat-offline'(stage) {
+    const page = await inChat(HARBOUR)(stage)
+    stage.sandbox.control.chat.setConnected(false)
+    await page.locator('.status-bar').waitFor()
+    return page
+  },
+  'chat-transfer-admin': inChat(HARBOUR, async (page) => {
+    await press(page, 'Group info')
+    await press(page, 'Transfer admin')
+    await page.locator('.group-participants').getByText('Amara Okonkwo').click()
+  }),
   'chat-group-info': inChat(HARBOUR, (page) => press(page, 'Group info')),
   'chat-delete-message': inChat(HARBOUR, async (page) => {
     await chooseForMessage(page, 'Yes, I raised it', 'Delete')

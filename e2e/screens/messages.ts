@@ -38,6 +38,12 @@ export default {
     await chat.row('sign this').getByRole('button', { name: 'React' }).hover()
     return chat.page
   },
+  async 'messages-editing'(stage) {
+    const chat = await harbour(await stage.client('nora'))
+    await chat.say('On its way')
+    await chat.choose(chat.row('On its way'), 'Edit')
+    return chat.page
+  },
   async 'messages-preview'(stage) {
     const chat = await harbour(await stage.desktop('nora'))
     await chat.list.getByRole('button', { name: /^Open: Acceptance/ }).click()
