@@ -121,8 +121,9 @@ test('the drafts of a chat and a thread outlive a lost link and two failed tries
   await thread.input.fill('The other half')
 
   control.addFault({ kind: 'refuse', times: 2 })
+  const composerBefore = await chat.input.elementHandle()
   control.disconnect(nora.email)
-  await chat.input.waitFor({ state: 'detached' })
+  await composerBefore.waitForElementState('hidden')
   await chat.input.waitFor()
   await expect.poll(() => chat.input.inputValue()).toBe('Half a thought')
   await page.getByText('numbers.csv').first().waitFor()

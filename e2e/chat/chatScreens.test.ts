@@ -17,6 +17,7 @@ import {
   sidebar,
 } from '#e2e/chat/steps.ts'
 import { drawPicture } from '#e2e/chat/picture.ts'
+import { watchFor } from '#e2e/glimpse.ts'
 import { test } from '#e2e/journey.ts'
 import { userButton } from '#e2e/signIn.ts'
 import type { Stage } from '#e2e/stage.ts'
@@ -82,8 +83,10 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
 
   await search(page, 'albatross')
   await press(page, 'Messages')
+  const flash = await watchFor(page, '#chat-messages-list .focus-flash')
   await row(page, 'Firmware releases').locator('mark').click()
-  const hit = messages(page).locator('.focus-flash', { hasText: 'albatross' })
+  expect(await flash()).toContain('albatross')
+  const hit = messages(page).locator('article', { hasText: 'albatross' })
   await expect.poll(async () => Math.abs((await placeOf(page, hit)) - 0.5)).toBeLessThan(0.1)
   await sidebar(page).locator('input:focus').waitFor()
 
@@ -102,8 +105,9 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
   expect(numbers).toEqual(Array.from({ length: 1500 }, (_, at) => at + 1))
 
   await search(page, '"reference sensor"')
+  const flashInThread = await watchFor(page, '#thread-messages-list .focus-flash')
   await row(page, 'The new gust limit').locator('mark').click()
-  await page.getByRole('region', { name: 'Thread' }).locator('.focus-flash').waitFor()
+  expect(await flashInThread()).toContain('reference sensor')
   expect(errors).toEqual([])
 })
 

@@ -3,6 +3,7 @@ import { globSync } from 'node:fs'
 import { basename } from 'node:path'
 import { describe, expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { watchFor } from '#e2e/glimpse.ts'
 import { test } from '#e2e/journey.ts'
 import { Conversation, demoFile, HARBOUR } from '#e2e/messages/conversation.ts'
 import type { Stage } from '#e2e/stage.ts'
@@ -25,8 +26,9 @@ async function replyByVoice(stage: Stage, chat: Conversation): Promise<void> {
   await press('Record a voice message')
   await chat.box.locator('time', { hasText: /0:(?!00)/ }).waitFor()
   await press('Stop recording')
+  const playing = await watchFor(chat.page, '.recording-bar [aria-label="Pause"]')
   await press('Play')
-  await chat.box.getByRole('button', { name: 'Pause' }).waitFor()
+  await playing()
   await press('Send')
   await expect
     .poll(() => sentFiles(stage).at(-1))
@@ -34,9 +36,9 @@ async function replyByVoice(stage: Stage, chat: Conversation): Promise<void> {
       name: expect.stringMatching(/^voice_.*\.ogg$/) as string,
       reply_msg_id: expect.any(String) as string,
     })
-  const sent = chat.list.locator('article.own').last()
-  await sent.getByRole('button', { name: 'Play' }).click()
-  await sent.getByRole('button', { name: 'Pause' }).waitFor()
+  const playingSent = await watchFor(chat.page, 'article.own [aria-label="Pause"]')
+  await chat.list.locator('article.own').last().getByRole('button', { name: 'Play' }).click()
+  await playingSent()
 }
 
 describe('attachments', () => {
@@ -48,7 +50,7 @@ describe('attachments', () => {
     const chat = await Conversation.open(page, HARBOUR)
     const names = ['1.jpg', '2.jpg', '3.jpg', '4.jpg', '5.jpg']
     const photo = demoFile('mast.jpg')
-    control.chat.slowFiles(photo.length / 2)
+    control.chat.slowFiles(1)
     await chat.pick(Object.fromEntries(names.map((name) => [name, photo])), 'image/jpeg')
     await chat.row('5.jpg').getByRole('progressbar').waitFor()
     await chat.list.evaluate((list) => list.scrollTo(0, 0))

@@ -55,8 +55,9 @@ test('a menu stays inside the window, and calls from the device that is chosen',
   await menu.waitFor({ state: 'detached' })
   const { calls } = stage.sandbox.control
   await expect.poll(() => calls.of(email)[0]?.connectedNum).toMatch(/4520305167$/)
-  const request = sent.find((frame) => frame.includes('"action":"call"')) ?? '{}'
-  expect(JSON.parse(request)).toMatchObject({ device: Device.DEVICE_DESKPHONE })
+  // The sandbox may have the request before the browser tells that it was sent.
+  const request = () => JSON.parse(sent.find((frame) => frame.includes('"action":"call"')) ?? '{}') as unknown
+  await expect.poll(request).toMatchObject({ device: Device.DEVICE_DESKPHONE })
   expect(errors).toEqual([])
 })
 

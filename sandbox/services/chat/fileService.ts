@@ -16,6 +16,7 @@ import { makeThumbnail } from './thumbnails.ts'
 type Bytes = Uint8Array<ArrayBuffer>
 
 const CHUNK = 16_384
+const WAIT_MS = 20
 
 const refuse = (status: number, text: string) => new Response(text, { status })
 
@@ -124,9 +125,12 @@ export class FileService {
     return Response.json(record)
   }
 
+  /** In short waits, so that a limit which is lifted holds up nothing any longer. */
   async #throttled(chunk: Uint8Array): Promise<Uint8Array> {
-    const { bytesPerSecond } = chatSettingsOf(this.#pbx)
-    if (bytesPerSecond) await wait((chunk.length * 1000) / bytesPerSecond, undefined, { ref: false })
+    const settings = chatSettingsOf(this.#pbx)
+    const started = performance.now()
+    const isDue = () => (performance.now() - started) * settings.bytesPerSecond >= chunk.length * 1000
+    while (settings.bytesPerSecond && !isDue()) await wait(WAIT_MS, undefined, { ref: false })
     return chunk
   }
 }

@@ -1,0 +1,18 @@
+// For what shows only for a moment: a look from the test could come too late, so the page keeps watch itself.
+import type { Page } from 'playwright-core'
+
+/** From now on. The function that it gives resolves with the text of the first element that has matched. */
+export async function watchFor(page: Page, selector: string): Promise<() => Promise<string>> {
+  const watch = await page.evaluateHandle((wanted) => {
+    const seen = new Promise<string>((resolve) => {
+      new MutationObserver((_, observer) => {
+        const found = document.querySelector(wanted)
+        if (!found) return
+        observer.disconnect()
+        resolve(found.textContent)
+      }).observe(document, { subtree: true, childList: true, attributes: true })
+    })
+    return { seen }
+  }, selector)
+  return () => watch.evaluate(({ seen }) => seen)
+}
