@@ -21,8 +21,9 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
-          testTimeout: 90_000,
-          hookTimeout: 60_000,
+          // Only against what hangs: beside other work a long journey has taken 90 s, and a build in a hook 60 s.
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
           // What a journey waits for crosses processes: the default second is not enough on a busy machine.
           expect: { poll: { timeout: 15_000 } },
           // Each file starts a program with a browser of its own; more at once only wait for each other.

@@ -209,9 +209,9 @@ test('after a refused synchronisation chat works by itself; a mention breaks a m
   await download.click()
   await progress.and(page.locator(':not([aria-valuenow="0"])')).waitFor()
   const msg_ids = [chat.sessionsOf('nora')[0]?.message?.id]
-  const cancelled = page.waitForEvent('requestfailed')
+  const cancelled = page.waitForEvent('requestfailed', (request) => request.url().includes('/fss/file'))
   chat.act('nora', ChatActions.DELETE_MESSAGES, { session_id: 'group-1', msg_ids, for_everyone: true })
-  expect((await cancelled).url()).toContain('/fss/file')
+  await cancelled
   await download.waitFor({ state: 'detached' })
 
   chat.slowFiles(0)

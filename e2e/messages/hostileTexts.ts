@@ -29,12 +29,15 @@ export async function rename({ sandbox: { control } }: Stage, page: Page, name: 
   )
 }
 
-/** Fills with the texts of the dialogs that the page opens, and with what it fetches beyond its own files. */
+/** The program's own files and what its engines ask for, which still look up callers when a chat is open already. */
+const OWN_REQUEST = /\/(assets|api|counter|fss)\/|\/varnok\.ico$|^(data|blob):/
+
+/** Fills with the texts of the dialogs that the page opens, and with what it fetches for no reason of its own. */
 export function watchMischief(page: Page): string[] {
   const happened: string[] = []
   page.on('dialog', (dialog) => void happened.push(dialog.message()))
   page.on('request', (request) => {
-    if (!/\/assets\/|^(data|blob):/.test(request.url())) happened.push(request.url())
+    if (!OWN_REQUEST.test(request.url())) happened.push(request.url())
   })
   return happened
 }

@@ -59,7 +59,7 @@ test('language and theme hold after a restart, from the first frame on', async (
   })
   await second.page.getByRole('button', { name: 'Anmelden' }).waitFor()
   await second.stop()
-}, 60_000)
+})
 
 test('a clicked number goes to the tab that has the program open', async () => {
   const app = await browser.context.newPage()

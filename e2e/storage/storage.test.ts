@@ -49,7 +49,7 @@ describe('in a browser', () => {
       await closing.close()
       await ended
     }
-  }, 60_000)
+  })
 
   test('a file that is no database is set aside, and a new one keeps what comes', async () => {
     await page.evaluate(() => store.writeFile('broken.db', 'no database '.repeat(500)))
@@ -64,7 +64,7 @@ describe('in a browser', () => {
   test('received messages can be read at once, and reach the file without a further write', async () => {
     expect(await page.evaluate(() => store.receive('stream.db', 20))).toBe(20)
     const inFile = async () => (await page.evaluate(() => store.count('stream.db')))[0]
-    await expect.poll(inFile, { timeout: 10_000 }).toBe(20)
+    await expect.poll(inFile).toBe(20)
   })
 
   test('a cleared store starts empty', async () => {
@@ -88,7 +88,7 @@ test('signing in opens the user’s own file, anew where it was damaged, and bri
     writeFileSync(join(program.home, profile, `../${userIdOf('101')}.db`), 'no database '.repeat(500))
     await signIn(program.page, sandbox)
     await program.page.getByText('kept on this device were damaged').waitFor()
-    await vi.waitFor(() => expect(callsOf(userIdOf('101'))).toBeGreaterThan(10), 10_000)
+    await vi.waitFor(() => expect(callsOf(userIdOf('101'))).toBeGreaterThan(10), 30_000)
   } finally {
     await program.stop()
     await sandbox.close()
@@ -115,7 +115,7 @@ test('the browser edition loads SQLite at the sign-in and no sooner', async () =
         },
         `${userIdOf('101')}.db`,
       )
-    await vi.waitFor(async () => expect(await readHeader()).toBe('SQLite format 3'), 10_000)
+    await vi.waitFor(async () => expect(await readHeader()).toBe('SQLite format 3'), 30_000)
   } finally {
     await browser.close()
     await sandbox.close()
@@ -162,4 +162,4 @@ test('the host dies 50 times in a synchronisation, and the next one always goes 
   expect(await store.getTimestamp()).toBe(at(1))
   for (const last of [host, ...hosts]) last.kill()
   rmSync(folder, { recursive: true, maxRetries: 5 })
-}, 120_000)
+})
