@@ -8,7 +8,10 @@ export const test = plainTest.extend('stage', async ({ task }, { onCleanup }) =>
   const said: string[] = []
   const stage = await Stage.open({ log: (line) => said.push(line) })
   onCleanup(async () => {
-    if (task.result?.state === 'fail') console.error(`The sandbox said:\n${said.join('\n')}`)
+    if (task.result?.state === 'fail') {
+      const shown = await stage.describe()
+      console.error(`The sandbox said:\n${said.join('\n')}\n\nThe windows showed:\n${shown.join('\n\n')}`)
+    }
     await stage.close()
   })
   return stage

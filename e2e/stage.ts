@@ -42,6 +42,8 @@ export async function closeSharedBrowser(): Promise<void> {
 export class Stage {
   readonly sandbox: Sandbox
   readonly #closers: (() => Promise<void>)[] = []
+  /** The windows that each of its people has open. */
+  readonly #windows: (() => Page[])[] = []
 
   static async open(options: SandboxOptions = {}): Promise<Stage> {
     certificate ??= makeCertificate(domain)
@@ -83,6 +85,7 @@ export class Stage {
       storageState: { cookies: [], origins: [{ origin: new URL(browserAddress).origin, localStorage }] },
     })
     this.#closers.push(() => context.close())
+    this.#windows.push(() => context.pages())
     await prepare?.(context)
     const page = await context.newPage()
     await page.goto('/')
@@ -104,6 +107,7 @@ export class Stage {
   async program({ storage, args = [], ...options }: ProgramOptions & ClientOptions = {}): Promise<Program> {
     const program = await openProgram({ sandbox: this.sandbox, args: [FAKE_DEVICES, ...args], ...options })
     this.#closers.push(() => program.stop())
+    this.#windows.push(() => program.browser.contexts().flatMap((context) => context.pages()))
     if (storage) {
       await program.page.locator('#pass-input').waitFor()
       await program.page.evaluate((entries) => void Object.assign(localStorage, entries), storage)
@@ -118,6 +122,17 @@ export class Stage {
     return { ...program, ...(await this.#signIn(program.page, mailbox)) }
   }
 
+  /** What every window shows, for the report of a failure that may not come again. */
+  describe(): Promise<string[]> {
+    const windows = this.#windows.flatMap((open) => open())
+    return Promise.all(
+      windows.map(async (page) => {
+        const outline = page.locator('body').ariaSnapshot({ timeout: 5000 })
+        return `${page.url()}\n${await outline.catch((error: unknown) => String(error))}`
+      }),
+    )
+  }
+
   async close(): Promise<void> {
     await Promise.all(this.#closers.splice(0).map((close) => close()))
     await this.sandbox.close()
@@ -128,6 +143,8 @@ export class Stage {
     const errors: Error[] = []
     page.on('pageerror', (error) => errors.push(error))
     await signIn(page, { accounts: [account] })
+    // The directory tells the page who it is. What a test made the PBX say before that would be overtaken by it.
+    await page.locator(`.user-info-avatar[aria-label^="${account.name}"]`).waitFor({ state: 'attached' })
     return { ...account, page, errors }
   }
 }

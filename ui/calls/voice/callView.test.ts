@@ -7,7 +7,7 @@ import { isCallViewShown, selectedCall, useCallView } from '#ui/calls/voice/call
 import { CallState } from '#ui/session/calls.wire.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
-import { dispatch } from '#ui/state/store.ts'
+import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -45,13 +45,15 @@ test('the running call comes back when a second caller gives up, unless the user
 })
 
 test.each([
-  [200, [[{ name: RouteNames.VOICE_PARKED_CALLS_ALL }]]],
-  [5000, []],
-])('a call that is reported as parked %i ms after the end of the shown one', async (ms, opened) => {
+  [200, 'a colleague', [[{ name: RouteNames.VOICE_PARKED_CALLS_ALL }]]],
+  [5000, 'a colleague', []],
+  [5000, 'the user', [[{ name: RouteNames.VOICE_PARKED_CALLS_ALL }]]],
+])('a call is reported %i ms after the end of the shown one, as parked by %s', async (ms, parker, opened) => {
   callManager.finishCall(record('a'))
   await phone.wait(ms)
-  const parties = { parker_num: '101', parker_name: '', parkee_num: '102', parkee_name: '' }
-  callManager.addToParkedCalls({ uid: `parked-${ms}`, slot: 701, ...parties })
+  const parker_num = parker === 'the user' ? store.state.currentUser.extension : '103'
+  const parties = { parker_num, parker_name: '', parkee_num: '102', parkee_name: '' }
+  callManager.addToParkedCalls({ uid: `parked-${ms}-${parker}`, slot: 701, ...parties })
   await phone.wait()
   expect(push.mock.calls).toEqual(opened)
 })

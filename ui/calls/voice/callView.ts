@@ -7,8 +7,11 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
 
-/** The PBX may report the end of a call before it reports that the call was parked. */
-const PARKING_REPORT_MS = 1000
+/**
+ * The PBX may report the end of a call before it reports that the call was parked. What the user has parked is waited
+ * for longer: a busy page hears of both late.
+ */
+const PARKING_REPORT_MS = { own: 10_000, others: 1000 }
 
 export const selectedCall = computed(
   (): ActiveCallContactData =>
@@ -71,7 +74,10 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   whenGrown(
     () => store.state.callmanager.parkedCalls,
     () => {
-      if (!isCallViewShown.value && Date.now() - shownCallEndedAt > PARKING_REPORT_MS) return
+      const isOwn =
+        store.state.callmanager.parkedCalls.at(-1)?.parker_num === store.state.currentUser.extension
+      const patience = PARKING_REPORT_MS[isOwn ? 'own' : 'others']
+      if (!isCallViewShown.value && Date.now() - shownCallEndedAt > patience) return
       exitCallView(VoiceTabSection.PARKED_CALLS)
       void openRoute({ name: RouteNames.VOICE_PARKED_CALLS_ALL })
     },
