@@ -1,6 +1,7 @@
 // Keeps the messages of a window as the engine reports them: statuses, edits, deletions, reactions, and threads.
 import type { ShallowRef } from 'vue'
 import { draftOf, saveDraft, type Place } from '#ui/chat/composer/drafts.ts'
+import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ThreadEventsInternal as Threads } from '#ui/chat/engine/emitter.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
 import { markSeenUpTo, withPreview } from '#ui/chat/messages/window/ordering.ts'
@@ -58,6 +59,11 @@ export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: 
   onChatEvent(Threads.MESSAGE_RECEIVED, ({ message }) => showPreview(message))
   onChatEvent(Threads.CARBON_COPY, showPreview)
   onChatEvent(Threads.MESSAGE_SENT, ({ messages: sent }) => showPreview(sent.at(-1)))
+  // The one that its page was not held for any longer. A newer reply may have come meanwhile.
+  onChatEvent(Threads.MESSAGES_FETCHED, ({ messages: [reply], threadId, actionId }) => {
+    const isForPage = actionId.startsWith(MessageFetchActionIds.FETCH_FOR_CACHE)
+    if (isForPage && !messages.value.some(({ thread_id }) => thread_id === threadId)) showPreview(reply)
+  })
   onChatEvent(Threads.CREATED, ({ id }) => change(id, (root) => (root.thread_root = true)))
   onChatEvent(Threads.DELETED, ({ thread_id }) =>
     change(thread_id, (root) => {

@@ -4,7 +4,9 @@ import '#ui/testing/store.ts'
 import '#ui/chat/engine/register.ts'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
+import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { useMessageWindow, type MessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
@@ -50,6 +52,18 @@ test('a message that overtakes the first page shows once; pages that nobody wait
   shown.takeOlder([written(3)])
   shown.takeLatest([written(90)])
   expect(ids()).toEqual(['m90'])
+})
+
+test('a reply that comes after its page shows under its root, but not in place of a newer one', () => {
+  const { shown, ids } = openWindow()
+  shown.takeLatest([written(1), written(2)])
+  for (const id of ['newest', 'older'])
+    ChatAPI.emitter.emit(ThreadEventsInternal.MESSAGES_FETCHED, {
+      messages: [message(id, { thread_id: 'm1' })],
+      threadId: 'm1',
+      actionId: `${MessageFetchActionIds.FETCH_FOR_CACHE}_m1`,
+    })
+  expect(ids()).toEqual(['m1', 'newest', 'm2'])
 })
 
 test('a cancelled upload fails without a word, and is sent once when it is tried again', async () => {
