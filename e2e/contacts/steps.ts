@@ -29,8 +29,11 @@ export async function openPersonalInfo(page: Page): Promise<void> {
 /** Picks bytes or a path on the page of the personal information. A user who has a picture goes through its menu. */
 export async function pickAvatar(page: Page, file: Buffer | string): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
-  const hasPicture = await page.locator('.own-avatar img').isVisible()
-  await page.locator('.own-avatar [role="button"]').click()
+  const avatar = page.locator('.own-avatar [role="button"]')
+  // While a change is on its way, there is neither.
+  await avatar.waitFor()
+  const hasPicture = await avatar.locator('img').isVisible()
+  await avatar.click()
   if (hasPicture) await page.getByRole('menuitem').first().click()
   await (
     await chooser
