@@ -3,6 +3,9 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { licenseDataPlugin } from './build/plugins/licenseData.ts'
 
+/** A busy machine is slow, not wrong: limits are there for what never comes. */
+const patient = { expect: { poll: { timeout: 30_000 } }, setupFiles: ['vitest.setup.ts'] }
+
 export default defineConfig({
   test: {
     projects: [
@@ -12,8 +15,8 @@ export default defineConfig({
           name: 'unit',
           pool: 'threads',
           include: ['{host,ui,electron-local,sandbox,scripts,build}/**/*.test.ts'],
-          // A busy machine is slow, not wrong.
-          testTimeout: 20_000,
+          ...patient,
+          testTimeout: 60_000,
           hookTimeout: 60_000,
         },
       },
@@ -21,11 +24,10 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
-          // Only against what hangs: beside other work a long journey has taken 90 s, and a build in a hook 60 s.
+          ...patient,
+          // Beside other work a long journey has taken 90 s, and a build in a hook 60 s.
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          // What a journey waits for crosses processes: the default second is not enough on a busy machine.
-          expect: { poll: { timeout: 15_000 } },
           // Each file starts a program with a browser of its own; more at once only wait for each other.
           maxWorkers: 5,
         },

@@ -17,9 +17,6 @@ interface Bridge {
 declare const bridge: Bridge
 declare const early: string
 
-// A browser takes its time on a busy machine.
-vi.setConfig({ testTimeout: 20_000 })
-
 const folder = mkdtempSync(join(tmpdir(), 'electron-local-'))
 const userData = join(folder, 'data')
 const programs: ChildProcess[] = []
@@ -37,7 +34,7 @@ const start = (...args: string[]) => {
   return child
 }
 
-const says = (text: string) => vi.waitFor(() => expect(output).toContain(text), 15_000)
+const says = (text: string) => vi.waitFor(() => expect(output).toContain(text))
 
 beforeAll(async () => {
   const bundle = (entry: string, electron: string, file: string, format: 'es' | 'cjs') =>
@@ -63,7 +60,7 @@ beforeAll(async () => {
   const [port] = readFileSync(join(userData, 'DevToolsActivePort'), 'utf8').split('\n')
   browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
   page = browser.contexts()[0]!.pages()[0]!
-}, 30_000)
+})
 
 afterAll(() => {
   for (const program of programs) program.kill('SIGKILL')
@@ -199,6 +196,6 @@ test.runIf(existsSync('/proc/self/cmdline'))(
         })
     expect(processes()).not.toHaveLength(0)
     programs[0]!.kill('SIGKILL')
-    await vi.waitFor(() => expect(processes()).toHaveLength(0), 10_000)
+    await vi.waitFor(() => expect(processes()).toHaveLength(0))
   },
 )

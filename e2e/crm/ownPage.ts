@@ -12,10 +12,7 @@ export async function reconnectOnOwnPage(page: Page): Promise<void> {
   await press(tidewater, 'Connect')
   // Not simply the next window: on the desktop the host closes that one, and opens its own.
   const windows = () => page.context().pages()
-  const popup = await vi.waitUntil(
-    () => windows().find((one) => one.url().includes('/crm/authorize')),
-    30_000,
-  )
+  const popup = await vi.waitUntil(() => windows().find((one) => one.url().includes('/crm/authorize')))
   await popup.waitForLoadState()
   await press(tidewater, 'Connect')
   await clickToClose(popup.getByRole('button', { name: 'Allow' }))

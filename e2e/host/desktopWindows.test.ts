@@ -42,7 +42,7 @@ const toastWith = (text: string) =>
   vi.waitFor(async () => {
     for (const page of pagesOf('/notification.html')) if (await page.getByText(text).isVisible()) return page
     throw new Error(`No toast says "${text}"`)
-  }, 15_000)
+  })
 
 test('signed out, the tray is offline and offers only to quit', async () => {
   expect(await program.desktop.readTray()).toMatchObject({ picture: 'offline', toolTip: 'Varnok Zave' })

@@ -88,7 +88,7 @@ test('signing in opens the user’s own file, anew where it was damaged, and bri
     writeFileSync(join(program.home, profile, `../${userIdOf('101')}.db`), 'no database '.repeat(500))
     await signIn(program.page, sandbox)
     await program.page.getByText('kept on this device were damaged').waitFor()
-    await vi.waitFor(() => expect(callsOf(userIdOf('101'))).toBeGreaterThan(10), 30_000)
+    await vi.waitFor(() => expect(callsOf(userIdOf('101'))).toBeGreaterThan(10))
   } finally {
     await program.stop()
     await sandbox.close()
@@ -115,7 +115,7 @@ test('the browser edition loads SQLite at the sign-in and no sooner', async () =
         },
         `${userIdOf('101')}.db`,
       )
-    await vi.waitFor(async () => expect(await readHeader()).toBe('SQLite format 3'), 30_000)
+    await vi.waitFor(async () => expect(await readHeader()).toBe('SQLite format 3'))
   } finally {
     await browser.close()
     await sandbox.close()

@@ -13,8 +13,7 @@ beforeEach(async () => {
 afterEach(() => sandbox.close())
 
 const signIn = (name: Name) => TestPhone.signIn(sandbox, name)
-const hasEnded = (session: { state: string }) =>
-  vi.waitFor(() => expect(session.state).toBe('Terminated'), 3000)
+const hasEnded = (session: { state: string }) => vi.waitFor(() => expect(session.state).toBe('Terminated'))
 
 /** Nora has called Tomasz. */
 async function twoInACall() {

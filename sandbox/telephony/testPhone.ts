@@ -105,7 +105,7 @@ export class TestPhone {
 
   /** The next call that rings. */
   rings(): Promise<Invitation> {
-    return vi.waitUntil(() => this.#invitations.shift(), { timeout: 5000, interval: 5 })
+    return vi.waitUntil(() => this.#invitations.shift(), { interval: 5 })
   }
 
   async answer(): Promise<Invitation> {
@@ -127,7 +127,7 @@ export class TestPhone {
     this.#heard = []
     const notesIn = (frame: Int16Array) =>
       Object.entries(NOTES).flatMap(([name, hertz]) => (holds(frame, hertz) ? [name] : []))
-    await vi.waitFor(() => expect(this.#heard.map(notesIn)).toEqual(Array(10).fill(names)), { timeout: 8000 })
+    await vi.waitFor(() => expect(this.#heard.map(notesIn)).toEqual(Array(10).fill(names)))
   }
 
   #makeAudio(): SessionDescriptionHandler {

@@ -49,7 +49,7 @@ test.each([
   manager.updateThreadData(await nora.page.database().getThreadById(threadId))
   const shown: Message[] = []
   async function read(ask: () => unknown): Promise<boolean> {
-    const answer = manager.emitter.next('thread_messages_fetched', AbortSignal.timeout(8000))
+    const answer = manager.emitter.next('thread_messages_fetched', AbortSignal.timeout(20_000))
     ask()
     const [{ messages }] = await answer
     shown.unshift(...messages.toSorted((a, b) => Number(a.timestamp - b.timestamp)))

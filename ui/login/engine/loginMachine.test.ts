@@ -47,7 +47,7 @@ beforeEach(() => {
   answer.mockReset()
   actor = createActor(loginMachine).start()
 })
-const reach = (state: LoginState) => waitFor(actor, (snapshot) => snapshot.matches(state), { timeout: 500 })
+const reach = (state: LoginState) => waitFor(actor, (snapshot) => snapshot.matches(state))
 
 test.each<[string, unknown, LoginState, string]>([
   [

@@ -14,7 +14,6 @@ import { nora, page } from '#ui/session/testing/connectedPage.ts'
 import { PROXY_TOKEN, TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
 const link = () => store.state.socket.socketState
-const patience = { timeout: 8000 }
 afterEach(() => vi.useRealTimers())
 
 test('a server that says nothing is given up, with a link that no other login can take', async () => {
@@ -74,7 +73,7 @@ test('after a day, when the token has lapsed, a server that restarts is waited f
   const { links } = page
   page.sandbox.control.addFault({ kind: 'refuse', times: 2 })
   page.sandbox.control.disconnect(nora.email)
-  await vi.waitFor(() => expect(page.links).toBe(links + 3), patience)
+  await vi.waitFor(() => expect(page.links).toBe(links + 3))
   await page.works()
 })
 
@@ -86,7 +85,7 @@ test('sessions that don’t last come back after longer and longer pauses, one t
     const { links } = page
     later(lasted)
     page.sandbox.control.disconnect(nora.email)
-    await vi.waitFor(() => expect(page.links).toBe(links + 1), patience)
+    await vi.waitFor(() => expect(page.links).toBe(links + 1))
     await page.works()
   }
   const pauses = scheduled.mock.calls.filter(([line]) => line.includes('Scheduling')).map(([, data]) => data)
@@ -100,9 +99,8 @@ test('without a network the page waits for one, and offers no form to a user who
   dispatchEvent(new Event('offline'))
   page.sandbox.control.addFault({ kind: 'refuse' })
   page.sandbox.control.disconnect(nora.email)
-  await vi.waitFor(
-    () => expect(skipped).toHaveBeenCalledWith(expect.stringContaining('network offline'), expect.anything()),
-    patience,
+  await vi.waitFor(() =>
+    expect(skipped).toHaveBeenCalledWith(expect.stringContaining('network offline'), expect.anything()),
   )
   expect(page.isReconnecting).toBe(true)
   page.sandbox.control.clearFaults()
@@ -117,7 +115,7 @@ test('a token that is refused as a wrong password is deleted, and not tried agai
   const text = '{"action":"auth","error_code":110}'
   page.sandbox.control.addFault({ kind: 'garble', frame: 'auth', text })
   page.sandbox.control.disconnect(nora.email)
-  await vi.waitFor(() => expect(page.message).toMatch(/password is wrong/), patience)
+  await vi.waitFor(() => expect(page.message).toMatch(/password is wrong/))
   expect(TokenStorageService.getProxyToken()).toBeNull()
 })
 
@@ -157,6 +155,6 @@ test('a first password that was cancelled is not the next user’s', async () =>
   await vi.waitFor(() => expect(sent).toHaveBeenCalled())
   page.cancel()
   await page.signIn({ ...nora, email: 'tomasz@larkfield.test' })
-  await vi.waitFor(() => expect(page.isSignedIn).toBe(true), patience)
+  await vi.waitFor(() => expect(page.isSignedIn).toBe(true))
   expect(store.getters['socket/getDecodedUserPassword']).toBe(nora.password)
 })

@@ -30,7 +30,7 @@ const cipherOf = async (identity: string) =>
   new AuthCryptoService(vector, await deriveSecretKey(identity, 'key'))
 
 async function takeNonce(): Promise<void> {
-  const taken = emitter.next('LOGIN_STATE.NONCE_FETCHED', AbortSignal.timeout(1000))
+  const taken = emitter.next('LOGIN_STATE.NONCE_FETCHED', AbortSignal.timeout(20_000))
   fakeProxy.say({ action: 'get_nonce', nonce })
   await taken
 }
@@ -144,7 +144,7 @@ test.each([
 ])('an answer with %s ends the login at once', async (_, fields) => {
   await dispatch('socket/storeUserToken', 'token')
   await takeNonce()
-  const refused = emitter.next('auth-err', AbortSignal.timeout(1000))
+  const refused = emitter.next('auth-err', AbortSignal.timeout(20_000))
   fakeProxy.say({ action: 'auth', ...fields })
   expect(await refused).toEqual([-1, expect.any(String)])
   expect(store.state.socket.socketState).toBe('disconnected')
@@ -156,7 +156,7 @@ test.each([
   ['tfa_auth', 'verifying2FA', 'verification-error', [110]],
 ] as const)('a refused %s while %s is told as %s', async (action, value, event, payload) => {
   machine.value = value
-  const refused = emitter.next(event, AbortSignal.timeout(1000))
+  const refused = emitter.next(event, AbortSignal.timeout(20_000))
   fakeProxy.say({ action, error_code: 110, error_message: 'No.' })
   expect(await refused).toEqual(payload)
 })
@@ -178,7 +178,7 @@ test.each([
 })
 
 test('an account without any edition is refused', async () => {
-  const refused = emitter.next('auth-err', AbortSignal.timeout(1000))
+  const refused = emitter.next('auth-err', AbortSignal.timeout(20_000))
   fakeProxy.say({ action: 'auth', editions: '' })
   expect(await refused).toEqual([102, ''])
   expect(store.state.socket.socketState).toBe('disconnected')
@@ -204,7 +204,7 @@ test('an answer that comes twice, or late, opens one session', async () => {
 })
 
 test('an answer that is cut off ends a login also after the choice of an edition', async () => {
-  const refused = emitter.next('auth-err', AbortSignal.timeout(1000))
+  const refused = emitter.next('auth-err', AbortSignal.timeout(20_000))
   fakeProxy.say({ action: 'auth', editions: '1,4' })
   fakeProxy.say('{"action":"auth","web')
   expect(await refused).toEqual([-1, expect.any(String)])

@@ -85,8 +85,7 @@ export const page = {
   cancel: () => controller.cancelLogin(),
   /** Resolves when the user's data are there: a link that only looks open doesn't count. */
   works: () =>
-    vi.waitFor(
-      () => expect([page.isSignedIn, store.state.currentUser.name]).toEqual([true, 'Nora Lindqvist']),
-      { timeout: 4000 },
+    vi.waitFor(() =>
+      expect([page.isSignedIn, store.state.currentUser.name]).toEqual([true, 'Nora Lindqvist']),
     ),
 }

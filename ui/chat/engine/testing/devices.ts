@@ -21,7 +21,7 @@ beforeAll(async () => {
 })
 
 export const eventually = <Result>(check: () => Result): Promise<Awaited<Result>> =>
-  vi.waitFor(async () => await check(), { timeout: 8000, interval: 10 }) as Promise<Awaited<Result>>
+  vi.waitFor(async () => await check(), { interval: 10 }) as Promise<Awaited<Result>>
 
 export class Device {
   readonly mailbox: string
@@ -67,7 +67,7 @@ export class Device {
     await dispatch('socket/storeUserEmail', `${mailbox}@${domain}`)
     await dispatch('socket/storeUserPassword', demoPassword)
     await proxy.connect()
-    const nonce = proxy.emitter.next('LOGIN_STATE.NONCE_FETCHED', AbortSignal.timeout(8000))
+    const nonce = proxy.emitter.next('LOGIN_STATE.NONCE_FETCHED', AbortSignal.timeout(20_000))
     proxy.getNonceFromCvp()
     await nonce
     await proxy.sendAuthRequest()
@@ -129,7 +129,7 @@ export class Device {
     name: Name,
     ask: () => unknown,
   ): Promise<ChatApiEvents[Name]> {
-    const answer = this.api.emitter.next(name, AbortSignal.timeout(8000))
+    const answer = this.api.emitter.next(name, AbortSignal.timeout(20_000))
     ask()
     return answer
   }
