@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 // Every way in which a link fails: the user is signed in again, or reads what to do and can do it.
 import '#ui/testing/desktopPage.ts'
+import { until } from '@vueuse/core'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Fault } from '#sandbox/server/faults.ts'
 import { TestClient } from '#sandbox/testClient.ts'
@@ -11,10 +12,6 @@ import { SocketState } from '#ui/state/session/socket.ts'
 import { nora, page } from '#ui/session/testing/connectedPage.ts'
 
 const { email } = nora
-
-// Real servers and ciphers, perhaps on a busy machine.
-vi.setConfig({ testTimeout: 15_000 })
-const patience = { timeout: 4000 }
 
 test.each<[string, Fault]>([
   ['before it opens', { kind: 'refuse', times: 1 }],
@@ -31,7 +28,7 @@ test.each<[string, Fault]>([
 ])('a login that breaks %s', async (_, fault) => {
   page.sandbox.control.addFault(fault)
   await page.signIn()
-  await vi.waitFor(() => expect(page.isSignedIn || page.message).toBeTruthy(), patience)
+  await vi.waitFor(() => expect(page.isSignedIn || page.message).toBeTruthy())
   if (!page.isSignedIn) expect(page.message).toMatch(/^[A-Z][^.]+\.( [A-Z][^.]+\.)?$/)
   if (!page.isSignedIn) await page.signIn()
   await page.works()
@@ -45,7 +42,7 @@ test.each<[string, () => void]>([
   await page.works()
   const { links } = page
   fail()
-  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links), patience)
+  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links))
   await page.works()
   expect(page.message).toBe('')
 })
@@ -59,15 +56,15 @@ test.each([
   const { links } = page
   const lift = page.sandbox.control.addFault({ kind: 'drop', user: email })
   // An answer of the sign-in that is still on its way would count as a sign of life.
-  await vi.waitFor(() => expect(Date.now() - heartbeat.lastActivityAt).toBeGreaterThan(500), patience)
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
+  await vi.waitFor(() => expect(Date.now() - heartbeat.lastActivityAt).toBeGreaterThan(500))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   happens()
   await vi.advanceTimersByTimeAsync(15_900)
   expect(page.isSignedIn).toBe(true)
   lift()
   await vi.advanceTimersByTimeAsync(700)
   vi.useRealTimers()
-  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links), patience)
+  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links))
   await page.works()
 })
 
@@ -75,8 +72,8 @@ test('a proxy that answers is kept, however often it is asked', async () => {
   await page.signIn()
   await page.works()
   const { links } = page
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
-  const answered = CvproxyManager.emitter.next('recv-msg', AbortSignal.timeout(4000))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+  const answered = CvproxyManager.emitter.next('recv-msg', AbortSignal.timeout(20_000))
   CvproxyManager.handlePowerResume()
   await answered
   await vi.advanceTimersByTimeAsync(17_000)
@@ -90,7 +87,7 @@ test('a computer that slept in the middle of a reconnect begins it anew', async 
   const lift = page.sandbox.control.addFault({ kind: 'drop', frame: 'auth' })
   page.sandbox.control.disconnect(email)
   const isWaiting = () => store.state.socket.socketState === SocketState.AUTHORIZING
-  await vi.waitFor(() => expect(isWaiting()).toBe(true), patience)
+  await vi.waitFor(() => expect(isWaiting()).toBe(true))
   lift()
   CvproxyManager.handlePowerResume()
   await page.works()
@@ -103,7 +100,7 @@ test.each([
   await page.signIn()
   await page.works()
   const { links } = page
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   dispatchEvent(new Event('offline'))
   await vi.advanceTimersByTimeAsync(gap * 1000)
   expect(page.isSignedIn).toBe(gap < 10)
@@ -132,7 +129,7 @@ test.each([
     // Again each time: a directory that was still on its way brings the old state.
     page.sandbox.control.push(email, { type: 'event', event: 'event_dnd', extension: '102', dnd: 1 } as never)
     expect(store.state.contacts?.getByExtension('102')?.dnd).toBe(1)
-  }, patience)
+  })
   expect(page.isSignedIn).toBe(true)
 })
 
@@ -149,24 +146,23 @@ test('ten thousand events at once are all taken', async () => {
       event: 'event_presence',
       info: { ...info, sc },
     } as never)
-  await vi.waitFor(() => expect(seen()).toBe(10_000), patience)
+  await vi.waitFor(() => expect(seen()).toBe(10_000))
   expect([...taken].filter((code) => Number(code) > 0)).toHaveLength(10_000)
 })
 
-test('a status that one user sets is seen by another within a second, and the other way round', async () => {
+test('a status that one user sets is seen by another at once, and the other way round', async () => {
   const colleague = await TestClient.signIn(page.sandbox, 'tomasz@larkfield.test')
   await page.signIn()
   await page.works()
   colleague.texts.length = 0
+  // The clock stands still, so nothing on the way may wait for it.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
 
   CvproxyManager.emitter.emit('change-status', { sc: 1, sm: 'Writing' }, 60)
-  const seen = colleague.next('event_presence')
-  expect(await Promise.race([seen, new Promise((resolve) => setTimeout(resolve, 1000))])).toMatchObject({
-    info: { ex: '101', sc: 1, sm: 'Writing' },
-  })
-  await vi.waitFor(() => expect(store.state.presence.my_expiry).toBeGreaterThan(Date.now() / 1000))
+  expect(await colleague.next('event_presence')).toMatchObject({ info: { ex: '101', sc: 1, sm: 'Writing' } })
+  await until(() => store.state.presence.my_expiry > Date.now() / 1000).toBe(true)
 
   colleague.send({ action: 'change_status', sc: 2, sm: '', expiry: 0 })
-  const status = () => store.state.presence.presence.getByExtension('102')?.statusMsg
-  await vi.waitFor(() => expect(status()).toBe('Do not disturb'), { timeout: 1000 })
+  await until(() => store.state.presence.presence.getByExtension('102')?.statusMsg).toBe('Do not disturb')
 })
