@@ -63,13 +63,12 @@ test.each([
 })
 
 test('a soft brand whose body never ends counts as none', async () => {
-  const server = createServer(({ method }, response) => {
-    response.writeHead(200, { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': '*' })
-    if (method === 'OPTIONS') response.end()
-    else response.write('{"enabled":')
-  })
+  const server = createServer((_, response) => void response.write('{"enabled":'))
   await once(server.listen(0, '127.0.0.1'), 'listening')
   onTestFinished(() => server.close().closeAllConnections())
   const host = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  // The page's own server: happy-dom never ends a request whose limit passes while it asks another one for leave.
+  const { happyDOM } = window as unknown as { happyDOM: { setURL(url: string): void } }
+  happyDOM.setURL(host)
   expect(await branding.download('larkfield', '', { host, timeoutMs: 200 })).toEqual({})
 })
