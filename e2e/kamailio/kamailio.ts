@@ -10,6 +10,9 @@ import { onTestFailed, onTestFinished, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { KAMAILIO } from '#scripts/systemPackages.ts'
 
+/** Calls out come from 127.0.0.1, and would sooner or later take the port that was found free here. */
+const ADDRESS = '127.0.0.2'
+
 /**
  * Runs until the test ends. Gives what leads a page's SIP connection there.
  * @param secrets by extension
@@ -23,7 +26,7 @@ export async function startKamailio(
   const SECRETS = Object.entries(secrets)
     .map((entry) => entry.join('='))
     .join(';')
-  const server = spawn(KAMAILIO, ['-DD', '-f', configuration, '-l', `tcp:127.0.0.1:${port}`, '-Y', folder], {
+  const server = spawn(KAMAILIO, ['-DD', '-f', configuration, '-l', `tcp:${ADDRESS}:${port}`, '-Y', folder], {
     env: { SECRETS },
     stdio: ['ignore', 'ignore', 'pipe'],
   })
@@ -36,10 +39,10 @@ export async function startKamailio(
     await ended
     rmSync(folder, { recursive: true })
   })
-  await vi.waitFor(() => once(connect(port, '127.0.0.1').end(), 'connect'), 10_000)
+  await vi.waitFor(() => once(connect(port, ADDRESS).end(), 'connect'))
 
   return (page) => {
-    const socket = new WebSocket(`ws://127.0.0.1:${port}`, 'sip')
+    const socket = new WebSocket(`ws://${ADDRESS}:${port}`, 'sip')
     const opened = new Promise((resolve) => socket.once('open', resolve))
     page.onMessage((message) => void opened.then(() => socket.send(message)))
     page.onClose(() => socket.terminate())
@@ -49,7 +52,7 @@ export async function startKamailio(
 }
 
 async function freePort(): Promise<number> {
-  const probe = createServer().listen(0, '127.0.0.1')
+  const probe = createServer().listen(0, ADDRESS)
   await once(probe, 'listening')
   const { port } = probe.address() as AddressInfo
   await once(probe.close(), 'close')
