@@ -60,6 +60,11 @@ export class Phone {
     await this.page.waitForFunction((wanted) => probe.state.isSipRegistered === wanted, isRegistered)
   }
 
+  /** The network is back. Untold, the program would try again after ever longer pauses. */
+  hearOfNetwork(): Promise<unknown> {
+    return this.page.evaluate(() => dispatchEvent(new Event('online')))
+  }
+
   command(name: string, ...payload: unknown[]): Promise<void> {
     return this.page.evaluate((given) => probe.command(given.name, ...given.payload), { name, payload })
   }
