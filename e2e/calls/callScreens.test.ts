@@ -70,7 +70,8 @@ test('the dial pad takes only numbers, and caller ID and phone hold as long as t
   await openChatTab(page)
   await openChat(page, 'Tomasz Wiśniewski')
   await page.reload()
-  await button(page, 'Call').first().click()
+  // A row of the list has such a button, too, once the pointer is over it.
+  await button(page.locator('.contact-idle'), 'Call').click()
   await expect
     .poll(() => control.calls.lastDialled(email))
     .toMatchObject({
