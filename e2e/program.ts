@@ -45,6 +45,9 @@ export interface Program {
   stop(options?: { keepHome?: boolean }): Promise<void>
 }
 
+/** Fifty milliseconds apart: a busy machine takes many seconds to start a browser. */
+const TRIES = 800
+
 export async function openProgram(options: ProgramOptions = {}): Promise<Program> {
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'varnok-'))
   const config = join(home, '.config')
@@ -74,7 +77,7 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
 
   const stop: Program['stop'] = async ({ keepHome = false } = {}) => {
     child.kill('SIGTERM')
-    const ended = await Promise.race([exited.then(() => true), wait(5000, false)])
+    const ended = await Promise.race([exited.then(() => true), wait(20_000, false, { ref: false })])
     if (!ended) child.kill('SIGKILL')
     await exited
     if (!keepHome) rmSync(home, { recursive: true, force: true, maxRetries: 5 })
@@ -107,7 +110,7 @@ function endpoints(config: string): string[] {
 }
 
 async function attach(config: string, ended: () => boolean): Promise<Browser> {
-  for (let tries = 0; tries < 300 && !ended(); tries++) {
+  for (let tries = 0; tries < TRIES && !ended(); tries++) {
     const [file] = endpoints(config)
     const port = file && existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : ''
     // Without its defaults, or Playwright would take over the program's downloads and theme.
@@ -123,7 +126,7 @@ async function findPage(browser: Browser, role: WindowRole): Promise<Page> {
   const starts = ['app://webapp', 'http://webapp.localhost'].map((origin) => origin + path)
   // The main page has many paths, but none that names a file.
   const isPage = (page: Page) => path !== '/' || !new URL(page.url()).pathname.endsWith('.html')
-  for (let tries = 0; tries < 400; tries++) {
+  for (let tries = 0; tries < TRIES; tries++) {
     const page = browser
       .contexts()
       .flatMap((context) => context.pages())

@@ -3,7 +3,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, statSync, symlinkSync, 
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { openProgram, type Program } from '#e2e/program.ts'
+import { clickToClose, openProgram, type Program } from '#e2e/program.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 
@@ -52,7 +52,7 @@ function desktopPath(): string {
   return `${bin}:${process.env.PATH}`
 }
 
-const opens = (what: string) => vi.waitFor(() => expect(readFileSync(opened, 'utf8')).toContain(what), 10_000)
+const opens = (what: string) => vi.waitFor(() => expect(readFileSync(opened, 'utf8')).toContain(what))
 
 /** Keeps what the host pushes under a name; the answer reads it. */
 async function listen(
@@ -74,13 +74,9 @@ async function listen(
     [name, key] as const,
   )
   return (expected: unknown[]) =>
-    vi.waitFor(
-      async () =>
-        expect(
-          await page.evaluate((slot) => (window as unknown as Record<string, unknown>)[slot], key),
-        ).toEqual(expected),
-      10_000,
-    )
+    expect
+      .poll(() => page.evaluate((slot) => (window as unknown as Record<string, unknown>)[slot], key))
+      .toEqual(expected)
 }
 
 test('a link that starts the program waits for the page, and is handed over once', async () => {
@@ -155,7 +151,7 @@ test('a download never replaces another file, and a recording goes to its own fo
     window.desktopAPI?.downloadScreenRecording({ url, properties })
   })
   const recording = join(downloads, 'meeting-recordings/Mallory_ talk_.webm')
-  await vi.waitFor(() => expect(existsSync(recording)).toBe(true), 10_000)
+  await vi.waitFor(() => expect(existsSync(recording)).toBe(true))
   await opens(join(downloads, 'meeting-recordings'))
 })
 
@@ -174,9 +170,9 @@ test('a download that cannot be saved harms no other, and a name of any length c
       [name, folder] as const,
     )
   await download('lost.txt', join(downloads, 'notes.txt/below a file'))
-  await vi.waitFor(() => expect(program.output()).toContain('A download cannot be saved'), 10_000)
+  await vi.waitFor(() => expect(program.output()).toContain('A download cannot be saved'))
   await download(`${'漢'.repeat(90)}.txt`, '')
-  await vi.waitFor(() => expect(existsSync(join(downloads, `${'漢'.repeat(77)}.txt`))).toBe(true), 10_000)
+  await vi.waitFor(() => expect(existsSync(join(downloads, `${'漢'.repeat(77)}.txt`))).toBe(true))
 })
 
 test('paths that lead out of the download folder are refused', async () => {
@@ -212,7 +208,7 @@ async function openChild(address: string, name: string): Promise<Page> {
       .find((other) => other.url() === address)
     if (!found) throw new Error(`${name} has no window`)
     return found
-  }, 10_000)
+  })
 }
 
 test('a foreign page cannot load a downloaded picture', async () => {
@@ -250,7 +246,7 @@ test('a sign-on in its own window comes back to the page, unless the user closes
     document.body.append(Object.assign(document.createElement('iframe'), { src: '/forged' })),
   )
   await forged
-  await first.getByText('Nobody').click()
+  await clickToClose(first.getByText('Nobody'))
   await hears(['pelmo-auth://sso?error_code=196'])
   await closed([])
   await (await open()).close()
@@ -264,12 +260,12 @@ test('menus follow the language and the sign-in', async () => {
     return menus.at(-1)?.items?.map(({ label }) => label)
   }
   await page.evaluate(() => window.desktopAPI?.setLanguage('de-CH'))
-  await vi.waitFor(async () => expect(await labels()).toContain('Über Varnok Zave'), 10_000)
+  await vi.waitFor(async () => expect(await labels()).toContain('Über Varnok Zave'))
   expect(await labels()).not.toContain('Feedback senden')
   await page.evaluate(() => window.desktopAPI?.notifyAuthStateChanged(true))
-  await vi.waitFor(async () => expect(await labels()).toContain('Feedback senden'), 10_000)
+  await vi.waitFor(async () => expect(await labels()).toContain('Feedback senden'))
   await page.evaluate(() => window.desktopAPI?.notifyAuthStateChanged(false))
-  await vi.waitFor(async () => expect(await labels()).not.toContain('Feedback senden'), 10_000)
+  await vi.waitFor(async () => expect(await labels()).not.toContain('Feedback senden'))
   expect((await desktop.readMenu('tray')).map(({ label }) => label)).toEqual([
     'Keine Benachrichtigungen',
     undefined,
@@ -285,7 +281,7 @@ test('the switch for certificate errors is kept, and a restart can wait', async 
   await vi.waitFor(async () => {
     const advanced = (await program.desktop.readMenu('application')).find(({ label }) => label === 'Advanced')
     expect(advanced?.items?.[0]).toEqual({ label: 'Ignore certificate errors', checked: true })
-  }, 10_000)
+  })
 })
 
 test('the log viewer opens in a window of its own and shows what is logged', async () => {
@@ -297,7 +293,7 @@ test('the log viewer opens in a window of its own and shows what is logged', asy
       .find((other) => other.url().endsWith('/log-viewer.html'))
     if (!found) throw new Error('The log viewer has no window')
     return found
-  }, 10_000)
+  })
   await viewer.getByRole('log').waitFor()
   await viewer.close()
 })
@@ -307,7 +303,7 @@ test('the digits of a call are typed in their order, and nothing else is', async
     for (const key of ['5', '#', '12', '0; ls', '', '7']) window.desktopAPI?.injectRemoteDtmf(key)
   })
   const typing = (digit: string) => `type --delay 0 --clearmodifiers -- ${digit}\n`
-  await vi.waitFor(() => expect(readFileSync(typed, 'utf8')).toBe(typing('5') + typing('7')), 10_000)
+  await vi.waitFor(() => expect(readFileSync(typed, 'utf8')).toBe(typing('5') + typing('7')))
   expect(program.output()).not.toContain('injectRemoteDtmf')
 })
 
@@ -347,7 +343,7 @@ test('two profiles run side by side, and each keeps its own settings', async () 
   const second = await openProgram({ home: program.home, args: ['--profile', 'Work 2'] })
   const profile = join(program.home, '.config/Varnok Zave-Work2')
   await second.page.evaluate(() => window.desktopAPI?.setLanguage('fr'))
-  await vi.waitFor(() => expect(readFileSync(join(profile, 'settings.json'), 'utf8')).toContain('fr'), 10_000)
+  await vi.waitFor(() => expect(readFileSync(join(profile, 'settings.json'), 'utf8')).toContain('fr'))
   expect(existsSync(join(profile, 'logs/Varnok Zave-Work2.log'))).toBe(true)
   expect(statSync(profile).mode & 0o777).toBe(0o700)
   await second.stop({ keepHome: true })
@@ -369,5 +365,5 @@ test('a page whose process ends is loaded again', async () => {
   const session = await page.context().newCDPSession(page)
   session.send('Page.crash').catch(() => undefined)
   const isBack = /has ended: crashed[^]*NetworkMonitor started/
-  await vi.waitFor(() => expect(program.output()).toMatch(isBack), 15_000)
+  await vi.waitFor(() => expect(program.output()).toMatch(isBack))
 })

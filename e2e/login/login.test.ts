@@ -1,11 +1,11 @@
 // Every way to sign in, in the running program against the local PBX: what is asked, what is said when it fails, and
 // what a sign-out leaves behind.
-import { globSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { openBrowser, type WebBrowser } from '#e2e/browser.ts'
-import { openProgram, type Program } from '#e2e/program.ts'
+import { clickToClose, openProgram, type Program } from '#e2e/program.ts'
+import { filesWith } from '#e2e/secrets.ts'
 import { submit as submitForm, signOut, userButton } from '#e2e/signIn.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Fault } from '#sandbox/server/faults.ts'
@@ -42,9 +42,6 @@ beforeEach(async () => {
   await page.locator('#email-input').waitFor()
 })
 
-/** For what takes a program of its own. */
-const slow = { timeout: 20_000 }
-
 const unreadable = '{"action":"auth","webauth":"00ff"}'
 const address = (mailbox: string) => `${mailbox}@larkfield.test`
 const submit = (mailbox: string, password = 'larkfield', on = page) =>
@@ -80,8 +77,9 @@ test('a second factor is asked for until the right code comes', async () => {
   await arriveAs('Ingrid Halvorsen')
 
   // The device is known now: a lost link comes back without a code.
+  const next = page.waitForEvent('websocket')
   sandbox.control.disconnect(address('ingrid'))
-  await page.locator('main').getByRole('button', { name: 'Cancel' }).or(userButton(page)).first().waitFor()
+  await next
   await arriveAs('Ingrid Halvorsen')
   await signOut(page)
 })
@@ -182,7 +180,7 @@ test('a program that was closed signs in again by itself', async () => {
   const second = await openProgram({ sandbox, home: first.home })
   await arriveAs('Tomasz Wiśniewski', second.page)
   await second.stop()
-}, 90_000)
+})
 
 test('where the first server is away, the next one is tried', async () => {
   sandbox.control.announce([
@@ -232,12 +230,7 @@ test('a sign-out leaves no secret in page storage, profile folder or log', async
   await page.locator('#email-input').waitFor()
   const stored = await page.evaluate(() => JSON.stringify([localStorage, sessionStorage]))
   expect(stored).not.toMatch(/cvpws|-token|Weather-Station|Finn/)
-  const files = globSync('**/*', { cwd: program.home, withFileTypes: true }).filter((entry) => entry.isFile())
-  const leaks = files.filter((file) => {
-    const content = readFileSync(join(file.parentPath, file.name))
-    return content.includes('Weather-Station-7') || content.includes('Weather-Station-7', 0, 'utf16le')
-  })
-  expect(leaks.map(({ name }) => name)).toEqual([])
+  expect(filesWith(['Weather-Station-7'], program.home)).toEqual([])
   expect(program.output()).not.toContain('Weather-Station-7')
 })
 
@@ -247,14 +240,14 @@ test('single sign-on opens a window of its own, which the user may close', async
   const openProvider = async () => {
     await page.getByRole('button', { name: /Larkfield ID/ }).click()
     const pages = () => program.browser.contexts().flatMap((context) => context.pages())
-    await expect.poll(() => pages().some((window) => window.url().includes('/auth/')), slow).toBe(true)
+    await expect.poll(() => pages().some((window) => window.url().includes('/auth/'))).toBe(true)
     return pages().find((window) => window.url().includes('/auth/'))!
   }
   await (await openProvider()).close()
   await page.getByRole('button', { name: /Larkfield ID/ }).waitFor()
 
   const provider = await openProvider()
-  await provider.getByRole('button', { name: /Sofia/ }).click()
+  await clickToClose(provider.getByRole('button', { name: /Sofia/ }))
   await arriveAs('Sofia Papadopoulou')
   expect(program.output()).not.toMatch(/sso_token=/)
   await signOut(page)

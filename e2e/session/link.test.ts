@@ -1,10 +1,9 @@
 // The running program on a bad link, and what it leaves behind when its user has signed out.
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startSandbox } from '#sandbox/index.ts'
 import type { Sandbox } from '#sandbox/types.ts'
 import { openProgram, type Program } from '#e2e/program.ts'
+import { filesWith } from '#e2e/secrets.ts'
 import { signIn, signOut, userButton } from '#e2e/signIn.ts'
 
 const [email, name] = ['nora@larkfield.test', 'Nora Lindqvist']
@@ -60,14 +59,7 @@ test('a sign-out leaves no secret in page storage, profile folder or log', async
   expect(secrets.length).toBeGreaterThan(4)
   const tokens = ['cvpws', 'auth-token', 'sso-token', 'omni-token'].map((key) => stored[key] ?? '')
   expect(tokens.join('')).toBe('')
-  const files = readdirSync(home, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-  expect(files.filter((path) => path.endsWith('.log'))).not.toEqual([])
-  const texts = {
-    'page storage': JSON.stringify(stored),
-    ...Object.fromEntries(files.map((path) => [path, readFileSync(path, 'latin1')])),
-  }
-  const tellers = Object.entries(texts).filter(([, text]) => secrets.some((secret) => text.includes(secret)))
-  expect(tellers.map(([place]) => place)).toEqual([])
+  expect(secrets.filter((secret) => JSON.stringify(stored).includes(secret))).toEqual([])
+  expect(filesWith(['NetworkMonitor started'], home)).not.toEqual([])
+  expect(filesWith(secrets, home)).toEqual([])
 })

@@ -48,6 +48,7 @@ test('a wrong password is refused in plain words, the right one signs in', async
 
 test('closing the program leaves no process behind', async () => {
   await program.stop()
-  const processes = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
-  expect(processes).not.toContain(program.home)
+  // The browser's helpers notice its end, and follow.
+  const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' })
+  await expect.poll(processes).not.toContain(program.home)
 })
