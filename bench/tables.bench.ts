@@ -46,7 +46,7 @@ async function measureSearch(): Promise<Figure> {
     const start = performance.now()
     state.value = { ...state.value, globalFilter: text() }
     await nextTick()
-    found = table.getRowModel().rows.map(({ original }) => original)
+    found = table.matches.value.map(({ original }) => original)
     return performance.now() - start
   }
   const bare = () => {

@@ -1,13 +1,11 @@
-// The headless engine, set up for our columns. It is fed from outside and changes nothing itself.
+// The headless engine, set up for our columns, and the search. They are fed from outside and change nothing themselves.
 import {
   columnFacetingFeature,
   columnFilteringFeature,
   columnVisibilityFeature,
   createFacetedRowModel,
-  createFacetedUniqueValues,
   createFilteredRowModel,
   createSortedRowModel,
-  globalFilteringFeature,
   rowSortingFeature,
   tableFeatures,
   useTable,
@@ -22,23 +20,15 @@ const features = tableFeatures({
   columnFilteringFeature,
   columnFacetingFeature,
   columnVisibilityFeature,
-  globalFilteringFeature,
   rowSortingFeature,
   filteredRowModel: createFilteredRowModel(),
   facetedRowModel: createFacetedRowModel(),
-  facetedUniqueValues: createFacetedUniqueValues(),
   sortedRowModel: createSortedRowModel(),
   columnMeta: {} as { described: TableColumn },
 })
 
 /** The engine looks into no record itself. */
 type Item = Record<string, unknown>
-
-interface Search {
-  text: string
-  lowerCase: string
-  searched: TableColumn[]
-}
 
 export interface EngineInput {
   data: Readonly<Ref<readonly unknown[]>>
@@ -94,24 +84,26 @@ function describeToEngine(
   }
 }
 
-export function useRowEngine({ data, columns, collator, state, manual }: EngineInput) {
-  /** Once for each search, not for each cell. */
-  const resolveFilterValue = (text: string): Search => ({
-    text,
-    lowerCase: text.toLowerCase(),
-    searched: leavesOf(columns.value).filter(isSearched),
-  })
-  const isFound = (
-    { original }: TableRow<unknown>,
-    _columnId: string,
-    { text, lowerCase, searched }: Search,
-  ) =>
+/** The rows in which any column has the text; all of them without a text. */
+function search<Row extends TableRow<unknown>>(
+  rows: readonly Row[],
+  columns: readonly TableColumn[],
+  text: string,
+): readonly Row[] {
+  if (!text) return rows
+  const lowerCase = text.toLowerCase()
+  const searched = leavesOf(columns).filter(isSearched)
+  const isFound = ({ original }: Row) =>
     searched.some((column) => {
       const value = column.accessorFn?.(original)
       return column.meta?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
     })
+  return rows.filter(isFound)
+}
+
+export function useRowEngine({ data, columns, collator, state, manual }: EngineInput) {
   const live = useLiveValues({ data, columns, state })
-  return useTable<typeof features, Item>({
+  const table = useTable<typeof features, Item>({
     features,
     data: computed(() => data.value as Item[]),
     columns: computed(() =>
@@ -121,8 +113,17 @@ export function useRowEngine({ data, columns, collator, state, manual }: EngineI
     manualFiltering: manual,
     manualSorting: manual,
     getRowId: rowIdOf,
-    // The test looks at all of a row's columns, so the engine asks for one only.
-    getColumnCanGlobalFilter: ({ id }: { id: string }) => id === leavesOf(columns.value)[0]?.id,
-    globalFilterFn: Object.assign(isFound, { resolveFilterValue }),
   })
+
+  // The engine could search too, but would sort the rows anew at each letter, and fill two maps for every one.
+  const found = <Row extends TableRow<unknown>>(rows: readonly Row[]) =>
+    manual ? rows : search(rows, columns.value, state.value.globalFilter)
+  return {
+    /** The rows that pass every filter and the search, sorted. */
+    matches: computed<readonly TableRow<unknown>[]>(() => found(table.getRowModel().rows)),
+    headerGroups: computed(() => table.getHeaderGroups()),
+    /** What the rows that pass the search and the other columns' filters have in this one. */
+    cellValuesOf: (columnId: string): unknown[] =>
+      found(table.getColumn(columnId)?.getFacetedRowModel().rows ?? []).map((row) => row.getValue(columnId)),
+  }
 }

@@ -2,7 +2,7 @@
 import { computed, watch, watchEffect } from 'vue'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
-import type { TableColumn, TableOptions, TableRow } from '#ui/tables/columns.ts'
+import type { TableColumn, TableOptions } from '#ui/tables/columns.ts'
 import { useRowEngine } from '#ui/tables/state/rowEngine.ts'
 import type { TableState } from '#ui/tables/state/useTableState.ts'
 
@@ -25,7 +25,7 @@ export function useTableRows(options: TableOptions<unknown>, state: TableState) 
       : []
   })
 
-  const table = useRowEngine({
+  const { matches, headerGroups, cellValuesOf } = useRowEngine({
     data: computed(() => options.data),
     columns: computed(() => options.columns),
     collator: useAppLocale().collator,
@@ -39,7 +39,7 @@ export function useTableRows(options: TableOptions<unknown>, state: TableState) 
   })
 
   const headerRows = computed(() =>
-    table.getHeaderGroups().map(({ headers }) =>
+    headerGroups.value.map(({ headers }) =>
       headers.flatMap(({ id, column, colSpan, isPlaceholder, subHeaders }): HeaderCell[] => {
         const described = column.columnDef.meta?.described
         return described
@@ -50,7 +50,6 @@ export function useTableRows(options: TableOptions<unknown>, state: TableState) 
   )
 
   const tables = useFiltersStore()
-  const matches = computed<readonly TableRow<unknown>[]>(() => table.getRowModel().rows)
   const total = computed(() =>
     options.serverSideData
       ? (options.totalRows ?? tables.getTotalRows(options.tableId) ?? 0)
@@ -72,10 +71,6 @@ export function useTableRows(options: TableOptions<unknown>, state: TableState) 
     const { pageSize } = state.pagination.value
     return matches.value.slice(pageIndex.value * pageSize, (pageIndex.value + 1) * pageSize)
   })
-
-  const cellValuesOf = (columnId: string): unknown[] => [
-    ...(table.getColumn(columnId)?.getFacetedUniqueValues().keys() ?? []),
-  ]
 
   return { headerRows, rows, total, pageCount, pageIndex, cellValuesOf }
 }
