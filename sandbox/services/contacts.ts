@@ -8,6 +8,7 @@ import {
   type ExternalContactsResponse,
   type UploadCsvResponse,
 } from '#ui/contacts/contacts.wire.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { Person } from '../company/company.ts'
 import { Book, contactFields, nameOf, placeFields, plainNumber, type Entry } from '../contacts/book.ts'
 import { Imports, template } from '../contacts/imports.ts'
@@ -28,7 +29,11 @@ const searchRequest = z.object({
   limit: count,
 })
 const mergeRequest = z.object({ contact: contactFields, merged_from: z.array(z.string()).min(1) })
-const conversation = z.object({ conversation_id: z.string(), customer_id: z.string(), channel: z.string() })
+const conversation = z.object({
+  conversation_id: z.string(),
+  customer_id: z.string(),
+  channel: z.enum(OmniChannel),
+})
 const linkRequest = conversation.extend({ contact_id: z.string() }) satisfies z.ZodType<ContactLink>
 
 interface Asked {

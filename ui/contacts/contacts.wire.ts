@@ -1,4 +1,5 @@
 // The PBX's book of external contacts, as its REST API speaks of it.
+import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 /** Follows the tenant's code. */
 export const CONTACTS_PATH = '/v2/contacts'
@@ -95,7 +96,7 @@ export interface ContactsConfigResponse {
 export interface LinkedConversation {
   conversation_id: string
   customer_id: string
-  channel: string
+  channel: OmniChannel
 }
 
 export interface ContactLink extends LinkedConversation {
@@ -110,7 +111,7 @@ export interface ContactLinkSummary {
 
 interface ContactActivity {
   conversation_id: string
-  channel: string
+  channel: OmniChannel
   date: number
   subject?: string
   duration?: number

@@ -1,4 +1,5 @@
 // The PBX's service for CRMs: where it answers, and the records that travel.
+import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 /** Below the REST API's root and the tenant; on the web server, the place of the logos and sign-in pages. */
 export const CRM_PATH = '/crm'
@@ -97,7 +98,7 @@ export interface GetLinkRequestData {
   /** Whom the conversation is with, as its channel says it: a number, an address, a name. */
   customer_id: string
   conversation_id: string
-  channel: string
+  channel: OmniChannel
 }
 
 export interface SetLinkRequestData extends GetLinkRequestData {

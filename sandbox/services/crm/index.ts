@@ -11,6 +11,7 @@ import {
   type Integration,
   type SetLinkRequestData,
 } from '#ui/crm/crm.wire.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { Person } from '../../company/company.ts'
 import type { Pbx } from '../../pbx.ts'
 import { Refusal, type RestHandler, type Service } from '../service.ts'
@@ -24,7 +25,7 @@ const OPEN_RESOURCES = new Set(['status', 'login', 'logout'])
 
 const credentials = z.object({ username: z.string(), password: z.string() })
 const values = z.record(z.string(), z.unknown())
-const conversation = z.object({ conversation_id: z.string(), channel: z.string() })
+const conversation = z.object({ conversation_id: z.string(), channel: z.enum(OmniChannel) })
 const linkQuery = conversation.extend({ customer_id: z.string() })
 const linkRequest = linkQuery.extend({
   object: z.object({ id: z.string(), type: z.string() }),

@@ -11,6 +11,7 @@ import { refusalStatus } from '#ui/contacts/engine/contactRequests.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { ApiClient } from '#ui/session/rest/apiClient.ts'
 
 let service: ContactService
@@ -108,9 +109,9 @@ test('a merge leaves the one contact', async () => {
 test('no id leads to another address, and an incomplete link is not sent', async () => {
   await expect(service.deleteContact('..')).rejects.toThrow('not valid')
   await expect(service.getContact('')).rejects.toThrow('Contact ID is required to get contact')
-  await expect(service.getLink({ conversation_id: '7', customer_id: '   ', channel: '' })).rejects.toThrow(
-    /^customer_id is required/,
-  )
+  await expect(
+    service.getLink({ conversation_id: '7', customer_id: '   ', channel: OmniChannel.SMS }),
+  ).rejects.toThrow(/^customer_id is required/)
   await failureOf(service.getContact('../config?x'))
   expect(asked).toEqual(['/default/v2/contacts/..%2Fconfig%3Fx'])
 })

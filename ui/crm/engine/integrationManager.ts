@@ -31,6 +31,7 @@ import { servicePath } from '#ui/crm/engine/paths.ts'
 import { ReadCache } from '#ui/crm/engine/readCache.ts'
 import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { ApiError, type ApiClient, type ApiRequest, type ApiResponse } from '#ui/session/rest/apiClient.ts'
 
 export const CRM_CACHE_TTL_MS = 5 * 60_000
@@ -171,7 +172,7 @@ export class IntegrationManager extends LoginPopups {
     integrationId: string,
     customer_id: string,
     conversation_id: string,
-    channel: string,
+    channel: OmniChannel,
   ): Promise<LinkableObjects> {
     const key = [integrationId, customer_id, conversation_id, channel]
     demand('Missing required parameters!', ...key)
@@ -188,7 +189,7 @@ export class IntegrationManager extends LoginPopups {
     integrationId: string,
     customer_id: string,
     conversation_id: string,
-    channel: string,
+    channel: OmniChannel,
     id: string,
     type: string,
   ): Promise<boolean> {
@@ -207,7 +208,7 @@ export class IntegrationManager extends LoginPopups {
   async deleteObjectLink(
     integrationId: string,
     conversation_id: string,
-    channel: string,
+    channel: OmniChannel,
     objectName: string,
     objectId: string,
   ): Promise<boolean> {

@@ -2,12 +2,13 @@
 import type { ObjectReference, SearchResult } from '#ui/crm/crm.wire.ts'
 import { IntegrationManager, type LinkableObjects } from '#ui/crm/engine/integrationManager.ts'
 import { SmsIntegrationManager } from '#ui/crm/engine/smsIntegrationManager.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 export interface LinkPlace {
   integrationId: string
   customerId: string
   conversationId: string
-  channel: string
+  channel: OmniChannel
 }
 
 export type TitledRecord = Pick<SearchResult, 'id' | 'type' | 'title'>
@@ -29,7 +30,7 @@ export function linkChannelOf({
   conversationId,
   channel,
 }: LinkPlace): LinkChannel {
-  if (channel === 'sms') return new SmsIntegrationManager(integrationId, conversationId)
+  if (channel === OmniChannel.SMS) return new SmsIntegrationManager(integrationId, conversationId)
   const manager = IntegrationManager.getInstance()
   const link = ({ id, type }: ObjectReference) =>
     manager.setObjectLink(integrationId, customerId, conversationId, channel, id, type)

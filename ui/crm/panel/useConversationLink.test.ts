@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { SHARED_NUMBER } from '#sandbox/services/crm/demoCrms.ts'
 import { useConversationLink } from '#ui/crm/panel/useConversationLink.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
 const grace = { id: '7', type: 'contact', title: 'Grace Okafor' }
@@ -17,7 +18,7 @@ async function open() {
     integrationId: 'tidewater',
     customerId: SHARED_NUMBER,
     conversationId: '1',
-    channel: 'voice',
+    channel: OmniChannel.VOICE,
   }
   const panel = { ...scope.run(() => useConversationLink(place))!, leave: () => scope.stop() }
   onTestFinished(panel.leave)
