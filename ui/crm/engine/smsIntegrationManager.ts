@@ -4,13 +4,9 @@ import { IntegrationManager, type LinkableObjects } from '#ui/crm/engine/integra
 import type { LinkChannel, TitledRecord } from '#ui/crm/engine/linkChannels.ts'
 import { isSameRecord } from '#ui/crm/records/hits.ts'
 import { clearSmsCrmTitle } from '#ui/sms/engine/crmTitles.ts'
-import { SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
-import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
+import { changeLink } from '#ui/sms/engine/linkChange.ts'
 import { SMS_MULTIPLE_MATCH_OBJECT_ID, SmsContactSource } from '#ui/sms/sms.wire.ts'
 import { store } from '#ui/state/store.ts'
-
-/** The SMS server drops an update that it finds invalid, without a word. */
-const BRIDGE_TIMEOUT_MS = 10_000
 
 const base = IntegrationManager.getInstance()
 
@@ -84,46 +80,9 @@ export class SmsIntegrationManager implements LinkChannel {
     fields: { objectId?: string; objectType?: string; name?: string },
   ): Promise<boolean> {
     const [sessionId, providerId] = [this.#conversationId, this.#integrationId]
-    await bridgePromise(sessionId, (actionId) =>
-      SmsAPI.updateConversationContact({
-        sessionId,
-        source: SmsContactSource.CRM,
-        providerId,
-        actionId,
-        ...fields,
-      }),
-    )
+    await changeLink({ sessionId, source: SmsContactSource.CRM, providerId, ...fields })
     base.clearLinkCache(providerId)
     clearSmsCrmTitle(providerId, recordId)
     return true
-  }
-}
-
-/** Sends one request through `fire`, and waits for the answer that carries its action id. */
-async function bridgePromise(conversationId: string, fire: (actionId: string) => void): Promise<void> {
-  const ownId = crypto.randomUUID()
-  const isOwn = ({ sessionId, actionId }: { sessionId: string; actionId?: string }) =>
-    sessionId === conversationId && actionId === ownId
-  const { promise, resolve, reject } = Promise.withResolvers<undefined>()
-  const fail = (words: string) => reject(new Error(`SmsIntegrationManager: ${words}`))
-  const listeners = [
-    SmsAPI.emitter.on(SMSEventsInternal.CONVERSATION_CONTACT_UPDATED, (change) => {
-      if (isOwn(change)) resolve(undefined)
-    }),
-    SmsAPI.emitter.on(SMSEventsInternal.CONVERSATION_CONTACT_UPDATE_FAILED, (refusal) => {
-      if (isOwn(refusal)) fail(`link failed (errorCode=${String(refusal.errorCode)})`)
-    }),
-  ]
-  const timer = setTimeout(
-    fail,
-    BRIDGE_TIMEOUT_MS,
-    `bridge timed out for session ${conversationId} after ${BRIDGE_TIMEOUT_MS}ms`,
-  )
-  try {
-    fire(ownId)
-    await promise
-  } finally {
-    clearTimeout(timer)
-    for (const off of listeners) off()
   }
 }

@@ -2,15 +2,21 @@
 import { computed, watch } from 'vue'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { during } from '#ui/contacts/form/busyFlags.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
+import { toError } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { changeLink } from '#ui/sms/engine/linkChange.ts'
 import { isSharedDID, localContactData, selectedColleague } from '#ui/sms/engine/numbers.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
 import { PAGE_SIZE } from '#ui/sms/list/useBookSearch.ts'
 import { isMultiplePlmContactsMatch, linkedEntries, type LinkedEntry } from '#ui/sms/records/contactInfo.ts'
 import type { SMSConversation } from '#ui/sms/records/sms.ts'
-import { SMS_CONTACT_PROVIDER_PLM, SmsContactSource } from '#ui/sms/sms.wire.ts'
+import { SMS_CONTACT_PROVIDER_PLM, SmsApiErrorCodes, SmsContactSource } from '#ui/sms/sms.wire.ts'
+import { session } from '#ui/state/session/session.ts'
 
 /** As much of a contact as a link holds. */
 export type Linkable = Pick<ExternalContact, 'id' | 'first_name' | 'last_name' | 'company' | 'type'>
@@ -89,16 +95,39 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
     { immediate: true },
   )
 
-  const inBook = { sessionId: id, source: SmsContactSource.PLM, providerId: SMS_CONTACT_PROVIDER_PLM }
-
-  /** Also after an edit: the link holds the contact's name. */
-  function handleLinkContact(contact: Linkable): void {
-    if (conversation.selected_internal_contact_id) void SmsAPI.setSelectedInternalContact(id, null)
-    const { id: objectId, type: objectType, company } = contact
-    SmsAPI.updateConversationContact({ ...inBook, objectId, objectType, name: fullNameOf(contact), company })
+  const user = session.currentUserId
+  /** Whether the SMS server has taken the change. */
+  async function change(work: 'linking' | 'unlinking', contact?: Linkable): Promise<boolean> {
+    const request = changeLink({
+      sessionId: id,
+      source: SmsContactSource.PLM,
+      providerId: SMS_CONTACT_PROVIDER_PLM,
+      ...(contact && {
+        objectId: contact.id,
+        objectType: contact.type,
+        name: fullNameOf(contact),
+        company: contact.company,
+      }),
+    })
+    try {
+      await during(work, request)
+      return true
+    } catch (error) {
+      logger.app.warn('[useSmsContactSidebar] the link was not changed', { error: String(error) })
+      // The engine tells of a contact that has gone.
+      const isTold = toError(error).cause === SmsApiErrorCodes.CONTACT_NOT_FOUND
+      if (!isTold && user === session.currentUserId) toast.error(t(`crm.${work}-failed`))
+      return false
+    }
   }
 
-  const handleUnlinkContact = () => SmsAPI.updateConversationContact(inBook)
+  /** Also after an edit: the link holds the contact's name. */
+  function handleLinkContact(contact: Linkable): Promise<boolean> {
+    if (conversation.selected_internal_contact_id) void SmsAPI.setSelectedInternalContact(id, null)
+    return change('linking', contact)
+  }
+
+  const handleUnlinkContact = () => change('unlinking')
 
   return {
     isSharedDid,
