@@ -35,6 +35,9 @@ export const THRIFT = isThrifty
 
 export const browserForPages = (): string => (isThrifty && findHeadlessShell()) || (findBrowser() ?? '')
 
+/** For every wait on a page. Right after a sign-in, one on a very busy machine has not answered for half a minute. */
+export const PATIENCE = 60_000
+
 export interface WebBrowser {
   context: BrowserContext
   close(): Promise<void>
@@ -55,6 +58,7 @@ export async function openBrowser({
       ...THRIFT,
     ],
   })
+  context.setDefaultTimeout(PATIENCE)
   return {
     context,
     async close() {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
-import { ONLY_THIS_MACHINE, THRIFT } from '#e2e/browser.ts'
+import { ONLY_THIS_MACHINE, PATIENCE, THRIFT } from '#e2e/browser.ts'
 import { Desktop } from '#e2e/desktop.ts'
 import type { WindowRole } from '#host/main/windows.ts'
 import { sandboxSettings, startProgram } from '#scripts/program.ts'
@@ -85,6 +85,7 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
 
   try {
     const browser = await attach(config, () => child.exitCode !== null)
+    for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE)
     return {
       page: await findPage(browser, options.firstWindow ?? 'main'),
       window: (role) => findPage(browser, role),

@@ -1,7 +1,14 @@
 // Where a journey plays: a fresh sandbox, and the people who are signed in to it, in a browser or in the desktop program.
 import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core'
-import { browserForPages, isThrifty, ONLY_THIS_MACHINE, THRIFT, WITHOUT_FEATURES } from '#e2e/browser.ts'
+import {
+  browserForPages,
+  isThrifty,
+  ONLY_THIS_MACHINE,
+  PATIENCE,
+  THRIFT,
+  WITHOUT_FEATURES,
+} from '#e2e/browser.ts'
 import { openProgram, type Program, type ProgramOptions } from '#e2e/program.ts'
 import { signIn } from '#e2e/signIn.ts'
 import { findBrowser } from '#electron-local/browser.ts'
@@ -84,6 +91,7 @@ export class Stage {
       ],
       storageState: { cookies: [], origins: [{ origin: new URL(browserAddress).origin, localStorage }] },
     })
+    context.setDefaultTimeout(PATIENCE)
     this.#closers.push(() => context.close())
     this.#windows.push(() => context.pages())
     await prepare?.(context)
