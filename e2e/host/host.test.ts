@@ -170,7 +170,13 @@ test('a download that cannot be saved harms no other, and a name of any length c
       [name, folder] as const,
     )
   await download('lost.txt', join(downloads, 'notes.txt/below a file'))
-  await vi.waitFor(() => expect(program.output()).toContain('A download cannot be saved'))
+  const place = await page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        window.desktopAPI?.onFileReady('lost.txt', ({ localPath }) => resolve(localPath)),
+      ),
+  )
+  expect(place).toBe('')
   await download(`${'漢'.repeat(90)}.txt`, '')
   await vi.waitFor(() => expect(existsSync(join(downloads, `${'漢'.repeat(77)}.txt`))).toBe(true))
 })

@@ -37,6 +37,7 @@ export function setupDownloads(): void {
     } catch (error) {
       log.error('A download cannot be saved:', error)
       item.cancel()
+      if (!recording) tellReady(item.getFilename(), '')
     }
   })
 }
@@ -44,34 +45,37 @@ export function setupDownloads(): void {
 function saveRecording(item: DownloadItem, recording: MeetingRecordingInfo['properties']): void {
   // The name has the organiser's in it, as that person wrote it.
   const name = safeFileName(recording.filename)
-  save(item, recording.destinationFolder || getMeetingRecordingsFolderPath(), name, (path) =>
-    shell.showItemInFolder(path),
-  )
+  save(item, recording.destinationFolder || getMeetingRecordingsFolderPath(), name, (path) => {
+    if (path) shell.showItemInFolder(path)
+  })
 }
 
 function saveChatFile(item: DownloadItem): void {
   const filename = item.getFilename()
+  const name = safeFileName(filename)
   const folder = state.chatDownloadFolderPath
-  const existing = join(folder, safeFileName(filename))
+  const existing = join(folder, name)
   // Of a download of unknown length the total is 0.
   const size = item.getTotalBytes()
   if (size > 0 && statSync(existing, { throwIfNoEntry: false })?.size === size) {
     item.cancel()
-    pushToMain('onFileReady', { filename, localPath: existing })
+    tellReady(filename, existing)
     return
   }
-  save(item, folder, safeFileName(filename), (localPath) =>
-    pushToMain('onFileReady', { filename, localPath }),
-  )
+  save(item, folder, name, (path) => tellReady(filename, path))
 }
 
-function save(item: DownloadItem, folder: string, name: string, onSaved: (path: string) => void): void {
+/** Also of a file that could not be saved: its reader would wait for it. */
+const tellReady = (filename: string, localPath: string) => pushToMain('onFileReady', { filename, localPath })
+
+/** @param onEnd gets an empty path when the file could not be saved */
+function save(item: DownloadItem, folder: string, name: string, onEnd: (path: string) => void): void {
   mkdirSync(folder, { recursive: true })
   const path = dedupeFilePath(join(folder, name), (place) => promised.has(place) || existsSync(place))
   promised.add(path)
   item.setSavePath(path)
   item.once('done', (_event, outcome) => {
     promised.delete(path)
-    if (outcome === 'completed') onSaved(path)
+    onEnd(outcome === 'completed' ? path : '')
   })
 }

@@ -25,6 +25,7 @@ export interface DownloadSettings {
 export interface FileReadyPayload {
   /** Name under which the file was saved in the chat download folder. */
   filename: string
+  /** Empty when it could not be saved. */
   localPath: string
   downloadId?: string
 }

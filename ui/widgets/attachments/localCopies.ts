@@ -47,14 +47,14 @@ export async function findLocalCopy(messageId: string, size: number): Promise<st
   return null
 }
 
-/** Resolves with the path when the host says that the file of that name is ready; with null when it never does. */
+/** Resolves with the path when the host says that the file of that name is ready; with null when it can't be saved. */
 function registerFileReady(fileName: string): Promise<string | null> {
   return new Promise((resolve) => {
     const end = (ready?: FileReadyPayload) => {
       clearTimeout(timer)
       desktopAPI?.offFileReady(fileName, end)
       desktopAPI?.cancelFileReady(fileName)
-      resolve(ready?.localPath ?? null)
+      resolve(ready?.localPath || null)
     }
     const timer = setTimeout(end, FILE_READY_TTL_MS)
     desktopAPI?.onFileReady(fileName, end)
@@ -65,7 +65,7 @@ function registerFileReady(fileName: string): Promise<string | null> {
 const beingSaved = new Set<string>()
 let lastSuffix = 0
 
-/** Saves beside whatever has the name already, and resolves with the path. */
+/** Saves beside whatever has the name already, and resolves with the path; with null when that fails. */
 export async function saveLocalCopy(content: Blob, fileName: string): Promise<string | null> {
   let name = savableName(fileName)
   const exists = await desktopAPI?.checkFileExists(name).catch(() => false)

@@ -2,15 +2,22 @@
 import '#ui/testing/store.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { mount } from '#ui/testing/mount.ts'
-import { openLocalCopy } from '#ui/widgets/attachments/localCopies.ts'
+import { openLocalCopy, saveLocalCopy } from '#ui/widgets/attachments/localCopies.ts'
 import { provideFileOpening, type FileOpening } from '#ui/widgets/attachments/useFileOpening.ts'
 
 vi.mock('#ui/foundation/desktop.ts', () => ({ desktopAPI: undefined, isDesktop: true }))
 vi.mock('#ui/widgets/attachments/localCopies.ts', () => ({
-  saveLocalCopy: (_content: Blob, name: string) => Promise.resolve(`/downloads/${name}`),
+  saveLocalCopy: vi.fn((_content: Blob, name: string) => Promise.resolve(`/downloads/${name}`)),
   openLocalCopy: vi.fn(),
 }))
+
+const provided = () =>
+  new Promise<FileOpening>((resolve) => {
+    const { unmount } = mount({ setup: () => (resolve(provideFileOpening()), () => null) })
+    onTestFinished(unmount)
+  })
 
 test.each([
   ['open', 'run.exe.', true],
@@ -18,10 +25,7 @@ test.each([
   ['open', 'report.pdf', false],
   ['open', 'notes.txt', false],
 ] as const)('on the desktop, to %s %j waits for a yes: %s', async (how, name, asks) => {
-  const opening = await new Promise<FileOpening>((resolve) => {
-    const { unmount } = mount({ setup: () => (resolve(provideFileOpening()), () => null) })
-    onTestFinished(unmount)
-  })
+  const opening = await provided()
   const fetch = vi.fn(() => Promise.resolve(new Blob(['MZ'])))
   vi.mocked(openLocalCopy).mockClear()
   const done = opening[how]({ key: name, name, size: 2, fetch })
@@ -29,4 +33,12 @@ test.each([
   await done
   expect(fetch).toHaveBeenCalledTimes(asks ? 0 : 1)
   expect(openLocalCopy).toHaveBeenCalledTimes(name === 'notes.txt' ? 1 : 0)
+})
+
+test('a file that the desktop cannot save is told of', async () => {
+  vi.mocked(saveLocalCopy).mockResolvedValueOnce(null)
+  const told = vi.spyOn(toast, 'error')
+  const fetch = () => Promise.resolve(new Blob(['x']))
+  await (await provided()).download({ key: 'a', name: 'notes.txt', size: 1, fetch })
+  expect(told).toHaveBeenCalledWith('Download failed')
 })

@@ -4,6 +4,8 @@ import { inject, provide, type InjectionKey } from 'vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { EnvironmentManager } from '#ui/foundation/system/environment.ts'
 import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
 import { baseName, isPreviewable } from '#ui/widgets/attachments/fileNames.ts'
 import {
@@ -53,7 +55,10 @@ function createFileOpening() {
       if (!content) return
       const tellPreview = isPreviewed ? previews.openPreviewFromBlob(content, file.name) : undefined
       path = await saveLocalCopy(content, file.name)
-      if (!path) return
+      if (!path) {
+        toast.error(t('chat.download-failed'))
+        return
+      }
       tellPreview?.(path)
       if (file.messageId) await setStoredFileName(file.messageId, baseName(path))
     }
