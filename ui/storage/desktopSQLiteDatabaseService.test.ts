@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, describe, expect, test, vi } from 'vitest'
+import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { databaseHost } from '#e2e/storage/databaseHost.ts'
 import { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 import { contract } from '#ui/storage/testing/contract.ts'
@@ -52,7 +53,7 @@ test('a bulk load whose second batch fails says so, and keeps the first', async 
   expect(await store.get('s')).toHaveLength(1001)
 })
 
-test('a message that can’t be read takes neither its session nor its neighbours away', async () => {
+test('a record that can’t be read takes neither its session nor its neighbours away', async () => {
   const host = databaseHost(folder)
   const store = await openStore(undefined, host)
   await store.insertSessions([session('s'), session('t')])
@@ -63,9 +64,20 @@ test('a message that can’t be read takes neither its session nor its neighbour
   await store.upsertSmsMessages(['a', 'b'].map((uid) => ({ uid, session_id: 's', timestamp: at(0) })))
   await host.write("UPDATE messages SET timestamp = 'undefined' WHERE id = 'x'")
   await host.write("UPDATE sms_messages SET data = '{' WHERE uid = 'a'")
+  const call = {
+    remoteNumber: '12',
+    remoteName: '',
+    duration: 5,
+    timestamp: 1,
+    direction: 0,
+    type: 0,
+  } as const
+  await store.addMultipleCallHistoryItems(['a', 'b'].map((id) => new CallHistoryItem({ ...call, id })))
+  await host.write("UPDATE call_history SET data = '{' WHERE id = 'a'")
   expect(await store.get('s')).toMatchObject([{ id: 'm' }])
   expect(await store.getLastThreadsMessages()).toMatchObject([{ id: 'r' }])
   expect(await store.getSmsMessagesBySessionId('s')).toMatchObject([{ uid: 'b' }])
+  expect(await store.getAllCallHistory()).toMatchObject([{ id: 'b' }])
 })
 
 test('sessions that can’t be stored leave the mark where it was', async () => {

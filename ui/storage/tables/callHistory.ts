@@ -1,10 +1,10 @@
 // Stores the calls that the PBX keeps for the user, each as JSON.
 import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { toJson } from '#ui/storage/json.ts'
-import { text } from '#ui/storage/tables/messageRows.ts'
+import { readEach, text } from '#ui/storage/tables/messageRows.ts'
 import { ParticipantTable } from '#ui/storage/tables/participants.ts'
 
-const callHistoryGetAll = 'SELECT data FROM call_history ORDER BY timestamp DESC LIMIT 200'
+const callHistoryGetAll = 'SELECT id, data FROM call_history ORDER BY timestamp DESC LIMIT 200'
 const callHistoryUpsert = 'INSERT OR REPLACE INTO call_history (id, timestamp, data) VALUES (?, ?, ?)'
 const callHistoryDeleteOlder = 'DELETE FROM call_history WHERE timestamp <= ?'
 const callHistoryGetTimestamp = "SELECT value FROM sync WHERE key = 'call_history_timestamp'"
@@ -25,7 +25,9 @@ export abstract class CallHistoryTable extends ParticipantTable {
   getAllCallHistory(): Promise<CallHistoryItem[]> {
     return this.attempt('Error getting call history', [], async () => {
       const rows = await this.query(callHistoryGetAll)
-      return rows.map(({ data }) => CallHistoryItem.copyConstruct(JSON.parse(text(data)) as CallHistoryItem))
+      return readEach(rows, ({ data }) =>
+        CallHistoryItem.copyConstruct(JSON.parse(text(data)) as CallHistoryItem),
+      )
     })
   }
 
