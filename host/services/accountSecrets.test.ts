@@ -77,6 +77,13 @@ test('what an older key encrypted moves to the new one when it is read', async (
   expect(atob(settings.getAccount('pbx_larkfield_test7')?.password ?? '')).toMatch(/^v12/)
 })
 
+test('a password that is saved while the older one moves to a new key stays', async () => {
+  await ask('setAccountData', 'first', '')
+  keyStore.key = 'v12'
+  await Promise.all([ask('setAccountData', 'second', ''), ask('getAccountPassword')])
+  expect(await ask('getAccountPassword')).toBe('second')
+})
+
 test('a save that fails is logged, and leaves what was there', async () => {
   const logged = vi.spyOn(log, 'error').mockReturnValue()
   await ask('setAccountData', 'first', '1234')

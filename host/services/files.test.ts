@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, win32 } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import {
   contains,
   isPathWithin,
@@ -107,6 +107,15 @@ test.each([
   ['/%5C.%5Cpipe%5Cx', 'C:\\Users\\a', false],
 ])('on Windows, whether %s is looked at with the folder %s: %s', (path, downloads, isLookedAt) => {
   expect(mayResolve(localPathOf(`media-loader://local${path}`, 'win32'), downloads, 'win32')).toBe(isLookedAt)
+})
+
+test('on Windows no address makes the host ask a foreign server', async () => {
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const url = 'media-loader://local//evil.example/share/x.png'
+  // Who had looked would say that the file isn't there.
+  await expect(read(url)).rejects.toThrow('Forbidden')
+  expect((await request(url)).status).toBe(403)
 })
 
 test.each(['https://crm.example', 'null'])(

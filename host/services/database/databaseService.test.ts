@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -48,6 +48,14 @@ test('a file that can’t be opened leaves the current one in place', () => {
   )
   expect(() => service.init('broken.db')).toThrow()
   expect(countNotes()).toBe(0)
+})
+
+test('a damaged file is set aside with the changes that were not in it yet', () => {
+  for (const part of ['', '-wal']) writeFileSync(join(folder, `broken.db${part}`), `damaged${part}`)
+  service.setAside('broken.db')
+  expect(readFileSync(join(folder, 'broken.db.damaged-wal'), 'utf8')).toBe('damaged-wal')
+  service.init('broken.db')
+  expect(service.query('SELECT name FROM sqlite_schema')).toEqual([])
 })
 
 test('no statement reaches another file', () => {

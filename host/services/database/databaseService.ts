@@ -71,7 +71,7 @@ export class DatabaseService {
     this.#current?.close()
     this.#current = undefined
     const path = join(this.#folder, name)
-    // What isn't in the file yet goes with it: SQLite would write it into the next file of that name.
+    // The newest changes may not be in the file itself yet, and whoever mends it wants them.
     for (const part of ['-shm', '-wal', '']) {
       rmSync(`${path}.damaged${part}`, { force: true })
       if (existsSync(path + part)) renameSync(path + part, `${path}.damaged${part}`)
