@@ -244,6 +244,17 @@ test('several are chosen from a searched list by keys, and what is fixed stays',
   await button('Remove Sales').waitFor()
 })
 
+test('a search that ends in a choice can be read, and takes the choice by keys', async () => {
+  const field = page.getByRole('combobox', { name: 'Choose a queue' })
+  await field.focus()
+  expect(await violations(page, '[role="listbox"]')).toEqual([])
+  await page.keyboard.type('port')
+  await press('ArrowDown', 'Enter')
+  expect(await field.inputValue()).toBe('Export')
+  await field.fill('')
+  await press('Escape')
+})
+
 test('a text that is cut off can be read under the pointer, one that fits stays quiet', async () => {
   const text = page.getByText('Dieser Text ist länger als der Platz').first()
   await text.hover()
