@@ -19,7 +19,7 @@ export default defineConfig(({ mode }) => ({
   plugins: [vue(), pageWeights(), gitRevisionPlugin(), licenseDataPlugin(), pdfRendererAssetsPlugin()],
   // It finds its WebAssembly file beside itself.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
-  worker: { format: 'es' },
+  worker: { format: 'es', rolldownOptions: { checks: { bundlerTimings: false } } },
   define: {
     ...buildConstants,
     // The avatar editor's cropper is written with it.
@@ -38,7 +38,8 @@ export default defineConfig(({ mode }) => ({
         (page) => mode === 'development' || basename(page) !== 'gallery.html',
       ),
       // The kit offers each of its members for loading late, also those that a page has from the start.
-      checks: { ineffectiveDynamicImport: false },
+      // And who starts the program on a busy machine has no use for the times of the build's plugins.
+      checks: { ineffectiveDynamicImport: false, bundlerTimings: false },
       output: {
         codeSplitting: {
           groups: [

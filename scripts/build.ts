@@ -29,6 +29,7 @@ export function hostFile(
       minify: false,
       rolldownOptions: {
         external: electron ? [] : ['electron'],
+        checks: { bundlerTimings: false },
         output: { format, entryFileNames: out.slice(out.lastIndexOf('/') + 1), codeSplitting: false },
       },
     },

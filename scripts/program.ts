@@ -11,8 +11,10 @@ const root = join(import.meta.dirname, '..')
 export function findElectron(): string | null {
   const folder = join(root, 'node_modules/electron')
   const mark = join(folder, 'path.txt')
-  if (!existsSync(mark))
+  if (!existsSync(mark)) {
+    console.log('Fetching Electron …')
     spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 60_000 })
+  }
   if (!existsSync(mark)) return null
   const electron = join(folder, 'dist', readFileSync(mark, 'utf8'))
   const complaint = tryElectron(electron)
