@@ -169,7 +169,8 @@ test('a download that cannot be saved harms no other, and a name of any length c
       },
       [name, folder] as const,
     )
-  await download('lost.txt', join(downloads, 'notes.txt/below a file'))
+  writeFileSync(join(program.home, 'a file'), '')
+  await download('lost.txt', join(program.home, 'a file/below it'))
   const place = await page.evaluate(
     () =>
       new Promise((resolve) =>
