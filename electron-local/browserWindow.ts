@@ -50,8 +50,25 @@ const windows = new Set<BrowserWindow>()
 export const windowEvents = new EventEmitter<{ allClosed: [] }>()
 
 const LOOK_MS = 1000
-/** A window that is alone is asked for its place so often after its page has reported, and then once in so many turns. */
+const REST_MS = 10_000
+/** A window that is alone is looked at so often after its page has reported, and then it may rest. */
 const CLOSE_LOOKS = 10
+
+let looks = 0
+let nextLook: NodeJS.Timeout | undefined
+
+/** Nothing tells that the user moved a window, and asking costs three processes their rest. */
+function look(): void {
+  for (const window of windows) window.refreshPlace()
+  const isAlone = [...windows].filter((window) => window.isVisible()).length < 2
+  nextLook = setTimeout(look, isAlone && ++looks >= CLOSE_LOOKS ? REST_MS : LOOK_MS)
+}
+
+function lookClosely(): void {
+  looks = 0
+  clearTimeout(nextLook)
+  nextLook = windows.size > 0 ? setTimeout(look, LOOK_MS) : undefined
+}
 
 export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, Members> {
   static #focused: BrowserWindow | undefined
@@ -68,8 +85,6 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   /** There until Chromium has been asked for the window. */
   #unopened: PromiseWithResolvers<void> | undefined = Promise.withResolvers()
   #focusOwner: BrowserWindow | undefined
-  #watch: NodeJS.Timeout | undefined
-  #looksSinceReport = 0
   #hasLoaded = false
   #destroyed = false
   #isShown: boolean
@@ -94,8 +109,8 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
       if (!isHeadless && hasFocus && this.#focusOwner) this.#focusOwner.focus()
       else if (!isHeadless) this.#noteFocus(hasFocus)
       this.#placement.setBar(barHeight)
-      this.#looksSinceReport = 0
-      void this.#placement.refresh()
+      this.refreshPlace()
+      lookClosely()
     })
     // The user may have closed it before it was ready; then asking for its page fails.
     const gone = () => this.#forget()
@@ -238,17 +253,14 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     this.overlay = overlay
   }
 
+  refreshPlace(): void {
+    if (!this.#unopened) void this.#placement.refresh()
+  }
+
   #open(): void {
     this.#unopened?.resolve()
     this.#unopened = undefined
-    this.#watch ??= setInterval(() => this.#look(), LOOK_MS)
-  }
-
-  /** Nothing tells that the user moved a window, and asking costs three processes their rest. */
-  #look(): void {
-    const isAccompanied = [...windows].some((other) => other !== this && other.isVisible())
-    const looks = this.#looksSinceReport++
-    if (isAccompanied || looks < CLOSE_LOOKS || looks % CLOSE_LOOKS === 0) void this.#placement.refresh()
+    lookClosely()
   }
 
   #reveal(): void {
@@ -286,10 +298,10 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   }
 
   #forget(): void {
-    clearInterval(this.#watch)
     this.#destroyed = true
     if (this.isFocused()) BrowserWindow.#focused = undefined
     windows.delete(this)
+    if (windows.size === 0) clearTimeout(nextLook)
     this.emit('closed')
     if (windows.size === 0) windowEvents.emit('allClosed')
   }

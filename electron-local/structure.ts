@@ -3,30 +3,38 @@
 
 export type Taken<Part> = [path: string[], part: Part][]
 
-/** A copy of the value, and with their places the parts that `pick` gave something for. */
+/**
+ * The value without the parts that `pick` gave something for, and these with their places. Where nothing was taken it is
+ * the value itself: the rows of a database are a hundred thousand parts, and none of them is special.
+ */
 export function takeOut<Part>(
   value: unknown,
   pick: (part: unknown) => Part | undefined,
 ): [rest: unknown, taken: Taken<Part>] {
   const taken: Taken<Part> = []
   const path: string[] = []
-  const copyItem = (key: string, item: unknown) => {
-    path.push(key)
-    const copied = copy(item)
-    path.pop()
-    return copied
-  }
-  const copy = (part: unknown): unknown => {
+  const without = (part: unknown, depth: number): unknown => {
     const picked = pick(part)
     if (picked !== undefined) {
-      taken.push([[...path], picked])
+      taken.push([path.slice(0, depth), picked])
       return null
     }
-    if (Array.isArray(part)) return part.map((item, index) => copyItem(String(index), item))
-    if (Object.prototype.toString.call(part) !== '[object Object]') return part
-    return Object.fromEntries(Object.entries(part as object).map(([key, item]) => [key, copyItem(key, item)]))
+    if (typeof part !== 'object' || part === null) return part
+    const isList = Array.isArray(part)
+    if (!isList && Object.prototype.toString.call(part) !== '[object Object]') return part
+    // What a class adds doesn't travel.
+    const isPlain = isList || [Object.prototype, null].includes(Object.getPrototypeOf(part) as object | null)
+    let rest = isPlain ? part : { ...part }
+    for (const [key, item] of Object.entries(part)) {
+      path[depth] = key
+      const kept = without(item, depth + 1)
+      if (kept === item) continue
+      if (rest === part) rest = isList ? [...(part as unknown[])] : { ...part }
+      Object.defineProperty(rest, key, { value: kept, writable: true, enumerable: true, configurable: true })
+    }
+    return rest
   }
-  return [copy(value), taken]
+  return [without(value, 0), taken]
 }
 
 export function putBack(rest: unknown, taken: Taken<unknown>): unknown {

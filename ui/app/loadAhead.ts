@@ -7,6 +7,8 @@ import { loadEngines } from '#ui/state/engines/engines.ts'
 const FIRST_SCREENS = ['HOME', 'HOME_VOICE', 'VOICE_CALL_HISTORY_ALL', 'GROUP_CHAT_DETAIL'] as const
 
 async function load(): Promise<void> {
+  // First, since the server can answer while the page reads the rest.
+  await import('#ui/login/engine/steps.ts')
   await loadEngines()
   await Promise.all(FIRST_SCREENS.map((name) => (screens[name] as () => Promise<unknown>)()))
 }

@@ -12,3 +12,13 @@ export function nextTask(): Promise<void> {
     port2.postMessage(null)
   })
 }
+
+/**
+ * For what the user waits for. The break still lets clicks and keys through, but not the thousands of frames with which a
+ * PBX begins a session: they have their turn afterwards.
+ */
+export async function shortBreak(): Promise<void> {
+  // Not every browser has it.
+  const { scheduler } = globalThis as { scheduler?: { yield?: () => Promise<void> } }
+  await (scheduler?.yield ? scheduler.yield() : nextTask())
+}

@@ -2,6 +2,7 @@
 import { watch } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
 import { guard } from '#ui/app/router/guard.ts'
+import { isDesktop } from '#ui/foundation/desktop.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { HOMEPAGE, RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
 import { createRoutes } from '#ui/app/router/routes.ts'
@@ -28,6 +29,10 @@ watch(
   () => store.getters.isUserAuthenticated,
   async (isSignedIn) => {
     if (!isSignedIn) return
+    // The PBX and the host answer while the page builds its first screen, but have to be asked before. A browser opens
+    // its database too slowly to wait for it.
+    if (isDesktop) await session.beginning.catch(() => undefined)
+    if (!store.getters.isUserAuthenticated) return
     const isAnotherUser = lastUserId !== '' && lastUserId !== session.currentUserId
     lastUserId = session.currentUserId
     const { meta, query } = router.currentRoute.value

@@ -1,7 +1,7 @@
 // When a synchronisation ends, the list's first rows are built one at a time: all at once they hold up the page.
 import { ref, watch, type Ref } from 'vue'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
-import { nextTask } from '#ui/foundation/nextTask.ts'
+import { shortBreak } from '#ui/foundation/nextTask.ts'
 import { getFormattedDate } from '#ui/foundation/time/dateLabels.ts'
 
 /** More than a high window shows. */
@@ -13,11 +13,11 @@ export function useGradualRows(): Readonly<Ref<number>> {
   watch(chatSyncState, async (state) => {
     if (state !== 'synced') return
     most.value = 0
-    await nextTask()
+    await shortBreak()
     // The page's first time of day loads the calendar's data, which costs more than a row.
     getFormattedDate(Date.now())
-    await nextTask()
-    for (; most.value < GRADUAL_ROWS; most.value++) await nextTask()
+    await shortBreak()
+    for (; most.value < GRADUAL_ROWS; most.value++) await shortBreak()
     most.value = Infinity
   })
   return most

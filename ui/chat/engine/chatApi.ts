@@ -30,8 +30,8 @@ import type { ChatEventQueue } from '#ui/chat/engine/store/chatEventQueue.ts'
 import {
   handleConnectionState,
   isSyncing,
+  prepareSync,
   stopSync,
-  readStoredAhead,
   syncSessions,
   triggerFullSync,
 } from '#ui/chat/engine/sync/chatSync.ts'
@@ -66,7 +66,7 @@ export const ChatAPI = {
   tryToOpenThread: (thread: { id?: string; session_id: string }): Promise<void> =>
     openThreadForMessage(thread.id ?? '', thread.session_id),
 
-  readStoredAhead,
+  prepareSync,
   syncSessions,
   triggerFullSync,
   makeChatStateMachineTransition(event: ChatSyncEvent): void {

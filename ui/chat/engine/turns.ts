@@ -2,7 +2,7 @@
 // must not overtake its message, and two reactions must not both start from the same count.
 import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { nextTask } from '#ui/foundation/nextTask.ts'
+import { shortBreak } from '#ui/foundation/nextTask.ts'
 import { currentLink } from '#ui/session/link/link.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
@@ -25,7 +25,7 @@ export function takingTurns(log: typeof logger.chat) {
     const own = line()
     own.last = own.last.then(async () => {
       // A line that has been held up must not catch up in one long task.
-      await nextTask()
+      await shortBreak()
       try {
         if (own === line()) await work(database())
       } catch (error) {

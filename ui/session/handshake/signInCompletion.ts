@@ -24,7 +24,11 @@ import { saveAccount } from '#ui/session/handshake/savedAccount.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { runAll } from '#ui/session/steps.ts'
 
-export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> {
+export function applyAuthResponse(reply: LoginReplyRecord): Promise<void> {
+  return (session.beginning = begin(reply))
+}
+
+async function begin(reply: LoginReplyRecord): Promise<void> {
   const link = currentLink()
   // What can't be kept, in a full page storage for one, keeps nobody out.
   runAll([
@@ -41,7 +45,7 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
   session.callHistory = engine('callHistory').create({ send })
 
   // Screens may ask for the database from here on, so its opening must not wait for anything.
-  const opening = engine('chatDatabase').initDatabase(`${session.currentUserId}.db`)
+  const opening = openDatabase()
   const branding = applyBrand(reply).catch((error: unknown) =>
     logger.app.warn('The brand of the PBX does not show', { error: String(error) }),
   )
@@ -61,13 +65,17 @@ export async function applyAuthResponse(reply: LoginReplyRecord): Promise<void> 
     () => engine('softphone').initializeEventListeners(),
     () => engine('headset').initHeadsetEventListeners(),
     sendInitRequest,
-    () => engine('chat').readStoredAhead(),
     () => engine('sms').requestPermissions(),
     () => engine('notifications').requestPermission(),
     () => engine('usageReport').sendReport(session.currentUserId),
     connectAndLoginToOmni,
   ])
   await dispatch('setAuthResponse', null)
+}
+
+async function openDatabase(): Promise<void> {
+  await engine('chatDatabase').initDatabase(`${session.currentUserId}.db`)
+  await engine('chat').prepareSync()
 }
 
 /** The PBX has something to tell the user. */

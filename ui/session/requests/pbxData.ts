@@ -25,24 +25,34 @@ let reloading: object | null = null
 /** The PBX's data have changed since that reload began. */
 let isOutdated = false
 
+/** What a session also needs, but no screen that it begins with. */
+const LATER_ACTIONS = ['cmd_ivrs', 'cmd_get_ring_groups', 'cmd_sys_features', 'cmd_get_enhanced_services']
+
+/** Once the first requests are answered. The directory of a large company is not asked for a second time. */
+export function askForTheRest(): void {
+  beginReload()
+  ask('multiple_requests', 'varnok_web_rest', [...LATER_ACTIONS, ...getAgentActions()])
+}
+
 /** Asks for everything that may have changed. */
 export function reload(): void {
-  reloading = currentLink()
-  isOutdated = false
+  beginReload()
   ask('multiple_requests', 'varnok_web_reload', [
     'extensions',
     'cmd_departments',
     'cmd_departments_v2',
     'cmd_meetme_list',
     'queues',
-    'cmd_ivrs',
-    'cmd_get_ring_groups',
-    'cmd_sys_features',
-    'cmd_get_enhanced_services',
+    ...LATER_ACTIONS,
     'cmd_corvane_config',
     ...getContactCenterActions(),
-    ...(store.getters.isContactCenterEdition ? [CCActionTypes.AGENTS] : []),
+    ...getAgentActions(),
   ])
+}
+
+function beginReload(): void {
+  reloading = currentLink()
+  isOutdated = false
 }
 
 /** The PBX says that its data have changed. While an administrator works on them it says so again and again. */
@@ -61,6 +71,8 @@ function getContactCenterActions(): string[] {
   if (!store.getters.isContactCenterEdition) return []
   return [CCActionTypes.AGENT_PAUSE_REASON_CODES, CCActionTypes.DIALER_CONFIG]
 }
+
+const getAgentActions = (): string[] => (store.getters.isContactCenterEdition ? [CCActionTypes.AGENTS] : [])
 
 function ask(action: CombinedRequest['action'], actionid: string, names: string[]): void {
   const actions = names.map((name) => ({ action: name }))

@@ -1,5 +1,5 @@
 // What the PBX tells about itself, and the contact centre's agents.
-import { commit, dispatch } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { SystemFeatures } from '#ui/state/values.ts'
 import type {
   AddressesReply,
@@ -18,15 +18,15 @@ import {
   type PauseReasonsReply,
 } from '#ui/session/contactCentre.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
-import { finishReload, reload, takeChange } from '#ui/session/requests/pbxData.ts'
+import { askForTheRest, finishReload, takeChange } from '#ui/session/requests/pbxData.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 
 export const configurationReplies: Record<string, Route> = {
-  // The first requests are answered; what they leave out comes with the first reload.
   init: () => {
-    reload()
+    askForTheRest()
     engine('chat').syncSessions()
+    return dispatch('addMissingPresence')
   },
   multiple_requests: () => {
     finishReload()
@@ -35,7 +35,11 @@ export const configurationReplies: Record<string, Route> = {
   },
   cmd_corvane_config: route(
     { lists: { fields: ['name'], parking_lots: [] } },
-    (configuration: ConfigurationReply) => dispatch('loadCorvaneConfig', configuration),
+    async (configuration: ConfigurationReply) => {
+      await dispatch('loadCorvaneConfig', configuration)
+      // Whether there is a chat is known now, and who the people in it are: what else comes need not be waited for.
+      if (store.state.contacts) engine('chat').syncSessions()
+    },
   ),
   cmd_sys_features: ({ features }) => {
     if (!Array.isArray(features)) return undefined

@@ -44,6 +44,13 @@ export const directoryMutations = {
 }
 
 export const directoryActions = {
+  /** For those of whom the PBX has said nothing. */
+  async addMissingPresence(): Promise<void> {
+    const { presence } = store.state.presence
+    for (const { extension } of store.state.contacts?.array ?? [])
+      if (!presence.getByExtension(extension)) await dispatch('presence/addExtensionPresence', extension)
+  },
+
   async loadExtensions(
     _: unknown,
     { actionid, extensions, archived }: Omit<ExtensionsReply, 'action'>,
@@ -76,9 +83,7 @@ export const directoryActions = {
       if (isDeleted) tellAccountDeleted()
       return
     }
-    const { presence } = store.state.presence
-    for (const { extension } of contacts)
-      if (!presence.getByExtension(extension)) await dispatch('presence/addExtensionPresence', extension)
+    await dispatch('addMissingPresence')
     if (selected) await followSelected(selected)
   },
 }

@@ -11,6 +11,8 @@ export const session = {
   currentUserSecret: '',
   /** The chat user id: it names the user's database, and keys what belongs to the user in page storage. */
   currentUserId: '',
+  /** Resolves when the latest accepted login has its database, and the PBX has the session's first requests. */
+  beginning: Promise.resolve(),
   /** The user's calls as the PBX keeps them; null while nobody is signed in. */
   callHistory: null as CallHistoryModule | null,
   /** The cipher of the login in progress. */

@@ -2,6 +2,7 @@
 // came meanwhile. A pass that fails is made again until one gets through.
 import { ChatErrorCode } from '#ui/chat/chat.wire.ts'
 import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
+import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { fetchSessionsViaFile } from '#ui/chat/engine/senders.ts'
 import { applySync, showInSlices } from '#ui/chat/engine/sync/applySync.ts'
@@ -26,6 +27,7 @@ import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 const REPLY_TIMEOUT = 60_000
 const FIRST_RETRY_DELAY = 1000
 const LONGEST_RETRY_DELAY = 60_000
+const STORED_AT_ONCE = 500
 
 /** Their time isn't the moment of a change that the file holds, or a view waits for them. */
 const ALWAYS_REPLAYED = /_(session_pinned|session_unpinned|session_created|msg_sent)$/
@@ -57,18 +59,39 @@ export function stopSync(): void {
   running = undefined
 }
 
-const readStored = (db: IDatabaseService) => Promise.all([db.getTimestamp(), db.getAllSessions()])
+type Stored = Promise<[timestamp: bigint, sessions: ChatSession[]]>
 
-const ahead = perLink<{ stored?: Awaited<ReturnType<typeof readStored>> | undefined }>(() => ({}))
+const readStored = (db: IDatabaseService): Stored => Promise.all([db.getTimestamp(), db.getAllSessions()])
 
-/** While the directory is on its way. Nothing changes the stored sessions before the first pass. */
-export function readStoredAhead(): void {
+/** What the first pass finds done. */
+interface Ahead {
+  stored?: Stored | undefined
+  isAsked?: boolean
+  answer?: Record<string, unknown> | undefined
+}
+
+const ahead = perLink<Ahead>(() => ({}))
+
+const actionIdOf = (passes: number) => `sync_${passes}`
+
+/**
+ * For the time until the directory is there, which takes a large company's PBX a while. Nothing changes the stored
+ * sessions before the first pass. Resolves when the server has been asked for what has changed; who has nothing stored
+ * would only make it put together everything before it answers anything else.
+ */
+export async function prepareSync(): Promise<void> {
   const own = ahead()
-  void inTurn('the stored sessions', async (db) => (own.stored = await readStored(db)))
+  const db = database()
+  const timestamp = await db.getTimestamp()
+  if (own !== ahead()) return
+  own.stored = db.getAllSessions().then((sessions) => [timestamp, sessions])
+  if (!timestamp) return
+  own.isAsked = true
+  fetchSessionsViaFile(timestamp, actionIdOf(0))
 }
 
 async function takeStored(db: IDatabaseService, signal: AbortSignal): Promise<ChatSession[]> {
-  const [timestamp, stored] = ahead().stored ?? (await readStored(db))
+  const [timestamp, stored] = await (ahead().stored ?? readStored(db))
   ahead().stored = undefined
   signal.throwIfAborted()
   commit('chat/UPDATE_SESSION_TIMESTAMP', timestamp || null)
@@ -87,7 +110,9 @@ function step(pass: Pass, work: (db: IDatabaseService) => Promise<void>): Promis
 function startPass(isFull: boolean): void {
   stopSync()
   const state = sync()
-  const actionId = isFull ? ChatActionIds.FULL_SYNC : `sync_${state.passes}`
+  const actionId = isFull ? ChatActionIds.FULL_SYNC : actionIdOf(state.passes)
+  const { isAsked, answer } = ahead()
+  forgetAnswer()
   const pass: Pass = (running = { actionId, isFull, since: null, stop: new AbortController() })
   state.passes++
   state.isHolding = true
@@ -95,11 +120,17 @@ function startPass(isFull: boolean): void {
   void step(pass, async (db) => {
     const stored = store.state.chat.sessions.length === 0 ? await takeStored(db, pass.stop.signal) : []
     pass.since = isFull ? null : store.state.chat.sessionsTimestamp
-    fetchSessionsViaFile(pass.since, actionId)
-    pass.timer = setTimeout(() => fail(pass, 'No answer'), REPLY_TIMEOUT)
-    // While the server looks for what has changed. Its answer takes a later turn.
-    await showInSlices(stored)
+    if (isFull || !isAsked) fetchSessionsViaFile(pass.since, actionId)
+    if (pass.actionId) pass.timer = setTimeout(() => fail(pass, 'No answer'), REPLY_TIMEOUT)
+    // While the server looks for what has changed. Its answer takes a later turn. With every slice all that follows the
+    // sessions is worked out again, and the user waits for the last one.
+    await showInSlices(stored, STORED_AT_ONCE)
   })
+  if (answer) void handleFileSync(answer)
+}
+
+function forgetAnswer(): void {
+  Object.assign(ahead(), { isAsked: false, answer: undefined } satisfies Ahead)
 }
 
 function fail(pass: Pass, error: unknown, isServerDown = false): void {
@@ -117,8 +148,11 @@ function fail(pass: Pass, error: unknown, isServerDown = false): void {
 /** Once for each sign-in, as soon as the directory is there: a chat with somebody unknown is dropped for good. */
 export function syncSessions(): void {
   if (sync().passes > 0) return
-  if (store.getters.isChatDisabled || !store.state.contacts) makeChatStateMachineTransition('DISCONNECT')
-  else startPass(false)
+  if (!store.getters.isChatDisabled && store.state.contacts) startPass(false)
+  else {
+    forgetAnswer()
+    makeChatStateMachineTransition('DISCONNECT')
+  }
 }
 
 /** Fetches all chats anew. They are replaced once the file is there; nothing else in the local store is touched. */
@@ -159,12 +193,18 @@ async function handleSessionsFileFetch(
   if (!records || signal.aborted) return
 
   await step(pass, async (db) => {
+    function finish(): void {
+      Object.assign(sync(), { isHolding: false, failures: 0 })
+      makeChatStateMachineTransition('SAVE_SYNC')
+      replay(timestamp)
+    }
+    // What is stored is all that there is: it shows at once, and the notes about the pass follow.
+    const isUpToDate = pass.since && records.sessions.length + records.deletedSessions.length === 0
+    if (isUpToDate) finish()
     if (pass.since) await rememberOwedChanges(db, pass.since)
     await applySync({ db, timestamp, isFromStart: !pass.since, signal }, records)
     signal.throwIfAborted()
-    Object.assign(sync(), { isHolding: false, failures: 0 })
-    makeChatStateMachineTransition('SAVE_SYNC')
-    replay(timestamp)
+    if (!isUpToDate) finish()
     logger.chat.info('Chat sync file processing finished', {
       fullSync: pass.isFull,
       sessions: records.sessions.length,
@@ -178,6 +218,7 @@ async function handleSessionsFileFetch(
 
 export async function handleFileSync(reply: Record<string, unknown>): Promise<void> {
   const pass = running
+  if (ahead().isAsked) ahead().answer = reply
   if (!pass?.actionId || (reply.actionid ?? pass.actionId) !== pass.actionId) return
   pass.actionId = ''
   clearTimeout(pass.timer)
