@@ -3,6 +3,7 @@ import { ref, shallowRef, watch, type Ref } from 'vue'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
+import { nextTask } from '#ui/foundation/nextTask.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
@@ -36,6 +37,9 @@ export function useStoredThreads<Row>(
     async (_now, _before, onCleanup) => {
       const request = new AbortController()
       onCleanup(() => request.abort())
+      // Behind the messages of a chat that opens.
+      await nextTask()
+      if (request.signal.aborted) return
       const found = await DatabaseServiceFactory.create()
         .then(read)
         .catch((error: unknown) => logger.chat.warn('Threads could not be read', { error: String(error) }))

@@ -9,6 +9,7 @@ import {
   messagesFetch,
   messagesFetchMore,
   messagesFetchMoreForShared,
+  messagesReadAhead,
 } from '#ui/chat/engine/fetching/sessionPages.ts'
 import {
   openThread,
@@ -53,6 +54,7 @@ export const ChatAPI = {
   sessionMarkRead,
   sessionUpdate,
 
+  messagesReadAhead,
   messagesFetch,
   messagesFetchMore,
   messagesFetchMoreForShared,

@@ -15,12 +15,18 @@ export function useCallStackFeed(): void {
   const host = desktopAPI
   if (!host) return
 
-  const send = (sessions: CallSession[], hasActiveCalls: boolean) =>
-    host.updateCallStackData({
+  let isIdle = false
+  /** Each step from chat to chat asks anew which calls to show: that there is still none is no news. */
+  function send(sessions: CallSession[], hasActiveCalls: boolean): void {
+    const wasIdle = isIdle
+    isIdle = sessions.length === 0 && !hasActiveCalls
+    if (wasIdle && isIdle) return
+    host?.updateCallStackData({
       sessions: sessions.map(serializeCallSession),
       theme: SettingsStorageService.getTheme(),
       hasActiveCalls,
     })
+  }
 
   watchEffect(() => {
     const { preferences, tabFocused } = store.state

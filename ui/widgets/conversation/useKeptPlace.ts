@@ -12,6 +12,8 @@ export interface ScrollingListHandle {
 
 const ESTIMATED_ROW_PX = 56
 const RENDER_BUFFER_PX = 400
+/** Before the list has its place: the user waits for the rows in view, which may be lower than estimated. */
+const FIRST_BUFFER_PX = 100
 export const NEAR_TOP_THRESHOLD_PX = 300
 /** Offsets have fractions when the page is zoomed. */
 export const BOTTOM_EPSILON_PX = 2
@@ -27,9 +29,11 @@ interface Options {
   follows: () => boolean
   /** The row to draw first, before anything is measured. */
   firstIndex: number
+  /** The first rows have been painted. */
+  isPlaced: Readonly<Ref<boolean>>
 }
 
-export function useKeptPlace({ scroller, content, keys, kept, follows, firstIndex }: Options) {
+export function useKeptPlace({ scroller, content, keys, kept, follows, firstIndex, isPlaced }: Options) {
   /** The reader is at the end, and stays there whatever grows. */
   const isAtBottom = ref(false)
   let lastOffset = 0
@@ -37,10 +41,14 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
   let lastEnd = 0
 
   /** The library's own overscan counts rows, and ours are 30 to 400 px high. */
-  function rowsToDraw({ startIndex, endIndex, count }: Range, keptRows: readonly number[]): number[] {
+  function rowsToDraw(
+    { startIndex, endIndex, count }: Range,
+    buffer: number,
+    keptRows: readonly number[],
+  ): number[] {
     const rows = virtualizer.value.measurementsCache
-    const top = (rows[startIndex]?.start ?? 0) - RENDER_BUFFER_PX
-    const bottom = (rows[endIndex]?.end ?? 0) + RENDER_BUFFER_PX
+    const top = (rows[startIndex]?.start ?? 0) - buffer
+    const bottom = (rows[endIndex]?.end ?? 0) + buffer
     let [first, last] = [startIndex, endIndex]
     while (first > 0 && (rows[first]?.start ?? top) > top) first--
     while (last < count - 1 && (rows[last]?.end ?? bottom) < bottom) last++
@@ -52,13 +60,14 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
     computed(() => {
       // The library compares the former keys with the new ones, so each set of options keeps its own.
       const [rowKeys, keptRows] = [keys.value, kept.value]
+      const buffer = isPlaced.value ? RENDER_BUFFER_PX : FIRST_BUFFER_PX
       return {
         count: rowKeys.length,
         getItemKey: (index: number) => rowKeys[index] ?? index,
         getScrollElement: () => scroller.value,
         estimateSize: () => ESTIMATED_ROW_PX,
         initialOffset: firstIndex * ESTIMATED_ROW_PX,
-        rangeExtractor: (range: Range): number[] => rowsToDraw(range, keptRows),
+        rangeExtractor: (range: Range): number[] => rowsToDraw(range, buffer, keptRows),
         anchorTo: 'end' as const,
         followOnAppend: follows(),
         scrollEndThreshold: BOTTOM_EPSILON_PX,

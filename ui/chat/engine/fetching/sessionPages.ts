@@ -39,10 +39,27 @@ const handleMessagesMoreFetched = (db: IDatabaseService, sessionId: string, page
     emitter.emit('chat_messages_more_fetched', rows, sessionId),
   )
 
+const readNewest = (db: IDatabaseService, { id, unread }: ChatSession): Promise<Message[]> =>
+  db.get(id, unread > MSG_COUNT ? unread + READ_CONTEXT : MSG_COUNT).catch(() => [])
+
+const ahead = perLink<{ read?: { turn: number; id: string; page: Message[] } | undefined }>(() => ({}))
+
+/** For a session that is about to be opened: the store is read while the user still holds the button down. */
+export const messagesReadAhead = (session: ChatSession): Promise<void> =>
+  inTurn('a page that may be wanted', async (db, turn) => {
+    const own = ahead()
+    own.read = { turn, id: session.id, page: await readNewest(db, session) }
+  })
+
 /** The newest page, with all unread messages in it. Answered by "chat_messages_fetched". */
-export const messagesFetch = ({ id, unread, group }: ChatSession): Promise<void> =>
-  inTurn('the newest page of a session', async (db) => {
-    const page = await db.get(id, unread > MSG_COUNT ? unread + READ_CONTEXT : MSG_COUNT).catch(() => [])
+export const messagesFetch = (session: ChatSession): Promise<void> =>
+  inTurn('the newest page of a session', async (db, turn) => {
+    const { id, unread, group } = session
+    const { read } = ahead()
+    ahead().read = undefined
+    // Whatever had its turn in between may have changed what is stored.
+    const isFresh = read?.id === id && read.turn === turn - 1
+    const page = isFresh ? read.page : await readNewest(db, session)
     const mayHaveMore = group?.group_type === ChatGroupType.SHARED && page.length < MSG_COUNT && unread > 0
     if (page.length === 0 || mayHaveMore) askForPage(ChatActionIds.FETCH, id)
     else await showNewest(db, id, page)
