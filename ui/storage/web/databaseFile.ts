@@ -1,4 +1,5 @@
 // The browser edition's database file, as the page reads it and has it written.
+import { changesFileOf, lockOf, unpack, withChanges } from '#ui/storage/web/fileChanges.ts'
 import type { FileReply, FileRequest } from '#ui/storage/web/fileMessages.ts'
 
 export async function hasFileSystem(): Promise<boolean> {
@@ -17,16 +18,14 @@ export class DatabaseFile {
     this.#name = name
   }
 
-  /** Nothing when there is no such file yet; any other trouble is no reason to start a new one over it. */
-  async read(): Promise<Uint8Array<ArrayBuffer> | undefined> {
-    const root = await navigator.storage.getDirectory()
-    try {
-      const file = await (await root.getFileHandle(this.#name)).getFile()
-      return new Uint8Array(await file.arrayBuffer())
-    } catch (error) {
-      if (error instanceof DOMException && error.name === 'NotFoundError') return undefined
-      throw error
-    }
+  /** Nothing when there is no such file yet. A write that was interrupted counts as made. */
+  read(): Promise<Uint8Array<ArrayBuffer> | undefined> {
+    return navigator.locks.request(lockOf(this.#name), { mode: 'shared' }, async () => {
+      const content = await bytesOf(this.#name)
+      const changes = content && (await bytesOf(changesFileOf(this.#name)))
+      const interrupted = changes?.length ? await unpack(changes) : undefined
+      return content && interrupted ? withChanges(content, interrupted) : content
+    })
   }
 
   /** Resolves when the file is on the disk. The content is given away. */
@@ -44,6 +43,18 @@ export class DatabaseFile {
 
   delete(): Promise<undefined> {
     return ask({ action: 'delete', filename: this.#name })
+  }
+}
+
+/** Any trouble but that there is no such file is no reason to start a new one over it. */
+async function bytesOf(name: string): Promise<Uint8Array<ArrayBuffer> | undefined> {
+  const root = await navigator.storage.getDirectory()
+  try {
+    const file = await (await root.getFileHandle(name)).getFile()
+    return new Uint8Array(await file.arrayBuffer())
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'NotFoundError') return undefined
+    throw error
   }
 }
 

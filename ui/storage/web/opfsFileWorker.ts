@@ -1,32 +1,17 @@
-// Writes the browser edition's database file. The new content goes to a second file, which then takes the place of the
-// first: whenever the page ends, one complete file is there.
+// The worker that keeps the browser edition's database file: it answers the page's requests, one after another.
+import { changesFileOf, lockOf } from '#ui/storage/web/fileChanges.ts'
 import type { FileReply, FileRequest } from '#ui/storage/web/fileMessages.ts'
+import { fileHandle, open, readAll, storedFile, write } from '#ui/storage/web/fileWriting.ts'
 
 const TRIES = 3
 const RETRY_MS = 1000
-
-interface AccessHandle {
-  getSize(): number
-  read(buffer: Uint8Array, options: { at: number }): number
-  write(buffer: Uint8Array, options: { at: number }): number
-  truncate(size: number): void
-  flush(): void
-  close(): void
-}
-
-/** The members of a file handle that only workers have, or that the compiler's library doesn't know. */
-interface FileHandle extends FileSystemFileHandle {
-  createSyncAccessHandle(): Promise<AccessHandle>
-  /** Gives the file another name, and takes the place of a file that has it. */
-  move(name: string): Promise<void>
-}
 
 const reply = (message: FileReply) => postMessage(message)
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 const actions: Record<FileRequest['action'], (request: FileRequest) => Promise<FileReply>> = {
   async write({ filename, updatedBuffer = new Uint8Array() }) {
-    await writeFile(filename, updatedBuffer)
+    await navigator.locks.request(lockOf(filename), () => writeFile(filename, updatedBuffer))
     return {
       success: true,
       result: `File '${filename}' written successfully (${updatedBuffer.length} bytes)`,
@@ -47,7 +32,11 @@ const actions: Record<FileRequest['action'], (request: FileRequest) => Promise<F
     return { success: true, result: names.length > 0 ? `Files: ${names.join(', ')}` : 'No files found' }
   },
   async delete({ filename }) {
-    await (await navigator.storage.getDirectory()).removeEntry(filename)
+    await navigator.locks.request(lockOf(filename), async () => {
+      const root = await navigator.storage.getDirectory()
+      await root.removeEntry(filename)
+      if (await storedFile(changesFileOf(filename))) await root.removeEntry(changesFileOf(filename))
+    })
     return { success: true, message: 'Database deleted' }
   },
 }
@@ -65,24 +54,10 @@ addEventListener('message', ({ data }: MessageEvent<FileRequest>) => {
   )
 })
 
-async function fileHandle(name: string, options?: FileSystemGetFileOptions): Promise<FileHandle> {
-  return (await (await navigator.storage.getDirectory()).getFileHandle(name, options)) as FileHandle
-}
-
-async function writeFile(filename: string, content: Uint8Array): Promise<void> {
-  const file = await fileHandle(`${filename}.new`, { create: true })
+async function writeFile(filename: string, content: Uint8Array<ArrayBuffer>): Promise<void> {
   for (let tries = 1; ; tries++)
     try {
-      const access = await file.createSyncAccessHandle()
-      try {
-        access.truncate(0)
-        if (access.write(content, { at: 0 }) < content.length)
-          throw new Error('There is no room for the file')
-        access.flush()
-      } finally {
-        access.close()
-      }
-      await file.move(filename)
+      await write(filename, content)
       return
     } catch (error) {
       if (tries === TRIES) {
@@ -95,12 +70,8 @@ async function writeFile(filename: string, content: Uint8Array): Promise<void> {
 }
 
 async function readFile(filename: string): Promise<{ size: number; content: string }> {
-  const access = await (await fileHandle(filename)).createSyncAccessHandle()
-  try {
-    const bytes = new Uint8Array(access.getSize())
-    access.read(bytes, { at: 0 })
+  return open(await fileHandle(filename), (access) => {
+    const bytes = readAll(access)
     return { size: bytes.length, content: new TextDecoder().decode(bytes) }
-  } finally {
-    access.close()
-  }
+  })
 }
