@@ -10,6 +10,8 @@ import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 interface SettingOperations {
   getSettingValue(key: string): Promise<string | null>
   setSettingValue(key: string, value: string): Promise<void>
+  /** For a value that belongs to changes of messages, and is to reach the file with them. */
+  setSettingValueSoon(key: string, value: string): Promise<void>
   deleteSettingValue(key: string): Promise<void>
 }
 

@@ -6,6 +6,8 @@ import { runMigrations } from '#ui/storage/schema/runMigrations.ts'
 import { chatTables, FTS_INDEXES, ftsTriggers, otherTables } from '#ui/storage/schema/schema.ts'
 import { Connection } from '#ui/storage/tables/connection.ts'
 
+const setSetting = 'INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)'
+
 export abstract class SchemaSetup extends Connection {
   /** Resolves with whether what was in the file has changed. */
   protected async setupSchema(): Promise<boolean> {
@@ -79,7 +81,11 @@ export abstract class SchemaSetup extends Connection {
   }
 
   setSettingValue(key: string, value: string): Promise<void> {
-    return this.write('INSERT OR REPLACE INTO settings (key, value) VALUES (?, ?)', [key, value])
+    return this.write(setSetting, [key, value])
+  }
+
+  setSettingValueSoon(key: string, value: string): Promise<void> {
+    return this.writeSoon(setSetting, [key, value])
   }
 
   deleteSettingValue(key: string): Promise<void> {
