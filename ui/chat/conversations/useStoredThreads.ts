@@ -38,9 +38,8 @@ export function useStoredThreads<Row>(
       const request = new AbortController()
       onCleanup(() => request.abort())
       // Behind the messages of a chat that opens.
-      await nextTask()
-      if (request.signal.aborted) return
-      const found = await DatabaseServiceFactory.create()
+      const found = await nextTask()
+        .then(() => DatabaseServiceFactory.create())
         .then(read)
         .catch((error: unknown) => logger.chat.warn('Threads could not be read', { error: String(error) }))
       if (!request.signal.aborted) rows.value = found ?? rows.value ?? []
