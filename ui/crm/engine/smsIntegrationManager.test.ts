@@ -56,7 +56,20 @@ test("a link carries the title of its own type's record, and ends with its own a
 
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
+  const linked = { ...entry, object_id: '7', name: 'Daniel Okafor' }
+  setContactInfo(linked)
   const unanswered = links.unlink({ id: '7', type: 'lead' })
   vi.advanceTimersByTime(10_000)
   await expect(unanswered).rejects.toThrow('timed out')
+
+  // The answers are lost, and a synchronisation shows that the server has made the changes.
+  for (const [change, shown] of [
+    [() => links.unlink({ id: '7', type: 'lead' }), []],
+    [() => links.link({ id: '7', type: 'lead', title: 'Daniel Okafor' }), [linked]],
+  ] as const) {
+    const changed = change()
+    setContactInfo(...shown)
+    vi.advanceTimersByTime(10_000)
+    await expect(changed).resolves.toBe(true)
+  }
 })
