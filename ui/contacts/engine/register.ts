@@ -1,4 +1,5 @@
 // Adds the engine of contacts to the page.
+import { lowerFlags } from '#ui/contacts/engine/busyFlags.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { abandonOwnNumbers, takeNumbersAnswer } from '#ui/contacts/engine/ownNumbers.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
@@ -8,6 +9,7 @@ export const contacts = {
   clearState(): void {
     abandonOwnNumbers()
     ContactService.getInstance().clearState()
+    lowerFlags()
   },
 }
 

@@ -1,6 +1,6 @@
 // Writes contacts into the book, and tells the whole page while it does.
 import type { ContactFields } from '#ui/contacts/contacts.wire.ts'
-import { during, isCreating, isUpdating } from '#ui/contacts/form/busyFlags.ts'
+import { during, isCreating, isUpdating } from '#ui/contacts/engine/busyFlags.ts'
 import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
 
 export function useContacts() {

@@ -2,7 +2,7 @@
 import { computed, watch } from 'vue'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
-import { during } from '#ui/contacts/form/busyFlags.ts'
+import { during } from '#ui/contacts/engine/busyFlags.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'

@@ -1,0 +1,21 @@
+// The flags of work on contacts, which the whole page shares.
+import { expect, test } from 'vitest'
+import { during, isLinking, lowerFlags } from '#ui/contacts/engine/busyFlags.ts'
+
+test('a flag stays up until the last request has ended, and a sign-out leaves none to the next user', async () => {
+  const [first, second, next] = [0, 1, 2].map(() => Promise.withResolvers<undefined>())
+  const work = [first, second].map((request) => during('linking', request!.promise))
+  first!.resolve(undefined)
+  await work[0]
+  expect(isLinking.value).toBe(true)
+
+  lowerFlags()
+  expect(isLinking.value).toBe(false)
+  const nextWork = during('linking', next!.promise)
+  second!.resolve(undefined)
+  await work[1]
+  expect(isLinking.value).toBe(true)
+  next!.resolve(undefined)
+  await nextWork
+  expect(isLinking.value).toBe(false)
+})
