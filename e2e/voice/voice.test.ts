@@ -52,7 +52,18 @@ test("the PBX's history grows by pages and shows a contact; a missed call is cou
     await list.evaluate((element) => element.scrollTo(0, element.scrollHeight))
   }
 
-  await missAndReturn(stage, nora, '2')
+  const firstInView = () =>
+    list.evaluate((element) => {
+      const { left, top } = element.getBoundingClientRect()
+      return document.elementFromPoint(left + 4, top + 4)?.closest('.list-row')?.textContent
+    })
+  const before = await firstInView()
+  const caller = stage.sandbox.control.calls.ring(nora.email)
+  await list.waitFor({ state: 'detached' })
+  caller.hangUp()
+  await expect.poll(firstInView).toBe(before)
+
+  await missAndReturn(stage, nora, '3')
   await page.locator('.call-history-row .row-name').first().click()
   await page.locator('.contact-card').waitFor()
   await button(page, 'Delete history').click()
