@@ -2,6 +2,7 @@
 import { computed, onMounted, onUnmounted, watch } from 'vue'
 import type { ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
+import { holdFocus, isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -18,17 +19,22 @@ export const selectedCall = computed(
     store.state.callmanager.activeCallContactData ?? { extension: '', userId: '', callId: '' },
 )
 
+const selectedSession = () => store.getters['callmanager/getCallSessionByUid'](selectedCall.value.callId)
+
 /** An anonymous caller has no number, and a call that the PBX hasn't reported no id. */
 const isCallSelected = () => !!(selectedCall.value.extension || selectedCall.value.callId)
 
 export const isCallViewShown = computed(() => isCallSelected() && store.getters.activeTab === null)
 
 /** No other call takes the screen from the form that the user is filling in. */
-export const isCurrentCallInWrapUp = (): boolean =>
-  !!store.getters['callmanager/getCallSessionByUid'](selectedCall.value.callId)?.wrapup
+export const isCurrentCallInWrapUp = (): boolean => !!selectedSession()?.wrapup
+
+/** The call has come into view by itself while the user was writing. */
+let hasInterrupted = false
 
 export function selectCall({ uid, crmCallId, cdr_uid }: Call, extension: string): void {
   const selection = { extension, userId: '', callId: uid, crmCallId, callCdrUid: cdr_uid }
+  hasInterrupted = false
   void dispatch('callmanager/saveActiveCallContactData', selection)
   void dispatch('setActiveTab', null)
 }
@@ -43,7 +49,9 @@ function selectFirstActiveCall(): void {
   if (!session) return
   const { uid, connectedNum } = session.call
   const extension = uid ? connectedNum : selectedCall.value.extension
-  if (uid || extension) selectCall(session.call, extension)
+  if (!uid && !extension) return
+  selectCall(session.call, extension)
+  hasInterrupted = isWriting()
 }
 
 function whenGrown(list: () => readonly unknown[], answer: () => void): void {
@@ -57,6 +65,9 @@ function whenGrown(list: () => readonly unknown[], answer: () => void): void {
 export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   onMounted(() => isCallViewShown.value || selectFirstActiveCall())
   onUnmounted(() => isCallSelected() && dispatch('setActiveTab', null))
+
+  // The chat beside a call would take what the user writes elsewhere, and send it to the other party.
+  holdFocus(() => hasInterrupted || !!selectedSession()?.ringing)
 
   function handleNewCall(): void {
     onNewCall()

@@ -1,5 +1,6 @@
 // Keeps a screen that appears late, as one does after a restart, from taking the keys of a user who is typing already.
 import { onScopeDispose } from 'vue'
+import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
 const holders = new Set<() => boolean>()
 
@@ -7,6 +8,12 @@ const holders = new Set<() => boolean>()
 export function holdFocus(condition: () => boolean): void {
   holders.add(condition)
   onScopeDispose(() => holders.delete(condition))
+}
+
+/** Whether the user is in the middle of a text. */
+export function isWriting(): boolean {
+  const field = focusedTextField()
+  return !!(field && 'value' in field ? field.value : field?.textContent)
 }
 
 /** Asked by whatever takes the focus only because it has appeared. */

@@ -45,13 +45,17 @@ const inputsWithoutText = new Set(
   'button checkbox color file hidden image radio range reset submit'.split(' '),
 )
 
-/** The field, if any, into which the key is typed. */
-export function textFieldOf(event: Event): Element | null {
-  const [target] = event.composedPath()
+function asTextField(target: unknown): HTMLElement | null {
   if (target instanceof HTMLInputElement) return inputsWithoutText.has(target.type) ? null : target
   if (target instanceof HTMLTextAreaElement) return target
   return target instanceof HTMLElement && target.isContentEditable ? target : null
 }
+
+/** The field, if any, into which the key is typed. */
+export const textFieldOf = (event: Event): HTMLElement | null => asTextField(event.composedPath()[0])
+
+/** The text field that has the focus. */
+export const focusedTextField = (): HTMLElement | null => asTextField(document.activeElement)
 
 function parse(shortcut: string): { key: string; modifiers: string[] } {
   const modifiers = shortcut

@@ -1,0 +1,65 @@
+// The directive `keep-focus`: a part of the page that changes by itself takes the focus when the control that had it
+// goes. The keyboard goes on from here, and a press that was meant for what is gone does nothing.
+import type { Directive } from 'vue'
+
+const KEEPER = '[data-keeps-focus]'
+
+/** What had the focus last, and the parts around it, the innermost first. */
+let focused: HTMLElement | undefined
+let keepers: HTMLElement[] = []
+let isRingShown = false
+
+function remember({ target }: FocusEvent): void {
+  focused = target as HTMLElement
+  isRingShown = focused.matches(':focus-visible')
+  keepers = []
+  let part = focused.closest<HTMLElement>(KEEPER)
+  while (part) {
+    keepers.push(part)
+    part = part.parentElement?.closest<HTMLElement>(KEEPER) ?? null
+  }
+}
+
+const isUsable = (element: Element) =>
+  element.isConnected && element.checkVisibility() && !element.matches(':disabled, [inert], [inert] *')
+
+function forget({ target, relatedTarget: next }: FocusEvent): void {
+  if (next) focused = undefined
+  // What leaves the page loses the focus, too. Only afterwards it shows whether the user has done it.
+  else
+    setTimeout(() => {
+      if (target === focused && target !== document.activeElement && isUsable(focused)) focused = undefined
+    })
+}
+
+function restore(changes: MutationRecord[]): void {
+  const { activeElement: now } = document
+  // A control that has just been disabled still has the focus.
+  if (!focused || (now !== document.body && now !== focused)) return
+  if (!isUsable(focused)) keepers.find(isUsable)?.focus({ preventScroll: true, focusVisible: isRingShown })
+  // It was moved among its siblings.
+  else if (now !== focused && changes.some(({ addedNodes }) => [...addedNodes].some(holdsFocused)))
+    focused.focus({ preventScroll: true, focusVisible: isRingShown })
+}
+const holdsFocused = (node: Node) => node.contains(focused ?? null)
+
+const observers = new WeakMap<Element, MutationObserver>()
+
+/**
+ * With `.arriving` the part also takes the focus when it appears and nothing has it, as a screen does that comes in
+ * the place of another.
+ */
+export const vKeepFocus: Directive<HTMLElement, void, 'arriving'> = {
+  mounted(part, { modifiers }) {
+    part.tabIndex = -1
+    part.dataset.keepsFocus = modifiers.arriving ? 'screen' : 'part'
+    document.addEventListener('focusin', remember)
+    // Before any listener of the control itself may change the page.
+    document.addEventListener('blur', forget, true)
+    const observer = new MutationObserver(restore)
+    observer.observe(part, { childList: true, subtree: true, attributeFilter: ['disabled'] })
+    observers.set(part, observer)
+    if (modifiers.arriving && document.activeElement === document.body) part.focus({ preventScroll: true })
+  },
+  beforeUnmount: (part) => observers.get(part)?.disconnect(),
+}
