@@ -1,6 +1,6 @@
 // The flags of work on contacts, which the whole page shares.
 import { expect, test } from 'vitest'
-import { during, isLinking, lowerFlags } from '#ui/contacts/engine/busyFlags.ts'
+import { during, flagsOf, isLinking, isUnlinking, lowerFlags } from '#ui/contacts/engine/busyFlags.ts'
 
 test('a flag stays up until the last request has ended, and a sign-out leaves none to the next user', async () => {
   const [first, second, next] = [0, 1, 2].map(() => Promise.withResolvers<undefined>())
@@ -18,4 +18,15 @@ test('a flag stays up until the last request has ended, and a sign-out leaves no
   next!.resolve(undefined)
   await nextWork
   expect(isLinking.value).toBe(false)
+})
+
+test('a conversation shows only the work on its own contact, which the whole page can see', async () => {
+  const [own, other] = ['own', 'other'].map(flagsOf)
+  const { promise, resolve } = Promise.withResolvers<undefined>()
+  const work = during('unlinking', promise, 'own')
+  const flags = () => [own!.isUnlinking.value, other!.isUnlinking.value, isUnlinking.value]
+  expect(flags()).toEqual([true, false, true])
+  resolve(undefined)
+  await work
+  expect(flags()).toEqual([false, false, false])
 })

@@ -1,31 +1,45 @@
-// What is being done with contacts: one flag for each kind of work, whoever in the page does it and whoever shows it.
-import { computed, ref } from 'vue'
+// What is being done with contacts: one flag for each kind of work, for the whole page or for one conversation.
+import { computed, shallowReactive } from 'vue'
 
-/** How many there are of each: the first to end must not tell that all have. */
-const none = () => ({ creating: 0, updating: 0, linking: 0, unlinking: 0, fetchingDetails: 0 })
-const running = ref(none())
+type Work = 'creating' | 'updating' | 'linking' | 'unlinking' | 'fetchingDetails'
 
-export const isCreating = computed(() => running.value.creating > 0)
-export const isUpdating = computed(() => running.value.updating > 0)
-export const isLinking = computed(() => running.value.linking > 0)
-export const isUnlinking = computed(() => running.value.unlinking > 0)
-export const isFetchingContactDetails = computed(() => running.value.fetchingDetails > 0)
+const running = shallowReactive(new Set<{ work: Work; conversationId?: string }>())
+
+export function flagsOf(conversationId?: string) {
+  const flag = (work: Work) =>
+    computed(() =>
+      [...running].some(
+        (one) => one.work === work && (conversationId === undefined || one.conversationId === conversationId),
+      ),
+    )
+  return {
+    isCreating: flag('creating'),
+    isUpdating: flag('updating'),
+    isLinking: flag('linking'),
+    isUnlinking: flag('unlinking'),
+    isFetchingContactDetails: flag('fetchingDetails'),
+  }
+}
+
+/** Whoever in the page does the work, and whoever shows it. */
+export const { isCreating, isUpdating, isLinking, isUnlinking, isFetchingContactDetails } = flagsOf()
 
 /** Raises the flag until the request has ended, well or not. */
 export async function during<Result>(
-  work: keyof ReturnType<typeof none>,
+  work: Work,
   request: Promise<Result>,
+  conversationId?: string,
 ): Promise<Result> {
-  const counts = running.value
-  counts[work]++
+  const piece = { work, conversationId }
+  running.add(piece)
   try {
     return await request
   } finally {
-    counts[work]--
+    running.delete(piece)
   }
 }
 
 /** At sign-out: what still runs is none of the next user's business. */
 export function lowerFlags(): void {
-  running.value = none()
+  running.clear()
 }

@@ -110,7 +110,7 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
       }),
     })
     try {
-      await during(work, request)
+      await during(work, request, id)
       return true
     } catch (error) {
       logger.app.warn('[useSmsContactSidebar] the link was not changed', { error: String(error) })
