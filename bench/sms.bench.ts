@@ -32,7 +32,7 @@ async function underLoad(stage: Stage): Promise<Figure[]> {
   let count = 0
   const incoming = setInterval(() => sms.receive(numberOf(2 + ((++count * 37) % 1990)), `Text ${count}`), 50)
   try {
-    await pane(page).locator('.scrolling').hover()
+    await pane(page).locator('.sms-rows').hover()
     for (let turn = 0; turn < 40; turn++) await Promise.all([page.mouse.wheel(0, 240), wait(75)])
     await pane(page).getByRole('searchbox').pressSequentially('2001999', { delay: 300 })
     await row(page, numberOf(1999)).waitFor()

@@ -1,4 +1,4 @@
-// What Tab finds in a dialog or a pop-over.
+// What Tab finds on the page, in a dialog or in a pop-over.
 
 const focusable = [
   'a[href]',
@@ -16,8 +16,19 @@ export function focusableElements(root?: Element | null): HTMLElement[] {
   )
 }
 
-/** For a listener on a pop-over: whether this press of Tab leads out of it. */
-export function isTabOut({ currentTarget, shiftKey }: KeyboardEvent): boolean {
-  const elements = focusableElements(currentTarget as Element)
-  return document.activeElement === (shiftKey ? elements[0] : elements.at(-1))
+/** For what is about to go: if it has the focus, the control before it gets it. */
+export function leaveFocus(leaving: Element | null): void {
+  const { activeElement } = document
+  if (!(activeElement instanceof HTMLElement) || !leaving?.contains(activeElement)) return
+  const elements = focusableElements(document.body)
+  const before = elements.slice(0, Math.max(0, elements.indexOf(activeElement)))
+  before.findLast((element) => !leaving.contains(element))?.focus()
+}
+
+/** For a pop-over that hears Tab: the press that would lead out of it closes it instead. */
+export function closeAtEnd(event: KeyboardEvent, close: () => void): void {
+  const elements = focusableElements(event.currentTarget as Element)
+  if (document.activeElement !== (event.shiftKey ? elements[0] : elements.at(-1))) return
+  event.preventDefault()
+  close()
 }

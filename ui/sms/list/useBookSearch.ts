@@ -4,13 +4,14 @@ import { onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { store } from '#ui/state/store.ts'
 
 export const PAGE_SIZE = 20
 
 /** An empty query lists the whole book, none nothing. A changed one waits for `delay` milliseconds of quiet. */
 export function useBookSearch(query: () => string | undefined, delay: number) {
   const results = shallowRef<ExternalContact[]>([])
-  const [isSearching, isLoadingMore, hasMore] = [ref(false), ref(false), ref(false)]
+  const [isSearching, isLoadingMore, hasMore, hasFailed] = [ref(false), ref(false), ref(false), ref(false)]
   let request = new AbortController()
 
   async function fetchAfter(held: ExternalContact[]): Promise<void> {
@@ -26,6 +27,8 @@ export function useBookSearch(query: () => string | undefined, delay: number) {
       logger.app.warn('The search in the contact book failed', { error: String(error) })
       results.value = held
       hasMore.value = held.length > 0
+      // An older PBX has no book, which is no failure.
+      hasFailed.value = store.getters.contactsAPISupported
     }
     isSearching.value = isLoadingMore.value = false
   }
@@ -37,7 +40,7 @@ export function useBookSearch(query: () => string | undefined, delay: number) {
       request.abort()
       request = new AbortController()
       soon.stop()
-      isLoadingMore.value = false
+      isLoadingMore.value = hasFailed.value = false
       isSearching.value = text !== undefined
       if (text === undefined) [results.value, hasMore.value] = [[], false]
       else if (text === '' && before === undefined) void fetchAfter([])
@@ -50,8 +53,9 @@ export function useBookSearch(query: () => string | undefined, delay: number) {
   function loadMore(): void {
     if (!hasMore.value || isSearching.value || isLoadingMore.value) return
     isLoadingMore.value = true
+    hasFailed.value = false
     void fetchAfter(results.value)
   }
 
-  return { results, isSearching, isLoadingMore, hasMore, loadMore }
+  return { results, hasFailed, isSearching, isLoadingMore, hasMore, loadMore }
 }
