@@ -285,3 +285,40 @@ test('a menu leads to a conversation, which takes a dropped file; a contact is m
   await openConversation(page, 'Mateus Carvalho')
   expect([await violations(page), errors]).toEqual([[], []])
 })
+
+test('the keyboard keeps its place when a message, a filter or a view of the sidebar goes', async ({
+  stage,
+}) => {
+  const { page } = await stage.client('nora')
+  const keys = async (...names: string[]) => {
+    for (const name of names) await page.keyboard.press(name)
+  }
+  const isAt = (name: string) =>
+    expect
+      .poll(() =>
+        page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent),
+      )
+      .toContain(name)
+  await openSmsTab(page)
+  await openConversation(page, STATION)
+  await messages(page).locator('article', { hasText: 'Reading 250' }).focus()
+  await messages(page).evaluate((box) => box.scrollTo({ top: 0 }))
+  await bubble(page, 'Reading 151:').waitFor()
+  await isAt('Reading 250')
+  await keys('Tab', 'Enter')
+  await page.getByRole('menuitem', { name: 'Delete message' }).press('Enter')
+  await dialog(page).getByRole('button', { name: 'Delete' }).press('Enter')
+  await isAt('Noted, thank you (249)')
+
+  await page.getByRole('button', { name: 'Filter by sending number' }).press('Enter')
+  await page.getByRole('menuitemcheckbox', { name: 'Sales line' }).press('Space')
+  await keys('Escape')
+  await page.getByRole('button', { name: 'Remove the filter Sales line' }).press('Enter')
+  await isAt('Filter by sending number')
+
+  await page.route('**/contacts/search', (route) => route.abort())
+  await page.getByRole('button', { name: 'Link contact' }).press('Enter')
+  await says(page, 'The contacts could not be loaded.')
+  await page.locator('.details-sidebar').getByRole('button', { name: 'Cancel' }).press('Enter')
+  await isAt('Link contact')
+})
