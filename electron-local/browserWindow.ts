@@ -50,7 +50,7 @@ const windows = new Set<BrowserWindow>()
 export const windowEvents = new EventEmitter<{ allClosed: [] }>()
 
 const LOOK_MS = 1000
-const REST_MS = 10_000
+const REST_MS = 60_000
 /** A window that is alone is looked at so often after its page has reported, and then it may rest. */
 const CLOSE_LOOKS = 10
 

@@ -22,6 +22,9 @@ export interface BrowserOptions {
 
 export const isHeadless = process.env.VARNOK_HEADLESS === '1'
 
+/** A thread of every process would wake every few seconds to see whether the others hang. Electron has none of them. */
+const HANG_REPORTS = ['EnableHangWatcher', 'EnableHangWatcherOnGpuProcess']
+
 const alwaysOn = [
   // Hides the bar that warns of some of the switches below.
   '--test-type',
@@ -31,7 +34,9 @@ const alwaysOn = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  `--disable-features=${['Translate', ...ADDRESS_BAR_PAGES].join()}`,
+  `--disable-features=${['Translate', ...HANG_REPORTS, ...ADDRESS_BAR_PAGES].join()}`,
+  // It would keep the empty page that a window begins with, in a process of its own.
+  '--disable-back-forward-cache',
   '--password-store=basic',
   // As in Electron a page may close its window, which is how sign-in pages end.
   '--blink-settings=allowScriptsToCloseWindows=true',
