@@ -1,0 +1,26 @@
+// Keeps the keyboard in a list whose rows move and go. Each row's element carries its `data-index`.
+import { onBeforeUpdate, onUpdated, type Ref } from 'vue'
+import { focusableElements } from '#ui/kit/keys/focusableElements.ts'
+
+export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>): void {
+  let focused: HTMLElement | undefined
+
+  /** What stands now where the row was, or the last row before that. */
+  function heir(gone: HTMLElement): HTMLElement | undefined {
+    const index = Number(gone.closest<HTMLElement>('[data-index]')?.dataset.index)
+    const rows = [...(list.value?.querySelectorAll<HTMLElement>('[data-index]') ?? [])]
+    return focusableElements(rows.findLast((row) => Number(row.dataset.index) <= index))[0]
+  }
+
+  onBeforeUpdate(() => {
+    const { activeElement } = document
+    focused =
+      activeElement instanceof HTMLElement && list.value?.contains(activeElement) ? activeElement : undefined
+  })
+  onUpdated(() => {
+    if (!focused || document.activeElement !== document.body) return
+    // An element that is moved among its siblings loses the focus, too.
+    const next = focused.isConnected ? focused : heir(focused)
+    next?.focus({ preventScroll: true })
+  })
+}
