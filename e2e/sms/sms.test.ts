@@ -321,4 +321,15 @@ test('the keyboard keeps its place when a message, a filter or a view of the sid
   await says(page, 'The contacts could not be loaded.')
   await page.locator('.details-sidebar').getByRole('button', { name: 'Cancel' }).press('Enter')
   await isAt('Link contact')
+
+  await row(page, 'Marcus Bell').getByRole('button').first().focus()
+  await keys('Tab', 'Enter')
+  await page.getByRole('menuitem', { name: 'Delete' }).press('Enter')
+  await dialog(page).getByRole('button', { name: 'Delete' }).press('Enter')
+  await isAt(STATION)
+  for (const name of ['Helga', 'Helga']) {
+    await writeTo(page, name)
+    await isAt('Type an SMS message')
+    expect(await composer(page).inputValue()).toBe('')
+  }
 })

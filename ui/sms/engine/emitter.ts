@@ -6,6 +6,7 @@ import type { SmsContactInfoEntry, SMSEvents, SMSMessageStatus } from '#ui/sms/s
 export const SMSEventsInternal = {
   SESSION_CREATED: 'sms_session_created',
   SESSION_ERROR: 'sms_session_error',
+  SESSION_OPENED: 'sms_session_opened',
   MESSAGES_FETCHED: 'sms_messages_fetched',
   MESSAGES_UPDATED: 'sms_messages_updated',
   MESSAGE_SUBMITTED: 'sms_message_submitted',
@@ -24,6 +25,8 @@ export interface SmsApiEvents {
   [SMSEvents.MESSAGE_STATUS_CHANGED]: [uid: string, status: SMSMessageStatus]
   [SMSEventsInternal.SESSION_CREATED]: [created: { sessionId: string }]
   [SMSEventsInternal.SESSION_ERROR]: [refusal: { errorCode?: number }]
+  /** By the user, and perhaps once more: it may have been open already. */
+  [SMSEventsInternal.SESSION_OPENED]: [sessionId: string]
   /** One of these two ends every synchronisation, also one that failed. */
   [SMSEventsInternal.MESSAGES_FETCHED]: [sessionId: string]
   [SMSEventsInternal.MESSAGES_UPDATED]: [sessionId: string]

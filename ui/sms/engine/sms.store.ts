@@ -1,6 +1,7 @@
 // The `sms` module of the store: what the user may do, their numbers, and the conversations.
 import { shallowReactive, toRaw } from 'vue'
 import type { UnreadSmsSession } from '#host/types/tray.ts'
+import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'
 import { localContactData } from '#ui/sms/engine/numbers.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
@@ -243,6 +244,7 @@ export const sms = {
       void dispatch('updateConversationsSidebarFilter', '')
       handleOtherOpenedConversations()
       await dispatch('sms/selectConversation', id)
+      emitter.emit(SMSEventsInternal.SESSION_OPENED, id)
     },
     async selectSmsTab(context: Context): Promise<void> {
       await dispatch('setActiveNavigationTab', NavigationTab.SMS)
