@@ -118,6 +118,14 @@ test('after a restart a long conversation scrolls back to its first message, wit
   await restart(page)
   await openConversation(page, STATION)
 
+  // Where one text replaces another, the composer shrinks and grows in one go.
+  for (const text of ['a\nb', 'a\nb\nc\nd']) {
+    await composer(page).fill(text)
+    await expect
+      .poll(() => messages(page).evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop))
+      .toBeLessThan(3)
+  }
+
   const { seen, jumps } = await messages(page).evaluate(async (box) => {
     const found = { seen: new Set<number>(), jumps: [] as string[] }
     while (!found.seen.has(1)) {

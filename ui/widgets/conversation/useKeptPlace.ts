@@ -39,6 +39,7 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
   let lastOffset = 0
   /** Where the view ended in the content. */
   let lastEnd = 0
+  let lastHeight = 0
 
   /** The library's own overscan counts rows, and ours are 30 to 400 px high. */
   function rowsToDraw(
@@ -90,14 +91,15 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
   /**
    * Only a move upwards leaves the bottom: content that grew since the last scroll doesn't, nor a composer that grows or
    * shrinks. Above a smaller composer the offset is less, but the view ends where it did; above a larger one the view ends
-   * earlier, but at the same offset.
+   * earlier, but at the same offset. One whose text is replaced does both at once.
    */
   function noteScroll(): void {
     const { scrollTop: offset, clientHeight, scrollHeight } = scroller.value ?? NOWHERE
     const end = offset + clientHeight
     const wasAtEnd = offset >= lastOffset && lastEnd >= scrollHeight - BOTTOM_EPSILON_PX
     if (wasAtEnd || distanceToBottom() <= BOTTOM_EPSILON_PX) isAtBottom.value = true
-    else if ((offset < lastOffset && end <= lastEnd - 1) || !follows()) isAtBottom.value = false
+    else if ((offset < lastOffset && end <= lastEnd - 1 && clientHeight === lastHeight) || !follows())
+      isAtBottom.value = false
     lastOffset = offset
     lastEnd = wasAtEnd ? scrollHeight : end
   }
@@ -127,6 +129,7 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
 
   useResizeObserver([scroller, content], () => {
     const box = scroller.value
+    lastHeight = box?.clientHeight ?? 0
     if (box && isAtBottom.value && follows()) box.scrollTop = box.scrollHeight
   })
 
