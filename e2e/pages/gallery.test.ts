@@ -118,6 +118,20 @@ test('a menu is driven by keys, and Escape closes one layer at a time', async ()
   await page.getByRole('menu').waitFor({ state: 'detached' })
 })
 
+test('Tab leaves a menu by way of the buttons below it, and the keyboard goes on where it opened', async () => {
+  await button('Access codes').focus()
+  await press('Enter', 'ArrowDown', 'Tab')
+  expect(await focused()).toBe('Done')
+  await press('Tab')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  expect(await focused()).toBe('Access codes')
+
+  await button('Actions').focus()
+  await press('Enter', 'ArrowDown', 'ArrowDown', 'ArrowRight', 'Tab')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  expect(await focused()).toBe('Actions')
+})
+
 test('after a choice that leads nowhere else the Tab key goes on from the menu', async () => {
   await button('Actions').focus()
   await press('Enter', 'ArrowDown', 'Enter')

@@ -20,3 +20,18 @@ test('from a long list at its end, Tab goes to the first control', async () => {
   first.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }))
   expect(document.activeElement?.id).toBe('search')
 })
+
+test('from the chosen one of several radio buttons at its start, Tab goes back to the last control', async () => {
+  mount(() =>
+    h(BaseDialog, { modelValue: true, autoFocus: false }, () => [
+      h('input', { type: 'radio', name: 'browser' }),
+      h('input', { type: 'radio', name: 'browser', id: 'chosen', checked: true }),
+      h('button', { id: 'done' }),
+    ]),
+  )
+  await nextTick()
+  const chosen = document.getElementById('chosen')!
+  chosen.focus()
+  chosen.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey: true, bubbles: true }))
+  expect(document.activeElement?.id).toBe('done')
+})

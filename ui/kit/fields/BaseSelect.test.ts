@@ -43,7 +43,10 @@ test.each([
 })
 
 test('first letters point at the next option that begins with them, in an open list only', async () => {
-  const names = ['Émile', 'Erik', 'Eva', 'Evelyn', 'Ewa'].map((label) => ({ value: label, label }))
+  const names = ['Émile', 'Erik', 'Eva', 'Eva Maria', 'Evelyn', 'Ewa'].map((label) => ({
+    value: label,
+    label,
+  }))
   const { after } = select('Ewa', [...names, { value: 'x', label: 'Xaver', disabled: true }])
   vi.useFakeTimers({ toFake: ['performance', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -53,7 +56,9 @@ test('first letters point at the next option that begins with them, in an open l
   vi.advanceTimersByTime(1000)
   expect(await after('e', 'v', 'e')).toBe('Evelyn')
   vi.advanceTimersByTime(1000)
-  expect(await after('x')).toBe('Evelyn')
+  expect(await after('e', 'v', 'a', ' ')).toBe('Eva Maria')
+  vi.advanceTimersByTime(1000)
+  expect(await after('x')).toBe('Eva Maria')
 })
 
 test('another choice is reported once, the same one is not', async () => {

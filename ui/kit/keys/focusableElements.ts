@@ -12,8 +12,15 @@ export function focusableElements(root?: Element | null): HTMLElement[] {
   return [...(root?.querySelectorAll<HTMLElement>(focusable) ?? [])].filter(
     (element) =>
       // While Tab is pressed in a long list, its other rows are inert.
-      element.checkVisibility() && !element.closest('[inert]'),
+      element.checkVisibility() && !element.closest('[inert]') && !isPassedRadio(element),
   )
+}
+
+/** Of the radio buttons of one name Tab finds only the chosen one. */
+function isPassedRadio(element: HTMLElement): boolean {
+  if (!(element instanceof HTMLInputElement) || element.type !== 'radio' || element.checked) return false
+  const group = (element.form ?? document).querySelectorAll<HTMLInputElement>('input[type="radio"]:checked')
+  return [...group].some(({ name }) => name === element.name)
 }
 
 /** For what is about to go: if it has the focus, the control before it gets it. */
@@ -25,10 +32,17 @@ export function leaveFocus(leaving: Element | null): void {
   before.findLast((element) => !leaving.contains(element))?.focus()
 }
 
+/** For a layer that hears Tab: whether this press leads out of it. */
+export function isTabOut({ currentTarget, target, shiftKey }: KeyboardEvent): boolean {
+  const next = shiftKey ? Node.DOCUMENT_POSITION_PRECEDING : Node.DOCUMENT_POSITION_FOLLOWING
+  return !focusableElements(currentTarget as Element).some(
+    (element) => (target as Element).compareDocumentPosition(element) & next,
+  )
+}
+
 /** For a pop-over that hears Tab: the press that would lead out of it closes it instead. */
 export function closeAtEnd(event: KeyboardEvent, close: () => void): void {
-  const elements = focusableElements(event.currentTarget as Element)
-  if (document.activeElement !== (event.shiftKey ? elements[0] : elements.at(-1))) return
+  if (!isTabOut(event)) return
   event.preventDefault()
   close()
 }

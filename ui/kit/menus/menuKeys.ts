@@ -1,5 +1,6 @@
-// The keyboard inside a menu: arrows, Home, End and first letters move, Enter and Space choose.
+// The keyboard inside a menu: arrows, Home, End and first letters move, Enter and Space choose, Tab leads out.
 import { claimKey } from '#ui/kit/keys/claimKey.ts'
+import { passOver } from '#ui/kit/keys/passOver.ts'
 import { findTyped } from '#ui/kit/keys/typeAhead.ts'
 
 function itemsOf(menu: HTMLElement): HTMLElement[] {
@@ -36,6 +37,14 @@ export async function answerMenuKey(
   // A field among the items needs the other keys itself.
   if (focused.matches('input, textarea') && !event.key.startsWith('Arrow')) return
   const current = items.indexOf(focused)
+  const labels = event.key.length === 1 ? items.map((item) => item.textContent.trim()) : []
+  const found = items[findTyped(event, labels, current)]
+  if (found) {
+    claimKey(event)
+    if (event.key === ' ') swallowRelease(event.key)
+    found.focus()
+    return
+  }
 
   const go = async (end: 'first' | 'last') => {
     await reveal?.(end)
@@ -61,12 +70,10 @@ export async function answerMenuKey(
       swallowRelease(event.key)
       focused.click()
       return
+    case 'Tab':
+      if (current >= 0) passOver(items.filter((item) => item !== focused))
+      return
   }
-  const labels = items.map((item) => item.textContent.trim())
-  const found = items[findTyped(event, labels, current)]
-  if (!found) return
-  claimKey(event)
-  found.focus()
 }
 
 /** Whether the pointer itself moved, and not the list below it, as when the keys scroll. */
