@@ -40,6 +40,13 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     input.value?.blur()
   }
 
+  /** A choice has been made: what it opens takes the keyboard from where it was before the search. */
+  function leave(): void {
+    const hadFocus = root.value?.contains(document.activeElement)
+    close()
+    if (hadFocus && root.value) returnFocus(root.value)
+  }
+
   function closeChooser(): void {
     isChooserOpen.value = false
     void nextTick(() => input.value?.focus())
@@ -85,7 +92,7 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     else if ((target as Element).closest('[role="menuitem"]:not([aria-haspopup])')) {
       // The item has to act before its menu goes.
       isLeaving = true
-      setTimeout(close)
+      setTimeout(leave)
     }
   }
 
@@ -107,7 +114,7 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
     isClosedByCall = false
   })
 
-  onScopeDispose(emitter.on('make-call', close))
+  onScopeDispose(emitter.on('make-call', leave))
   holdFocus(() => isOpen.value && !isLeaving && !!root.value?.contains(document.activeElement))
   useEscapeKey(answerEscape)
   useKeyboardShortcut(
@@ -122,5 +129,5 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
   )
   watch(query, (text) => text && open())
 
-  return { isOpen, isChooserOpen, query, open, close, closeChooser, inputListeners, answerPanelClick }
+  return { isOpen, isChooserOpen, query, open, leave, closeChooser, inputListeners, answerPanelClick }
 }

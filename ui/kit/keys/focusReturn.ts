@@ -1,21 +1,19 @@
 // Where the keyboard goes on when a menu or a dialog over the page closes.
 
-/** What had the focus before each layer opened. */
-const origins = new WeakMap<Element, Element | null>()
-const LAYER = '.floating-box, .base-dialog-backdrop'
+/** What had the focus before each layer opened; then, where that was in a layer too, what had it before that one. */
+const origins = new WeakMap<Element, readonly Element[]>()
 
 /** Remembers for a layer that opens what has the focus now. */
 export function rememberFocus(layer: Element, focused: Element | null): void {
-  origins.set(layer, focused)
+  let around = focused
+  while (around && !origins.has(around)) around = around.parentElement
+  const before = (around && origins.get(around)) ?? []
+  origins.set(layer, focused && focused !== document.body ? [focused, ...before] : [])
 }
 
 /** What had the focus before the layer; where that was an item of a menu since gone, what opened the menu. */
 function originOf(layer: Element): HTMLElement | null {
-  let origin = origins.get(layer)
-  while (origin && (!origin.isConnected || origin.closest('[inert]'))) {
-    const gone = origin.closest(LAYER)
-    origin = gone && origins.get(gone)
-  }
+  const origin = origins.get(layer)?.find((element) => element.isConnected && !element.closest('[inert]'))
   return origin instanceof HTMLElement ? origin : null
 }
 
