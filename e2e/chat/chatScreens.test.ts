@@ -311,7 +311,7 @@ test("a member's client follows a group from its creation to the admin's leaving
 
   await press(page, 'Group info')
   await person('Amara').hover()
-  await press(person('Amara'), 'Remove')
+  await press(person('Amara'), 'Remove Amara Okonkwo')
   await confirm('Remove')
   await expect.poll(() => people(member)).not.toContain('Amara Okonkwo')
 
