@@ -2,14 +2,16 @@
 import { onBeforeUpdate, onUpdated, type Ref } from 'vue'
 import { focusableElements } from '#ui/kit/keys/focusableElements.ts'
 
-export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>): void {
+/** @param isActive asked when the rows have changed */
+export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>, isActive = () => true): void {
   let focused: HTMLElement | undefined
 
   /** What stands now where the row was, or the last row before that. */
   function heir(gone: HTMLElement): HTMLElement | undefined {
     const index = Number(gone.closest<HTMLElement>('[data-index]')?.dataset.index)
     const rows = [...(list.value?.querySelectorAll<HTMLElement>('[data-index]') ?? [])]
-    return focusableElements(rows.findLast((row) => Number(row.dataset.index) <= index))[0]
+    const row = rows.findLast((candidate) => Number(candidate.dataset.index) <= index)
+    return row?.tabIndex === 0 ? row : focusableElements(row)[0]
   }
 
   onBeforeUpdate(() => {
@@ -18,7 +20,7 @@ export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>): void {
       activeElement instanceof HTMLElement && list.value?.contains(activeElement) ? activeElement : undefined
   })
   onUpdated(() => {
-    if (!focused || document.activeElement !== document.body) return
+    if (!focused || document.activeElement !== document.body || !isActive()) return
     // An element that is moved among its siblings loses the focus, too.
     const next = focused.isConnected ? focused : heir(focused)
     next?.focus({ preventScroll: true })
