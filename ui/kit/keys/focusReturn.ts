@@ -3,12 +3,20 @@
 /** What had the focus before each layer opened; then, where that was in a layer too, what had it before that one. */
 const origins = new WeakMap<Element, readonly Element[]>()
 
+/** The same of the last menu, as long as nothing has had the focus since. */
+let passedOn: readonly Element[] = []
+
 /** Remembers for a layer that opens what has the focus now. */
 export function rememberFocus(layer: Element, focused: Element | null): void {
-  let around = focused
-  while (around && !origins.has(around)) around = around.parentElement
-  const before = (around && origins.get(around)) ?? []
-  origins.set(layer, focused && focused !== document.body ? [focused, ...before] : [])
+  if (focused && focused !== document.body) {
+    let around: Element | null = focused
+    while (around && !origins.has(around)) around = around.parentElement
+    origins.set(layer, [focused, ...((around && origins.get(around)) ?? [])])
+  } else {
+    // A dialog that had to be loaded comes when the menu that asked for it is going or gone.
+    const leaving = document.querySelector('.floating-box[inert]')
+    origins.set(layer, (leaving && origins.get(leaving)) ?? passedOn)
+  }
 }
 
 /** What had the focus before the layer; where that was an item of a menu since gone, what opened the menu. */
@@ -38,4 +46,6 @@ export function continueFromOrigin(layer: Element): void {
   const origin = originOf(layer)
   giveBack(origin, { preventScroll: true })
   origin?.blur()
+  passedOn = origins.get(layer) ?? []
+  document.addEventListener('focusin', () => (passedOn = []), { once: true })
 }
