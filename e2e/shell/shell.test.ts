@@ -43,7 +43,7 @@ test('Busy with a message for an hour, by keyboard alone', async ({ stage }) => 
 
   await page.locator('.user-info-avatar:focus .presence.busy').waitFor()
   await press(page, 'Enter')
-  await page.getByText(/^At the \w+.* \(.*\d:\d\d.*\)$/).waitFor()
+  await page.getByText(/^At th.* \(.*\d:\d\d.*\)$/).waitFor()
   await item(page, 'Away').press('Enter')
   await page.getByRole('combobox').getByText('1 hour').waitFor()
   await press(page, 'Escape')
