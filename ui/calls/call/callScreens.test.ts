@@ -233,7 +233,7 @@ test('an idle room is started once, also during another call, and again after a 
   expect(started).toHaveBeenCalledTimes(2)
 })
 
-test("a wrap-up ignores typed text, a foreign colour and another call's answer", async () => {
+test("a wrap-up ignores typed text, other keys' releases, a foreign colour and another call's answer", async () => {
   const queue_dispositions = [
     { id: '1', name: 'Solved', hotkey: 'a', color: 'url(https://x.test/)' },
     { id: '2', name: 'Call back', hotkey: 'b', color: '#ffff00' },
@@ -245,9 +245,17 @@ test("a wrap-up ignores typed text, a foreign colour and another call's answer",
   await nextTick()
   const release = (target: Element, key: string) =>
     target.dispatchEvent(new KeyboardEvent('keyup', { key, bubbles: true }))
+  const type = (target: Element, key: string, init?: KeyboardEventInit) => {
+    press(target, key, init)
+    release(target, key)
+  }
 
-  release(root, 'a')
-  release(root.appendChild(document.createElement('textarea')), 'b')
+  // It went down while the call still ran.
+  release(root, 'b')
+  expect(callSession.selectedDisposition).toBeNull()
+  type(root, 'a')
+  type(root, 'b', { ctrlKey: true })
+  type(root.appendChild(document.createElement('textarea')), 'b')
   emitter.emit('got-disposition-response', 1)
   expect(callSession.selectedDisposition).toBe('1')
   expect(root.innerHTML).not.toContain('x.test')
