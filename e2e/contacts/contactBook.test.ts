@@ -131,7 +131,7 @@ test('2,000 rows are imported, a second import is cancelled, and so is an upload
   await openImport(page)
   await pickFile(page, 'slow.csv', csvOf(100, 'Zeller'))
   await page.route(/csv\/upload/, () => undefined)
-  await mainButton(page).click()
+  await Promise.all([toast(page, 'Uploading the file'), mainButton(page).click()])
   await page.locator('.csv-jobs-button:has(.progress-circle-stroke)').click()
   await row.filter({ hasText: /Uploading.*\(0%\)/ }).waitFor()
   await Promise.all([toast(page, 'cancelled'), row.getByRole('button', { name: 'Cancel' }).click()])

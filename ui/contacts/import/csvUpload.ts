@@ -7,6 +7,11 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 
 export const MAX_FILE_SIZE_MB = 10
 const UPLOAD_TOAST = 'csv-upload'
+/**
+ * Nobody notices so short a wait, and an upload to a near PBX is over by then, unless the processor is busy drawing the
+ * next page and a notice.
+ */
+export const UNSEEN_MS = 100
 
 /** Why a file isn't taken; undefined when it is. */
 export function objectionTo({ name, size }: Pick<File, 'name' | 'size'>): string | undefined {
@@ -23,7 +28,8 @@ export async function uploadAndTell(
   departmentIds: readonly string[],
 ): Promise<void> {
   const controller = new AbortController()
-  toast.info(t('contacts.csv.file-uploading'), { id: UPLOAD_TOAST })
+  const notice = () => toast.info(t('contacts.csv.file-uploading'), { id: UPLOAD_TOAST })
+  const timer = setTimeout(notice, UNSEEN_MS)
   try {
     const { total } = await service.uploadCsvWithLocalJob(file, scope, departmentIds, controller)
     toast.success(t('contacts.csv.file-uploaded-successfully', { total }))
@@ -34,6 +40,7 @@ export async function uploadAndTell(
       controller.signal.aborted || (cause instanceof DOMException && cause.name === 'AbortError')
     toast.error(t(isCancelled ? 'contacts.csv.upload-cancelled' : 'contacts.csv.error-uploading-file'))
   } finally {
+    clearTimeout(timer)
     toast.dismiss(UPLOAD_TOAST)
   }
 }
