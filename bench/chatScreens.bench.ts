@@ -62,12 +62,17 @@ function installProbe(): void {
   globalThis.requestAnimationFrame = new Proxy(requestAnimationFrame, {
     apply: (request, _, [callback]: [FrameRequestCallback]) => (activity.frames++, request(callback)),
   })
-  Array.prototype.sort = new Proxy(Array.prototype.sort, {
-    apply(sort, list: unknown[], given): unknown {
-      if (list.length > 1000) activity.sorts++
-      return Reflect.apply(sort, list, given)
-    },
-  })
+  for (const name of ['sort', 'toSorted'] as const)
+    Reflect.set(
+      Array.prototype,
+      name,
+      new Proxy(Array.prototype[name], {
+        apply(sort, list: unknown[], given): unknown {
+          if (list.length > 1000) activity.sorts++
+          return Reflect.apply(sort, list, given)
+        },
+      }),
+    )
 }
 
 async function during(page: Page, work: () => Promise<unknown>): Promise<Activity> {
@@ -128,7 +133,7 @@ async function flood(page: Page, chat: ChatControl): Promise<Figure[]> {
     () => sent < FLOOD && chat.say('tomasz', `group-${1 + ((++sent * 97) % CHATS)}`, `News ${sent}`),
     50,
   )
-  const { longTasks } = await during(page, () =>
+  const { longTasks, sorts } = await during(page, () =>
     page.evaluate(async () => {
       const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
       const list = document.querySelector('.chat-conversation-list')
@@ -144,6 +149,7 @@ async function flood(page: Page, chat: ChatControl): Promise<Figure[]> {
     }),
   ).finally(() => clearInterval(timer))
   await sidebar(page).getByText(`News ${sent}`).waitFor()
+  assert.ok(sorts > 0, 'A search sorts the list, which was not seen')
   return [
     {
       name: '20 messages a second: tasks over 50 ms while scrolling, searching and switching',

@@ -20,6 +20,7 @@ async function measureSearch(page: Page): Promise<Figure[]> {
     opening.push(await longestTask(page, () => page.keyboard.press('Control+k')))
     assert.ok((await found()) > CROWD, 'Not everybody is listed')
     rows.push(await results(page).count())
+    assert.ok(rows.at(-1), 'No row is drawn')
     keys.push(await longestTask(page, () => page.keyboard.type('ara a', { delay: 80 })))
     assert.ok((await found()) < CROWD / 10, 'Nobody was filtered out')
     await page.keyboard.press('Escape')

@@ -50,6 +50,7 @@ async function countReads(page: Page): Promise<number> {
   }
   gate.resolve(undefined)
   await panel(page).getByText('Bell Marine Survey').waitFor()
+  assert.ok(requests > 0, 'No request was seen')
   return requests
 }
 

@@ -41,6 +41,8 @@ async function underLoad(stage: Stage): Promise<Figure[]> {
   }
   assert.ok(count > 80)
   const long = await tasks.jsonValue()
+  await pane(page).getByRole('searchbox').fill('')
+  await pane(page).getByText(`Text ${count}`, { exact: true }).waitFor()
   return [
     {
       name: 'Tasks over 50 ms while scrolling and searching 2,000 conversations',

@@ -47,7 +47,11 @@ export default async function measure(): Promise<Figure[]> {
       run: async () => (await open()).getAllSessions(),
       check: (found) => assert.equal(found.length, CONVERSATIONS),
     }
-    const figures = await compare(opening, ran, (statements) => runBare(openBare(file), statements))
+    const figures = await compare(opening, ran, (statements) => {
+      const db = openBare(file)
+      runBare(db, statements)
+      db.close()
+    })
     for (const task of [...reading, ...searchTasks(store, bare)])
       figures.push(...(await compare(task, ran, (statements) => runBare(bare, statements))))
     bare.close()

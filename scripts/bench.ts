@@ -6,16 +6,24 @@ import { ensureSystemPackages } from '#scripts/systemPackages.ts'
 import type { Figure } from '#bench/figure.ts'
 
 const folder = join(import.meta.dirname, '../bench')
+const names = globSync('*.bench.ts', { cwd: folder })
+  .map((file) => basename(file, '.bench.ts'))
+  .sort()
 const wanted = process.argv.slice(2)
+const unknown = wanted.filter((name) => !names.includes(name))
+if (unknown.length > 0) {
+  console.error(`There is no benchmark ${unknown.join(', ')}. There are: ${names.join(', ')}.`)
+  process.exit(1)
+}
 
 if (!ensureSystemPackages({ display: false })) process.exit(1)
 await buildIfChanged()
 
 let tooSlow = 0
-for (const file of globSync('*.bench.ts', { cwd: folder }).sort()) {
-  const name = basename(file, '.bench.ts')
-  if (wanted.length > 0 && !wanted.includes(name)) continue
-  const { default: measure } = (await import(join(folder, file))) as { default: () => Promise<Figure[]> }
+for (const name of wanted.length > 0 ? wanted : names) {
+  const { default: measure } = (await import(join(folder, `${name}.bench.ts`))) as {
+    default: () => Promise<Figure[]>
+  }
   for (const figure of await measure()) {
     const unit = figure.unit ? ` ${figure.unit}` : ' ×'
     const limit = figure.atMost === undefined ? '' : `  (at most ${figure.atMost}${unit})`
