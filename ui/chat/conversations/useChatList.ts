@@ -10,7 +10,6 @@ import {
   matchingContacts,
   partyOf,
 } from '#ui/chat/conversations/entries.ts'
-import { computedPerItem } from '#ui/foundation/lists/computedPerItem.ts'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
 import { keptInOrder } from '#ui/foundation/lists/keptInOrder.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
@@ -21,8 +20,6 @@ import { dispatch, store } from '#ui/state/store.ts'
 
 /** A colleague is listed while the user searches. */
 export type ListEntry = Conversation | Contact
-
-const isEmpty = computedPerItem(({ chat_session }: Conversation) => !chat_session?.message)
 
 const clearSearch = (): void => void dispatch('updateConversationsSidebarFilter', '')
 
@@ -52,7 +49,9 @@ export function useChatList() {
   /** A chat without messages stays listed for a while after it was open. */
   const lastEmptyConversationOpened = ref('')
   const openEmptyChat = computed(
-    () => store.getters.chatConversations.find((entry) => isEmpty(entry) && isSelected(entry))?.id,
+    () =>
+      store.getters.conversationStandings.find(({ entry, hasMessage }) => !hasMessage && isSelected(entry))
+        ?.chatId,
   )
   watch(openEmptyChat, (id) => id && (lastEmptyConversationOpened.value = id), { immediate: true })
   watch(filter, () => (lastEmptyConversationOpened.value = openEmptyChat.value ?? ''))

@@ -13,12 +13,15 @@ interface Typist {
 
 export class TypingState {
   readonly session_id: string
-  /** Oldest first. Reactive by itself, since timers change it. */
-  readonly queue = reactive<Typist[]>([])
+  #queue: Typist[] | undefined
 
   constructor(sessionId: string) {
     this.session_id = sessionId
-    markRaw(this)
+  }
+
+  /** Oldest first. Reactive by itself, since timers change it, and made late: in most chats nobody ever types. */
+  get queue(): Typist[] {
+    return (this.#queue ??= reactive([]))
   }
 
   /** How many are typing. */
@@ -50,3 +53,5 @@ export class TypingState {
     return typist
   }
 }
+
+markRaw(TypingState.prototype)

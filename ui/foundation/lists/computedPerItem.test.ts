@@ -13,3 +13,19 @@ test('a pass over a list follows a change, and reads only the item that has chan
   expect(counts.value).toEqual([1, 7, 3])
   expect(read).toHaveBeenCalledOnce()
 })
+
+test('a caller sleeps on while a record of answers says the same', () => {
+  const chats = reactive([{ unread: 1 }, { unread: 2 }])
+  const standingOf = computedPerItem(
+    ({ unread }: { unread: number }) => ({ isUnread: unread > 0 }),
+    (before, now) => before.isUnread === now.isUnread,
+  )
+  const pass = vi.fn<() => boolean[]>(() => chats.map((chat) => standingOf(chat).isUnread))
+  const passes = computed(pass)
+  expect(passes.value).toEqual([true, true])
+  chats[1]!.unread = 7
+  expect(passes.value).toEqual([true, true])
+  expect(pass).toHaveBeenCalledOnce()
+  chats[1]!.unread = 0
+  expect(passes.value).toEqual([true, false])
+})

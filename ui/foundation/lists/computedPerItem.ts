@@ -3,15 +3,21 @@ import { computed, type ComputedRef } from 'vue'
 
 /**
  * Reading through the store's proxies is what makes a pass over thousands of records slow. The function that this
- * returns reads anew only the item that has changed, and wakes its caller only when the answer is another.
+ * returns reads anew only the item that has changed, and wakes its caller only when the answer is another. Each costs
+ * every item some ten objects: let one answer for several questions, and `isSame` compare its fields.
  */
 export function computedPerItem<Item extends object, Value>(
   read: (item: Item) => Value,
+  isSame: (before: Value, now: Value) => boolean = Object.is,
 ): (item: Item) => Value {
+  const readAgain = (item: Item, before: Value | undefined) => {
+    const now = read(item)
+    return before !== undefined && isSame(before, now) ? before : now
+  }
   const known = new WeakMap<Item, ComputedRef<Value>>()
   return (item) => {
     let answer = known.get(item)
-    if (!answer) known.set(item, (answer = computed(() => read(item))))
+    if (!answer) known.set(item, (answer = computed<Value>((before) => readAgain(item, before))))
     return answer.value
   }
 }

@@ -1,4 +1,5 @@
 // Keeps the extension directory as the PBX reports it.
+import { toRaw } from 'vue'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { ContactsContainer } from '#ui/state/directory/contactsContainer.ts'
 import { loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
@@ -46,9 +47,10 @@ export const directoryMutations = {
 export const directoryActions = {
   /** For those of whom the PBX has said nothing. */
   async addMissingPresence(): Promise<void> {
-    const { presence } = store.state.presence
+    // Behind Vue's proxies, or each of thousands would get one.
+    const known = toRaw(store.state.presence.presence)
     for (const { extension } of store.state.contacts?.array ?? [])
-      if (!presence.getByExtension(extension)) await dispatch('presence/addExtensionPresence', extension)
+      if (!known.getByExtension(extension)) await dispatch('presence/addExtensionPresence', extension)
   },
 
   async loadExtensions(

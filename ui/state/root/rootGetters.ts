@@ -15,13 +15,32 @@ const EMERGENCY_LOCATION_COUNTRIES = ['US']
 /** Says whether a conversation answers to the sidebar's search text. */
 type ConversationFilter = (conversation: Conversation) => boolean
 
-/** What decides whether an entry is listed. Apart, so that a further message changes the answer of neither. */
-const standingOf = computedPerItem(({ chat_session: chat }: Conversation) => ({
-  chatId: chat?.id,
-  isPinned: !!chat?.pinned_timestamp,
-}))
-const hasContent = computedPerItem(
-  ({ chat_session: chat, call_session: call }: Conversation) => !!chat?.message || !!call,
+/** What decides whether an entry is listed. A further message in its chat changes nothing of it. */
+interface Standing {
+  entry: Conversation
+  /** None for a call without a chat. */
+  chatId: string | undefined
+  isPinned: boolean
+  hasMessage: boolean
+  hasCall: boolean
+}
+
+const standingOf = computedPerItem(
+  (entry: Conversation): Standing => {
+    const { chat_session: chat, call_session: call } = entry
+    return {
+      entry,
+      chatId: chat?.id,
+      isPinned: !!chat?.pinned_timestamp,
+      hasMessage: !!chat?.message,
+      hasCall: !!call,
+    }
+  },
+  (before, now) =>
+    before.chatId === now.chatId &&
+    before.isPinned === now.isPinned &&
+    before.hasMessage === now.hasMessage &&
+    before.hasCall === now.hasCall,
 )
 
 const hasFeature = (state: State, feature: SystemFeatures) => state.systemFeatures.includes(feature)
@@ -102,8 +121,12 @@ export const rootGetters = {
   messagesSearchResultIds: (state: State): Set<string> =>
     new Set(state.messagesSearchResults.map(({ id }) => id)),
   chatSessions: (): ChatSession[] => store.state.chat.sessions,
-  chatConversations: (state: State): Conversation[] =>
-    state.conversationsList.filter(({ chat_session }) => !!chat_session),
+  /** Everything that lists conversations shares this one pass over them. */
+  conversationStandings: (state: State): Standing[] => state.conversationsList.conversations.map(standingOf),
+  chatConversations: (): Conversation[] =>
+    store.getters.conversationStandings
+      .filter(({ chatId }) => chatId !== undefined)
+      .map(({ entry }) => entry),
 
   /** The pinned chats, the one that was pinned last first. */
   sortedFilteredPinnedConversations:
@@ -117,15 +140,16 @@ export const rootGetters = {
       if (!isPinningEnabled) return []
       const pinnedAt = ({ chat_session }: Conversation) => chat_session?.pinned_timestamp ?? 0n
       const closed = new Set(closedChats)
-      return store.getters.chatConversations
-        .filter((entry) => pinnedAt(entry) && !closed.has(entry.chat_session?.id ?? ''))
+      return store.getters.conversationStandings
+        .filter(({ chatId = '', isPinned }) => isPinned && !closed.has(chatId))
+        .map(({ entry }) => entry)
         .filter((entry) => !filter || matches(entry))
         .sort((a, b) => (pinnedAt(a) === pinnedAt(b) ? 0 : pinnedAt(a) > pinnedAt(b) ? -1 : 1))
     },
 
   /** All others. A chat without messages stays only while it is open, or was the last empty one that was. */
   sortedFilteredConversations:
-    (state: State) =>
+    () =>
     (
       matches: ConversationFilter,
       filter: string,
@@ -136,13 +160,13 @@ export const rootGetters = {
     ): Conversation[] => {
       const isPinningEnabled = store.state.chat.features.pinSessionEnabled
       const closed = new Set(closedChats)
-      return state.conversationsList
-        .filter((entry) => {
-          const { chatId, isPinned } = standingOf(entry)
-          if (chatId === undefined) return hasContent(entry)
+      return store.getters.conversationStandings
+        .filter(({ entry, chatId, isPinned, hasMessage, hasCall }) => {
+          if (chatId === undefined) return hasCall
           if (closed.has(chatId) || (isPinningEnabled && isPinned)) return false
-          return hasContent(entry) || chatId === lastEmptyConversationOpened || isSelected(entry)
+          return hasMessage || hasCall || chatId === lastEmptyConversationOpened || isSelected(entry)
         })
+        .map(({ entry }) => entry)
         .filter((entry) => !filter || matches(entry))
         .sort(compare)
     },
