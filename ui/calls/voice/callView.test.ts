@@ -3,7 +3,8 @@
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
-import { isCallViewShown, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
+import { isCallViewShown, selectCall, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
+import { isFocusHeld } from '#ui/kit/keys/heldFocus.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -42,6 +43,20 @@ test('the running call comes back when a second caller gives up, unless the user
     await phone.wait()
     expect(isCallViewShown.value && selectedCall.value.callId).toBe(section ? false : 'a')
   }
+})
+
+test('the chat beside a call that comes into view by itself takes no keys from somebody who is writing', async () => {
+  const field = document.body.appendChild(document.createElement('textarea'))
+  field.value = 'Dear'
+  field.focus()
+  callManager.startCall(record('b', { connectedNum: '103' }))
+  await phone.wait()
+  callManager.finishCall(record('b', { connectedNum: '103' }))
+  await phone.wait()
+  expect([selectedCall.value.callId, isFocusHeld()]).toEqual(['a', true])
+  selectCall(store.state.callmanager.callSessions[0]!.call, '102')
+  expect(isFocusHeld()).toBe(false)
+  field.remove()
 })
 
 test.each([
