@@ -25,6 +25,9 @@ export const isHeadless = process.env.VARNOK_HEADLESS === '1'
 /** A thread of every process would wake every few seconds to see whether the others hang. Electron has none of them. */
 const HANG_REPORTS = ['EnableHangWatcher', 'EnableHangWatcherOnGpuProcess']
 
+/** With it Chromium 156 compiles every script anew: it passes over the code that earlier starts have left in the cache. */
+const LOADING_PAST_CODE_CACHE = 'BackgroundResourceFetch'
+
 const alwaysOn = [
   // Hides the bar that warns of some of the switches below.
   '--test-type',
@@ -34,7 +37,7 @@ const alwaysOn = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  `--disable-features=${['Translate', ...HANG_REPORTS, ...ADDRESS_BAR_PAGES].join()}`,
+  `--disable-features=${['Translate', LOADING_PAST_CODE_CACHE, ...HANG_REPORTS, ...ADDRESS_BAR_PAGES].join()}`,
   // It would keep the empty page that a window begins with, in a process of its own.
   '--disable-back-forward-cache',
   '--password-store=basic',

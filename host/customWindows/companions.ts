@@ -6,12 +6,19 @@ import { toasts } from '#host/customWindows/toasts.ts'
 import { trayManager } from '#host/customWindows/tray/tray.ts'
 import { state } from '#host/main/state.ts'
 
+/** By then whoever comes with a token has been signed in and has the first screen. */
+const SIGN_IN_MS = 5000
+
 export function attachCompanions(mainWindow: BrowserWindow): void {
   trayManager.setWindow(mainWindow)
   if (process.platform === 'win32') state.taskbarBadge = new TaskbarBadge(mainWindow)
   callStack.setAnchorWindow(mainWindow)
   // Not before: the two pages would load against each other, and the user waits for one of them.
-  mainWindow.once('ready-to-show', () => callStack.precreateWindow())
+  mainWindow.once('ready-to-show', () => {
+    setTimeout(() => {
+      if (!mainWindow.isDestroyed()) callStack.precreateWindow()
+    }, SIGN_IN_MS)
+  })
 
   // A page that is loaded anew, or has ended, takes its calls and its user with it.
   const forgetPage = () => {
