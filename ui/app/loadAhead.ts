@@ -1,10 +1,26 @@
-// Who comes with a token is signed in a moment later. What the session needs loads while the server is asked, and not
-// file after file once it has answered.
+// Who comes with a token is signed in a moment later. The way to the server, the user's stored chats and what the
+// session needs are made ready side by side, and not one after another once the server has answered.
 import { screens } from '#ui/app/router/screens.ts'
+import { isDesktop } from '#ui/foundation/desktop.ts'
+import { buildWsUrl } from '#ui/foundation/signIn/hosts.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
+import { userIdOf } from '#ui/session/identity/accounts.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
-import { loadEngines } from '#ui/state/engines/engines.ts'
+import { openAhead } from '#ui/session/link/link.ts'
+import { engine, loadEngines } from '#ui/state/engines/engines.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 const FIRST_SCREENS = ['HOME', 'HOME_VOICE', 'VOICE_CALL_HISTORY_ALL', 'GROUP_CHAT_DETAIL'] as const
+
+/** The stored tokens are the selected account's. */
+async function readChats(): Promise<void> {
+  const { userAccount } = loginActor.getSnapshot().context
+  const userId = userAccount && userIdOf(userAccount)
+  // In a browser another tab may be writing to the file.
+  if (!userId || !isDesktop) return
+  const [database] = await Promise.all([DatabaseServiceFactory.openAhead(`${userId}.db`), loadEngines()])
+  engine('chat').readStoredAhead(database)
+}
 
 async function load(): Promise<void> {
   // First, since the server can answer while the page reads the rest.
@@ -14,6 +30,9 @@ async function load(): Promise<void> {
 }
 
 export function loadAheadOfSignIn(): void {
+  if (!(TokenStorageService.getProxyToken() ?? TokenStorageService.getSSOToken())) return
+  const host = loginActor.getSnapshot().context.userAccount?.host
+  if (host) openAhead(buildWsUrl(host))
   // A failure is told by whoever needs the file.
-  if (TokenStorageService.getProxyToken() ?? TokenStorageService.getSSOToken()) load().catch(() => undefined)
+  for (const work of [readChats, load]) work().catch(() => undefined)
 }

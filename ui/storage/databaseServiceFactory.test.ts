@@ -31,6 +31,19 @@ test('who asks before the sign-in gets the user’s store', async () => {
   expect(await DatabaseServiceFactory.create('other.db')).toBe(await early)
 })
 
+test('a store that was opened ahead is the one of its user, and of nobody else', async () => {
+  const anna = await DatabaseServiceFactory.openAhead('anna.db')
+  expect(() => DatabaseServiceFactory.get()).toThrow('Database not initialzied')
+  await initDatabase('anna.db')
+  expect(DatabaseServiceFactory.get()).toBe(anna)
+  disconnectDatabase()
+
+  const early = await DatabaseServiceFactory.openAhead('anna.db')
+  await initDatabase('ben.db')
+  expect(DatabaseServiceFactory.get().dbName).toBe('ben.db')
+  await expect(early.addMultiple([message('late')])).rejects.toThrow('The database is closed')
+})
+
 test('what one user’s page still writes doesn’t reach the next user’s file', async () => {
   await initDatabase('anna.db')
   const late = DatabaseServiceFactory.get()

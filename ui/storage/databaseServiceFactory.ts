@@ -20,29 +20,38 @@ class Holding {
   /** Set before it is ready, so that it can be released on the way. */
   backend: Backend | undefined
   isReady = false
+  #isLetGo = false
 
   constructor(name: string) {
     this.name = name
     this.ready = this.#open()
   }
 
+  letGo(): void {
+    this.#isLetGo = true
+    if (this.backend) closing = this.backend.release()
+  }
+
   async #open(): Promise<Backend> {
     try {
       await closing
       const backend = (this.backend = await build(this.name))
-      if (held !== this) throw new Error('The session ended while its database was being opened')
+      if (this.#isLetGo) throw new Error('The session ended while its database was being opened')
       await openOrReplace(backend)
       this.isReady = true
       return backend
     } catch (error) {
       logger.database.error('Error creating Database service', { error: String(error) })
       if (held === this) DatabaseServiceFactory.disconnect()
+      if (ahead === this) ahead = undefined
       throw error
     }
   }
 }
 
 let held: Holding | undefined
+/** Opened for the sign-in that is under way. Nobody gets it from here before that has succeeded. */
+let ahead: Holding | undefined
 /** Settles when the last file has everything that was written to it. */
 let closing = Promise.resolve()
 /** Resolves when the next file is being opened. */
@@ -50,6 +59,12 @@ let next = Promise.withResolvers<undefined>()
 let isReplacementUntold = false
 
 export const DatabaseServiceFactory = {
+  /** Opens the file that `create` will most likely be asked for, while the server is still being asked for the user. */
+  openAhead(dbName: string): Promise<IDatabaseService> {
+    ahead ??= new Holding(dbName)
+    return ahead.ready
+  },
+
   /**
    * Opens the file of that name, unless one is open already: then that one is given. Without a name this waits for the
    * file that the sign-in opens.
@@ -60,7 +75,9 @@ export const DatabaseServiceFactory = {
       await next.promise
       return DatabaseServiceFactory.create()
     }
-    held = new Holding(dbName)
+    if (ahead?.name !== dbName) ahead?.letGo()
+    held = ahead?.name === dbName ? ahead : new Holding(dbName)
+    ahead = undefined
     next.resolve(undefined)
     next = Promise.withResolvers()
     return held.ready
@@ -72,7 +89,7 @@ export const DatabaseServiceFactory = {
   },
 
   disconnect(): void {
-    if (held?.backend) closing = held.backend.release()
+    held?.letGo()
     held = undefined
   },
 

@@ -32,6 +32,7 @@ import {
   handleConnectionState,
   isSyncing,
   prepareSync,
+  readStoredAhead,
   stopSync,
   syncSessions,
   triggerFullSync,
@@ -68,6 +69,7 @@ export const ChatAPI = {
   tryToOpenThread: (thread: { id?: string; session_id: string }): Promise<void> =>
     openThreadForMessage(thread.id ?? '', thread.session_id),
 
+  readStoredAhead,
   prepareSync,
   syncSessions,
   triggerFullSync,

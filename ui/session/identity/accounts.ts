@@ -38,6 +38,10 @@ export interface UserAccount {
   agent?: AgentCredentials
 }
 
+/** The user's id at the server; empty for an account that has not signed in yet. */
+export const userIdOf = ({ id, host }: Pick<UserAccount, 'id' | 'host'>): string =>
+  (id.startsWith(host) && /^[\w-]+$/.exec(id.slice(host.length))?.[0]) || ''
+
 /** Who is signing in, while the account is not one that signed in before: it has no id yet. */
 export function draftAccount(known: Partial<UserAccount>): UserAccount {
   return {

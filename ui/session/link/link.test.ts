@@ -6,6 +6,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { openAhead } from '#ui/session/link/link.ts'
 import { fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
 const warned = vi.spyOn(logger.cvproxy, 'warn').mockReturnValue()
@@ -36,6 +37,25 @@ test('a new link replaces the old one, whose late end and last words count for n
   old.close(1006)
   await Promise.resolve()
   expect([store.state.socket.socketState, store.state.systemFeatures]).toEqual(['connected', []])
+})
+
+test('a socket that was opened ahead becomes the link, unless it has ended or leads elsewhere', async () => {
+  const url = 'wss://pbx.larkfield.test/cvproxy'
+  openAhead(url)
+  const early = fakeProxy.socket
+  await Promise.resolve()
+  expect(await fakeProxy.connect()).toBe(early)
+  expect(store.state.socket.socketState).toBe('connected')
+
+  openAhead('wss://elsewhere.test/cvproxy')
+  const stranger = fakeProxy.socket
+  expect(await fakeProxy.connect()).not.toBe(stranger)
+  expect([stranger.readyState, early.readyState]).toEqual([3, 3])
+
+  openAhead(url)
+  const lost = fakeProxy.socket
+  lost.close(1006)
+  expect(await fakeProxy.connect()).not.toBe(lost)
 })
 
 test('the end of the link ends the session, with a word about why', async () => {

@@ -16,16 +16,35 @@ interface LinkListener {
 /** Events of any other socket are late ones of a link that was given up. */
 let socket: WebSocket | null = null
 
+/** Opened for a sign-in that is still being prepared. */
+let ahead: WebSocket | null = null
+
+/** Spends the time in which the page loads on the way to the server; `connectTo` takes over from here. */
+export function openAhead(url: string): void {
+  ahead ??= new WebSocket(url)
+}
+
+/** The socket that was opened ahead, unless it leads elsewhere or has ended. */
+function takeAhead(url: string): WebSocket | null {
+  const opened = ahead
+  ahead = null
+  if (opened?.url === url && opened.readyState <= WebSocket.OPEN) return opened
+  opened?.close()
+  return null
+}
+
 /** For comparing after a wait: another answer means another link. */
 export const currentLink = (): object | null => socket
 
 /** Resolves when the socket is open; `listenToLink` then makes it the session's link. */
 export async function connectTo(url: string, timeoutMs = 10_000): Promise<void> {
+  const begun = takeAhead(url)
   dropLink()
   logger.cvproxy.info('[CONN] CONNECTING', { url })
-  const opening = new WebSocket(url)
+  const opening = begun ?? new WebSocket(url)
   socket = opening
   commit('socket/SET_SOCKET_STATE', SocketState.CONNECTING)
+  if (opening.readyState === WebSocket.OPEN) return
   await new Promise<void>((resolve, reject) => {
     const timer = setTimeout(() => {
       reject(new Error('Connection timeout'))
@@ -71,9 +90,9 @@ export function listenToLink({ onText, onLost }: LinkListener): void {
 
 /** Gives the link up. What has been sent still goes out; nothing that arrives on it counts any more. */
 export function dropLink(): void {
-  const dropped = socket
-  socket = null
-  dropped?.close()
+  const dropped = [socket, ahead]
+  socket = ahead = null
+  for (const one of dropped) one?.close()
 }
 
 /** As `dropLink`, and says so to whoever watches the link's state. */

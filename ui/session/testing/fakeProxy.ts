@@ -13,13 +13,16 @@ class FakeSocket extends EventTarget {
   static answers = true
 
   readyState = 0
+  readonly url: string
   readonly texts: string[] = []
 
-  constructor() {
+  constructor(url: string) {
     super()
+    this.url = url
     FakeSocket.current = this
     if (FakeSocket.answers)
       queueMicrotask(() => {
+        if (this.readyState !== 0) return
         this.readyState = FakeSocket.OPEN
         this.dispatchEvent(new Event('open'))
       })

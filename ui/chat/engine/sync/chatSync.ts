@@ -63,6 +63,15 @@ type Stored = Promise<[timestamp: bigint, sessions: ChatSession[]]>
 
 const readStored = (db: IDatabaseService): Stored => Promise.all([db.getTimestamp(), db.getAllSessions()])
 
+/** Read while the sign-in was still under way; nothing writes to the store before it has succeeded. */
+let readAhead:
+  | { db: IDatabaseService; timestamp: Promise<bigint>; sessions: Promise<ChatSession[]> }
+  | undefined
+
+export function readStoredAhead(db: IDatabaseService): void {
+  readAhead = { db, timestamp: db.getTimestamp(), sessions: db.getAllSessions() }
+}
+
 /** What the first pass finds done. */
 interface Ahead {
   stored?: Stored | undefined
@@ -82,9 +91,11 @@ const actionIdOf = (passes: number) => `sync_${passes}`
 export async function prepareSync(): Promise<void> {
   const own = ahead()
   const db = database()
-  const timestamp = await db.getTimestamp()
+  const early = readAhead?.db === db ? readAhead : undefined
+  readAhead = undefined
+  const timestamp = await (early?.timestamp ?? db.getTimestamp())
   if (own !== ahead()) return
-  own.stored = db.getAllSessions().then((sessions) => [timestamp, sessions])
+  own.stored = (early?.sessions ?? db.getAllSessions()).then((sessions) => [timestamp, sessions])
   if (!timestamp) return
   own.isAsked = true
   fetchSessionsViaFile(timestamp, actionIdOf(0))
