@@ -1,6 +1,9 @@
 // Where the keyboard goes on when a menu or a dialog over the page closes.
 
-/** What had the focus before each layer opened; then, where that was in a layer too, what had it before that one. */
+/**
+ * What had the focus before each layer opened, and who takes it where that has gone: the part of the page that keeps it,
+ * then, where it was in a layer too, what had the focus before that one.
+ */
 const origins = new WeakMap<Element, readonly Element[]>()
 
 /** The same of the last menu, as long as nothing has had the focus since. */
@@ -11,7 +14,8 @@ export function rememberFocus(layer: Element, focused: Element | null): void {
   if (focused && focused !== document.body) {
     let around: Element | null = focused
     while (around && !origins.has(around)) around = around.parentElement
-    origins.set(layer, [focused, ...((around && origins.get(around)) ?? [])])
+    const keeper = focused.closest('[data-keeps-focus]')
+    origins.set(layer, [focused, ...(keeper ? [keeper] : []), ...((around && origins.get(around)) ?? [])])
   } else {
     // A dialog that had to be loaded comes when the menu that asked for it is going or gone.
     const leaving = document.querySelector('.floating-box[inert]')

@@ -1,0 +1,22 @@
+// @vitest-environment happy-dom
+// Who gets the focus back when what had it has gone.
+import { expect, test } from 'vitest'
+import { rememberFocus, returnFocus } from '#ui/kit/keys/focusReturn.ts'
+
+test('a dialog that a menu has opened leads back to the menu’s button, or to the part that keeps its focus', () => {
+  document.body.innerHTML = `
+    <section data-keeps-focus tabindex="-1"><button id="opener"></button></section>
+    <div id="menu"><button id="item"></button></div>
+    <div id="dialog"></div>`
+  const [opener, menu, item, dialog] = ['opener', 'menu', 'item', 'dialog'].map((id) =>
+    document.getElementById(id)!,
+  ) as [HTMLElement, HTMLElement, HTMLElement, HTMLElement]
+  rememberFocus(menu, opener)
+  rememberFocus(dialog, item)
+  menu.remove()
+  returnFocus(dialog)
+  expect(document.activeElement).toBe(opener)
+  opener.remove()
+  returnFocus(dialog)
+  expect(document.activeElement?.tagName).toBe('SECTION')
+})
