@@ -23,12 +23,6 @@ type Members =
   | 'reload'
   | 'send'
 
-/**
- * Longer messages are left for the page to fetch. Each step of that waits behind all that the page receives meanwhile,
- * while what comes over the pipe goes first.
- */
-const MOST_ON_PIPE = 2_000_000
-
 let lastId = 0
 
 export class WebContents extends EventEmitter implements Pick<ElectronContents, Members> {
@@ -183,7 +177,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
 
   #post(contextId: number, message: ToPage): void {
     const text = pack(message)
-    const letter = text.length > MOST_ON_PIPE && isServedHere(this.#url) ? `@${leaveLetter(text)}` : text
+    const letter = text.length > 50_000 && isServedHere(this.#url) ? `@${leaveLetter(text)}` : text
     this.#opened?.session.tell('Runtime.evaluate', {
       expression: `fromHost(${JSON.stringify(letter)})`,
       contextId,

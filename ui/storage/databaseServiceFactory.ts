@@ -34,8 +34,9 @@ class Holding {
 
   async #open(): Promise<Backend> {
     try {
-      await closing
-      const backend = (this.backend = await build(this.name))
+      // Its code loads meanwhile.
+      const [backend] = await Promise.all([build(this.name), closing])
+      this.backend = backend
       if (this.#isLetGo) throw new Error('The session ended while its database was being opened')
       await openOrReplace(backend)
       this.isReady = true
