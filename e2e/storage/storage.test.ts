@@ -61,6 +61,16 @@ describe('in a browser', () => {
     expect(await page.evaluate(() => store.leave('left.db'))).toBe(1)
   })
 
+  test('on a full disk the store goes on, and the file gets everything once there is room', async () => {
+    const devTools = await page.context().newCDPSession(page)
+    const origin = new URL(page.url()).origin
+    expect(await page.evaluate(() => store.stay('full.db', ['first']))).toBe(1)
+    await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 })
+    expect(await page.evaluate(() => store.stay('full.db', ['a', 'b', 'c']))).toBe(4)
+    await devTools.send('Storage.overrideQuotaForOrigin', { origin })
+    expect(await page.evaluate(() => store.leave('full.db', 'last'))).toBe(5)
+  })
+
   test('received messages can be read at once, and reach the file without a further write', async () => {
     expect(await page.evaluate(() => store.receive('stream.db', 20))).toBe(20)
     const inFile = async () => (await page.evaluate(() => store.count('stream.db')))[0]

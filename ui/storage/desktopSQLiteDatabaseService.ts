@@ -1,7 +1,7 @@
 // The local message store of the desktop program: the host runs every statement on the user's file.
 import type { DesktopAPI } from '#host/types/desktopApi.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
-import { noteDamage } from '#ui/storage/damage.ts'
+import { noteTrouble } from '#ui/storage/damage.ts'
 import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { text } from '#ui/storage/tables/messageRows.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
@@ -18,7 +18,7 @@ const forgetMessageFilePath = 'DELETE FROM message_files WHERE message_id = ?'
 export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   protected readonly bulkLoad = { engine: 'sqlite3', batchSize: 500, pauseMs: 10 }
   readonly #host: DatabaseHost
-  readonly #fail = (error: unknown) => noteDamage(this.dbName, error)
+  readonly #fail = (error: unknown) => noteTrouble(this.dbName, error)
   #released = false
 
   constructor(dbName: string, host: DatabaseHost) {

@@ -8,6 +8,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import { removeCustomBrandingStyle } from '#ui/foundation/look/tenantStyle.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
+import { watchDatabase } from '#ui/session/end/databaseWatch.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { startKeepAlive } from '#ui/session/link/keepAlive.ts'
@@ -55,6 +56,7 @@ async function begin(reply: LoginReplyRecord): Promise<void> {
     if (link === currentLink()) giveUp(error)
     return
   }
+  if (link === currentLink()) watchDatabase()
   // The link may have ended meanwhile, and the session with it.
   if (link !== currentLink()) return
 

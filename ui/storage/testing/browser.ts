@@ -49,14 +49,21 @@ const storeOnPage = {
   },
 
   /** The session ends in the moment of a write. How many messages the next one finds. */
-  async leave(name: string): Promise<number> {
+  async leave(name: string, id = 'm'): Promise<number> {
     const store = await DatabaseServiceFactory.create(name)
-    void store.add(message('m'))
+    void store.add(message(id))
     DatabaseServiceFactory.disconnect()
     const next = await DatabaseServiceFactory.create(name)
     const { length } = await next.get('s')
     DatabaseServiceFactory.disconnect()
     return length
+  },
+
+  /** Adds messages one after another in a session that goes on. How many can be read then. */
+  async stay(name: string, ids: string[]): Promise<number> {
+    const store = await DatabaseServiceFactory.create(name)
+    for (const id of ids) await store.add(message(id))
+    return (await store.get('s')).length
   },
 
   /** A stream of messages comes, and the store stays open. How many of them can be read at once. */

@@ -55,8 +55,14 @@ function put(access: AccessHandle, bytes: Uint8Array, at: number): void {
 
 function overwrite(access: AccessHandle, content: Uint8Array): void {
   access.truncate(0)
-  put(access, content, 0)
-  access.flush()
+  try {
+    put(access, content, 0)
+    access.flush()
+  } catch (error) {
+    // On a full disk half a file would take the room that the next try needs.
+    access.truncate(0)
+    throw error
+  }
 }
 
 /** One at a time for each file. */

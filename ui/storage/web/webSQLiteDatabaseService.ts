@@ -7,7 +7,7 @@ import sqlite3InitModule, {
 } from '@sqlite.org/sqlite-wasm'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { noteDamage } from '#ui/storage/damage.ts'
+import { fileTrouble, noteTrouble } from '#ui/storage/damage.ts'
 import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
 import { DatabaseFile, hasFileSystem } from '#ui/storage/web/databaseFile.ts'
@@ -15,6 +15,8 @@ import { copyImage, openImage } from '#ui/storage/web/databaseImage.ts'
 
 /** How long a change that nobody waits for gathers others before the file is written, in milliseconds. */
 const GATHERING_TIME = 1000
+/** The same while the file can't be written. */
+const RETRY_TIME = 60_000
 
 let loading: Promise<Sqlite3Static> | undefined
 
@@ -36,6 +38,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   /** Changes go to the file: the schema is set up, and the browser has a place for files. */
   #isKept = false
   #released = false
+  /** The file didn't take the last export. Until it takes one, the store goes on in the page's memory. */
+  #isFileStuck = false
   /** Settles with the export that was asked for last. */
   #lastExport = Promise.resolve()
   /** The export that hasn't begun: everything written until then will be in it. */
@@ -88,7 +92,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     clearTimeout(this.#gathering)
     await this.#copying
     // What has only just run hasn't asked for its export yet.
-    if (this.#db?.changes(true) !== this.#exportedChanges) void this.flush()
+    if (this.#db?.changes(true) !== this.#exportedChanges) void this.#save()
     await this.#lastExport
     this.#db?.close()
     this.#db = undefined
@@ -115,7 +119,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
 
   /** An export costs as much as the file is large, so a stream of messages and receipts can't have one each. */
   protected flushSoon(): void {
-    if (!this.#released) this.#gathering ??= setTimeout(() => void this.flush(), GATHERING_TIME)
+    const delay = this.#isFileStuck ? RETRY_TIME : GATHERING_TIME
+    if (!this.#released) this.#gathering ??= setTimeout(() => void this.#save(), delay)
   }
 
   protected runBatch(statements: BatchStatement[]): Promise<void> {
@@ -136,20 +141,33 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     })
   }
 
-  protected flush(): Promise<void> {
+  protected async flush(): Promise<void> {
+    if (this.#isFileStuck) this.flushSoon()
+    else await this.#save()
+  }
+
+  /**
+   * Resolves also when the file can't be written. It then stays as it was, with the marks up to which it is
+   * synchronised, so the next session is told again what it lacks.
+   */
+  #save(): Promise<void> {
     clearTimeout(this.#gathering)
     this.#gathering = undefined
     if (!this.#isKept) return Promise.resolve()
-    if (this.#waitingExport) return this.#waitingExport
-    const waiting = this.#lastExport.then(() => {
+    this.#waitingExport ??= this.#lastExport = this.#lastExport.then(async () => {
       this.#waitingExport = undefined
-      return this.export()
+      try {
+        await this.export()
+        this.#isFileStuck = false
+      } catch (error) {
+        logger.database.warn('Error writing the database file', { error: String(error) })
+        this.#isFileStuck = true
+        this.#exportedChanges = -1
+        this.flushSoon()
+        fileTrouble.emit('full')
+      }
     })
-    this.#waitingExport = waiting
-    this.#lastExport = waiting.catch((error: unknown) =>
-      logger.database.warn('Error writing the database file', { error: String(error) }),
-    )
-    return waiting
+    return this.#waitingExport
   }
 
   /** Hands the image of the whole database to the file. */
@@ -169,7 +187,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     try {
       return work(db)
     } catch (error) {
-      return noteDamage(this.dbName, error)
+      return noteTrouble(this.dbName, error)
     }
   }
 }

@@ -1,0 +1,56 @@
+// What happens to the user's database file in the middle of a session: a full disk is told, a damaged file replaced.
+import { useIdle } from '@vueuse/core'
+import { effectScope, onScopeDispose, ref, watch } from 'vue'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { endSession } from '#ui/session/end/sessionEnd.ts'
+import { currentLink } from '#ui/session/link/link.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { session } from '#ui/state/session/session.ts'
+import { fileTrouble, wasDamageNoted } from '#ui/storage/damage.ts'
+
+/** A disk that damages every file must not end one session after the other. */
+const RENEWAL_PAUSE = 60 * 60 * 1000
+/** So long after a key the user's sentence is in its draft. */
+const TYPING_PAUSE = 3000
+
+let lastRenewal = -Infinity
+let watching = effectScope(true)
+
+/** Watches over the file of the session that has just begun, in place of the last one's. */
+export function watchDatabase(): void {
+  watching.stop()
+  watching = effectScope(true)
+  watching.run(() => {
+    const link = currentLink()
+    const isDamaged = ref(wasDamageNoted(`${session.currentUserId}.db`))
+    onScopeDispose(fileTrouble.on('damaged', () => (isDamaged.value = true)))
+    let isFullTold = false
+    const tellFull = () => {
+      if (!isFullTold && link === currentLink()) toast.error(t('login.database-full'), { timeout: 10_000 })
+      isFullTold = true
+    }
+    onScopeDispose(fileTrouble.on('full', tellFull))
+
+    // The end of a session cuts off its calls, and who is typing.
+    const events = ['keydown' as const]
+    const { idle } = useIdle(TYPING_PAUSE, { events, initialState: true, listenForVisibilityChange: false })
+    watch(
+      () => isDamaged.value && idle.value && engine('callManager').callSessions.length === 0,
+      (isDue) => isDue && link === currentLink() && renewSession(),
+      { immediate: true },
+    )
+  })
+}
+
+/** Every opening replaces a file that is known as damaged, and the user is signed in again as after a lost link. */
+function renewSession(): void {
+  if (Date.now() - lastRenewal < RENEWAL_PAUSE) {
+    toast.error(t('login.database-does-not-open'), { timeout: 10_000 })
+    return
+  }
+  lastRenewal = Date.now()
+  logger.database.warn('The database file is damaged: the session begins anew')
+  endSession()
+}
