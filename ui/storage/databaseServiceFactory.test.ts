@@ -1,5 +1,5 @@
 import '#ui/testing/desktopPage.ts'
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -51,6 +51,13 @@ test('what one user’s page still writes doesn’t reach the next user’s file
   await late.add(message('late'))
   await expect(late.addMultiple([message('late')])).rejects.toThrow('The database is closed')
   expect(await DatabaseServiceFactory.get().get('s')).toEqual([])
+})
+
+test('a session that ends before its store is opened leaves the file alone', async () => {
+  const opening = initDatabase('anna.db')
+  disconnectDatabase()
+  await expect(opening).rejects.toThrow('The session ended')
+  expect(existsSync(join(folder, 'anna.db'))).toBe(false)
 })
 
 test('a session that ends while its store is being opened leaves nothing open', async () => {

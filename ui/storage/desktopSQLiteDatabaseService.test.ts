@@ -85,9 +85,12 @@ test('sessions that can’t be stored leave the mark where it was', async () => 
   const store = await openStore(undefined, host)
   await store.updateMultipleAndSaveTimestamp([session('a')], at(1))
   await host.write(
-    `CREATE TRIGGER refuse BEFORE INSERT ON sessions BEGIN SELECT raise(ABORT, 'disk full'); END`,
+    `CREATE TRIGGER refuse BEFORE INSERT ON sessions WHEN new.id = 'b0' BEGIN SELECT raise(ABORT, 'disk full'); END`,
   )
-  await store.updateMultipleAndSaveTimestamp([session('b')], at(2))
-  expect(await store.getTimestamp()).toBe(at(1))
+  const many = Array.from({ length: 600 }, (_, index) => session(`b${index}`))
+  for (const sessions of [many.slice(0, 1), many]) {
+    await store.updateMultipleAndSaveTimestamp(sessions, at(2))
+    expect(await store.getTimestamp()).toBe(at(1))
+  }
   expect(await store.getAllSessions()).toHaveLength(1)
 })

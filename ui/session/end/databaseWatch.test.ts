@@ -7,7 +7,7 @@ import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { watchDatabase } from '#ui/session/end/databaseWatch.ts'
+import { applyAuthResponse } from '#ui/session/handshake/signInCompletion.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { currentLink } from '#ui/session/link/link.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
@@ -16,8 +16,19 @@ import { noteTrouble } from '#ui/storage/damage.ts'
 const callSessions = reactive<CallSession[]>([])
 fakeEngine('callManager', { callSessions: callSessions as CallSession[] })
 fakeEngine('login', { getSnapshot: () => ({ value: 'loggedIn', context: {} }) as never })
+for (const name of ['chatDatabase', 'notifications', 'softphone'] as const) fakeEngine(name)
 const told = vi.spyOn(toast, 'error').mockReturnValue('')
 
+const signIn = async () => {
+  await fakeProxy.connect()
+  await applyAuthResponse({
+    varnok_sessionID: 's',
+    email: 'nora@larkfield.test',
+    chat_user_id: 'nora',
+    extension: '101',
+    secret: 'phone',
+  })
+}
 const fail = async (message: string) => {
   expect(() => noteTrouble('nora.db', new Error(message))).toThrow(message)
   await nextTick()
@@ -27,9 +38,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: Date.now() })
   told.mockClear()
   localStorage.clear()
-  await fakeProxy.connect()
-  CvproxyManager.currentUserId = 'nora'
-  watchDatabase()
+  await signIn()
 })
 afterEach(() => {
   CvproxyManager.handleLogout()
@@ -53,9 +62,7 @@ test('a damaged file begins the session anew after the call and the sentence, bu
   await vi.advanceTimersByTimeAsync(3000)
   expect([currentLink(), shouldReconnect()]).toEqual([null, true])
 
-  await fakeProxy.connect()
-  CvproxyManager.currentUserId = 'nora'
-  watchDatabase()
+  await signIn()
   expect(currentLink()).not.toBeNull()
   expect(told).toHaveBeenCalledOnce()
 })

@@ -70,6 +70,7 @@ test.each([
 
 test('a new file is at the latest version, and opening it again changes nothing', async () => {
   await (await open()).add(message('m'))
+  expect(inFile((db) => db.prepare('PRAGMA user_version').get())).toEqual({ user_version: 3 })
   const schema = () => inFile((db) => db.prepare('SELECT name, sql FROM sqlite_schema ORDER BY name').all())
   const before = schema()
   expect(await (await open()).get('s')).toHaveLength(1)

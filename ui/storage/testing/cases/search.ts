@@ -33,7 +33,7 @@ export const searchCases: Record<string, Case> = {
   },
   'a phrase is found as it stands; a word beside it only ranks': {
     run: search(
-      [text('the blue harbour', 1), text('blue harbour, green', 0), text('harbour, blue green', 3)],
+      [text('the blue harbour', 1), text('blue harbour, green', 0), text('blue and green harbour', 3)],
       '"blue harbour"',
       'green',
     ),
