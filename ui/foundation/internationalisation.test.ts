@@ -1,7 +1,14 @@
 // The saved language at the start of a page, its fallbacks, and how each language writes forms, dates and names.
 import '#ui/testing/page.ts'
-import { beforeEach, expect, test } from 'vitest'
-import { chooseLanguage, d, getLanguages, showLanguage, t } from '#ui/foundation/internationalisation.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  chooseLanguage,
+  d,
+  followSavedLanguage,
+  getLanguages,
+  showLanguage,
+  t,
+} from '#ui/foundation/internationalisation.ts'
 import { createAppCollator, getValidLocale } from '#ui/foundation/texts/languages.ts'
 
 beforeEach(() => localStorage.clear())
@@ -24,6 +31,13 @@ test('the last of two quick choices wins, whichever arrives first', async () => 
   expect(localStorage.getItem('settings-lang')).toBe('it')
   await showLanguage('en-GB')
   expect(t('common.cancel')).toBe('Cancel')
+})
+
+test('an open window follows the language that another one saves', async () => {
+  followSavedLanguage()
+  localStorage.setItem('settings-lang', 'nl')
+  dispatchEvent(Object.assign(new Event('storage'), { key: 'settings-lang' }))
+  await vi.waitFor(() => expect(t('common.cancel')).toBe('Annuleren'))
 })
 
 test('dates and times are written as each language writes them', async () => {

@@ -112,7 +112,15 @@ export async function chooseLanguage(code: string): Promise<void> {
   desktopAPI?.setLanguage(code)
 }
 
+const showSavedLanguage = (): Promise<void> =>
+  showLanguage(getValidLocale(supported)).catch((error: unknown) =>
+    logger.app.error('The texts of the saved language cannot be loaded', { error: String(error) }),
+  )
+
+/** For a window that outlives the user's choice of another language in the main one. */
+export function followSavedLanguage(): void {
+  SettingsStorageService.onLanguageSavedElsewhere(() => void showSavedLanguage())
+}
+
 // Whoever imports this module may translate at once.
-await showLanguage(getValidLocale(supported)).catch((error: unknown) =>
-  logger.app.error('The texts of the saved language cannot be loaded', { error: String(error) }),
-)
+await showSavedLanguage()

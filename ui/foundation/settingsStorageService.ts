@@ -128,6 +128,13 @@ export class SettingsStorageService {
     localStorage.setItem(GlobalKey.LANGUAGE, language)
   }
 
+  /** Hears of a language that another window has saved. */
+  static onLanguageSavedElsewhere(listener: () => void): void {
+    addEventListener('storage', ({ key }) => {
+      if (key === GlobalKey.LANGUAGE) listener()
+    })
+  }
+
   static getDeviceIdentifier(): string | null {
     return localStorage.getItem(GlobalKey.DEVICE_IDENTIFIER)
   }
