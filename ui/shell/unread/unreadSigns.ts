@@ -1,8 +1,9 @@
 // Shows the unread total outside the page: in the window's title, on the favicon, and on the taskbar and the tray.
 import { useIntervalFn } from '@vueuse/core'
-import { computed, onScopeDispose, watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { useSettledCount } from '#ui/kit/marks/useSettledCount.ts'
 import { createFaviconBadge } from '#ui/shell/unread/faviconBadge.ts'
 import { numberOfNotifications, numberOfNotificationsNonMuted } from '#ui/shell/unread/unreadKinds.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -41,16 +42,15 @@ function useCountInTitle(total: () => number): void {
 }
 
 export function useUnreadSigns(): void {
-  const total = computed(numberOfNotifications)
+  const total = useSettledCount(numberOfNotifications)
+  const nonMuted = useSettledCount(numberOfNotificationsNonMuted)
   useCountInTitle(() => total.value)
 
   const showOnFavicon = createFaviconBadge()
   watch(total, showOnFavicon, { immediate: true })
   onScopeDispose(() => showOnFavicon(0))
 
-  watch(
-    [total, numberOfNotificationsNonMuted],
-    ([count, nonMuted]) => engine('notifications').updateNotificationCount(count, nonMuted),
-    { immediate: true },
-  )
+  watch([total, nonMuted], (counts) => engine('notifications').updateNotificationCount(...counts), {
+    immediate: true,
+  })
 }
