@@ -6,6 +6,7 @@ import { ErrorCode, showTransferError, TransferFailure } from '#ui/chat/engine/f
 import { decodeFile, type FileRecord } from '#ui/chat/records/fileRecord.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 export const transferOf = (messageId: string): FileTransfer | undefined =>
   FileSharingModule.getPendingTransfers().find(({ msg_id }) => msg_id === messageId)
@@ -50,8 +51,9 @@ export async function uploadAndSend(message: Message): Promise<void> {
   } catch (error) {
     if (file) file.uploading = false
     message.status = MessageStatus.FAILED
-    // One that was deleted meanwhile is gone from the store too.
-    if (outgoing.get(message.id) === file)
+    // One that was deleted meanwhile is gone from the store too. At a session's end the store is closed, and the next
+    // session sees for itself that the upload never ended.
+    if (outgoing.get(message.id) === file && DatabaseServiceFactory.dbName)
       void ChatAPI.handleMessageFailed({ msg_id: message.id, session_id: message.session_id })
     showTransferError('chat.upload-failed', error)
     return
