@@ -117,7 +117,9 @@ export class SettingsStorageService {
 
   /** The class that the main window wears, for the first paint of the other windows. */
   static setResolvedTheme(themeClass: string): void {
-    localStorage.setItem(GlobalKey.RESOLVED_THEME, themeClass)
+    // At the start it is the same as before, and a page's first write takes longer than all its reads.
+    if (localStorage.getItem(GlobalKey.RESOLVED_THEME) !== themeClass)
+      localStorage.setItem(GlobalKey.RESOLVED_THEME, themeClass)
   }
 
   static getLanguage(): string | null {

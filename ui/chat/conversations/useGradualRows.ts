@@ -1,5 +1,5 @@
-// When a synchronisation ends, the list's first rows are built one at a time: all at once they hold up the page.
-import { ref, watch, type Ref } from 'vue'
+// When a synchronisation ends, the list's first rows are built a few at a time: all at once they hold up the page.
+import { nextTick, ref, watch, type Ref } from 'vue'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { shortBreak } from '#ui/foundation/nextTask.ts'
 import { getFormattedDate } from '#ui/foundation/time/dateLabels.ts'
@@ -7,17 +7,28 @@ import { getFormattedDate } from '#ui/foundation/time/dateLabels.ts'
 /** More than a high window shows. */
 const GRADUAL_ROWS = 30
 
+/** So long the page may build rows before it draws them, and answers the user. */
+const SLICE_MS = 16
+
+/** The first date of each form costs more than a row. While the server is being waited for, there is time for it. */
+function loadCalendar(): void {
+  for (const daysAgo of [0, 3, 30]) getFormattedDate(Date.now() - daysAgo * 86_400_000)
+}
+
 /** How many rows may be drawn. */
 export function useGradualRows(): Readonly<Ref<number>> {
   const most = ref(Infinity)
+  requestIdleCallback(loadCalendar)
   watch(chatSyncState, async (state) => {
     if (state !== 'synced') return
     most.value = 0
     await shortBreak()
-    // The page's first time of day loads the calendar's data, which costs more than a row.
-    getFormattedDate(Date.now())
-    await shortBreak()
-    for (; most.value < GRADUAL_ROWS; most.value++) await shortBreak()
+    for (let began = performance.now(); most.value < GRADUAL_ROWS; most.value++) {
+      await nextTick()
+      if (performance.now() - began < SLICE_MS) continue
+      await shortBreak()
+      began = performance.now()
+    }
     most.value = Infinity
   })
   return most

@@ -1,4 +1,5 @@
 // What the rest of the page does with the preferences: 'preferences/' and one of these names.
+import { promiseTimeout } from '@vueuse/core'
 import type { MsiEnterpriseConfig } from '#host/types/app.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -29,6 +30,9 @@ interface CustomRingtone {
   name?: string
 }
 
+/** The devices start processes of their own, which would hold up the first screen. */
+const FIRST_SCREEN_MS = 2000
+
 /** The user's id follows. */
 const RINGTONE_SETTING = 'custom_ringtone_data_'
 
@@ -56,6 +60,8 @@ export const actions = {
     }
     void dispatch('preferences/applyMsiPhoneDefaults')
     void dispatch('preferences/loadCustomRingtoneData')
+    await promiseTimeout(FIRST_SCREEN_MS)
+    if (userId !== session.currentUserId) return
     // Asks for the microphone, which may take as long as the user likes.
     await engine('mediaManager').loadMediaDevices()
     if (userId === session.currentUserId) commit('INITIALIZE_AUDIO')
