@@ -52,8 +52,11 @@ test('a full disk is told once in a session', async () => {
 })
 
 test('a damaged file begins the session anew after the call and the sentence, but not again and again', async () => {
-  callSessions.push(heldCall('a'))
   await fail('database disk image is malformed')
+  // The message that met the damage is still to be sent.
+  expect(currentLink()).not.toBeNull()
+  callSessions.push(heldCall('a'))
+  await vi.advanceTimersByTimeAsync(3000)
   expect(currentLink()).not.toBeNull()
   dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }))
   callSessions.pop()
@@ -63,6 +66,8 @@ test('a damaged file begins the session anew after the call and the sentence, bu
   expect([currentLink(), shouldReconnect()]).toEqual([null, true])
 
   await signIn()
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }))
+  await vi.advanceTimersByTimeAsync(3000)
   expect(currentLink()).not.toBeNull()
   expect(told).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,5 @@
 // What happens to the user's database file in the middle of a session: a full disk is told, a damaged file replaced.
-import { useIdle } from '@vueuse/core'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { effectScope, onScopeDispose, ref, watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -12,7 +12,7 @@ import { fileTrouble, wasDamageNoted } from '#ui/storage/damage.ts'
 
 /** A disk that damages every file must not end one session after the other. */
 const RENEWAL_PAUSE = 60 * 60 * 1000
-/** So long after a key the user's sentence is in its draft. */
+/** So long after a key the user's sentence is in its draft, and a message that was sent is with the server. */
 const TYPING_PAUSE = 3000
 
 let lastRenewal = -Infinity
@@ -25,7 +25,20 @@ export function watchDatabase(): void {
   watching.run(() => {
     const link = currentLink()
     const isDamaged = ref(wasDamageNoted(`${session.currentUserId}.db`))
-    onScopeDispose(fileTrouble.on('damaged', () => (isDamaged.value = true)))
+    const isQuiet = ref(true)
+    const { start } = useTimeoutFn(() => (isQuiet.value = true), TYPING_PAUSE, { immediate: false })
+    const awaitQuiet = () => {
+      isQuiet.value = false
+      start()
+    }
+    useEventListener(window, 'keydown', awaitQuiet, { capture: true, passive: true })
+    const noteDamage = () => {
+      // What met the damage may be a message on its way out.
+      if (!isDamaged.value) awaitQuiet()
+      isDamaged.value = true
+    }
+    onScopeDispose(fileTrouble.on('damaged', noteDamage))
+
     let isFullTold = false
     const tellFull = () => {
       if (!isFullTold && link === currentLink()) toast.error(t('login.database-full'), { timeout: 10_000 })
@@ -34,10 +47,8 @@ export function watchDatabase(): void {
     onScopeDispose(fileTrouble.on('full', tellFull))
 
     // The end of a session cuts off its calls, and who is typing.
-    const events = ['keydown' as const]
-    const { idle } = useIdle(TYPING_PAUSE, { events, initialState: true, listenForVisibilityChange: false })
     watch(
-      () => isDamaged.value && idle.value && engine('callManager').callSessions.length === 0,
+      () => isDamaged.value && isQuiet.value && engine('callManager').callSessions.length === 0,
       (isDue) => isDue && link === currentLink() && renewSession(),
       { immediate: true },
     )
@@ -46,6 +57,7 @@ export function watchDatabase(): void {
 
 /** Every opening replaces a file that is known as damaged, and the user is signed in again as after a lost link. */
 function renewSession(): void {
+  watching.stop()
   if (Date.now() - lastRenewal < RENEWAL_PAUSE) {
     toast.error(t('login.database-does-not-open'), { timeout: 10_000 })
     return
