@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // The link itself: opening, replacing, sending, and what is written about it.
 import '#ui/testing/desktopPage.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
@@ -37,6 +37,19 @@ test('a new link replaces the old one, whose late end and last words count for n
   old.close(1006)
   await Promise.resolve()
   expect([store.state.socket.socketState, store.state.systemFeatures]).toEqual(['connected', []])
+})
+
+test('an address that can’t be one keeps no page from its sign-in form', () => {
+  expect(() => openAhead('wss://pbx larkfield:99999/cvproxy')).not.toThrow()
+})
+
+test('a socket that was opened ahead ends when no sign-in takes it', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  openAhead('wss://pbx.larkfield.test/cvproxy')
+  const early = fakeProxy.socket
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(early.readyState).toBe(3)
 })
 
 test('a socket that was opened ahead becomes the link, unless it has ended or leads elsewhere', async () => {

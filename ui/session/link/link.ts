@@ -19,9 +19,23 @@ let socket: WebSocket | null = null
 /** Opened for a sign-in that is still being prepared. */
 let ahead: WebSocket | null = null
 
+/** Not every page that has a token signs in with it, and nobody notices the end of a link that waits for its user. */
+const UNCLAIMED_MS = 10_000
+
 /** Spends the time in which the page loads on the way to the server; `connectTo` takes over from here. */
 export function openAhead(url: string): void {
-  ahead ??= new WebSocket(url)
+  let opened: WebSocket
+  try {
+    opened = ahead ??= new WebSocket(url)
+  } catch {
+    // The stored address can't be one. The sign-in says so, once the page shows.
+    return
+  }
+  setTimeout(() => {
+    if (ahead !== opened) return
+    ahead = null
+    opened.close()
+  }, UNCLAIMED_MS)
 }
 
 /** The socket that was opened ahead, unless it leads elsewhere or has ended. */

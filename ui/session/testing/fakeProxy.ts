@@ -18,7 +18,7 @@ class FakeSocket extends EventTarget {
 
   constructor(url: string) {
     super()
-    this.url = url
+    this.url = new URL(url).href
     FakeSocket.current = this
     if (FakeSocket.answers)
       queueMicrotask(() => {
