@@ -1,5 +1,5 @@
 // What the rest of the page does with the preferences: 'preferences/' and one of these names.
-import { promiseTimeout } from '@vueuse/core'
+import { until } from '@vueuse/core'
 import type { MsiEnterpriseConfig } from '#host/types/app.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -40,9 +40,8 @@ const RINGTONE_SETTING = 'custom_ringtone_data_'
 const only = commits<Mutations>()
 
 export const actions = {
-  /** Loads what the user who has just signed in has saved, then what depends on the devices. */
-  async init({ state, commit }: Context): Promise<void> {
-    const userId = session.currentUserId
+  /** Loads what the user who has just signed in has saved. What depends on the devices follows. */
+  init({ state, commit }: Context): void {
     commit('INITIALIZE_PHONE')
     commit('INITIALIZE_AUDIO')
     commit('INITIALIZE_ALERTS')
@@ -60,7 +59,14 @@ export const actions = {
     }
     void dispatch('preferences/applyMsiPhoneDefaults')
     void dispatch('preferences/loadCustomRingtoneData')
-    await promiseTimeout(FIRST_SCREEN_MS)
+    void dispatch('preferences/loadDevices')
+  },
+
+  async loadDevices({ commit }: Context): Promise<void> {
+    const userId = session.currentUserId
+    // A call wants the devices that the user chose, and can come at once.
+    const isCalling = () => engine('callManager').callSessions.length > 0
+    await until(isCalling).toBe(true, { timeout: FIRST_SCREEN_MS })
     if (userId !== session.currentUserId) return
     // Asks for the microphone, which may take as long as the user likes.
     await engine('mediaManager').loadMediaDevices()

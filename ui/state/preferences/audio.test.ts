@@ -1,12 +1,17 @@
 // Which devices calls and their sounds are led to, as users and devices come and go.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
 import { mediaManager } from '#ui/calls/engine/devices/mediaManager.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
 
 registerEngine('mediaManager', mediaManager)
+const callSessions = reactive<object[]>([])
+registerEngine('callManager', { callSessions } as never)
+
+const loadMediaDevices = vi.spyOn(mediaManager, 'loadMediaDevices').mockResolvedValue()
 
 /** Like "changeAudioInput usb". */
 const applied: string[] = []
@@ -23,10 +28,10 @@ async function signIn(userId: string): Promise<void> {
   commit('CLEAR_STATE')
   session.currentUserId = userId
   await dispatch('preferences/init')
+  await plugIn('default', 'usb')
 }
 
 beforeEach(async () => {
-  vi.spyOn(mediaManager, 'loadMediaDevices').mockImplementation(() => plugIn('default', 'usb'))
   vi.spyOn(mediaManager, 'changeRingVolume').mockReturnValue()
   for (const change of ['changeAudioInput', 'changeAudioOutput', 'changeAudioRinging'] as const)
     vi.spyOn(mediaManager, change).mockImplementation((id) => void applied.push(`${change} ${id || 'none'}`))
@@ -49,4 +54,11 @@ test('a save applies only the device that has changed', async () => {
   await dispatch('preferences/setRingingDevice', 'default')
   await dispatch('preferences/saveAudioChanges')
   expect(applied).toEqual(['changeAudioRinging default'])
+})
+
+test('the devices are left to the first screen, unless a call wants them', async () => {
+  await nextTick()
+  expect(loadMediaDevices).not.toHaveBeenCalled()
+  callSessions.push({})
+  await expect.poll(() => loadMediaDevices).toHaveBeenCalled()
 })
