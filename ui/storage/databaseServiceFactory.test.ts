@@ -96,12 +96,14 @@ test('a synchronisation from the start begins with an empty store', async () => 
   expect(await DatabaseServiceFactory.get().peek('s')).toBe(false)
 })
 
-test('a file that is no database is set aside, and the user is told once', async () => {
+test('a file that is no database is set aside, and its user is told once', async () => {
   const bytes = 'no database '.repeat(500)
   writeFileSync(join(folder, 'anna.db'), bytes)
   await initDatabase('anna.db')
   await DatabaseServiceFactory.get().add(message('m'))
   disconnectDatabase()
+  await initDatabase('ben.db')
+  expect(DatabaseServiceFactory.takeReplacement()).toBe(false)
   await initDatabase('anna.db')
   expect(await DatabaseServiceFactory.get().peek('s')).toBe(true)
   expect(readFileSync(join(folder, 'anna.db.damaged'), 'utf8')).toBe(bytes)

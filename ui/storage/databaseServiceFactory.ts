@@ -57,7 +57,8 @@ let ahead: Holding | undefined
 let closing = Promise.resolve()
 /** Resolves when the next file is being opened. */
 let next = Promise.withResolvers<undefined>()
-let isReplacementUntold = false
+/** The damaged file that was replaced last, until its user is told. */
+let untoldReplacement: string | undefined
 
 export const DatabaseServiceFactory = {
   /** Opens the file that `create` will most likely be asked for, while the server is still being asked for the user. */
@@ -96,9 +97,9 @@ export const DatabaseServiceFactory = {
 
   /** True once after a damaged file was replaced, for whoever tells the user. */
   takeReplacement(): boolean {
-    const wasReplaced = isReplacementUntold
-    isReplacementUntold = false
-    return wasReplaced
+    if (!held || held.name !== untoldReplacement) return false
+    untoldReplacement = undefined
+    return true
   },
 
   /** The name of the file that is open or being opened. */
@@ -120,7 +121,7 @@ async function openOrReplace(backend: Backend): Promise<void> {
   await backend.setAside()
   forgetDamage(backend.dbName)
   await backend.initialize()
-  isReplacementUntold = true
+  untoldReplacement = backend.dbName
 }
 
 /** Each comes with its own way to SQLite, which the page's first load does without. */

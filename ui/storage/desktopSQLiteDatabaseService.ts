@@ -27,7 +27,7 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   }
 
   async initialize(): Promise<void> {
-    await this.#host.connectDatabase(this.dbName)
+    await this.#open().connectDatabase(this.dbName)
     await this.setupSchema()
   }
 

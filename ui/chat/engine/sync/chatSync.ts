@@ -69,6 +69,8 @@ let readAhead:
   | undefined
 
 export function readStoredAhead(db: IDatabaseService): void {
+  // Where the file opens slowly, the first pass has read it by now.
+  if (session.currentUserId) return
   readAhead = { db, timestamp: db.getTimestamp(), sessions: db.getAllSessions() }
 }
 
