@@ -136,6 +136,8 @@ test('a nudge shows and notifies, and a second has to wait, also after a reload'
   await fromMenu(nora.page, 'tom', 'Ask for attention')
   await press(nora.page, 'Send')
   await dialog(tomasz.page, 'Nora Lindqvist wants your attention').waitFor()
+  // Typed into what had the focus, it doesn't send the news away.
+  await tomasz.page.keyboard.press('Space')
 
   await nora.page.reload()
   await fromMenu(nora.page, 'tom', 'Ask for attention')

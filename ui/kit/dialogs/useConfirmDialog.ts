@@ -17,6 +17,8 @@ export interface ConfirmOptions {
   /** Lets users choose not to be asked again; the choice is kept for each user under this key. */
   rememberKey?: RememberedDialog
   cancelButton?: boolean
+  /** False for a question that comes by itself: what the user is typing must not answer it. */
+  autoFocus?: boolean
 }
 
 const defaults = () => ({
@@ -30,6 +32,7 @@ const defaults = () => ({
   confirmWidth: undefined as number | undefined,
   rememberKey: undefined as RememberedDialog | undefined,
   cancelButton: true,
+  autoFocus: true,
 })
 
 /** Shallow: the description may be a component. */

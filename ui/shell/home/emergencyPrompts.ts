@@ -51,7 +51,12 @@ export function useEmergencyPrompts(): void {
   async function ask(prompt: Prompt): Promise<void> {
     isAsking.value = true
     const title = t('preferences.emergency-locations')
-    const isConfirmed = await confirm({ title, confirmVariant: 'success', ...prompt.question() })
+    const isConfirmed = await confirm({
+      title,
+      confirmVariant: 'success',
+      autoFocus: false,
+      ...prompt.question(),
+    })
     if (isOver || !store.getters.isUserAuthenticated) return
     await prompt.markShown()
     isAsking.value = false

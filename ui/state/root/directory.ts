@@ -107,6 +107,7 @@ function tellAccountDeleted(): void {
     description: t('login.account-deleted'),
     confirmLabel: t('common.ok'),
     cancelButton: false,
+    autoFocus: false,
   })
 }
 
