@@ -41,5 +41,7 @@ test('a call takes no keys that were meant for something else, and leaves the fo
   await focused('.call-command [aria-label="Transfer"]')
   stranger.hangUp()
   await focused('.section-page')
+  await page.locator('.section-page .filters').click({ position: { x: 4, y: 4 } })
+  await page.locator('.section-page:not(:focus)').waitFor()
   expect(errors).toEqual([])
 })

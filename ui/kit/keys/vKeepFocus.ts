@@ -43,6 +43,13 @@ function restore(changes: MutationRecord[]): void {
 }
 const holdsFocused = (node: Node) => node.contains(focused ?? null)
 
+/** Its ground takes no click either: the focus would stay on the part, and the keys would no longer scroll what was clicked. */
+function passClick({ currentTarget }: MouseEvent): void {
+  const part = currentTarget as HTMLElement
+  part.removeAttribute('tabindex')
+  setTimeout(() => (part.tabIndex = -1))
+}
+
 const observers = new WeakMap<Element, MutationObserver>()
 
 /**
@@ -52,6 +59,7 @@ const observers = new WeakMap<Element, MutationObserver>()
 export const vKeepFocus: Directive<HTMLElement, void, 'arriving'> = {
   mounted(part, { modifiers }) {
     part.tabIndex = -1
+    part.addEventListener('mousedown', passClick, true)
     part.dataset.keepsFocus = modifiers.arriving ? 'screen' : 'part'
     document.addEventListener('focusin', remember)
     // Before any listener of the control itself may change the page.
