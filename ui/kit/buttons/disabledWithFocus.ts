@@ -2,7 +2,7 @@
 // the keyboard would start anew at the top of the page.
 
 /** Asked at each drawing: the button then only says that it is disabled, until it is drawn again without the focus. */
-export const keepsFocus = (button: HTMLElement | null): boolean => button?.matches(':focus') ?? false
+export const hasFocus = (button: HTMLElement | null): boolean => button?.matches(':focus') ?? false
 
 /** Its clicks go nowhere, nor do they submit its form. */
 export function refuseClick(event: Event): void {
