@@ -64,7 +64,8 @@ export const vKeepFocus: Directive<HTMLElement, void, 'arriving'> = {
     document.addEventListener('focusin', remember)
     // Before any listener of the control itself may change the page.
     document.addEventListener('blur', forget, true)
-    const observer = new MutationObserver(restore)
+    // To ask whether a control can still be used has the page styled anew: a list that scrolls would do so in each frame.
+    const observer = new MutationObserver((changes) => keepers.includes(part) && restore(changes))
     observer.observe(part, { childList: true, subtree: true, attributeFilter: ['disabled'] })
     observers.set(part, observer)
     if (modifiers.arriving && document.activeElement === document.body) part.focus({ preventScroll: true })
