@@ -59,19 +59,24 @@ export function stopSync(): void {
   running = undefined
 }
 
-type Stored = Promise<[timestamp: bigint, sessions: ChatSession[]]>
+interface Stored {
+  db: IDatabaseService
+  timestamp: Promise<bigint>
+  sessions: Promise<ChatSession[]>
+}
 
-const readStored = (db: IDatabaseService): Stored => Promise.all([db.getTimestamp(), db.getAllSessions()])
+const readStored = (db: IDatabaseService): Stored => ({
+  db,
+  timestamp: db.getTimestamp(),
+  sessions: db.getAllSessions(),
+})
 
 /** Read while the sign-in was still under way; nothing writes to the store before it has succeeded. */
-let readAhead:
-  | { db: IDatabaseService; timestamp: Promise<bigint>; sessions: Promise<ChatSession[]> }
-  | undefined
+let readAhead: Stored | undefined
 
 export function readStoredAhead(db: IDatabaseService): void {
   // Where the file opens slowly, the first pass has read it by now.
-  if (session.currentUserId) return
-  readAhead = { db, timestamp: db.getTimestamp(), sessions: db.getAllSessions() }
+  if (!session.currentUserId) readAhead = readStored(db)
 }
 
 /** What the first pass finds done. */
@@ -93,19 +98,24 @@ const actionIdOf = (passes: number) => `sync_${passes}`
 export async function prepareSync(): Promise<void> {
   const own = ahead()
   const db = database()
-  const early = readAhead?.db === db ? readAhead : undefined
+  const stored = readAhead?.db === db ? readAhead : readStored(db)
   readAhead = undefined
-  const timestamp = await (early?.timestamp ?? db.getTimestamp())
+  const timestamp = await stored.timestamp
+  // Once the server is asked, they would come behind the thousands of frames with which it begins. A failure is the
+  // first pass's.
+  await stored.sessions.catch(() => undefined)
   if (own !== ahead()) return
-  own.stored = (early?.sessions ?? db.getAllSessions()).then((sessions) => [timestamp, sessions])
+  own.stored = stored
   if (!timestamp) return
   own.isAsked = true
   fetchSessionsViaFile(timestamp, actionIdOf(0))
 }
 
 async function takeStored(db: IDatabaseService, signal: AbortSignal): Promise<ChatSession[]> {
-  const [timestamp, stored] = await (ahead().stored ?? readStored(db))
-  ahead().stored = undefined
+  const own = ahead()
+  const reading = own.stored ?? readStored(db)
+  const [timestamp, stored] = await Promise.all([reading.timestamp, reading.sessions])
+  own.stored = undefined
   signal.throwIfAborted()
   commit('chat/UPDATE_SESSION_TIMESTAMP', timestamp || null)
   commit('chat/SET_PREVIOUS_SESSIONS_TIMESTAMP', timestamp || null)
