@@ -402,9 +402,6 @@ test('in a narrow window a question does not cover the notices', async () => {
 })
 
 test('a table is filtered by keys with each editor, and its pager follows', async () => {
-  // The tickets are made for the day on which the page is loaded, which must not end meanwhile.
-  await page.clock.install({ time: new Date().setHours(12) })
-  await page.reload()
   const summary = () => table(page).locator('.summary').innerText()
   const filter = async (column: string, keys: string[], total: number) => {
     await openFilter(page, column)
