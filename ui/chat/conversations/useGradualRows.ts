@@ -18,7 +18,9 @@ function loadCalendar(): void {
 /** How many rows may be drawn. */
 export function useGradualRows(): Readonly<Ref<number>> {
   const most = ref(Infinity)
-  requestIdleCallback(loadCalendar)
+  // Not every browser has it.
+  const page: Partial<Window> = window
+  page.requestIdleCallback?.(loadCalendar)
   watch(chatSyncState, async (state) => {
     if (state !== 'synced') return
     most.value = 0
