@@ -1,5 +1,6 @@
 // Who rings when a number is called: a colleague, the members of a group or a queue, or somebody outside.
 import { randomUUID } from 'node:crypto'
+import { CallState } from '#ui/session/calls.wire.ts'
 import type { QueueRecord } from '#ui/session/configuration.wire.ts'
 import type { Person } from '../company/company.ts'
 import { ivrs, queues, ringGroups } from '../company/numberPlan.ts'
@@ -9,6 +10,7 @@ import { Leg, type LegOptions } from './legs/leg.ts'
 import { Cause, type Phone } from './legs/phone.ts'
 import { RINGING_MS, SimulatedPhone, type Script } from './legs/simulatedPhone.ts'
 import { echoing, talking, type Voice } from './media/voices.ts'
+import type { SipConnection } from './sip/connection.ts'
 import { Softphone } from './sip/softphone.ts'
 
 const EMERGENCY_NUMBERS = ['112', '911', '933']
@@ -82,6 +84,16 @@ export function ringPerson(
   else if (!person.lacksDeskPhone)
     phones.push(new SimulatedPhone(talking(person.name), waits ? {} : { answersAfter: RINGING_MS }))
   return startRinging(leg, phones)
+}
+
+/** A softphone that registers while its extension rings is rung as well: its user has just come. */
+export function ringLate(exchange: Exchange, softphone: SipConnection, person: Person): void {
+  for (const leg of exchange.legsOf(person)) {
+    const { uid, record } = leg
+    const from = { number: record.connectedNum, name: record.connectedName }
+    if (record.state === CallState.RINGING)
+      leg.ringToo(Softphone.ring(softphone, { uid, from, answersItself: false }))
+  }
 }
 
 export function throughQueue(queue: QueueRecord, agent: Person): Route {

@@ -226,6 +226,13 @@ test('a conference starts on the softphone that asks, which answers by itself; a
   })
 })
 
+test('a call reaches the softphone of somebody who signs in while it rings', async () => {
+  sandbox.control.calls.ring('nora@larkfield.test')
+  const nora = await signIn('nora')
+  const { request } = await nora.answer()
+  expect(await nora.client.next('event_call_connected')).toMatchObject({ sip_call_id: request.callId })
+})
+
 test('a call moves to the desk phone and back', async () => {
   const { nora, tomasz, placed, call_id } = await twoInACall()
   nora.client.send({ action: 'switch_device', call_id, device: 1 })

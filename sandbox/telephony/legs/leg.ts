@@ -69,6 +69,8 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   readonly #exchange: Exchange
   readonly #hasWrapUp: boolean
   #ringing: Phone[] = []
+  /** What follows once one of them has answered or refused. */
+  #outcome = { answered: () => {}, failed: (_cause: Cause) => {} }
 
   constructor(exchange: Exchange, options: LegOptions, phone?: Phone) {
     super()
@@ -120,21 +122,26 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   /** The first to answer carries the leg from then on, in place of the phone that did. One that refuses speaks for all. */
   ring(phones: Phone[], answered: () => void, failed: (cause: Cause) => void): void {
     this.#stopRinging(Cause.HUNG_UP)
-    this.#ringing = phones
-    const drop = (phone: Phone) => (this.#ringing = this.#ringing.filter((other) => other !== phone))
-    for (const phone of phones) {
-      phone.once('answered', () => {
-        drop(phone)
-        this.#stopRinging(Cause.ANSWERED_ELSEWHERE)
-        this.#use(phone)
-        answered()
-      })
-      phone.once('ended', (cause) => {
-        if (drop(phone).length > 0 && cause === Cause.LOST) return
-        this.#stopRinging(cause)
-        failed(cause)
-      })
-    }
+    this.#outcome = { answered, failed }
+    for (const phone of phones) this.ringToo(phone)
+  }
+
+  /** One more phone rings beside the others. */
+  ringToo(phone: Phone): void {
+    const { answered, failed } = this.#outcome
+    const drop = () => (this.#ringing = this.#ringing.filter((other) => other !== phone))
+    this.#ringing.push(phone)
+    phone.once('answered', () => {
+      drop()
+      this.#stopRinging(Cause.ANSWERED_ELSEWHERE)
+      this.#use(phone)
+      answered()
+    })
+    phone.once('ended', (cause) => {
+      if (drop().length > 0 && cause === Cause.LOST) return
+      this.#stopRinging(cause)
+      failed(cause)
+    })
   }
 
   connect(): void {

@@ -3,6 +3,7 @@ import type { Person } from '../../company/company.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import { settingsOf } from '../../services/configuration.ts'
+import { ringLate } from '../callees.ts'
 import { placeCall } from '../dialPlan.ts'
 import { loadWebRtc } from '../media/audioLink.ts'
 import { SipConnection } from './connection.ts'
@@ -48,6 +49,7 @@ function register(pbx: Pbx, connection: SipConnection, request: SipMessage): voi
   const person = authenticate(pbx, connection, request)
   if (!person) return
   const contact = request.header('Contact')
+  const wasBound = connection.binding !== undefined
   const isLeaving = (parameterIn(contact, 'expires') ?? request.header('Expires')) === '0'
   if (contact === '*') for (const other of pbx.exchange.softphonesOf(person)) other.binding = undefined
   else if (isLeaving) connection.binding = undefined
@@ -56,6 +58,7 @@ function register(pbx: Pbx, connection: SipConnection, request: SipMessage): voi
   const bound = connection.binding && `<${connection.binding.contact}>;expires=${REGISTRATION_SECONDS}`
   connection.respond(request, 200, { headers: bound ? [['Contact', bound]] : [] })
   pbx.exchange.showPhone(person)
+  if (bound && !wasBound) ringLate(pbx.exchange, connection, person)
 }
 
 function takeCall(pbx: Pbx, connection: SipConnection, invite: SipMessage): void {
