@@ -95,9 +95,9 @@ export class AudioLink {
   }
 }
 
-/** Browsers send from the address of a network card, and only Linux lets that reach the loopback interface. */
+/** Browsers send from the address of a network card, and Firefox reaches no loopback address from there. */
 function ownAddress(): string {
-  const cards = process.platform === 'linux' ? [] : Object.values(networkInterfaces()).flat()
+  const cards = Object.values(networkInterfaces()).flat()
   return cards.find((card) => card?.family === 'IPv4' && !card.internal)?.address ?? '127.0.0.1'
 }
 
