@@ -12,13 +12,14 @@ export const fileTrouble = new Emitter<{ damaged: []; full: [] }>()
 const noteKey = (dbName: string) => `damaged-database-${dbName}`
 
 export const isDamage = (error: unknown): boolean => DAMAGE.test(String(error))
+export const isDiskFull = (error: unknown): boolean => FULL_DISK.test(String(error))
 
 /** Passes the failure on. Where it tells of damage, the next opening replaces the file. */
 export function noteTrouble(dbName: string, error: unknown): never {
   if (isDamage(error)) {
     localStorage.setItem(noteKey(dbName), 'true')
     fileTrouble.emit('damaged')
-  } else if (FULL_DISK.test(String(error))) fileTrouble.emit('full')
+  } else if (isDiskFull(error)) fileTrouble.emit('full')
   throw error
 }
 

@@ -53,6 +53,27 @@ test('a bulk load whose second batch fails says so, and keeps the first', async 
   expect(await store.get('s')).toHaveLength(1001)
 })
 
+test('on a full disk all goes on in memory, and what came is in the file when there is room again', async () => {
+  const host = databaseHost(folder)
+  const limitPages = (count: number) => host.query(`PRAGMA max_page_count = ${count}`)
+  const writeBatch: typeof host.writeBatch = (statements) =>
+    host.writeBatch(statements).catch(async (error: unknown) => {
+      await limitPages(1e6)
+      throw error
+    })
+  const store = await openStore('full.db', { ...host, writeBatch })
+  await limitPages(1)
+  await store.addMultiple(Array.from({ length: 300 }, (_, id) => message(`m${id}`)))
+  expect(await store.get('s')).toHaveLength(300)
+
+  const reader = databaseHost(folder)
+  await reader.connectDatabase('full.db')
+  const count = 'SELECT count(*) AS messages FROM messages'
+  expect(await reader.query(count)).toEqual([{ messages: 0 }])
+  await host.connectDatabase('full.db')
+  expect(await reader.query(count)).toEqual([{ messages: 300 }])
+})
+
 test('a record that can’t be read takes neither its session nor its neighbours away', async () => {
   const host = databaseHost(folder)
   const store = await openStore(undefined, host)

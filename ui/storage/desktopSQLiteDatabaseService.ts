@@ -1,7 +1,7 @@
 // The local message store of the desktop program: the host runs every statement on the user's file.
 import type { DesktopAPI } from '#host/types/desktopApi.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
-import { noteTrouble } from '#ui/storage/damage.ts'
+import { isDiskFull, noteTrouble } from '#ui/storage/damage.ts'
 import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { text } from '#ui/storage/tables/messageRows.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
@@ -65,11 +65,21 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   }
 
   protected async write(sql: string, params?: SqlValue[]): Promise<void> {
-    await this.#open().write(sql, params).catch(this.#fail)
+    await this.#change((host) => host.write(sql, params))
   }
 
   protected async runBatch(statements: BatchStatement[]): Promise<void> {
-    await this.#open().writeBatch(statements).catch(this.#fail)
+    await this.#change((host) => host.writeBatch(statements))
+  }
+
+  /** The host tells of a full disk once, by refusing a change. Then it goes on in memory, and takes the same change. */
+  async #change(make: (host: DatabaseHost) => Promise<unknown>): Promise<void> {
+    await make(this.#open())
+      .catch(this.#fail)
+      .catch((error: unknown) => {
+        if (!isDiskFull(error)) throw error
+        return make(this.#open()).catch(this.#fail)
+      })
   }
 
   /** What the host has answered is committed. */

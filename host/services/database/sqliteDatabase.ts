@@ -16,6 +16,10 @@ export interface RunResult {
 const keepToOwnFile = (action: number, file: string | null): number =>
   action === constants.SQLITE_ATTACH && file !== '' ? constants.SQLITE_DENY : constants.SQLITE_OK
 
+const SQLITE_FULL = 13
+const isDiskFull = (error: unknown): boolean =>
+  error instanceof Error && 'errcode' in error && error.errcode === SQLITE_FULL
+
 /** What may follow a statement: space, semicolons and comments. */
 const FILLER = /[\s;]|--.*|\/\*[^]*?\*\//g
 
@@ -58,14 +62,16 @@ export class SQLiteDatabase {
   }
 
   run(sql: string, params: SqlValue[] = []): RunResult {
-    return this.#prepare(sql).run(...params.map(toInput))
+    return this.#change(() => this.#prepare(sql).run(...params.map(toInput)))
   }
 
   /** Runs all statements or, when one fails, none. */
   runBatch(statements: BatchStatement[]): void {
-    this.#transaction(() => {
-      for (const { sql, params = [] } of statements) this.#prepareOnce(sql).run(...params.map(toInput))
-    })
+    this.#change(() =>
+      this.#transaction(() => {
+        for (const { sql, params = [] } of statements) this.#prepareOnce(sql).run(...params.map(toInput))
+      }),
+    )
   }
 
   /**
@@ -73,6 +79,7 @@ export class SQLiteDatabase {
    */
   clear(): void {
     this.#preparedStatementCache.clear()
+    if (this.#db.isTransaction) this.#db.exec('ROLLBACK')
     const tables = this.#db
       .prepare(
         `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
@@ -89,7 +96,27 @@ export class SQLiteDatabase {
   }
 
   close(): void {
+    try {
+      // By now there may be room for what was kept in memory.
+      if (this.#db.isTransaction) this.#db.exec('COMMIT')
+    } catch (error) {
+      log.warn('The disk is still full:', error)
+    }
     this.#db.close()
+  }
+
+  /**
+   * The change that meets a full disk fails, and can be made again at once: from then on a transaction stays open, which
+   * keeps in memory whatever comes.
+   */
+  #change<Result>(work: () => Result): Result {
+    try {
+      return work()
+    } catch (error) {
+      if (isDiskFull(error) && !this.#db.isTransaction)
+        this.#db.exec('PRAGMA cache_spill = OFF; PRAGMA temp_store = MEMORY; BEGIN')
+      throw error
+    }
   }
 
   /** SQLite takes the first statement of a text and says nothing of the others. */
@@ -110,13 +137,14 @@ export class SQLiteDatabase {
   }
 
   #transaction(work: () => void): void {
-    this.#db.exec('BEGIN')
+    // Unlike BEGIN, it may stand in an open transaction.
+    this.#db.exec('SAVEPOINT batch')
     try {
       work()
-      this.#db.exec('COMMIT')
+      this.#db.exec('RELEASE batch')
     } catch (error) {
       // Some failures have rolled back already.
-      if (this.#db.isTransaction) this.#db.exec('ROLLBACK')
+      if (this.#db.isTransaction) this.#db.exec('ROLLBACK TO batch; RELEASE batch')
       throw error
     }
   }
