@@ -59,12 +59,24 @@ async function signInAsNora(): Promise<AuthService> {
   return service
 }
 
-test('ten requests whose token is refused all succeed after one renewal', async () => {
+test('ten requests whose token is refused all succeed after one renewal, time and again', async () => {
   await signInAsNora()
   expect(await ask()).toBe(NORA)
+  for (const renewals of [1, 2]) {
+    sandbox.control.expireRestTokens(NORA)
+    expect(await Promise.all(Array.from({ length: 10 }, ask))).toEqual(Array(10).fill(NORA))
+    expect(refreshes()).toBe(renewals)
+  }
+})
+
+test('a renewal that the server could not answer is made up for by the next request', async () => {
+  await signInAsNora()
   sandbox.control.expireRestTokens(NORA)
-  expect(await Promise.all(Array.from({ length: 10 }, ask))).toEqual(Array(10).fill(NORA))
-  expect(refreshes()).toBe(1)
+  const path = '/api/v2/refresh_token'
+  const lift = sandbox.control.addFault({ kind: 'answer', path, status: 502, body: '<h1>Bad Gateway</h1>' })
+  await expect(ask()).rejects.toThrow('Failed to refresh token: Request failed with status 502')
+  lift()
+  expect(await ask()).toBe(NORA)
 })
 
 test('a token that is refused again is not renewed for ever, other refusals not at all', async () => {
@@ -90,7 +102,8 @@ test('a refused renewal ends the sign-in', async () => {
   const expired = vi.fn()
   service.emitter.on('token_expired', expired)
   sandbox.control.expireRestTokens(NORA)
-  TokenStorageService.setRefreshToken('nora', 'of yesterday')
+  const path = '/api/v2/refresh_token'
+  sandbox.control.addFault({ kind: 'answer', path, status: 401, body: '{"code":60000}' })
   await expect(ask()).rejects.toMatchObject({ response: { status: 401 } })
   expect(expired).toHaveBeenCalledOnce()
   expect(TokenStorageService.getAccessToken('nora')).toBeNull()
@@ -115,6 +128,7 @@ test.each([
   ['the user signs out', (service: AuthService) => service.close()],
 ])('what is under way when %s fails, and leaves no token', async (_, end) => {
   const service = await signInAsNora()
+  const client = ApiClientManager.getInstance().apiClient
   sandbox.control.expireRestTokens(NORA)
   meanwhile = () => {
     TokenStorageService.removeRestTokens('nora')
@@ -122,6 +136,9 @@ test.each([
   }
   await expect(ask()).rejects.toThrow()
   expect(refreshes()).toBe(1)
+  const { length } = asked
+  await expect(client?.request(whoAmI)).rejects.toThrow()
+  expect(asked).toHaveLength(length)
   expect(['nora', 'tomas'].map((user) => TokenStorageService.getAccessToken(user))).toEqual([null, null])
 })
 
@@ -135,6 +152,7 @@ test('a single sign-on that the user left behind signs nobody else in', async ()
 
 test.each([
   [{ kind: 'answer', status: 502 } as const, 'Failed to login: Request failed with status 502'],
+  [{ kind: 'answer', status: 200, body: '{}' } as const, 'Failed to login: The answer holds no tokens'],
   [undefined, 'Failed to login: Request failed with status 401'],
 ])('a failed login says why', async (fault, message) => {
   if (fault) sandbox.control.addFault({ ...fault, path: '/api/v2/login' })

@@ -173,7 +173,7 @@ export class AuthService {
     if (userId !== this.#userId || !TokenStorageService.getRefreshToken(userId)) throw error
     // A refusal may come late, when another request has had the token renewed already.
     const isStillRefused = error.request.headers?.Authorization === bearer(userId)
-    if (this.#refresh || isStillRefused) await this.refreshAccessToken()
+    if (isStillRefused) await this.refreshAccessToken()
     const client = this.#clients.apiClient
     if (userId !== this.#userId || !client || !TokenStorageService.getAccessToken(userId)) throw error
     return client.request({ ...error.request, isRenewed: true })

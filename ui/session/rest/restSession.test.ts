@@ -1,4 +1,4 @@
-// A session that has neither a password nor tokens for the REST API, as after a reload during its sign-in.
+// What signs a session in to the REST API: at its start, and when its tokens have run out.
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -13,27 +13,64 @@ import type { Engines } from '#ui/state/engines/ports.ts'
 import { session } from '#ui/state/session/session.ts'
 
 afterEach(() => {
-  localStorage.clear()
+  TokenStorageService.removeAll()
   vi.restoreAllMocks()
 })
 
+const tokens = { access_token: '', refresh_token: '' }
+const useLogin = (context: object) =>
+  registerEngine('login', { getSnapshot: () => ({ context }) } as unknown as Engines['login'])
+
 test.each([
-  { user: 'nora', kept: 'secret', logins: [], offers: 0 },
-  { user: 'tomasz', kept: 'secret', logins: [['tomasz@larkfield.test', 'secret', '', '']], offers: 0 },
-  { user: 'tomasz', kept: '', logins: [], offers: 1 },
+  ['loginWithSSO', 'of the provider', { loginMethod: 'sso' }],
+  ['loginWithTFA', 'of the device', { loginMethod: 'password' }],
+] as const)('%s with the token %s, and again until the session ends', async (name, token, context) => {
+  TokenStorageService.setSSOToken('of the provider')
+  TokenStorageService.setAuthToken('of the device')
+  session.currentUserId = 'nora'
+  useLogin(context)
+  const service = new AuthService()
+  const login = vi.spyOn(service, name).mockRejectedValueOnce(new Error('No.')).mockResolvedValue(tokens)
+
+  const { loginEnded, stop } = startRestSession(service)
+  await loginEnded
+  service.emitter.emit('token_expired')
+  expect(login.mock.calls).toEqual([
+    [token, '', ''],
+    [token, '', ''],
+  ])
+  stop()
+  service.emitter.emit('token_expired')
+  expect(login).toHaveBeenCalledTimes(2)
+  await expect(service.loginWithEmailAndPassword('', '', '', '')).rejects.toThrow('Nobody has signed in')
+})
+
+// As after a reload during the sign-in.
+test.each([
+  { user: 'nora', kept: 'secret', next: 'nora', logins: [], offers: 0 },
+  {
+    user: 'tomasz',
+    kept: 'secret',
+    next: 'tomasz',
+    logins: [['tomasz@larkfield.test', 'secret', '', '']],
+    offers: 0,
+  },
+  { user: 'tomasz', kept: '', next: 'tomasz', logins: [], offers: 1 },
+  { user: 'tomasz', kept: 'secret', next: 'nora', logins: [], offers: 0 },
 ])(
-  "with only Nora's token stored: $user, for whom the host keeps $kept",
-  async ({ user, kept, ...wanted }) => {
+  "with only Nora's token stored: $user, for whom the host keeps '$kept'; then $next",
+  async ({ user, kept, next, ...wanted }) => {
     const offer = vi.spyOn(toast, 'custom').mockReturnValue('')
     const service = new AuthService()
-    const login = vi
-      .spyOn(service, 'loginWithEmailAndPassword')
-      .mockResolvedValue({ access_token: '', refresh_token: '' })
+    const login = vi.spyOn(service, 'loginWithEmailAndPassword').mockResolvedValue(tokens)
     TokenStorageService.setAccessToken('nora', 'token')
     session.currentUserId = user
-    const userAccount = { id: accountId(), email: `${user}@larkfield.test` }
-    registerEngine('login', { getSnapshot: () => ({ context: { userAccount } }) } as Engines['login'])
-    Object.assign(desktopAPI!, { getAccountPassword: () => Promise.resolve(kept) })
+    useLogin({ userAccount: { id: accountId(), email: `${user}@larkfield.test` } })
+    const getAccountPassword = () => {
+      session.currentUserId = next
+      return Promise.resolve(kept)
+    }
+    Object.assign(desktopAPI!, { getAccountPassword })
 
     const { loginEnded, stop } = startRestSession(service)
     await loginEnded
