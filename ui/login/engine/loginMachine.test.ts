@@ -128,6 +128,16 @@ test('who signs out is offered again only if the account is saved', () => {
   expect(actor.getSnapshot().context).toMatchObject({ userAccount: null, savedAccounts: [] })
 })
 
+test('agent data stay with their account, and after it the one that was used last is offered', () => {
+  for (const [timestamp, id] of ['ines', 'nora', 'tomasz'].entries())
+    actor.send({ type: 'ACCOUNT.SAVE', account: account(id, { timestamp }) })
+  actor.send({ type: 'ACCOUNT.UPDATE_AGENT', agentNumber: '1', agentPin: 'h' })
+  const { savedAccounts } = actor.getSnapshot().context
+  expect(savedAccounts.map(({ agent }) => agent?.number)).toEqual([undefined, undefined, '1'])
+  actor.send({ type: 'ACCOUNT.REMOVE_SAVED', id: 'tomasz' })
+  expect(actor.getSnapshot().context.userAccount?.id).toBe('nora')
+})
+
 test('a lost session goes back to the form with its reason', async () => {
   answer.mockResolvedValueOnce(signedIn)
   actor.send(submit)

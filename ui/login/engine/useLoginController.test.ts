@@ -8,6 +8,7 @@ import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { draftAccount } from '#ui/session/identity/accounts.ts'
+import { setDisplacedByNewerSession } from '#ui/session/identity/reconnect.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { nora, page } from '#ui/session/testing/connectedPage.ts'
@@ -43,6 +44,12 @@ test('a server that cannot tell its brand is asked again, and the typed password
   vi.useRealTimers()
   await page.works()
   Branding.APP_EDITION = APP_EDITION
+})
+
+test('a tab whose session another one took signs its user in again', async () => {
+  setDisplacedByNewerSession()
+  await page.signIn()
+  await page.works()
 })
 
 test('a trusted device that the server no longer knows is asked for a code again', async () => {

@@ -23,11 +23,29 @@ test('a token is stored sealed, and known again after a restart', async () => {
 })
 
 test('a removed token stays away, even when it is still being sealed', async () => {
+  localStorage.setItem('sso-token', 'sealed:old')
   const tokens = await load()
+  tokens.setSSOToken('')
   tokens.setAccessToken('7', 'x')
-  tokens.removeAll()
+  tokens.removeItem('access-token-7')
   await new Promise((resolve) => setTimeout(resolve))
-  expect([tokens.getAccessToken('7'), localStorage.getItem('access-token-7')]).toEqual([null, null])
+  expect([tokens.getAccessToken('7'), Object.keys(localStorage)]).toEqual([null, []])
+})
+
+test('a token that the system can’t unseal is no token', async () => {
+  localStorage.setItem('auth-token', 'sealed:x')
+  Object.assign(desktopAPI!, { unsealText: () => Promise.reject(new Error('The key has changed')) })
+  expect((await load()).getAuthToken()).toBeNull()
+})
+
+test('of what another window stores only tokens are sealed and known', async () => {
+  const tokens = await load()
+  for (const [key, newValue] of Object.entries({ theme: 'Dark', 'auth-token': 'sealed:x' })) {
+    localStorage.setItem(key, newValue)
+    dispatchEvent(Object.assign(new Event('storage'), { key, newValue }))
+  }
+  await vi.waitFor(() => expect(tokens.getAuthToken()).toBe('x'))
+  expect(localStorage.getItem('theme')).toBe('Dark')
 })
 
 test('what an earlier version stored in clear is sealed', async () => {

@@ -41,6 +41,18 @@ test.each([
   expect(TokenStorageService.getItem('cvpws')).toBe(value)
 })
 
+test('a sign-out removes every token, and nothing else', () => {
+  localStorage.setItem('preferences-nora', '{}')
+  TokenStorageService.setItem('cvpws', 'x')
+  TokenStorageService.setAuthToken('x')
+  TokenStorageService.setSSOToken('x')
+  TokenStorageService.setOmniToken('x')
+  TokenStorageService.setAccessToken('nora', 'x')
+  TokenStorageService.setRefreshToken('nora', 'x')
+  TokenStorageService.removeAll()
+  expect(Object.keys(localStorage)).toEqual(['preferences-nora'])
+})
+
 test('an installation is one device to each server', async () => {
   const [first, second] = await Promise.all([
     getOrGenerateDeviceUid('nora@larkfield.test'),

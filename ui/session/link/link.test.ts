@@ -16,7 +16,7 @@ afterEach(() => {
   fakeProxy.answers = true
 })
 
-test('a server that never answers is given up in time, and its socket closed', async () => {
+test('a server that never answers is given up in time, and one that has answered is kept', async () => {
   vi.useFakeTimers()
   fakeProxy.answers = false
   const refused = expect(CvproxyManager.connectTo('wss://nowhere.test/cvproxy')).rejects.toThrow(
@@ -25,6 +25,10 @@ test('a server that never answers is given up in time, and its socket closed', a
   await vi.advanceTimersByTimeAsync(10_000)
   await refused
   expect(fakeProxy.socket.readyState).toBe(3)
+  fakeProxy.answers = true
+  const socket = await fakeProxy.connect()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(socket.readyState).toBe(1)
   vi.useRealTimers()
 })
 
