@@ -19,7 +19,8 @@ const LAST_NAMES = ['Berg', 'Carvalho', 'Halvorsen', 'Lindqvist', 'Okonkwo', 'Te
 const DAY = 24 * 60 * 60
 
 export function makeTickets(count: number) {
-  const today = new Date().setHours(12, 0, 0, 0) / 1000
+  // Some are of the next day, which may begin while a test filters by the day.
+  const tomorrow = new Date().setHours(36, 0, 0, 0) / 1000
   return Array.from({ length: count }, (_, at) => {
     const pick = (choices: string[]) => choices[at % choices.length] ?? ''
     return {
@@ -30,7 +31,7 @@ export function makeTickets(count: number) {
       state: pick(['Open', 'Waiting', 'Closed']),
       messages: at,
       waited: (at * 37) % 7200,
-      opened: today - (at % 60) * DAY,
+      opened: tomorrow - ((at + 1) % 50) * DAY,
     }
   })
 }
