@@ -39,7 +39,9 @@ export async function showTheme(page: Page, themeClass: string): Promise<void> {
  * and those that the host gave a small window.
  */
 export async function showLanguage(page: Page, language: string): Promise<void> {
-  for (const window of page.context().pages())
+  // A new window is still on its way to the program's page.
+  const hasArrived = (window: Page) => new URL(window.url()).origin === new URL(page.url()).origin
+  for (const window of page.context().pages().filter(hasArrived))
     await window.evaluate(
       async ([code, catalogue]) => {
         // The way through the settings would leave the screen. The page's translator is an export of one of its first files.
