@@ -1,5 +1,6 @@
 // Who takes which reply of the chat server. A refused page counts as an empty one, so that nobody waits for ever.
 import { ChatActions, ChatErrorCode, ThreadActions, type UserMoment } from '#ui/chat/chat.wire.ts'
+import { emitter } from '#ui/chat/engine/emitter.ts'
 import { handleMessageInfoFetched, handleMessagesModified } from '#ui/chat/engine/events/changes.ts'
 import { handleGroupParticipantsFetched } from '#ui/chat/engine/events/groups.ts'
 import { handleSessionFetched, handleSessionPinReorderError } from '#ui/chat/engine/events/sessions.ts'
@@ -65,6 +66,11 @@ const takers: Record<string, Take> = {
       { sessions: listOf(sessions, isRecord), deleted_sessions: listOf(deleted_sessions, isText) },
       db,
     ),
+  [ChatActions.CREATE_GROUP]: ({ error_code }) => {
+    if (error_code === undefined) return
+    if (error_code !== ChatErrorCode.NOT_ALLOWED) toast.error(t('chat.group-not-created'))
+    emitter.emit('chat_group_refused')
+  },
   [ChatActions.REORDER_PINNED_SESSION]: ({ error_code }, _, db) =>
     error_code !== undefined && handleSessionPinReorderError(db),
   [ChatActions.SEND_MESSAGE]: refusedMessage,
