@@ -149,7 +149,8 @@ test('what the server answers late goes to whoever asked: a page to its chat, a 
     await chooseForMessage(page, text, 'Forward')
     const dialog = page.getByRole('dialog')
     await dialog.getByRole('searchbox').fill(name)
-    await dialog.locator('.list-row', { hasText: name }).click()
+    if (name === 'Finn') await page.keyboard.press('Enter')
+    else await dialog.locator('.list-row', { hasText: name }).click()
     await press(dialog, 'Forward')
     await dialog.waitFor({ state: 'detached' })
   }
