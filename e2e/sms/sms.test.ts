@@ -276,6 +276,9 @@ test('a menu leads to a conversation, which takes a dropped file; a contact is m
 
   await openConversation(page, STATION)
   await press(details, 'Add to contacts')
+  const email = details.getByLabel('E-mail 1', { exact: true })
+  await email.fill('north.pier@skagenwind.example')
+  expect(await email.evaluate((field) => field.scrollWidth - field.clientWidth)).toBe(0)
   await details.getByLabel('First name').fill('North')
   await details.getByLabel('Last name').fill('Pier')
   await press(details, 'Save')
