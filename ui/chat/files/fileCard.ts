@@ -1,4 +1,5 @@
 // The figures of a file's card: its size in words, and the box of its picture.
+import { toRaw } from 'vue'
 import type { FileRecord } from '#ui/chat/records/fileRecord.ts'
 import { resizeDimensions } from '#ui/widgets/attachments/fileKinds.ts'
 import { localPicture, remotePicture } from '#ui/widgets/attachments/thumbnails.ts'
@@ -13,14 +14,26 @@ const UNKNOWN_BOX: [number, number] = [240, 160]
 /** A sliver of a picture is still something to click. */
 const SHORTEST_SIDE_PX = 60
 
-/** None for a file without a picture. `measured` is the size of the user's own file while that is being sent. */
-export function pictureBox(
-  file: FileRecord,
-  measured?: readonly number[],
-): [width: number, height: number] | undefined {
+/** The sizes of the user's own pictures, until the file service has told them. */
+const measured = new WeakMap<object, number[]>()
+
+/** Before the message shows, so that its bubble doesn't grow when the picture comes. */
+export async function measurePicture(file: FileRecord): Promise<void> {
+  const content = localPicture(file)
+  if (!content) return
+  const picture = new Image()
+  picture.src = URL.createObjectURL(content)
+  // Decoding a large photo as well would take too long.
+  await new Promise((resolve) => (picture.onload = picture.onerror = resolve))
+  URL.revokeObjectURL(picture.src)
+  measured.set(toRaw(file), [picture.naturalWidth, picture.naturalHeight])
+}
+
+/** None for a file without a picture. */
+export function pictureBox(file: FileRecord): [width: number, height: number] | undefined {
   if (!localPicture(file) && !remotePicture(file, true)) return undefined
   const size = resizeDimensions(
-    typeof file.thumb_dim === 'string' ? file.thumb_dim.split('x') : (measured ?? []),
+    typeof file.thumb_dim === 'string' ? file.thumb_dim.split('x') : (measured.get(toRaw(file)) ?? []),
   )
   const [width, height] = size.every((side) => side > 0) ? size : UNKNOWN_BOX
   return [Math.max(width, SHORTEST_SIDE_PX), Math.max(height, SHORTEST_SIDE_PX)]

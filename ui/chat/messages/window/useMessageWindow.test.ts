@@ -8,6 +8,7 @@ import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+import { pictureBox } from '#ui/chat/files/fileCard.ts'
 import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { useMessageWindow, type MessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -70,12 +71,30 @@ test('a cancelled upload fails without a word, and is sent once when it is tried
   const { shown, ids, upload, sent, complaint } = openWindow()
   upload.mockRejectedValueOnce(new TransferFailure(ErrorCode.ABORTED))
   upload.mockResolvedValueOnce('{"id":"stored","name":"a.txt","size":1}')
-  shown.sendFiles([new File(['x'], 'a.txt')], 'asked')
+  await shown.sendFiles([new File(['x'], 'a.txt')], 'asked')
   await vi.waitFor(() => expect(shown.messages.value[0]?.status).toBe('failed'))
   shown.bus.emit('cmd_message_resend', ids()[0] ?? '')
   await vi.waitFor(() => expect(sent).toHaveBeenCalled())
   expect(sent.mock.calls).toMatchObject([[{ file: { id: 'stored' }, reply_msg_id: 'asked' }]])
   expect(complaint).not.toHaveBeenCalled()
+})
+
+test('a photo that is sent shows when its size is known, and has its box at once', async () => {
+  const { shown, upload } = openWindow()
+  upload.mockReturnValue(new Promise(() => undefined))
+  class Picture {
+    naturalWidth = 700
+    naturalHeight = 350
+    set onload(tell: () => void) {
+      tell()
+    }
+  }
+  vi.stubGlobal('Image', Picture)
+  const sending = shown.sendFiles([new File(['x'], 'a.jpg', { type: 'image/jpeg' })], null)
+  expect(shown.messages.value).toEqual([])
+  await sending
+  const [photo] = shown.messages.value
+  expect(photo?.file && pictureBox(photo.file)).toEqual([350, 175])
 })
 
 test('a received record that claims to be uploading makes its reader send nothing', async () => {
@@ -87,13 +106,13 @@ test('a received record that claims to be uploading makes its reader send nothin
   expect(upload).not.toHaveBeenCalled()
 })
 
-test('a file as large as the limit is refused and the others go; of six files none does', () => {
+test('a file as large as the limit is refused and the others go; of six files none does', async () => {
   const { shown, upload, complaint } = openWindow()
   upload.mockReturnValue(new Promise(() => undefined))
   Object.assign(store.state, { corvaneConfig: [{ name: 'varnok_upload_limit', value: '1' }] })
   const file = (size: number) => new File([new Uint8Array(size)], `${size}.bin`)
-  shown.sendFiles([file(1024 ** 2), file(1024 ** 2 - 1)], null)
-  shown.sendFiles([1, 2, 3, 4, 5, 6].map(file), null)
+  await shown.sendFiles([file(1024 ** 2), file(1024 ** 2 - 1)], null)
+  await shown.sendFiles([1, 2, 3, 4, 5, 6].map(file), null)
   expect(upload.mock.calls).toMatchObject([[{ name: '1048575.bin' }, expect.any(String)]])
   expect(complaint).toHaveBeenCalledTimes(2)
 })

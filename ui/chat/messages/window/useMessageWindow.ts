@@ -5,6 +5,7 @@ import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
+import { measurePicture } from '#ui/chat/files/fileCard.ts'
 import { rejoinUpload } from '#ui/chat/files/transfers.ts'
 import type { BusEvents } from '#ui/chat/messages/listContext.ts'
 import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
@@ -207,12 +208,14 @@ export function useMessageWindow({
     scrollToBottom()
   }
 
-  function sendFiles(
+  async function sendFiles(
     files: readonly File[],
     replyMsgId: string | null,
     type: string = MessageType.FILE,
-  ): void {
-    fileMessages(files, type, replyMsgId, place()).forEach(send)
+  ): Promise<void> {
+    const made = fileMessages(files, type, replyMsgId, place())
+    await Promise.all(made.map(async ({ file }) => file && measurePicture(file)))
+    made.forEach(send)
   }
 
   function resend(id: string): void {
