@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { databaseHost } from '#e2e/storage/databaseHost.ts'
 import { disconnectDatabase, initDatabase } from '#ui/chat/engine/chatDatabase.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import { message } from '#ui/storage/testing/records.ts'
 
@@ -44,11 +45,14 @@ test('a store that was opened ahead is the one of its user, and of nobody else',
   await expect(early.addMultiple([message('late')])).rejects.toThrow('The database is closed')
 })
 
-test('what one user’s page still writes doesn’t reach the next user’s file', async () => {
+test('what one user’s page still writes reaches neither the next user’s file nor the log', async () => {
   await initDatabase('anna.db')
   const late = DatabaseServiceFactory.get()
   await initDatabase('ben.db')
+  const told = [vi.spyOn(logger.database, 'warn'), vi.spyOn(logger.database, 'error')]
   await late.add(message('late'))
+  expect(await late.getById('late')).toBeNull()
+  for (const log of told) expect(log).not.toHaveBeenCalled()
   await expect(late.addMultiple([message('late')])).rejects.toThrow('The database is closed')
   expect(await DatabaseServiceFactory.get().get('s')).toEqual([])
 })

@@ -3,6 +3,7 @@ import type { DesktopAPI } from '#host/types/desktopApi.ts'
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { isDiskFull, noteTrouble } from '#ui/storage/damage.ts'
 import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
+import { ClosedError } from '#ui/storage/tables/connection.ts'
 import { text } from '#ui/storage/tables/messageRows.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
 
@@ -90,7 +91,7 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   protected flushSoon(): void {}
 
   #open(): DatabaseHost {
-    if (this.#released) throw new Error('The database is closed')
+    if (this.#released) throw new ClosedError()
     return this.#host
   }
 }

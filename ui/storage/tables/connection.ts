@@ -5,6 +5,13 @@ import { logger } from '#ui/foundation/logger.ts'
 /** What the log says of a failure: a plain text is a warning. */
 export type Failure = string | { error: string }
 
+/** What a session still asks for after its end. Nobody waits for it any longer, so the log says nothing of it. */
+export class ClosedError extends Error {
+  constructor() {
+    super('The database is closed')
+  }
+}
+
 export abstract class Connection {
   readonly dbName: string
 
@@ -51,6 +58,7 @@ export abstract class Connection {
     try {
       return await work()
     } catch (error) {
+      if (error instanceof ClosedError) return otherwise
       const facts = { ...details, error: String(error) }
       if (typeof failure === 'string') logger.database.warn(failure, facts)
       else logger.database.error(failure.error, facts)
@@ -78,7 +86,7 @@ export abstract class Connection {
     try {
       return await work()
     } catch (error) {
-      logger.database.error(failure, { error: String(error) })
+      if (!(error instanceof ClosedError)) logger.database.error(failure, { error: String(error) })
       throw error
     }
   }

@@ -9,6 +9,7 @@ import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { fileTrouble, noteTrouble } from '#ui/storage/damage.ts'
 import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
+import { ClosedError } from '#ui/storage/tables/connection.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
 import { DatabaseFile, hasFileSystem } from '#ui/storage/web/databaseFile.ts'
 import { copyImage, openImage } from '#ui/storage/web/databaseImage.ts'
@@ -182,7 +183,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
 
   async #run<Result>(work: (db: Database) => Result): Promise<Result> {
     const db = this.#db
-    if (!db || this.#released) throw new Error('The database is closed')
+    if (!db || this.#released) throw new ClosedError()
     while (this.#copying) await this.#copying
     try {
       return work(db)
