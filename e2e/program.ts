@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
-import { ONLY_THIS_MACHINE, PATIENCE, THRIFT } from '#e2e/browser.ts'
+import { ONLY_THIS_MACHINE, PATIENCE } from '#e2e/browser.ts'
 import { Desktop } from '#e2e/desktop.ts'
 import type { WindowRole } from '#host/main/windows.ts'
 import { sandboxSettings, startProgram } from '#scripts/program.ts'
@@ -66,7 +66,7 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   }
   const child = startProgram({
     entry: options.entry,
-    args: ['--remote-debugging-port=0', ...THRIFT, ...(options.args ?? [])],
+    args: ['--remote-debugging-port=0', ...(options.args ?? [])],
     env,
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })

@@ -111,6 +111,9 @@ async function start(): Promise<void> {
   app.commandLine.appendSwitch('disable-background-timer-throttling')
   app.commandLine.appendSwitch('disable-renderer-backgrounding')
   app.commandLine.appendSwitch('disable-backgrounding-occluded-windows')
+  // Whenever a page comes to rest, V8 would search it for garbage twice, and the smallest window too. That costs more
+  // than the rest itself, and the second search finds next to nothing.
+  app.commandLine.appendSwitch('js-flags', '--memory-reducer-gc-count=1 --no-memory-reducer-for-small-heaps')
   const ignoresCertificateErrors = settings.get('advanced.ignoreCertificateErrors') ?? false
   if (ignoresCertificateErrors) {
     log.debug('Applying --ignore-certificate-errors switch')
