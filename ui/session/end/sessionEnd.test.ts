@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 // From an accepted login to the end of the session: what is set up, what is taken down, what comes back.
 import '#ui/testing/desktopPage.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { logout } from '#ui/session/end/logout.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { applyAuthResponse } from '#ui/session/handshake/signInCompletion.ts'
@@ -125,6 +126,21 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
   await fakeProxy.connect()
   CvproxyManager.handleResponse('{"action":"calls","calls":[{"uid":"mine","sip_call_id":"sip-mine"}]}')
   expect(hangups()).toEqual([])
+})
+
+test('nobody watches over a link whose session has ended', async () => {
+  networkMonitor.start()
+  vi.useFakeTimers()
+  onTestFinished(() => {
+    vi.useRealTimers()
+    networkMonitor.stop()
+  })
+  await applyAuthResponse(reply)
+  CvproxyManager.handleLogout()
+  login.send.mockClear()
+  dispatchEvent(new Event('offline'))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(login.send).not.toHaveBeenCalled()
 })
 
 test('calls that were cut off with the link are hung up once after the next sign-in', async () => {

@@ -6,6 +6,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import type { LoginRequest } from '#ui/session/login.wire.ts'
 import { openAhead } from '#ui/session/link/link.ts'
 import { fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
@@ -47,13 +48,18 @@ test('an address that can’t be one keeps no page from its sign-in form', () =>
   expect(() => openAhead('wss://pbx larkfield:99999/cvproxy')).not.toThrow()
 })
 
-test('a socket that was opened ahead ends when no sign-in takes it', async () => {
+test('a socket that was opened ahead ends in time when no sign-in takes it, and only then', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  openAhead('wss://pbx.larkfield.test/cvproxy')
+  const url = 'wss://pbx.larkfield.test/cvproxy'
+  openAhead(url)
   const early = fakeProxy.socket
   await vi.advanceTimersByTimeAsync(10_000)
   expect(early.readyState).toBe(3)
+  openAhead(url)
+  const socket = await fakeProxy.connect()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(socket.readyState).toBe(1)
 })
 
 test('a socket that was opened ahead becomes the link, unless it has ended or leads elsewhere', async () => {
@@ -110,6 +116,8 @@ test('the log shows requests without secrets, and logins not at all', async () =
 
   const message = { session_id: 's', msg_id: 'm', msg_type: 'text', body: 'Tea?' }
   CvproxyManager.getNonceFromCvp()
+  for (const action of ['auth', 'tfa_auth', 'sso_auth'] as const)
+    CvproxyManager.send({ action, email: 'nora', webauth: '00ff' } satisfies LoginRequest)
   CvproxyManager.verifyOTP('123456', true)
   CvproxyManager.agentLogin('2001', '4711', 1)
   CvproxyManager.emitter.emit('send-dtmf', 'call', '7')

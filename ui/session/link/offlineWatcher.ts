@@ -36,7 +36,6 @@ export class OfflineWatcher {
     })
     this.#closing = setTimeout(() => {
       this.#closing = undefined
-      if (networkMonitor.isOnline) return
       logger.cvproxy.warn('[CONN] Still offline after delay — force-closing socket')
       this.#onOfflineTimeout()
     }, OFFLINE_CLOSE_DELAY_MS)

@@ -23,4 +23,6 @@ test('a tab leaves when another signs in, not when another signs out', () => {
   expect([leave.mock.calls.length, wasDisplacedByNewerSession()]).toEqual([1, true])
   releaseWebSession()
   expect(localStorage.getItem(OWNER)).toBe('theirs')
+  otherTab('somebody else’s')
+  expect(leave).toHaveBeenCalledOnce()
 })
