@@ -4,6 +4,7 @@ import { attachCompanions } from '#host/customWindows/companions.ts'
 import { oscViewManager } from '#host/customWindows/portal.ts'
 import { BrowserWindow, displays, ipcMain, shell, windows } from '#host/customWindows/testing/electron.ts'
 import { setupToasts, toasts } from '#host/customWindows/toasts.ts'
+import { openFromPage } from '#host/main/childWindows.ts'
 import { listenToPages } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { setupPopUps, windowManager } from '#host/services/popUps.ts'
@@ -77,6 +78,18 @@ test.each([
   toast('a').webContents.emit('will-navigate', { url, preventDefault })
   expect(preventDefault).toHaveBeenCalledTimes(goes ? 0 : 1)
   expect(shell.openExternal).toHaveBeenCalledTimes(opensOutside ? 1 : 0)
+})
+
+test('no page has Node, or opens a window by itself', async () => {
+  toast('a')
+  await portal()
+  openFromPage({ url: 'https://provider.test/', frameName: 'sso-login' })
+  expect(windows).toHaveLength(3)
+  for (const { webPreferences, webContents } of windows) {
+    expect(webPreferences).toMatchObject({ contextIsolation: true, sandbox: true, nodeIntegration: false })
+    const [open] = webContents.setWindowOpenHandler.mock.lastCall!
+    expect(open({ url: 'mailto:nora@larkfield.test' })).toEqual({ action: 'deny' })
+  }
 })
 
 test('a toast goes with its own page, and with the main window’s', () => {

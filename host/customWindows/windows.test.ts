@@ -70,4 +70,7 @@ test('About is one window, sized for and showing the newest facts, also those th
     'onAboutData',
     { corvaneInfo: { version: '7' }, logoDataUrl: 'data:,logo' },
   ])
+  windows[0]!.close()
+  aboutWindowManager.openOrFocus(facts)
+  expect(windows).toHaveLength(2)
 })

@@ -25,6 +25,11 @@ test.each([
   expect(decide).toHaveBeenCalledExactlyOnceWith(granted)
 })
 
+test('only our own pages hear that they may use the microphone', () => {
+  const origins = ['app://webapp', 'https://sign-on.example']
+  expect(origins.map((origin) => handlers.check?.(null, 'media', origin))).toEqual([true, false])
+})
+
 test.each([
   ['hid', 'Jabra Engage 75', 'app://webapp', true],
   ['hid', 'Gaming Mouse', 'app://webapp', false],

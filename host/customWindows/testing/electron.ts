@@ -48,7 +48,7 @@ export const windows: BrowserWindow[] = []
 export class BrowserWindow extends EventEmitter {
   readonly webContents = Object.assign(new EventEmitter(), {
     send: vi.fn(),
-    setWindowOpenHandler: vi.fn(),
+    setWindowOpenHandler: vi.fn((_handler: (wish: { url: string }) => { action: string }) => undefined),
     getURL: () => this.loadURL.mock.lastCall?.[0],
     executeJavaScript: vi.fn((_script: string) => Promise.resolve()),
   })
@@ -60,6 +60,7 @@ export class BrowserWindow extends EventEmitter {
   readonly moveTop = vi.fn()
   readonly maximize = vi.fn()
   readonly setAlwaysOnTop = vi.fn()
+  readonly webPreferences: BrowserWindowConstructorOptions['webPreferences']
   #bounds: Rectangle
   #isVisible: boolean
   #isDestroyed = false
@@ -70,8 +71,10 @@ export class BrowserWindow extends EventEmitter {
     width = 800,
     height = 600,
     show = true,
+    webPreferences,
   }: BrowserWindowConstructorOptions = {}) {
     super()
+    this.webPreferences = webPreferences
     this.#bounds = { x, y, width, height }
     this.#isVisible = show
     windows.push(this)
