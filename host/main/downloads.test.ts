@@ -26,7 +26,7 @@ test('two files of one name that come at once don’t overwrite each other, and 
       getURL: () => 'blob:x',
       getFilename: () => 'photo.jpg',
       getTotalBytes: () => 0,
-      setSavePath: vi.fn(),
+      setSavePath: vi.fn((_path: string) => undefined),
     })
     defaultSession.emit('will-download', {}, item)
     return item

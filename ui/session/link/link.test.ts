@@ -116,8 +116,10 @@ test('the log shows requests without secrets, and logins not at all', async () =
 
   const message = { session_id: 's', msg_id: 'm', msg_type: 'text', body: 'Tea?' }
   CvproxyManager.getNonceFromCvp()
-  for (const action of ['auth', 'tfa_auth', 'sso_auth'] as const)
-    CvproxyManager.send({ action, email: 'nora', webauth: '00ff' } satisfies LoginRequest)
+  for (const action of ['auth', 'tfa_auth', 'sso_auth'] as const) {
+    const login: LoginRequest = { action, email: 'nora', webauth: '00ff' }
+    CvproxyManager.send(login)
+  }
   CvproxyManager.verifyOTP('123456', true)
   CvproxyManager.agentLogin('2001', '4711', 1)
   CvproxyManager.emitter.emit('send-dtmf', 'call', '7')
