@@ -1,4 +1,5 @@
 // Hands a call to another number: at once, or after a word with whoever answers there.
+import { unholdCallSession } from '#ui/calls/engine/callmanager/callActions.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -25,9 +26,11 @@ export function transferBlind(session: OfCall, number: string): void {
   void dispatch('callmanager/setBlindTransferUI', { uid, isBlindTransfer: true })
 }
 
-export function transferAttended(session: OfCall, number: string): void {
+/** The PBX has the caller wait. Of a call that is still on hold, the target would hear nothing. */
+export function transferAttended(session: CallSession, number: string): void {
   if (!hasUid(session)) return
   const { uid } = session.call
   void dispatch('callmanager/setSupervisedUI', { uid, isSupervised: true, targetExtension: number })
   emitter.emit('transfer-attended', uid, number)
+  if (session.softphone_options.onHold) unholdCallSession(session)
 }
