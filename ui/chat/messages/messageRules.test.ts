@@ -38,6 +38,21 @@ test.each([
   expect(chat[firstNewMessageIndex(chat, count, 'me', false)]?.id).toBe(id)
 })
 
+test.each([
+  [1, undefined],
+  [2, undefined],
+  [3, 'd'],
+  [4, 'c'],
+])('of %i new messages the user’s own events are none', (count, id) => {
+  const event = (body: object) => message('event', { type: 'event', body: { from: '', ...body } })
+  const changed = [
+    ...chat,
+    event({ event: 'participants_joined', from: 'me', participants: ['bo'] }),
+    event({ event: 'message_pinned', user_id: 'me' }),
+  ]
+  expect(changed[firstNewMessageIndex(changed, count, 'me', false)]?.id).toBe(id)
+})
+
 test('a page joins by time, without doubles, and each root keeps its newest reply', () => {
   const page = [
     by('bo', 'newer', 4 * DAY_S, 'root'),

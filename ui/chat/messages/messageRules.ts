@@ -65,7 +65,14 @@ export function rowMarks(
   return { isThreadLink: false, isOwn: message.from === userId, startsRun, showDate }
 }
 
-/** Of the oldest among the last so many messages from others; -1 without one. */
+/** Where an event doesn't say who has caused it, only the group's admin can have. */
+function authorOf({ isEventType, from, body, groupAdmin }: Message): string | undefined {
+  if (!isEventType || from) return from
+  const { event, admin, user_id: pinner, participant } = body
+  return admin ?? pinner ?? (event === 'participant_left' ? participant : groupAdmin?.user_id)
+}
+
+/** Of the oldest among the last so many messages from others; -1 without one. Events count whoever has caused them. */
 export function firstNewMessageIndex(
   messages: readonly Message[],
   count: number,
@@ -75,9 +82,10 @@ export function firstNewMessageIndex(
   let found = -1
   for (let index = messages.length - 1, left = count; index >= 0 && left > 0; index--) {
     const message = messages[index]
-    if (!message || message.from === userId || (!inThread && message.thread_id)) continue
-    found = index
-    left--
+    if (!message || (!inThread && message.thread_id)) continue
+    const isOwn = authorOf(message) === userId
+    if (!isOwn) found = index
+    if (!isOwn || message.isEventType) left--
   }
   return found
 }
