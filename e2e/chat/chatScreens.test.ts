@@ -82,7 +82,7 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
   await expect.poll(unread).toEqual([])
 
   await search(page, 'albatross')
-  await press(page, 'Messages (1)')
+  await press(page, 'Messages')
   const flash = await watchFor(page, '#chat-messages-list .focus-flash')
   await row(page, 'Firmware releases').locator('mark').click()
   expect(await flash()).toContain('albatross')
