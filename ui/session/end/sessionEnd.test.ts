@@ -3,6 +3,9 @@
 import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
+import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+import { BrandEdition, Branding } from '#ui/foundation/look/branding.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
@@ -16,7 +19,12 @@ import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
 const callSessions: CallSession[] = []
 const calls = fakeEngine('callManager', { callSessions })
-const context = { userAccount: null, savedAccounts: [], loginMethod: 'password', saveAccount: false }
+const context = {
+  userAccount: null as object | null,
+  savedAccounts: [],
+  loginMethod: 'password',
+  saveAccount: false,
+}
 const login = fakeEngine('login', { getSnapshot: () => ({ value: 'loggedIn', context }) as never })
 const openDatabase = vi.fn(() => Promise.resolve())
 const database = fakeEngine('chatDatabase', { initDatabase: openDatabase })
@@ -57,7 +65,11 @@ test('an accepted login opens the database, keeps the account and asks for the f
   await applyAuthResponse({ ...reply, display_message_code: 2 })
   expect(openDatabase).toHaveBeenCalledWith('nora.db')
   expect(store.state.socket).toMatchObject({ socketState: 'authorized', userLoggedOut: false })
-  expect(TokenStorageService.getProxyToken()).toBe('proxy-token')
+  expect([TokenStorageService.getProxyToken(), TokenStorageService.getAuthToken()]).toEqual([
+    'proxy-token',
+    'device',
+  ])
+  expect(store.state.notifications).toEqual([{ display_message_code: 2 }])
   const { account } = login.send.mock.calls[0]![0] as { account: object }
   expect(account).toMatchObject({ id: `${store.state.socket.serverIp}nora`, extension: '101' })
   expect(JSON.stringify(account)).not.toContain('pa55')
@@ -69,6 +81,41 @@ test('the password is kept only if the user wants that', async () => {
   context.saveAccount = true
   await applyAuthResponse(reply)
   expect(host).toHaveBeenCalledWith(expect.stringContaining('nora'), 'pa55', expect.anything())
+})
+
+test('a sign-on that ends with somebody else takes nothing from the selected account', async () => {
+  context.userAccount = { email: 'tomasz@larkfield.test', name: 'Tomasz', agent: { number: '7', pin: 'h' } }
+  onTestFinished(() => void (context.userAccount = null))
+  await applyAuthResponse(reply)
+  expect(login.send).toHaveBeenCalledWith({
+    type: 'ACCOUNT.SAVE',
+    account: expect.objectContaining({ email: reply.email, name: '' }) as object,
+  })
+  expect(JSON.stringify(login.send.mock.calls)).not.toContain('"pin"')
+})
+
+test('a brand that can’t be had keeps nobody out', async () => {
+  const { APP_EDITION } = Branding
+  onTestFinished(() => void (Branding.APP_EDITION = APP_EDITION))
+  Branding.APP_EDITION = BrandEdition.TROVANIC
+  fakeEngine('branding', { download: () => Promise.reject(new Error('offline')) })
+  await applyAuthResponse({ ...reply, license: 'larkfield' })
+  expect(store.getters.isUserAuthenticated).toBe(true)
+})
+
+test('after a lost link only the same user finds what was being written', async () => {
+  const draft = new MessageDraft()
+  for (const [chat_user_id, found] of [
+    ['nora', undefined],
+    ['nora', draft],
+    ['tomasz', undefined],
+  ] as const) {
+    await fakeProxy.connect()
+    await applyAuthResponse({ ...reply, chat_user_id })
+    expect(drafts.chat.get('group')).toEqual(found)
+    drafts.chat.set('group', draft)
+    CvproxyManager.handleLogout()
+  }
 })
 
 test('a session whose link ends while it opens doesn’t go on', async () => {
@@ -97,7 +144,7 @@ test('a database that is let go with a lost link is no reason to stay signed out
 test('without its database the session ends and says why', async () => {
   openDatabase.mockRejectedValueOnce(new Error('disk full'))
   await applyAuthResponse(reply)
-  expect(store.getters.isUserAuthenticated).toBe(false)
+  expect([store.getters.isUserAuthenticated, shouldReconnect()]).toEqual([false, false])
   expect(login.send).toHaveBeenLastCalledWith({
     type: 'ERROR',
     message: expect.stringContaining('disk') as string,
