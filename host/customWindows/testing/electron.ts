@@ -24,7 +24,10 @@ export const shell = {
   openPath: vi.fn((_path: string) => Promise.resolve('')),
   openExternal: vi.fn((_url: string) => Promise.resolve()),
 }
-export const ipcMain = Object.assign(new EventEmitter(), { handle: vi.fn() })
+type Answer = (event: object, ...args: unknown[]) => unknown
+export const ipcMain = Object.assign(new EventEmitter(), {
+  handle: vi.fn((_member: string, _answer: Answer) => undefined),
+})
 
 const partition = {
   cookies: { set: () => Promise.resolve(), flushStore: () => Promise.resolve() },

@@ -2,8 +2,14 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { BrowserWindow, ipcMain } from '#host/customWindows/testing/electron.ts'
+import { listenToPages } from '#host/main/requests.ts'
+import { setRole } from '#host/main/windows.ts'
 import { DatabaseService } from '#host/services/database/databaseService.ts'
+import { setupDatabaseService } from '#host/services/database/setupDatabaseService.ts'
 import { log as hostLog } from '#host/services/log/log.ts'
+
+vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
 
 let folder: string
 let service: DatabaseService
@@ -105,4 +111,14 @@ test('failures and slow statements are in the log, on one line each', () => {
 test('without a name the file has one of its own', () => {
   service.init()
   expect(existsSync(join(folder, 'chat_database.db'))).toBe(true)
+})
+
+test('the name of a file, which the server gives, leads nowhere else', async () => {
+  setupDatabaseService(join(folder, 'profile'))
+  listenToPages()
+  const main = new BrowserWindow()
+  setRole(main as never, 'main')
+  const [, connect] = ipcMain.handle.mock.calls.find(([member]) => member === 'connectDatabase')!
+  const asked = { sender: main.webContents, senderFrame: { parent: null, origin: 'app://webapp' } }
+  expect(await connect(asked, '../user.db')).toEqual({ error: expect.stringContaining('form') as string })
 })

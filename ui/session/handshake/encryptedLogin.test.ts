@@ -184,13 +184,14 @@ test('an account without any edition is refused', async () => {
   expect(store.state.socket.socketState).toBe('disconnected')
 })
 
+const names = ['varnok_sessionID', 'extension', 'secret', 'chat_user_id', 'email']
+const record = Object.fromEntries(names.map((name) => [name, 'x']))
+
 test('an answer that comes twice, or late, opens one session', async () => {
   const database = fakeEngine('chatDatabase')
   context.userAccount = null
   await dispatch('socket/storeUserToken', 'token')
   await takeNonce()
-  const names = ['varnok_sessionID', 'extension', 'secret', 'chat_user_id', 'email']
-  const record = Object.fromEntries(names.map((name) => [name, 'x']))
   const webauth = await (await cipherOf('token')).encrypt(record)
   for (let answers = 0; answers < 2; answers++) fakeProxy.say({ action: 'auth', webauth })
   await vi.waitFor(() => expect(fakeProxy.heard()).toHaveLength(1))
@@ -201,6 +202,28 @@ test('an answer that comes twice, or late, opens one session', async () => {
   expect(database.initDatabase).toHaveBeenCalledTimes(1)
   expect(store.state.socket.socketState).toBe('authorized')
   CvproxyManager.handleLogout()
+})
+
+test('what a cancelled login is still told leads nowhere', async () => {
+  const database = fakeEngine('chatDatabase')
+  const heard = vi.fn()
+  const ends = (['LOGIN_STATE.NONCE_FETCHED', 'LOGIN_STATE.AUTH_SUCCESS'] as const).map((event) =>
+    emitter.on(event, heard),
+  )
+  await dispatch('socket/storeUserToken', 'token')
+  fakeProxy.say({ action: 'get_nonce', nonce })
+  CvproxyManager.disconnect()
+  await cipherOf('token')
+  expect(heard).not.toHaveBeenCalled()
+
+  await fakeProxy.connect()
+  await takeNonce()
+  heard.mockClear()
+  fakeProxy.say({ action: 'auth', webauth: await (await cipherOf('token')).encrypt(record) })
+  CvproxyManager.disconnect()
+  await (await cipherOf('token')).encrypt(record)
+  for (const end of ends) end()
+  expect([heard.mock.calls, database.initDatabase.mock.calls]).toEqual([[], []])
 })
 
 test('an answer that is cut off ends a login also after the choice of an edition', async () => {
