@@ -81,6 +81,15 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
       .filter((one) => one.unread)
   await expect.poll(unread).toEqual([])
 
+  await row(page, 'Echo').hover()
+  await press(row(page, 'Echo'), 'Options')
+  await choose(page, 'Close chat')
+  await row(page, 'Echo').waitFor({ state: 'detached' })
+  const scrolled = sidebar(page)
+    .locator('.chat-conversation-list')
+    .evaluate((list) => list.scrollTop)
+  expect(await scrolled).toBe(0)
+
   await search(page, 'albatross')
   await press(page, 'Messages')
   const flash = await watchFor(page, '#chat-messages-list .focus-flash')
