@@ -13,7 +13,7 @@ import { useLiveChanges } from '#ui/chat/messages/window/liveChanges.ts'
 import { merged } from '#ui/chat/messages/window/ordering.ts'
 import { dispatchMessage, fileMessages, renew, watched } from '#ui/chat/messages/window/outgoing.ts'
 import { readAfter, readBefore, withStoredPreviews } from '#ui/chat/messages/window/storedPages.ts'
-import { MessageType, type Message } from '#ui/chat/records/message.ts'
+import { MessageStatus, MessageType, type Message } from '#ui/chat/records/message.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -226,6 +226,18 @@ export function useMessageWindow({
     send(message)
   }
 
+  /** One that the server never got goes out as it reads now. */
+  function edit(edited: Message): void {
+    const message = messages.value[indexOf(edited.id)]
+    if (message?.status !== MessageStatus.FAILED) {
+      ChatAPI.messageEdit(edited)
+      return
+    }
+    const { type, content, payload } = edited
+    Object.assign(message, { type, content, payload })
+    resend(message.id)
+  }
+
   async function removeLocally({ sessionId, msgId }: { sessionId: string; msgId: string }): Promise<void> {
     messages.value = messages.value.filter(({ id }) => id !== msgId)
     const newest = await database().get(sessionId, MSG_COUNT)
@@ -278,7 +290,7 @@ export function useMessageWindow({
     /** For `v-on` on the `ChatMessageBox`. */
     composerEvents: {
       'send-message': send,
-      'edit-message': ChatAPI.messageEdit,
+      'edit-message': edit,
       'cmd-start-files-upload': sendFiles,
       'cmd-start-voice-upload': (file: File, replyMsgId: string | null) =>
         sendFiles([file], replyMsgId, MessageType.VOICE),
