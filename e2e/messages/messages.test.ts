@@ -116,6 +116,8 @@ describe('messages', () => {
     await chat.list.locator('.thread-link', { hasText: 'two' }).waitFor()
     expect(await thread.row(/^(one|two)/).count()).toBe(0)
     expect(await violations(chat.page, '.thread-panel')).toEqual([])
+    await chat.page.locator('#threadName').press('Enter')
+    await thread.input.and(chat.page.locator(':focus')).waitFor()
 
     await chat.input.fill('Half a thought')
     await thread.box.getByRole('button', { name: 'Record a voice message' }).click()

@@ -1,18 +1,21 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
+import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
 import GroupName from '#ui/chat/groups/GroupName.vue'
 import { mount, press } from '#ui/testing/mount.ts'
 
 type Step = (field: HTMLInputElement, props: { name: string }) => unknown
 
-test.for<[string, string, Step, string[], string]>([
-  ['a name goes once, as typed', ' Deals ', (field) => press(field, 'Enter'), [' Deals '], ' Deals '],
-  ['blanks are no name', '  ', (field) => press(field, 'Enter'), [], 'Sales'],
-  ['Escape sends nothing', 'Deals', (field) => press(field, 'Escape'), [], 'Sales'],
-  ["somebody else's name drops the edit", 'Dea', (_, props) => (props.name = 'Orders'), [], 'Orders'],
-])('%s', async ([, typed, step, sent, shown]) => {
+test.for<[string, string, Step, string[], string, number]>([
+  ['a name goes once, as typed', ' Deals ', (field) => press(field, 'Enter'), [' Deals '], ' Deals ', 1],
+  ['blanks are no name', '  ', (field) => press(field, 'Enter'), [], 'Sales', 1],
+  ['Escape sends nothing', 'Deals', (field) => press(field, 'Escape'), [], 'Sales', 1],
+  ["somebody else's name drops the edit", 'Dea', (_, props) => (props.name = 'Orders'), [], 'Orders', 0],
+])('%s', async ([, typed, step, sent, shown, handedOn]) => {
   const props = reactive({ name: 'Sales', editable: true, onRename: vi.fn<(name: string) => void>() })
+  const goOnInChat = vi.fn<() => void>()
+  onTestFinished(focusRequests.on('chat', goOnInChat))
   const field = mount(GroupName, props).root.querySelector('input')!
   field.focus()
   Object.assign(field, { value: typed }).dispatchEvent(new Event('input'))
@@ -22,4 +25,5 @@ test.for<[string, string, Step, string[], string]>([
   field.dispatchEvent(new Event('blur'))
   await nextTick()
   expect([props.onRename.mock.calls.flat(), field.value]).toEqual([sent, shown])
+  expect(goOnInChat).toHaveBeenCalledTimes(handedOn)
 })
