@@ -327,6 +327,11 @@ test('the keyboard keeps its place when a message, a filter or a view of the sid
   await page.getByRole('button', { name: 'Remove the filter Sales line' }).press('Enter')
   await isAt('Filter by sending number')
 
+  await page.getByRole('button', { name: 'New SMS' }).press('Enter')
+  await isAt('Search or enter a number')
+  await keys('Escape')
+  await isAt('Search or send SMS')
+
   await page.route('**/contacts/search', (route) => route.abort())
   await page.getByRole('button', { name: 'Link contact' }).press('Enter')
   await says(page, 'The contacts could not be loaded.')
