@@ -163,6 +163,7 @@ test('a record is created through its mistakes and a failure; an edit changes on
   await openSms(page, 'Marcus Bell')
   await shows(page, 'Marcus')
   await chooseOption(page, 'Edit')
+  await input(page, 'First name').and(page.locator(':focus')).waitFor()
   await panel(page).getByLabel('Follow-up', { exact: true }).click()
   await page.locator('.dp--menu').waitFor()
   expect(await violations(page, '.crm-widget, .dp--menu')).toEqual([])
