@@ -10,6 +10,7 @@ import { Globals } from '#ui/foundation/globals.ts'
 import { reportComponentErrors, setupGlobalErrorHandlers } from '#ui/foundation/log/globalErrors.ts'
 import { initDesktopEventListeners } from '#ui/app/hostEvents/hostEvents.ts'
 import { loadAheadOfSignIn } from '#ui/app/loadAhead.ts'
+import { offerNewVersion } from '#ui/app/outdatedPage.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { router } from '#ui/app/router/router.ts'
 import { getDisplayMediaDesktop } from '#ui/app/screenCapture.ts'
@@ -31,7 +32,7 @@ letCaretRest()
 if (isDesktop) {
   getDisplayMediaDesktop()
   initDesktopEventListeners()
-}
+} else offerNewVersion()
 
 globalThis.__APP_INFO__ = {
   name: Branding.APP_NAME,
