@@ -245,9 +245,11 @@ test('own numbers that change faster than the PBX answers end as they are shown'
   control.addFault({ kind: 'delay', frame: 'event_reload', ms: 2500, times: 1 })
   await add('Boat', paste)
   await add('Hut', () => page.keyboard.type('+0012025550a199'))
-  await rows.last().getByRole('button', { name: 'Edit number' }).press('Enter')
+  const edit = rows.last().getByRole('button', { name: 'Edit number' })
+  await edit.press('Enter')
   await page.getByRole('textbox', { name: 'Description' }).fill('Cabin')
   await page.keyboard.press('Enter')
+  await edit.and(page.locator(':focus')).waitFor()
   await rows.first().getByRole('button', { name: 'Delete number' }).click()
   await press(page, 'Delete')
   const expected = ['Boat +1 202 555 0199', 'Cabin +1 202 555 0199']
