@@ -5,15 +5,13 @@ import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 
 offerNewVersion()
 
+const reply = (text: string, status = 200) => Promise.resolve(new Response(text, { status }))
+
 test.each<[string, () => Promise<Response>, boolean]>([
-  ['a newer page is offered', async () => new Response('<script type="module" src="/2.js">'), true],
-  [
-    'a file lost on its way is no news',
-    async () => new Response('<script type="module" src="/1.js">'),
-    false,
-  ],
+  ['a newer page is offered', () => reply('<script type="module" src="/2.js">'), true],
+  ['a file lost on its way is no news', () => reply('<script type="module" src="/1.js">'), false],
   ['nor is a lost network', () => Promise.reject(new TypeError('Failed to fetch')), false],
-  ['nor a server in trouble', async () => new Response('Bad gateway', { status: 502 }), false],
+  ['nor a server in trouble', () => reply('Bad gateway', 502), false],
 ])('%s', async (_, answer, isOffered) => {
   const script = Object.assign(document.createElement('div'), { getAttribute: () => '/1.js' })
   vi.spyOn(document, 'querySelector').mockReturnValue(script)
