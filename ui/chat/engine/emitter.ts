@@ -81,8 +81,8 @@ export interface ChatApiEvents {
   chat_message_info_fetched: [message: Message]
 
   chat_session_created: [session: ChatSession]
-  /** The server doesn't make the group that the user has asked for. */
-  chat_group_refused: []
+  /** The server hasn't done what the user has asked for. */
+  chat_change_refused: [action: string]
   /** After a synchronisation: those that are new or have something new to read. */
   sessions_with_new_messages: [sessions: ChatSession[]]
   chat_group_participants_fetched: [sessionId: string, members: ChatUser[]]

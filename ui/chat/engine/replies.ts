@@ -23,6 +23,7 @@ import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { ProxyErrorType } from '#ui/session/cvproxy.wire.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 type Reply = Record<string, unknown> & { action: string }
@@ -66,11 +67,6 @@ const takers: Record<string, Take> = {
       { sessions: listOf(sessions, isRecord), deleted_sessions: listOf(deleted_sessions, isText) },
       db,
     ),
-  [ChatActions.CREATE_GROUP]: ({ error_code }) => {
-    if (error_code === undefined) return
-    if (error_code !== ChatErrorCode.NOT_ALLOWED) toast.error(t('chat.group-not-created'))
-    emitter.emit('chat_group_refused')
-  },
   [ChatActions.REORDER_PINNED_SESSION]: ({ error_code }, _, db) =>
     error_code !== undefined && handleSessionPinReorderError(db),
   [ChatActions.SEND_MESSAGE]: refusedMessage,
@@ -79,11 +75,45 @@ const takers: Record<string, Take> = {
   [ThreadActions.SEND_SUBTYPED_MESSAGE]: refusedMessage,
 }
 
+/** What the user would take for done. Other requests are made by the program, or show by themselves that they failed. */
+const changes: readonly string[] = [
+  ChatActions.CREATE_GROUP,
+  ChatActions.RENAME_GROUP,
+  ChatActions.SET_GROUP_ICON,
+  ChatActions.SHARE_GROUP,
+  ChatActions.ASSIGN_ADMIN,
+  ChatActions.ADD_PARTICIPANTS,
+  ChatActions.KICK_PARTICIPANT,
+  ChatActions.LEAVE_GROUP,
+  ChatActions.DELETE_SESSION,
+  ChatActions.MUTE,
+  ChatActions.EDIT_MESSAGE,
+  ChatActions.DELETE_MESSAGES,
+  ChatActions.PIN_MESSAGE,
+  ChatActions.UNPIN_MESSAGE,
+  ThreadActions.EDIT_MESSAGE,
+  ThreadActions.RENAME,
+  ThreadActions.DELETE,
+  ThreadActions.MUTE,
+]
+
+/** An older server's lack is told elsewhere, and a message that was never sent is deleted all the same. */
+const needsNoWord = (action: string, errorCode: unknown): boolean =>
+  errorCode === ProxyErrorType.UNKNOWN_ACTION ||
+  (errorCode === ChatErrorCode.NOT_FOUND && action === ChatActions.DELETE_MESSAGES)
+
+function tellRefusal(action: string, errorCode: unknown): void {
+  logger.chat.warn('The chat server refused a request', { action, error_code: errorCode })
+  if (errorCode === ChatErrorCode.NOT_ALLOWED) toast.error(t('chat.not-authorized'))
+  else if (changes.includes(action) && !needsNoWord(action, errorCode))
+    toast.error(t(action === ChatActions.CREATE_GROUP ? 'chat.group-not-created' : 'chat.change-refused'))
+  emitter.emit('chat_change_refused', action)
+}
+
 /** Replies take their turn among the events: each shows the server's state between those before and after it. */
 export async function handleReply(reply: Reply): Promise<void> {
   const { action, actionid, error_code } = reply
-  if (error_code !== undefined) logger.chat.warn('The chat server refused a request', { action, error_code })
-  if (error_code === ChatErrorCode.NOT_ALLOWED) toast.error(t('chat.not-authorized'))
+  if (error_code !== undefined) tellRefusal(action, error_code)
   const take = takers[action]
   if (action === ChatActions.SYNC) await handleFileSync(reply)
   else if (take) await inTurn(action, (db) => take(reply, isText(actionid) ? actionid : '', db))

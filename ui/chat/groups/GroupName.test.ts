@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
+import { ChatActions } from '#ui/chat/chat.wire.ts'
 import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
+import { emitter } from '#ui/chat/engine/emitter.ts'
 import GroupName from '#ui/chat/groups/GroupName.vue'
 import { mount, press } from '#ui/testing/mount.ts'
 
@@ -11,6 +13,17 @@ test.for<[string, string, Step, string[], string, number]>([
   ['a name goes once, as typed', ' Deals ', (field) => press(field, 'Enter'), [' Deals '], ' Deals ', 1],
   ['blanks are no name', '  ', (field) => press(field, 'Enter'), [], 'Sales', 1],
   ['Escape sends nothing', 'Deals', (field) => press(field, 'Escape'), [], 'Sales', 1],
+  [
+    'a name that is refused goes again',
+    'Deals',
+    (field) => {
+      press(field, 'Enter')
+      emitter.emit('chat_change_refused', ChatActions.RENAME_GROUP)
+    },
+    ['Deals'],
+    'Sales',
+    1,
+  ],
   ["somebody else's name drops the edit", 'Dea', (_, props) => (props.name = 'Orders'), [], 'Orders', 0],
 ])('%s', async ([, typed, step, sent, shown, handedOn]) => {
   const props = reactive({ name: 'Sales', editable: true, onRename: vi.fn<(name: string) => void>() })

@@ -220,3 +220,14 @@ test("what waits for its turn when the link ends never gets the next user's stor
   await waiting
   expect(work).not.toHaveBeenCalled()
 })
+
+test('the user is told of a change that is refused, but not of deleting what never was there', async () => {
+  const { sandbox, device, quiet } = await openOffice({ chats: 1, messages: 1 })
+  const nora = await (await device('nora')).signIn()
+  const told = vi.spyOn(nora.page.toast, 'error')
+  sandbox.control.refuseOnce(ChatActions.MUTE)
+  nora.api.sessionGroupMute('group-1', true)
+  void nora.api.messageDelete('group-1', 'never-sent', true)
+  await quiet()
+  expect(told.mock.calls).toEqual([['The change could not be made. Try again.']])
+})
