@@ -1,12 +1,21 @@
 // What the windows beside the main one may not do, and what becomes of them when a page or a session ends.
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { attachCompanions } from '#host/customWindows/companions.ts'
+import { openFeedbackWindow, setupFeedback } from '#host/customWindows/feedback.ts'
 import { oscViewManager } from '#host/customWindows/portal.ts'
-import { BrowserWindow, displays, ipcMain, shell, windows } from '#host/customWindows/testing/electron.ts'
+import {
+  BrowserWindow,
+  displays,
+  ipcMain,
+  session,
+  shell,
+  windows,
+} from '#host/customWindows/testing/electron.ts'
 import { setupToasts, toasts } from '#host/customWindows/toasts.ts'
 import { openFromPage } from '#host/main/childWindows.ts'
 import { listenToPages } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
+import { setRole } from '#host/main/windows.ts'
 import { setupPopUps, windowManager } from '#host/services/popUps.ts'
 
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
@@ -14,6 +23,7 @@ vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
 displays.push({ id: 1, workArea: { x: 0, y: 0, width: 1920, height: 1040 } })
 setupToasts()
 setupPopUps()
+setupFeedback()
 listenToPages()
 
 let main: BrowserWindow
@@ -80,9 +90,10 @@ test.each([
   expect(shell.openExternal).toHaveBeenCalledTimes(opensOutside ? 1 : 0)
 })
 
-test('no page has Node, or opens a window by itself', async () => {
+test('no page has Node or the microphone for the asking, or opens a window by itself', async () => {
   toast('a')
   await portal()
+  expect(session.fromPartition().setPermissionRequestHandler).toHaveBeenCalled()
   openFromPage({ url: 'https://provider.test/', frameName: 'sso-login' })
   expect(windows).toHaveLength(3)
   for (const { webPreferences, webContents } of windows) {
@@ -121,4 +132,22 @@ test('the password goes to the first page of the portal, and to no other', async
   expect(await signInsAfter('https://pbx.test.forger.test/')).toBe(0)
   expect(await signInsAfter('https://pbx.test/')).toBe(1)
   expect(await signInsAfter('https://pbx.test/forwarding')).toBe(1)
+})
+
+test('feedback that is being written outlasts a lost link, and is closed to whoever else signs in', () => {
+  setRole(main as never, 'main')
+  const signIn = (user_id: string) =>
+    send(main, 'updateFeedbackBootstrap', {
+      currentUser: { user_id },
+      corvaneInfo: null,
+      edition: 0,
+      serverIp: '',
+      language: 'en',
+    })
+  signIn('nora')
+  openFeedbackWindow()
+  signIn('nora')
+  expect(windows[0]?.isDestroyed()).toBe(false)
+  signIn('tomasz')
+  expect(windows[0]?.isDestroyed()).toBe(true)
 })

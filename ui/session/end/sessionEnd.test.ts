@@ -155,6 +155,7 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
   await applyAuthResponse(reply)
   fakeProxy.heard()
   callSessions.push(heldCall('mine'), heldCall('ended', { state: CallState.WRAP_UP }), onDeskPhone('desk'))
+  drafts.chat.set('group', new MessageDraft())
   logout()
   expect(fakeProxy.heard()).toEqual([{ action: 'hangup', call_id: 'mine' }, { action: 'logoff' }])
   await Promise.resolve()
@@ -168,11 +169,28 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
   expect(JSON.stringify(Object.entries(localStorage))).not.toMatch(/proxy-token|device|pa55|phone/)
   expect(CvproxyManager).toMatchObject({ currentUserId: '', currentUserSecret: '' })
   expect(database.disconnectDatabase).toHaveBeenCalled()
+  expect(drafts.chat.size).toBe(0)
 
   // The next sign-in finds nothing to clean up after it.
   await fakeProxy.connect()
   CvproxyManager.handleResponse('{"action":"calls","calls":[{"uid":"mine","sip_call_id":"sip-mine"}]}')
   expect(hangups()).toEqual([])
+})
+
+test('a session leaves nothing that its user saw to the next one', async () => {
+  const cleared = [
+    fakeEngine('contacts').clearState,
+    fakeEngine('sms').clearState,
+    fakeEngine('integrations').clearState,
+    fakeEngine('callHistoryDetails').clearState,
+    fakeEngine('voicemail').clearAllVoicemailData,
+    notifications.closeAllNotifications,
+  ]
+  await applyAuthResponse(reply)
+  commit('SET_QUEUES', [{ number: '900' }])
+  CvproxyManager.handleLogout()
+  expect(cleared.map(({ mock }) => mock.calls.length > 0)).toEqual(cleared.map(() => true))
+  expect(store.state.queues).toEqual([])
 })
 
 test('nobody watches over a link whose session has ended', async () => {
@@ -192,7 +210,7 @@ test('nobody watches over a link whose session has ended', async () => {
 
 test('calls that were cut off with the link are hung up once after the next sign-in', async () => {
   await applyAuthResponse(reply)
-  callSessions.push(heldCall('a'), heldCall('b'), heldCall('gone'), onDeskPhone('c'))
+  callSessions.push(heldCall('a'), heldCall('b'), heldCall('gone', { cdr_uid: '' }), onDeskPhone('c'))
   fakeProxy.socket.close(1006)
   await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
   expect(softphone.forceTeardown).toHaveBeenCalled()
@@ -208,7 +226,7 @@ test('calls that were cut off with the link are hung up once after the next sign
     { uid: 'a2', cdr_uid: 'cdr-a' },
     { uid: 'b2', cdr_uid: 'new', sip_call_id: 'sip-b' },
     { uid: 'c', cdr_uid: 'cdr-c' },
-    { uid: 'other' },
+    { uid: 'other', cdr_uid: '' },
   ]
   for (let reports = 0; reports < 2; reports++)
     CvproxyManager.handleResponse(JSON.stringify({ action: 'calls', calls: listed }))

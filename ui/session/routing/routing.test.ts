@@ -41,9 +41,11 @@ test('some chat events arrive in part', () => {
 
 test('while the chat synchronises its events wait, with all digits of their times', () => {
   Object.assign(chat, { isSyncing: true })
-  CvproxyManager.handleResponse('{"type":"event","event":"chat_event_msg","timestamp":1700000000123456789}')
+  const time = 1_700_000_000_123_456_789n
+  const times = `"timestamp":${time},"edited_timestamp":${time}`
+  CvproxyManager.handleResponse(`{"type":"event","event":"chat_event_msg",${times}}`)
   expect(chat.handleMessageReceived).not.toHaveBeenCalled()
-  expect(pending).toEqual([expect.objectContaining({ timestamp: 1700000000123456789n })])
+  expect(pending).toEqual([expect.objectContaining({ timestamp: time, edited_timestamp: String(time) })])
 })
 
 test('messages that the chat server sends again have all digits of their times', () => {
