@@ -187,7 +187,7 @@ test('a session leaves nothing that its user saw to the next one', async () => {
     notifications.closeAllNotifications,
   ]
   await applyAuthResponse(reply)
-  commit('SET_QUEUES', [{ number: '900' }])
+  commit('SET_QUEUES', [{ number: '900', name: 'Sales' }])
   CvproxyManager.handleLogout()
   expect(cleared.map(({ mock }) => mock.calls.length > 0)).toEqual(cleared.map(() => true))
   expect(store.state.queues).toEqual([])

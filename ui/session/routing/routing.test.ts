@@ -121,6 +121,15 @@ test('however often the PBX reports changes, one reload after another asks for t
   expect(fakeProxy.heard()).toHaveLength(1)
 })
 
+test('the softphone signs in with the first directory of a session, and calls outlast the next ones', async () => {
+  const softphone = fakeEngine('softphone')
+  fakeEngine('login', { getSnapshot: () => ({ context: { savedAccounts: [] } }) as never })
+  for (const actionid of ['varnok_web_init', 'varnok_web_reload'])
+    take({ action: 'extensions', actionid, extensions: [], archived: [] })
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(softphone.authSIP).toHaveBeenCalledOnce()
+})
+
 test('a list keeps its sound entries, and a frame of another shape is dropped', () => {
   take({ action: 'queues', queues: [{ number: '8' }, { name: 'none' }, 7] })
   take({ action: 'queues', queues: 'none' })

@@ -29,7 +29,7 @@ const open = async (host: DatabaseMembers = databaseHost(folder)) => {
   return store
 }
 
-/** The file as the program first made it: no time of a pin, main-list messages without a thread id, idle triggers. */
+/** The file as the program first made it: times with an exponent, none of a pin, no thread ids, idle triggers. */
 const version0 = `
   CREATE TABLE messages (id TEXT PRIMARY KEY, session_id TEXT, body TEXT, timestamp TEXT, type TEXT, status TEXT,
     origin TEXT, deleted INTEGER, thread_root INTEGER, edited_timestamp TEXT, last_reaction_type INTEGER,
@@ -43,7 +43,7 @@ const version0 = `
     INSERT INTO messages_fts (rowid, body) VALUES (new.rowid, new.body); END;
   CREATE TRIGGER messages_fts_ad AFTER DELETE ON messages BEGIN SELECT 1; END;
   CREATE TRIGGER messages_fts_au AFTER UPDATE ON messages BEGIN SELECT 1; END;
-  INSERT INTO sessions (id, type, pinned_message, pinned_timestamp) VALUES ('s', 'chat', 'm', '0');
+  INSERT INTO sessions (id, type, pinned_message, pinned_timestamp) VALUES ('s', 'chat', 'm', '1.7e+18');
   INSERT INTO messages (id, session_id, body, timestamp, type, status, origin, deleted, thread_id)
     VALUES ('m', 's', 'harbour', '1700000000000000001', 'text', 'seen', 'anna', 0, NULL),
       ('gone', 's', 'harbour', '1700000000000000000', 'text', 'seen', 'anna', 0, NULL);
@@ -60,7 +60,8 @@ test.each([
 ])('a file of %s keeps its messages and finds them', async (_, statements) => {
   inFile((db) => db.exec(statements))
   const store = await open()
-  expect((await store.getAllSessions())[0]?.pinned_message?.id).toBe('m')
+  const pinned = { pinned_timestamp: 1_700_000_000_000_000_000n, pinned_message: { id: 'm' } }
+  expect(await store.getAllSessions()).toMatchObject([pinned])
   expect(await store.get('s')).toHaveLength(1)
   await store.updateEditStatus('m', 'meadow', 5n, 'text')
   expect(await store.searchForMessage(['harbour'])).toEqual([])

@@ -47,11 +47,12 @@ export const chatCases: Record<string, Case> = {
       await db.updateMultipleAndSaveTimestamp(
         [
           session('s', { type: 'group_chat', group, pinned_message: pinned, pinned_timestamp: at(8) }),
+          session('open', { type: 'group_chat', group: { group_type: 'shared' } }),
           session('empty', { unread: 4, marked_unread: true }),
         ],
         at(9),
       )
-      const [whole, empty] = (await db.getAllSessions()).sort((a, b) => b.id.localeCompare(a.id))
+      const [whole, open, empty] = (await db.getAllSessions()).sort((a, b) => b.id.localeCompare(a.id))
       return [
         await db.getTimestamp(),
         [
@@ -61,6 +62,7 @@ export const chatCases: Record<string, Case> = {
           whole?.pinned_message?.user_id,
         ],
         [whole?.pinned_message?.pin_timestamp, whole?.pinned_timestamp, whole?.group],
+        open?.group?.group_type,
         [empty?.unread, empty?.marked_unread, empty?.remote, empty?.message, empty?.group],
       ]
     },
@@ -80,6 +82,7 @@ export const chatCases: Record<string, Case> = {
           icon: '',
         },
       ],
+      'shared',
       [4, true, 'anna', null, undefined],
     ],
   },

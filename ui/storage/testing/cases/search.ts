@@ -84,7 +84,9 @@ export const searchCases: Record<string, Case> = {
   'a file is found by its name, a voice message when it is asked for': {
     run: async (db) => {
       const voice = message('v', { type: 'voice', body: { content: { name: 'plan.ogg' } } })
-      await db.addMultiple([file('f1', 'Harbour plan.pdf'), file('f2', 'size.txt'), voice])
+      const deleted = message('gone', { type: 'voice' })
+      await db.addMultiple([file('f1', 'Harbour plan.pdf'), file('f2', 'size.txt'), voice, deleted])
+      await db.markAsDeletedIfExists('gone')
       return [
         await ids(db.searchForMessage(['arbour'])),
         await ids(db.searchForMessage(['plan'])),
