@@ -85,11 +85,16 @@ test('the password is kept only if the user wants that', async () => {
 
 test('a sign-on that ends with somebody else takes nothing from the selected account', async () => {
   context.userAccount = { email: 'tomasz@larkfield.test', name: 'Tomasz', agent: { number: '7', pin: 'h' } }
-  onTestFinished(() => void (context.userAccount = null))
+  context.loginMethod = 'sso'
+  onTestFinished(() => void Object.assign(context, { userAccount: null, loginMethod: 'password' }))
   await applyAuthResponse(reply)
   expect(login.send).toHaveBeenCalledWith({
     type: 'ACCOUNT.SAVE',
-    account: expect.objectContaining({ email: reply.email, name: '' }) as object,
+    account: expect.objectContaining({
+      email: reply.email,
+      name: '',
+      authType: { type: 'sso', sso_provider: '' },
+    }) as object,
   })
   expect(JSON.stringify(login.send.mock.calls)).not.toContain('"pin"')
 })

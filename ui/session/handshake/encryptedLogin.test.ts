@@ -141,6 +141,7 @@ test.each([
 test.each([
   ['no cipher text', { webauth: 'zz' }],
   ['what does not decipher', { webauth: '00ff' }],
+  ['nobody in it', { webauth: await (await cipherOf('token')).encrypt({ email }) }],
 ])('an answer with %s ends the login at once', async (_, fields) => {
   await dispatch('socket/storeUserToken', 'token')
   await takeNonce()
