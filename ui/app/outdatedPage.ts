@@ -17,7 +17,7 @@ export function offerNewVersion(): void {
         isOutdated &&
         (await useConfirmDialog().confirm({
           title: t('notifications.update-available'),
-          description: t('notifications.update-available-description'),
+          description: t('update.update-available-tooltip'),
           confirmLabel: t('update.update-now'),
           autoFocus: false,
         }))
