@@ -19,7 +19,7 @@ import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/
 import { emitter, type CvproxyEvents } from '#ui/state/session/proxyEvents.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
-import type { CallHistoryEvent, CallHistoryReply } from '#ui/calls/callHistory.wire.ts'
+import type { CallHistoryEvent } from '#ui/calls/callHistory.wire.ts'
 
 type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'
 
@@ -95,9 +95,8 @@ export const callReplies: Record<string, Route> = {
   conferences: route({ lists: { conferences: ['uid'] } }, ({ conferences }: ConferencesReply) =>
     engine('conferencing').loadOccupiedConferences(conferences),
   ),
-  cmd_get_call_history: route({ lists: { calls: ['id'] } }, (reply: CallHistoryReply) =>
-    session.callHistory?.handleSyncFinished({ ...reply }),
-  ),
+  // A refusal ends the synchronisation, too.
+  cmd_get_call_history: (reply) => session.callHistory?.handleSyncFinished(reply),
   cmd_get_call_metadata: route({ records: { metadata: [] } }, (reply: CallMetadataReply) =>
     emitter.emit('got-call-metadata', reply),
   ),

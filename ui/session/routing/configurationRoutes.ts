@@ -42,8 +42,9 @@ export const configurationReplies: Record<string, Route> = {
     },
   ),
   cmd_sys_features: ({ features }) => {
-    if (!Array.isArray(features)) return undefined
-    commit('SET_SYSTEM_FEATURES', features as SystemFeatures[])
+    // A PBX that doesn't know the question has none of them; one that refuses it to a reload still has its own.
+    if (!Array.isArray(features) && store.state.systemFeaturesLoaded) return undefined
+    commit('SET_SYSTEM_FEATURES', Array.isArray(features) ? (features as SystemFeatures[]) : [])
     // They say whether the PBX keeps a history.
     return session.callHistory?.startSync()
   },

@@ -137,6 +137,15 @@ test('a list keeps its sound entries, and a frame of another shape is dropped', 
   expect(store.state.queues).toEqual([{ number: '8' }])
 })
 
+test('a PBX that tells no features has none, unless it has told them before', () => {
+  const refuse = () => take({ action: 'cmd_sys_features', error_code: 2 })
+  refuse()
+  expect(store.state).toMatchObject({ systemFeaturesLoaded: true, systemFeatures: [] })
+  take({ action: 'cmd_sys_features', features: ['CVP_MMS'] })
+  refuse()
+  expect(store.state.systemFeatures).toEqual(['CVP_MMS'])
+})
+
 test('what cannot be read, and a receiver that fails, stop nobody', () => {
   contactCentre.removeAgent.mockImplementation(() => {
     throw new Error('no')

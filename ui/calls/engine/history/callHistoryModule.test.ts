@@ -73,6 +73,17 @@ test('an answer is merged, stored and asked for only once', async () => {
   expect(sent.at(-1)).toMatchObject({ last_fetch: 500 })
 })
 
+test('a refusal leaves the stored calls, and what was known, as they are', async () => {
+  await history.handleSyncFinished(answer([call(1)], { missed_calls_count: 2 }))
+  await dispatch('callhistory/storeCalls', [])
+  await history.startSync()
+  await history.handleSyncFinished({ action: 'cmd_get_call_history', error_code: 1 })
+  expect(shown()).toEqual([[1, 10]])
+  expect(store.state.callhistory).toMatchObject({ syncing: false, missedCallsCount: 2 })
+  await history.startSync()
+  expect(sent.at(-1)).toMatchObject({ last_fetch: 500 })
+})
+
 test('a call needs no more than an id and a time', async () => {
   await history.handleSyncFinished(
     answer([

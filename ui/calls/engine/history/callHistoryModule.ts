@@ -56,6 +56,8 @@ export class CallHistoryModule {
       const known = aggregateCallHistory(stored, store.state.callhistory.calls)
       await dispatch('callhistory/storeCalls', aggregateCallHistory(known, newCalls))
       await dispatch('callhistory/truncateCalls', this.#limit)
+      // Its missing figures are no zeros.
+      if (!Array.isArray(reply.calls)) throw new Error(`Refused: ${String(reply.error_code)}`)
       this.updateMissedCallsCount(numberOf(reply.missed_calls_count))
       await this.#storage.addMultiple(newCalls)
       await this.#removeCallsFromHistory(numberOf(reply.last_deleted))
