@@ -63,6 +63,16 @@ test('an answer that a newer request has overtaken is not shown', async () => {
   expect(page?.currentPageContacts.value).toMatchObject([{ id: 'new' }])
 })
 
+test('a book that could not be read is not taken for an empty one', async () => {
+  commit('socket/SET_SOCKET_STATE', 'authorized')
+  const { page, list } = openBook()
+  list.mockRejectedValueOnce(new Error('down')).mockResolvedValueOnce({ contacts: [], has_more: false })
+  await page?.fetchData()
+  expect(page?.hasFailed.value).toBe(true)
+  await page?.fetchData()
+  expect(page?.hasFailed.value).toBe(false)
+})
+
 test.each([
   ['that a deletion has emptied gives way to the one before', 2, [20, 10]],
   ['far beyond the end gives way to the first, not to each before it', 500, [5000, 4990, 0]],

@@ -23,6 +23,7 @@ export function useBookPage() {
   const currentPageContacts = shallowRef<ExternalContact[]>([])
   const totalContactsCount = ref(0)
   const fetchingContactData = ref(true)
+  const hasFailed = ref(false)
   const nameSortDirection = ref(
     asDirection(SettingsStorageService.getExternalContactsNameSort(user)) ?? SortingDirection.ASC,
   )
@@ -80,6 +81,7 @@ export function useBookPage() {
     currentRequestController?.abort()
     const { signal } = (currentRequestController = new AbortController())
     fetchingContactData.value = true
+    hasFailed.value = false
     try {
       // Mounting, readiness and the change of tab may all ask at once: only the last goes out.
       await nextTick()
@@ -88,7 +90,8 @@ export function useBookPage() {
     } catch (error) {
       if (signal.aborted || !store.getters.isUserAuthenticated) return
       APIServiceLogger.error('Failed to load contacts:', error)
-      if (store.getters.contactsAPISupported) toast.error(t('external-contacts.merge.error-loading-contacts'))
+      hasFailed.value = store.getters.contactsAPISupported
+      if (hasFailed.value) toast.error(t('external-contacts.merge.error-loading-contacts'))
     } finally {
       if (!signal.aborted) fetchingContactData.value = false
     }
@@ -120,6 +123,7 @@ export function useBookPage() {
     pagination,
     nameSortDirection,
     showLoadingSpinner,
+    hasFailed,
     fetchData,
     handleServerSideFiltering,
   }
