@@ -43,6 +43,12 @@ test('an access code is offered only where the PBX names it', () => {
   expect(emit.mock.lastCall).toEqual(['make-call', '*125102'])
 })
 
+test('no entry leads to a chat that the PBX has switched off', () => {
+  expect(textsOf(contactEntries(colleague))).toContain('Chat')
+  commit('SET_CORVANE_CONFIG', [{ name: 'chat_enabled', value: '0' }])
+  expect(textsOf(contactEntries(colleague))).not.toContain('Chat')
+})
+
 test('a call can wait for somebody who is on the phone', async () => {
   expect(textsOf(contactEntries(colleague))).not.toContain('Call when available')
   const info = { ex: '102', sc: 0, sm: '', os: 1, ds: 1, ms: 0, ws: 0, si: 5 as const }

@@ -159,7 +159,7 @@ export function contactEntries(contact: MenuContact): MenuEntry[] {
   const entries = entriesOf(
     callEntries(contact),
     [
-      extension && chatEntry(extension),
+      !store.getters.isChatDisabled && extension && chatEntry(extension),
       smsEntry(contact),
       extension && {
         text: t('attention.ask-for-attention'),
