@@ -16,6 +16,7 @@ import {
   search,
   sidebar,
 } from '#e2e/chat/steps.ts'
+import { results, searchFor } from '#e2e/contacts/steps.ts'
 import { drawPicture } from '#e2e/chat/picture.ts'
 import { watchFor } from '#e2e/glimpse.ts'
 import { test } from '#e2e/journey.ts'
@@ -264,6 +265,13 @@ test('the list obeys its shortcuts and menus; pins, a closed chat and the collap
   await press(page, 'Create group')
   await expect.poll(() => page.getByText('Chat server not connected').count()).toBe(2)
   expect(await page.getByPlaceholder('Enter group chat name').inputValue()).toBe('Night shift')
+
+  // A first chat with somebody waits for the server, too.
+  await searchFor(page, 'Tomasz')
+  await press(results(page).first(), 'Chat')
+  await page.locator('.empty-state', { hasText: 'Chat server not connected' }).waitFor()
+  chat.setConnected(true)
+  await composer(page).waitFor()
   expect(errors).toEqual([])
 })
 
