@@ -10,7 +10,7 @@ import { setSentAttentionRequest, wasAskedRecently } from '#ui/contacts/attentio
 import CallOnAvailableModal from '#ui/contacts/callWhenAvailable/CallOnAvailableModal.vue'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { CallOnAvailableModalType as Type } from '#ui/calls/records/callOnAvailable.ts'
-import { store } from '#ui/state/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 import { mount, press } from '#ui/testing/mount.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -43,6 +43,13 @@ test('nudges show one sender at a time, also those that came before the dialog w
   expect(await shown(500)).toEqual(['104 wants your attention'])
   button('OK')?.click()
   expect(await shown(500)).toEqual([])
+
+  // Without chat the user stays where they are.
+  commit('SET_CORVANE_CONFIG', [{ name: 'chat_enabled', value: '0' }])
+  nudge('105')
+  await shown()
+  button('OK')?.click()
+  expect([await shown(500), store.state.selectedExtension]).toMatchObject([[], { extension: '104' }])
 })
 
 test('a nudge holds back the same user from the same colleague for 30 seconds; a broken record holds nobody', () => {
