@@ -53,6 +53,10 @@ function scrollThrough(page: Page): Promise<{ seen: number; rows: number; longes
 
 /** Counts the frames from the click to the one that paints the menu in its place. */
 async function framesUntilMenu(page: Page): Promise<number> {
+  // The row under a pointer that only appears there isn't meant.
+  await results(page)
+    .first()
+    .hover({ position: { x: 20, y: 20 } })
   await results(page).first().hover()
   const options = results(page).getByRole('button', { name: 'Options' }).first()
   const frames = await options.evaluate(async (button: HTMLElement) => {
