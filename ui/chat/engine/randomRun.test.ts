@@ -88,6 +88,7 @@ test.for(Array.from({ length: SEEDS }, (_, at) => FIRST_SEED + at))(
       away.add(leaving)
     }
 
+    let compared = 0
     for (let step = 1; step <= STEPS; step++) {
       const acting = random.pick(devices) as Device
       if (away.has(acting)) {
@@ -109,8 +110,11 @@ test.for(Array.from({ length: SEEDS }, (_, at) => FIRST_SEED + at))(
       await Promise.all(devices.map((each) => each.settled()))
       await quiet()
       for (const each of devices) await expectAgreement(each, server)
+      for (const mailbox of ['nora', 'tomasz', 'amara'])
+        compared += server.sessionsOf(mailbox).flatMap(({ messages }) => messages).length
     }
-    expect(server.sessionsOf('nora').flatMap(({ messages }) => messages).length).toBeGreaterThan(5)
+    // At a halt, all chats may just have been deleted.
+    expect(compared).toBeGreaterThan(5)
     // A pass that meets the chat server's absence says so; nothing else may have gone wrong.
     expect(
       devices.flatMap(({ errors }) => errors.mock.calls).filter(([text]) => text !== 'Chat file sync failed'),
