@@ -4,10 +4,6 @@ import type { AgentRecord, DialerConfigReply, PauseReasonRecord } from '#ui/sess
 export interface ContactCentre {
   /** Nothing while nobody is signed in as an agent. */
   readonly currentAgent: { isOffline: boolean } | null | undefined
-  readonly agentNumber: string
-  readonly agentPin: string
-  setAgentNumber(number: string): void
-  setAgentPin(pin: string): void
   setAgents(agents: AgentRecord[]): void
   setAgentLoginExt(agentId: string, extension: string): void
   removeAgentLoginExt(agentId: string): void
