@@ -1,12 +1,16 @@
 // @vitest-environment happy-dom
-// What a mounted table does when its page describes the columns anew, and what it keeps of their widths.
+// What a mounted table, its tabs and its filters do when columns, rows and tabs come and go, and what it keeps of the widths.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, shallowRef } from 'vue'
 import { pinia } from '#ui/state/pinia.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
+import { store } from '#ui/state/store.ts'
 import Table from '#ui/tables/Table.vue'
+import TableTabs from '#ui/tables/TableTabs.vue'
 import type { TableColumn } from '#ui/tables/columns.ts'
+import { checkboxFilter } from '#ui/tables/filters/filterFunctions.ts'
+import NumberTimeFilter from '#ui/tables/filters/NumberTimeFilter.vue'
 import { changedWidths, widthOf } from '#ui/tables/sizing/widths.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -48,6 +52,71 @@ test('a filter’s pop-over lasts as long as its column', async () => {
   expect(document.querySelector('.filter-popover')).not.toBeNull()
   await describe('name')
   expect(document.querySelector('.filter-popover')).toBeNull()
+})
+
+test('a digit corrected in a duration leaves the cursor and the other digits in their place', async () => {
+  const { root } = mount(NumberTimeFilter, {
+    title: 'Waiting',
+    meta: { filterType: 'time' },
+    columnFilterValue: { filterType: 0, value: '12:34' },
+    manual: false,
+    cellValues: () => [],
+  })
+  const field = root.querySelector('input[type="text"], input:not([type])') as HTMLInputElement
+  const type = async (text: string, cursor: number) => {
+    field.value = text
+    field.setSelectionRange(cursor, cursor)
+    field.dispatchEvent(new Event('input'))
+    await nextTick()
+    return [field.value, field.selectionStart]
+  }
+  expect(await type('1:34', 1)).toEqual(['13:4', 1])
+  expect(await type('153:4', 2)).toEqual(['15:34', 2])
+  expect(await type('15:34x', 6)).toEqual(['15:34', 5])
+})
+
+test('a tab that comes with the settings is waited for, but leads nobody away from another', async () => {
+  const tabs = shallowRef(1)
+  const strip = () => mount(() => h(TableTabs, { numberOfTabs: tabs.value }, { 'tab-0': () => h('input') }))
+  const shown = (root: Element) => root.querySelector('.active')?.id.at(-1)
+  tables.selectTableTab(`${store.state.activeNavigationTab}-tab`, 2)
+  const { root, unmount } = strip()
+  expect(shown(root)).toBe('0')
+  tabs.value = 3
+  await nextTick()
+  expect(shown(root)).toBe('2')
+  tabs.value = 1
+  await nextTick()
+  root.querySelector('input')?.focus()
+  tabs.value = 3
+  await nextTick()
+  expect(shown(root)).toBe('0')
+  unmount()
+})
+
+test('a chip names a chosen record, also after its last row has gone', async () => {
+  const agent: TableColumn<{ id: number; name: string }> = {
+    id: 'agent',
+    header: 'Agent',
+    accessorFn: ({ id, name }) => ({ id, value: name }),
+    filterFn: checkboxFilter,
+    meta: { filterType: 'checkbox' },
+  }
+  const data = shallowRef([{ id: 7, name: 'Nora' }])
+  const { root } = mount(() =>
+    h(Table<{ id: number; name: string }>, {
+      tableId: 't',
+      columns: [agent],
+      data: data.value,
+      noMatchesMessage: '',
+    }),
+  )
+  tables.setTableFilters('t', [{ columnId: 'agent', filterValue: [7] }])
+  for (const rows of [data.value, []]) {
+    data.value = rows
+    await nextTick()
+    expect(root.querySelector('.filter-chip')?.textContent).toContain('Agent: Nora')
+  }
 })
 
 test('the first widths are even, later only narrow ones grow, and the header wins over the maximum', () => {

@@ -1,6 +1,12 @@
 // How a page describes its table: the columns, and the properties of `Table`.
 import type { MaybeRefOrGetter, VNodeChild } from 'vue'
-import type { FilterRow, FilterType, NumberFilters, Option } from '#ui/tables/filters/filterValues.ts'
+import {
+  hasFormOf,
+  type FilterRow,
+  type FilterType,
+  type NumberFilters,
+  type Option,
+} from '#ui/tables/filters/filterValues.ts'
 
 export const SortingDirection = { ASC: 'asc', DESC: 'desc', NOT_SORTED: 'none' } as const
 export type SortingDirection = (typeof SortingDirection)[keyof typeof SortingDirection]
@@ -89,10 +95,14 @@ export const canSort = (column: TableColumn): boolean =>
 export const canFilter = (column: TableColumn): boolean =>
   'accessorFn' in column && (column.enableColumnFilter ?? true)
 
+/** Whether the column's editor could have written the filter. */
+export const canHold = (column: TableColumn, filterValue: unknown, isForServer?: boolean): boolean =>
+  canFilter(column) && hasFormOf(column.meta?.filterType, filterValue, isForServer)
+
 /** These say whose row it is. */
 const ALWAYS_SHOWN = new Set(['name', 'callId', 'member'])
 
-export const canHide = ({ id }: TableColumn): boolean => !ALWAYS_SHOWN.has(id)
+export const canHide = ({ id }: Pick<TableColumn, 'id'>): boolean => !ALWAYS_SHOWN.has(id)
 
 export const getColumnHeaderLabel = ({ id, header, meta }: TableColumn): string =>
   typeof header === 'string' ? header : (meta?.filterTitle ?? id)

@@ -1,5 +1,5 @@
 // Options and filters in words, for the editors and the chips.
-import { toValue } from 'vue'
+import { isRecord } from '#ui/foundation/checks.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
 import { getColumnHeaderLabel, type TableColumn } from '#ui/tables/columns.ts'
 import {
@@ -8,6 +8,7 @@ import {
   FilterType,
   isComparison,
   isDateRangeFilterValue,
+  isKey,
   isLogicFilter,
   isScopeFilter,
   type Key,
@@ -22,7 +23,7 @@ export interface ShownOption {
   searched: string
 }
 
-export function showOption(option: Option): ShownOption {
+function showOption(option: Option): ShownOption {
   const {
     value,
     id = value,
@@ -30,6 +31,13 @@ export function showOption(option: Option): ShownOption {
   } = typeof option === 'object' ? option : { value: option, id: option, label: '' }
   return { key: id, text: label ? `${label} ${value}` : String(value), searched: String(value).toLowerCase() }
 }
+
+const isOption = (value: unknown): value is Option =>
+  value !== '' && isKey(isRecord(value) ? value.value : value)
+
+/** The options among cell values, each of which may be a list. */
+export const optionsOf = (values: readonly unknown[]): ShownOption[] =>
+  values.flat().filter(isOption).map(showOption)
 
 export const scopeText = (scope: ScopeFilter['scope']): string =>
   scope === 'department'
@@ -40,16 +48,20 @@ export const scopeText = (scope: ScopeFilter['scope']): string =>
 const SIGNS = ['>', '<', '=']
 const day = (seconds: number) => d(seconds * 1000, 'short')
 
-function describeValue({ meta }: TableColumn, value: unknown): string {
+type NamesOf = (column: TableColumn, keys: readonly Key[]) => ReadonlyMap<Key, string>
+
+function describeValue(column: TableColumn, value: unknown, namesOf: NamesOf): string {
   if (isScopeFilter(value))
     return scopeText(value.scope) + (value.departmentIds.length > 0 ? ` (${value.departmentIds.length})` : '')
   if (isComparison(value)) return `${SIGNS[value.filterType]} ${value.value}`
   if (isDateRangeFilterValue(value)) return [...new Set([day(value.from), day(value.to)])].join(' – ')
-  if (meta?.filterType === FilterType.DATE) return day(Number(value))
-  const options = toValue(meta?.uniqueValues ?? []).map(showOption)
-  const texts = chosenKeys(value).map((key) => options.find((option) => option.key === key)?.text ?? key)
+  if (column.meta?.filterType === FilterType.DATE) return day(Number(value))
+  if (isKey(value)) return String(value)
+  const keys = chosenKeys(value)
+  const names = namesOf(column, keys)
+  const texts = keys.map((key) => names.get(key) ?? key)
   return texts.join(isLogicFilter(value) && value.filterType === CheckboxFilters.MATCH_ALL ? ' + ' : ', ')
 }
 
-export const describeFilter = (column: TableColumn, value: unknown): string =>
-  `${getColumnHeaderLabel(column)}: ${describeValue(column, value)}`
+export const describeFilter = (column: TableColumn, value: unknown, namesOf: NamesOf): string =>
+  `${getColumnHeaderLabel(column)}: ${describeValue(column, value, namesOf)}`

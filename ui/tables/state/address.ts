@@ -2,6 +2,8 @@
 import { inject, onScopeDispose, watch } from 'vue'
 import { routerKey, type LocationQuery, type Router } from 'vue-router'
 import { logger } from '#ui/foundation/logger.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { useFiltersStore } from '#ui/state/tables.ts'
 
 /** A key without a value is left out of the address. */
 export type QueryValues = Record<string, string | undefined>
@@ -12,12 +14,16 @@ interface Source {
   path: string | undefined
 }
 
-class Address {
+const filtersOfAll = () => ({ ...useFiltersStore(pinia).tableFilters })
+
+export class Address {
   readonly #router: Router | undefined
   readonly #sources = new Set<Source>()
   #timer: ReturnType<typeof setTimeout> | undefined
   /** Where a navigation under way leads: replacing the query would cancel it. */
   #destination: unknown
+  /** What the store had when the address came. */
+  #earlierFilters = filtersOfAll()
 
   constructor(router?: Router) {
     this.#router = router
@@ -26,13 +32,21 @@ class Address {
       this.#writeSoon()
     }
     router?.beforeEach((to) => void (this.#destination = to))
-    router?.afterEach((to, _from, failure) => settle(failure ? to : this.#destination))
+    router?.afterEach((to, from, failure) => {
+      if (to.path !== from.path) this.#earlierFilters = filtersOfAll()
+      settle(failure ? to : this.#destination)
+    })
     router?.onError((_error, to) => settle(to))
   }
 
   read(key: string): string | undefined {
     const value = this.#query()[key]
     return typeof value === 'string' ? value : undefined
+  }
+
+  /** A link may filter a table whose tab is still to be opened: that is newer than what the address says. */
+  hasNewerFilters(tableId: string): boolean {
+    return this.#earlierFilters[tableId] !== filtersOfAll()[tableId]
   }
 
   /** For as long as the calling component lives. */

@@ -1,11 +1,12 @@
-// A table's state as keys of the address, and back. Anybody can write an address, so only what the table could have written is taken.
+// A table's state as keys of the address, and back. Anybody can write an address, so only what the table could have written
+// is taken. What belongs to an unknown column waits for it: some come only with the settings.
 import { hasTexts, parseJson, parseRecord } from '#ui/foundation/checks.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { pageFacts } from '#ui/kit/pageFacts.ts'
 import { useFiltersStore, type ColumnFilter, type ColumnSort, type Pagination } from '#ui/state/tables.ts'
 import {
-  canFilter,
   canHide,
+  canHold,
   canSort,
   DEFAULT_PAGE_SIZE,
   leavesOf,
@@ -13,8 +14,7 @@ import {
   type TableColumn,
   type TableOptions,
 } from '#ui/tables/columns.ts'
-import { hasFormOf } from '#ui/tables/filters/filterValues.ts'
-import type { QueryValues } from '#ui/tables/state/address.ts'
+import type { Address, QueryValues } from '#ui/tables/state/address.ts'
 
 function readFilters(
   text: string | null,
@@ -27,26 +27,23 @@ function readFilters(
     if (!hasTexts(entry, 'columnId')) return []
     const { columnId, filterValue } = entry
     const column = columns.find(({ id }) => id === columnId)
-    const isSound =
-      column && canFilter(column) && hasFormOf(column.meta?.filterType, filterValue, isForServer)
-    return isSound ? { columnId, filterValue } : []
+    return !column || canHold(column, filterValue, isForServer) ? { columnId, filterValue } : []
   })
 }
 
 function readSort(text: string | null, columns: TableColumn[]): ColumnSort | undefined {
   const { columnId, sortDirection } = parseRecord(text) ?? {}
+  if (typeof columnId !== 'string') return undefined
   const column = columns.find(({ id }) => id === columnId)
   const isDirection = sortDirection === 'asc' || sortDirection === 'desc' || sortDirection === false
-  return column && canSort(column) && isDirection ? { columnId: column.id, sortDirection } : undefined
+  return isDirection && (!column || canSort(column)) ? { columnId, sortDirection } : undefined
 }
 
-function readVisibility(text: string | null, columns: TableColumn[]): Record<string, boolean> | undefined {
-  const record = parseRecord(text) ?? {}
-  const known = columns.filter(canHide).flatMap(({ id }) => {
-    const isShown = record[id]
-    return typeof isShown === 'boolean' ? [[id, isShown] as const] : []
-  })
-  return known.length > 0 ? Object.fromEntries(known) : undefined
+function readVisibility(text: string | null): Record<string, boolean> | undefined {
+  const sound = Object.entries(parseRecord(text) ?? {}).flatMap(([id, isShown]) =>
+    typeof isShown === 'boolean' && canHide({ id }) ? [[id, isShown] as const] : [],
+  )
+  return sound.length > 0 ? Object.fromEntries(sound) : undefined
 }
 
 function readPagination(page: string | null, size: string | null): Pagination | undefined {
@@ -64,14 +61,11 @@ function parseGlobalFilterQueryParam(text: string | null): string {
 }
 
 /** Fills the store: the address comes first, then what the store has, then the user's settings. */
-export function restoreTable(
-  options: TableOptions<unknown>,
-  read: (key: string) => string | undefined,
-): void {
+export function restoreTable(options: TableOptions<unknown>, address: Address): void {
   const { tableId, serverSideData, showPagination } = options
   const tables = useFiltersStore()
   const columns = leavesOf(options.columns)
-  const key = (suffix: string) => read(`${tableId}_${suffix}`) ?? null
+  const key = (suffix: string) => address.read(`${tableId}_${suffix}`) ?? null
   const user = pageFacts.userId()
 
   const sort = !serverSideData && readSort(key('sort'), columns)
@@ -80,7 +74,7 @@ export function restoreTable(
   const pagination = showPagination && readPagination(key('page'), key('pageSize'))
   if (pagination) tables.setTablePagination(tableId, pagination)
 
-  const filters = readFilters(key('filters'), columns, serverSideData)
+  const filters = !address.hasNewerFilters(tableId) && readFilters(key('filters'), columns, serverSideData)
   if (filters) {
     tables.setTableFilters(tableId, [])
     tables.setTableFilters(tableId, filters)
@@ -90,7 +84,7 @@ export function restoreTable(
   if (search) tables.setTableGlobalFilterByTableId(tableId, search)
 
   const visibility =
-    readVisibility(key('visibility'), columns) ??
+    readVisibility(key('visibility')) ??
     tables.getColumnsVisibilityByTableId(tableId) ??
     (user && SettingsStorageService.getTableColumnVisibility(user, tableId))
   if (visibility) tables.setTableColumnsVisibility(tableId, visibility)

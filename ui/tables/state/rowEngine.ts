@@ -123,7 +123,9 @@ export function useRowEngine({ data, columns, collator, state, manual }: EngineI
     matches: computed<readonly TableRow<unknown>[]>(() => found(table.getRowModel().rows)),
     headerGroups: computed(() => table.getHeaderGroups()),
     /** What the rows that pass the search and the other columns' filters have in this one. */
-    cellValuesOf: (columnId: string): unknown[] =>
-      found(table.getColumn(columnId)?.getFacetedRowModel().rows ?? []).map((row) => row.getValue(columnId)),
+    cellValuesOf: (column: TableColumn): unknown[] =>
+      found(table.getColumn(column.id)?.getFacetedRowModel().rows ?? []).map(({ original }) =>
+        column.accessorFn?.(original),
+      ),
   }
 }

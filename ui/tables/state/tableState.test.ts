@@ -46,13 +46,21 @@ function open(query: Record<string, string>, given: Partial<TableOptions<Item>> 
   const scope = effectScope()
   onTestFinished(() => scope.stop())
   const table = scope.run(() => {
-    restoreTable(options, (key) => address.read(key))
+    restoreTable(options, address)
     address.mirror(() => queryOfTable('t'))
     const state = useTableState(options)
     return { ...state, ...useTableRows(options, state), options }
   })
   if (!table) throw new Error('No table')
   return { ...table, ids: () => table.rows.value.map(({ id }) => Number(id)) }
+}
+
+/** As on a page whose tab strip has met the address, while the table's own tab is still to be opened. */
+async function arriveAt(query: Record<string, string>) {
+  const router = createRouter({ history: createMemoryHistory(), routes: [{ path: '/', component: {} }] })
+  await router.push({ path: '/', query })
+  createApp({}).use(router).runWithContext(useAddress)
+  return router
 }
 
 beforeEach(() => tables.clearState())
@@ -71,7 +79,7 @@ test('a filter keeps its place, 0 is a value, and an empty one removes it', () =
   ])
 })
 
-test('of an address only what the table could have written is taken, in place of what the store has', () => {
+test('of an address only what the table could have written is taken, in place of what the store has', async () => {
   tables.setTableFilters('t', [{ columnId: 'name', filterValue: 'old' }])
   const filters = [
     { columnId: 'count', filterValue: { filterType: 1, value: 3 } },
@@ -80,16 +88,38 @@ test('of an address only what the table could have written is taken, in place of
     { columnId: 'unknown', filterValue: 'x' },
     null,
   ]
-  const table = open({
+  const router = await arriveAt({
     t_filters: JSON.stringify(filters),
     t_visibility: '{"name":false,"count":"no","record":false}',
     t_sort: '{"columnId":"count","sortDirection":"desc"}',
     t_page: '2',
     t_pageSize: '7',
   })
+  const table = open({}, {}, router)
   expect(table.ids()).toEqual([2, 1, 0])
   expect(table.visibleColumns.value.map(({ id }) => id)).toEqual(['name', 'count'])
   expect(table.pagination.value).toEqual({ pageIndex: 0, pageSize: 10 })
+})
+
+test('a filter that was set after the address came wins, and the address follows', async () => {
+  const router = await arriveAt({ t_filters: '[{"columnId":"name","filterValue":"Row 1"}]' })
+  tables.setTableFilters('t', [{ columnId: 'name', filterValue: 'Row 2' }])
+  expect(open({}, {}, router).ids()).toEqual([2, ...Array.from({ length: 9 }, (_, at) => 20 + at)])
+  await vi.waitFor(() => expect(router.currentRoute.value.query.t_filters).toContain('Row 2'))
+})
+
+test('a column that comes with the settings finds its filter, sort and visibility of the address', async () => {
+  const address = {
+    t_filters: '[{"columnId":"count","filterValue":{"filterType":1,"value":3}}]',
+    t_sort: '{"columnId":"count","sortDirection":"desc"}',
+    t_visibility: '{"count":false}',
+  }
+  const table = open(address, { columns: columns.slice(0, 1) })
+  expect(table.ids()).toHaveLength(10)
+  table.options.columns = columns
+  await nextTick()
+  expect(table.ids()).toEqual([2, 1, 0])
+  expect(table.visibleColumns.value.map(({ id }) => id)).toEqual(['name', 'record'])
 })
 
 test.each(['1e3', 'null', '"quoted"', '12345678901234567890'])(
@@ -138,14 +168,17 @@ test('values that change in place are sorted and filtered again, also after they
     header: 'Waited',
     accessorFn: ({ id }) => waits[id],
     filterFn: numberFilter,
-    meta: { live: true },
+    meta: { filterType: 'number', live: true },
   }
   const table = open({}, { columns: [waited], data: data.slice(0, 3) })
+  const offered = () => table.cellValuesOf(waited)
+  expect(offered()).toEqual([5, 6, 7])
   const shows = (ids: number[]) => vi.waitFor(() => expect(table.ids()).toEqual(ids))
   table.setFilter('waited', { filterType: 0, value: 5 })
   await shows([1, 2])
   waits[0] = 9
   await shows([0, 1, 2])
+  expect(offered()).toEqual([9, 6, 7])
   table.setFilter('waited', null)
   await nextTick()
   waits[2] = 1

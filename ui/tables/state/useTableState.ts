@@ -4,7 +4,13 @@ import { logger } from '#ui/foundation/logger.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { pageFacts } from '#ui/kit/pageFacts.ts'
 import { useFiltersStore, type ColumnSort, type Pagination } from '#ui/state/tables.ts'
-import { DEFAULT_PAGE_SIZE, leavesOf, SortingDirection, type TableOptions } from '#ui/tables/columns.ts'
+import {
+  canHold,
+  DEFAULT_PAGE_SIZE,
+  leavesOf,
+  SortingDirection,
+  type TableOptions,
+} from '#ui/tables/columns.ts'
 
 export function useTableState(options: TableOptions<unknown>) {
   const { tableId } = options
@@ -47,7 +53,9 @@ export function useTableState(options: TableOptions<unknown>) {
   const filters = computed(() =>
     (tables.getTableFiltersByTableId(tableId) ?? []).flatMap(({ columnId, filterValue }) => {
       const column = leaves.value.find(({ id }) => id === columnId)
-      return column ? { column, value: filterValue } : []
+      return column && canHold(column, filterValue, options.serverSideData)
+        ? { column, value: filterValue }
+        : []
     }),
   )
   const filterOf = (columnId: string) => filters.value.find(({ column }) => column.id === columnId)?.value
