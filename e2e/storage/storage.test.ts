@@ -32,23 +32,24 @@ describe('in a browser', () => {
   })
 
   test('a tab that is closed in the middle of a write leaves the last complete file', async () => {
-    const batchSize = 50
-    let promised = 0
+    const batchSize = 10
+    let before = 0
     for (let tab = 0; tab < 5; tab++) {
       const closing = await browser.open()
       const [count = 0, found = 0] = await closing.evaluate(() => store.count('closed.db'))
-      expect(count).toBeGreaterThanOrEqual(promised)
+      expect(count).toBeGreaterThanOrEqual(before)
       expect(count % batchSize).toBe(0)
       expect(found).toBe(Math.min(count, 100))
       const ended = closing
         .evaluate((size) => store.fill('closed.db', size), batchSize)
         .catch(() => undefined)
-      await closing.waitForFunction((before) => store.stored > before, count, { polling: 10 })
-      await closing.waitForTimeout(Math.random() * 60)
-      promised = await closing.evaluate(() => store.stored)
+      // The file is written about a second after the first change.
+      await closing.waitForTimeout(1000 + tab * 400)
       await closing.close()
       await ended
+      before = count
     }
+    expect(before).toBeGreaterThan(0)
   })
 
   test('a file that is no database is set aside, and a new one keeps what comes', async () => {

@@ -1,4 +1,6 @@
 // The contract of the local message store: everything that the page keeps for the signed-in user, one object for all of it.
+// What was written is there for every read at once. In a browser the file follows within a second: a page that ends before
+// leaves it whole and a moment older, and the next synchronisation brings what it lacks.
 // A message's id pages through a list: "before" and "after" leave the message itself out.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message, MessageRecord } from '#ui/chat/records/message.ts'
@@ -10,8 +12,6 @@ import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 interface SettingOperations {
   getSettingValue(key: string): Promise<string | null>
   setSettingValue(key: string, value: string): Promise<void>
-  /** For a value that belongs to changes of messages, and is to reach the file with them. */
-  setSettingValueSoon(key: string, value: string): Promise<void>
   deleteSettingValue(key: string): Promise<void>
 }
 
@@ -29,6 +29,8 @@ interface MessageOperations {
   /** Holds the session's oldest message; empty when there is none. */
   getFirst(sessionId: string): Promise<Message[]>
   getById(messageId: string): Promise<Message | null>
+  /** Those of them that are stored, in no order. */
+  getByIds(messageIds: string[]): Promise<Message[]>
   /** Holds the newest event that says that the user was added to the group; empty when there is none. */
   getLastAddedEvent(sessionId: string): Promise<Message[]>
   /** The newest reply of each thread. */
@@ -43,13 +45,12 @@ interface MessageOperations {
   add(message: Message): Promise<void>
   /** Rejects when not everything could be stored. */
   addMultiple(messages: MessageRecord[]): Promise<void>
-  /** The same for one of the many loads of a synchronisation: they reach the file with its timestamp. */
+  /** The same for one of the many loads of a synchronisation, through which the user goes on working. */
   addSynchronised(messages: MessageRecord[]): Promise<void>
   addIfSessionMessagesAreStored(message: Message): Promise<void>
-  /** The same, without a wait for the file: the next synchronisation would bring the message again. */
-  addReceivedIfSessionMessagesAreStored(message: Message): Promise<void>
   update(message: Message): Promise<void>
-  updateIfSessionMessagesAreStored(message: Message): Promise<void>
+  /** All of them or none. */
+  updateMessages(messages: Message[]): Promise<void>
   updateStatus(messageId: string, status: string, timestamp?: bigint): Promise<void>
   /** Gives the status to those of the messages that had got less far, and the time to all. */
   advanceStatus(messageIds: string[], status: string, timestamp?: bigint): Promise<void>
@@ -146,8 +147,6 @@ interface SmsOperations {
   /** Newest first. */
   getOlderSmsMessages(page: { sessionId: string; oldestTimestamp: bigint }): Promise<StoredSmsMessage[]>
   upsertSmsMessages(messages: StoredSmsMessage[]): Promise<void>
-  /** May reach the file a moment later: the server has it, and the next synchronisation would bring it again. */
-  addReceivedSmsMessage(message: StoredSmsMessage): Promise<void>
   deleteSmsMessage(uid: string): Promise<void>
   getSmsSessionLastMessageTimestamp(sessionId: string): Promise<bigint | null>
   updateSmsSessionLastMessageTimestamp(sessionId: string, timestamp: bigint): Promise<void>

@@ -39,7 +39,7 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   /** From now on nothing reaches the host: its file may be the next user's. */
   release(): Promise<void> {
     this.#released = true
-    return this.flush()
+    return Promise.resolve()
   }
 
   async clearDatabase(): Promise<void> {
@@ -69,7 +69,7 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
     await this.#change((host) => host.write(sql, params))
   }
 
-  protected async runBatch(statements: BatchStatement[]): Promise<void> {
+  protected async writeBatch(statements: BatchStatement[]): Promise<void> {
     await this.#change((host) => host.writeBatch(statements))
   }
 
@@ -82,13 +82,6 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
         return make(this.#open()).catch(this.#fail)
       })
   }
-
-  /** What the host has answered is committed. */
-  protected flush(): Promise<void> {
-    return Promise.resolve()
-  }
-
-  protected flushSoon(): void {}
 
   #open(): DatabaseHost {
     if (this.#released) throw new ClosedError()

@@ -33,7 +33,6 @@ export const SmsMessageSQLiteService = {
   getOlderMessages: async (sessionId: string, oldestMessage?: { timestamp: bigint }) =>
     store().getOlderSmsMessages({ sessionId, oldestTimestamp: oldestMessage?.timestamp ?? 0n }),
   updateMessages: async (messages: StoredSmsMessage[]) => store().upsertSmsMessages(messages),
-  addReceivedMessage: async (message: StoredSmsMessage) => store().addReceivedSmsMessage(message),
   deleteMessage: async (uid: string) => store().deleteSmsMessage(uid),
   getSessionLastMessageTimestamp: async (sessionId: string) =>
     store().getSmsSessionLastMessageTimestamp(sessionId),

@@ -29,7 +29,7 @@ import { commit, store } from '#ui/state/store.ts'
 async function handleMessageReceived(event: Events['sms_event_message_received']): Promise<void> {
   const message = readMessage({ ...event, status: SMSMessageStatus.DELIVERED })
   const { uid, session_id: id, from_number, to_number } = message
-  await storedMessages.addReceivedMessage(message)
+  await storedMessages.updateMessages([message])
   emitter.emit(SMSEvents.MESSAGE_RECEIVED, message)
   engine('notifications').notifySMSMessage(message)
 

@@ -84,10 +84,6 @@ export abstract class SchemaSetup extends Connection {
     return this.write(setSetting, [key, value])
   }
 
-  setSettingValueSoon(key: string, value: string): Promise<void> {
-    return this.writeSoon(setSetting, [key, value])
-  }
-
   deleteSettingValue(key: string): Promise<void> {
     return this.write('DELETE FROM settings WHERE key = ?', [key])
   }

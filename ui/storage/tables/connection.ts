@@ -20,28 +20,10 @@ export abstract class Connection {
   }
 
   protected abstract query(sql: string, params?: SqlValue[]): Promise<SqlRow[]>
+  /** Resolves when every read would see it. */
   protected abstract write(sql: string, params?: SqlValue[]): Promise<void>
   /** Runs all statements or, when one fails, none. */
-  protected abstract runBatch(statements: BatchStatement[]): Promise<void>
-  /** Resolves when what was written up to now would survive the program's end. */
-  protected abstract flush(): Promise<void>
-  /** The same within a moment, and nobody waits for it. */
-  protected abstract flushSoon(): void
-
-  /** For what the server would tell again, should the program end first: the way to the file may be taken later. */
-  protected writeSoon(sql: string, params?: SqlValue[]): Promise<void> {
-    return this.write(sql, params)
-  }
-
-  protected async writeBatch(statements: BatchStatement[]): Promise<void> {
-    await this.runBatch(statements)
-    await this.flush()
-  }
-
-  protected async writeBatchSoon(statements: BatchStatement[]): Promise<void> {
-    await this.runBatch(statements)
-    this.flushSoon()
-  }
+  protected abstract writeBatch(statements: BatchStatement[]): Promise<void>
 
   /** Runs one statement for each list of parameters, all or none. */
   protected async writeEach(sql: string, rows: SqlValue[][]): Promise<void> {

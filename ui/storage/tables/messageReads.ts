@@ -5,6 +5,7 @@ import { isEvent } from '#ui/storage/schema/indexes.ts'
 import { SchemaSetup } from '#ui/storage/schema/schemaSetup.ts'
 import { filterFileMessagesByName } from '#ui/storage/search/fileNames.ts'
 import { createSearchQuery } from '#ui/storage/search/searchQuery.ts'
+import { placeholders } from '#ui/storage/tables/connection.ts'
 import { createMessage, readEach, selectColumns } from '#ui/storage/tables/messageRows.ts'
 
 const select = `SELECT ${selectColumns()} FROM messages`
@@ -67,6 +68,10 @@ export abstract class MessageReads extends SchemaSetup {
       const [message] = await this.#read(getMessageById, [messageId])
       return message ?? null
     })
+  }
+
+  getByIds(messageIds: string[]): Promise<Message[]> {
+    return this.#read(`${select} WHERE id IN (${placeholders(messageIds)})`, messageIds)
   }
 
   getLastAddedEvent(sessionId: string): Promise<Message[]> {

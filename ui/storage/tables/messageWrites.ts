@@ -49,17 +49,8 @@ export abstract class MessageWrites extends MessageReads {
     if (await this.peek(message.session_id)) await this.add(message)
   }
 
-  async addReceivedIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
-    const values = messageValues(message)
-    if (values && (await this.peek(message.session_id)))
-      await this.attempt('Error on inserting messages', undefined, () =>
-        this.writeSoon(insertMessage, values),
-      )
-  }
-
-  async addMultiple(messages: MessageRecord[]): Promise<void> {
-    await this.insertMessages(messages)
-    await this.flush()
+  addMultiple(messages: MessageRecord[]): Promise<void> {
+    return this.insertMessages(messages)
   }
 
   /** In smaller batches: the user goes on working through hundreds of them. */
@@ -84,7 +75,7 @@ export abstract class MessageWrites extends MessageReads {
         const statements = chunks(rows, ROWS_IN_STATEMENT).map((some) =>
           insertRows(intoMessages, some, newRowWins),
         )
-        await this.runBatch(statements)
+        await this.writeBatch(statements)
         const durationMs = msSince(started)
         logger.database.debug('Batch completed', { batch, totalBatches, batchSize: slice.length, durationMs })
       }
@@ -101,15 +92,17 @@ export abstract class MessageWrites extends MessageReads {
   }
 
   /** Changes a message that is stored; one that isn't stays away, since its neighbours would be missing. */
-  async update(message: MessageRecord): Promise<void> {
-    const status = message.body.status || MessageStatus.SENT
-    const [id, ...values] = messageValues({ ...message, body: { ...message.body, status } }) ?? []
-    if (id !== undefined) await this.attemptWrite('Error on updating message', updateMsg, [...values, id])
+  update(message: MessageRecord): Promise<void> {
+    return this.updateMessages([message])
   }
 
-  async updateIfSessionMessagesAreStored(message: MessageRecord): Promise<void> {
-    if (await this.peek(message.session_id)) await this.update(message)
-    else logger.database.debug('Session has no messages, returning')
+  updateMessages(messages: MessageRecord[]): Promise<void> {
+    const rows = messages.flatMap((message) => {
+      const status = message.body.status || MessageStatus.SENT
+      const [id, ...values] = messageValues({ ...message, body: { ...message.body, status } }) ?? []
+      return id === undefined ? [] : [[...values, id]]
+    })
+    return this.attempt('Error on updating message', undefined, () => this.writeEach(updateMsg, rows))
   }
 
   updateStatus(messageId: string, status: string, timestamp?: bigint): Promise<void> {
@@ -124,10 +117,7 @@ export abstract class MessageWrites extends MessageReads {
     const sql = `UPDATE messages SET timestamp = coalesce(?, timestamp),
       status = iif(status IN (${placeholders(before)}), ?, status) WHERE id = ?`
     const rows = messageIds.map((id) => [timestamp ? String(timestamp) : null, ...before, status, id])
-    return this.attempt('SQL error on updating message status', undefined, async () => {
-      if (rows.length > 1) await this.writeBatchSoon(rows.map((params) => ({ sql, params })))
-      else if (rows[0]) await this.writeSoon(sql, rows[0])
-    })
+    return this.attempt('SQL error on updating message status', undefined, () => this.writeEach(sql, rows))
   }
 
   updateStatusCumulative(messageId: string, status: string, side?: Side): Promise<void> {
@@ -137,7 +127,7 @@ export abstract class MessageWrites extends MessageReads {
     if (status === MessageStatus.DELIVERED || status === MessageStatus.SEEN)
       statements.push({ sql: updateEarlierStatus + ofSide, params: [status, messageId, status, ...user] })
     return this.attempt('SQL error on cumulative updating messages status', undefined, () =>
-      this.writeBatchSoon(statements),
+      this.writeBatch(statements),
     )
   }
 

@@ -137,11 +137,8 @@ export abstract class SessionTable extends ThreadTable {
       const slices = chunks(sessions, ROWS_IN_STATEMENT)
       const last = slices.splice(-1)
       // Thousands at once would hold up the page.
-      for (const slice of slices) await this.runBatch([insert(slice)]).then(nextTask)
-      // Without a new timestamp the next synchronisation tells the same again.
-      await (timestamp
-        ? this.writeBatch([...last.map(insert), timestamp])
-        : this.writeBatchSoon(last.map(insert)))
+      for (const slice of slices) await this.writeBatch([insert(slice)]).then(nextTask)
+      await this.writeBatch([...last.map(insert), ...(timestamp ? [timestamp] : [])])
       const durationMs = msSince(started)
       logger.database.debug('Sessions insert completed', { count: sessions.length, durationMs })
     })

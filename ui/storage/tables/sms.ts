@@ -121,12 +121,6 @@ export abstract class SmsTables extends MeetingTables {
     )
   }
 
-  addReceivedSmsMessage(message: StoredSmsMessage): Promise<void> {
-    return this.attempt('Error updating SMS messages', undefined, () =>
-      this.writeSoon(smsMessagesUpsert, smsMessageValues(message)),
-    )
-  }
-
   deleteSmsMessage(uid: string): Promise<void> {
     return this.attemptWrite('Error deleting SMS message', smsMessagesDelete, [uid])
   }

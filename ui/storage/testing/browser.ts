@@ -16,18 +16,17 @@ const storeOnPage = {
     return contract[name]?.run(await open(`${crypto.randomUUID()}.db`))
   },
 
-  /** Stores batch after batch until the page ends; `stored` counts those that are said to be in the file. */
-  stored: 0,
+  /** Stores batch after batch until the page ends. */
   async fill(name: string, batchSize: number): Promise<void> {
     const store = await open(name)
     const first = (await store.get('s')).length
     for (let batch = 0; ; batch++) {
+      await new Promise((resolve) => setTimeout(resolve, 20))
       const start = first + batch * batchSize
       const ids = Array.from({ length: batchSize }, (_, index) => start + index)
       await store.addMultiple(
         ids.map((id) => message(`m${id}`, { timestamp: at(id), body: 'lorem '.repeat(2000) })),
       )
-      storeOnPage.stored = start + batchSize
     }
   },
 
@@ -71,7 +70,7 @@ const storeOnPage = {
     const store = await open(name)
     await store.add(message('first'))
     for (let id = 1; id < count; id++)
-      await store.addReceivedIfSessionMessagesAreStored(message(`m${id}`, { timestamp: at(id) }))
+      await store.addIfSessionMessagesAreStored(message(`m${id}`, { timestamp: at(id) }))
     return (await store.get('s')).length
   },
 

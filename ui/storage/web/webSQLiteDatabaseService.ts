@@ -1,5 +1,5 @@
 // The local message store of the browser edition: SQLite runs in the page on a copy of the user's file in memory, and
-// after a change the whole copy is written back.
+// within a second after a change the whole copy is written back.
 import sqlite3InitModule, {
   type Database,
   type PreparedStatement,
@@ -14,7 +14,7 @@ import { SmsTables } from '#ui/storage/tables/sms.ts'
 import { DatabaseFile, hasFileSystem } from '#ui/storage/web/databaseFile.ts'
 import { copyImage, openImage } from '#ui/storage/web/databaseImage.ts'
 
-/** How long a change that nobody waits for gathers others before the file is written, in milliseconds. */
+/** How long a change gathers others before the file is written, in milliseconds. */
 const GATHERING_TIME = 1000
 /** The same while the file can't be written. */
 const RETRY_TIME = 60_000
@@ -70,7 +70,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
       const migrated = await this.setupSchema()
       this.#isKept = hasFiles
       // Nobody waits for it: a file that can't be written now is written with the next change.
-      if (!stored || migrated) void this.flush()
+      if (!stored || migrated) void this.#save()
     } catch (error) {
       logger.database.error('Error handling DB', { error: String(error) })
       this.#db?.close()
@@ -110,22 +110,11 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
 
   protected async write(sql: string, params?: SqlValue[]): Promise<void> {
     await this.query(sql, params)
-    await this.flush()
+    this.#saveSoon()
   }
 
-  protected override async writeSoon(sql: string, params?: SqlValue[]): Promise<void> {
-    await this.query(sql, params)
-    this.flushSoon()
-  }
-
-  /** An export costs as much as the file is large, so a stream of messages and receipts can't have one each. */
-  protected flushSoon(): void {
-    const delay = this.#isFileStuck ? RETRY_TIME : GATHERING_TIME
-    if (!this.#released) this.#gathering ??= setTimeout(() => void this.#save(), delay)
-  }
-
-  protected runBatch(statements: BatchStatement[]): Promise<void> {
-    return this.#run((db) => {
+  protected async writeBatch(statements: BatchStatement[]): Promise<void> {
+    await this.#run((db) => {
       const prepared = new Map<string, PreparedStatement>()
       try {
         db.transaction(() => {
@@ -140,11 +129,13 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
         for (const statement of prepared.values()) statement.finalize()
       }
     })
+    this.#saveSoon()
   }
 
-  protected async flush(): Promise<void> {
-    if (this.#isFileStuck) this.flushSoon()
-    else await this.#save()
+  /** An export costs as much as the file is large, so a stream of messages and receipts can't have one each. */
+  #saveSoon(): void {
+    const delay = this.#isFileStuck ? RETRY_TIME : GATHERING_TIME
+    if (!this.#released) this.#gathering ??= setTimeout(() => void this.#save(), delay)
   }
 
   /**
@@ -164,7 +155,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
         logger.database.warn('Error writing the database file', { error: String(error) })
         this.#isFileStuck = true
         this.#exportedChanges = -1
-        this.flushSoon()
+        this.#saveSoon()
         fileTrouble.emit('full')
       }
     })

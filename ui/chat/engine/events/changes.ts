@@ -15,14 +15,20 @@ import {
   isFirstArrival,
 } from '#ui/chat/engine/events/incoming.ts'
 import { isOwn } from '#ui/chat/engine/lookups.ts'
+import type { Message } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { applyReaction, MessageInfo } from '#ui/chat/records/reactions.ts'
 import { isMessageRecord } from '#ui/chat/records/serverRecords.ts'
+import { nextTask } from '#ui/foundation/nextTask.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+import { chunks } from '#ui/storage/tables/connection.ts'
+
+/** Each such batch is one transaction, and short enough not to be felt. */
+const CHANGES_AT_ONCE = 100
 
 export async function handleChatMessageEdited(event: EditEvent): Promise<void> {
   const { msg_id: id, session_id: sessionId, body, subtype = '', msg_type } = event
@@ -79,24 +85,33 @@ export async function handleMessageInfoFetched(
     emitter.emit('chat_message_info_fetched', message)
 }
 
-/** What changed while the user was away. A view may show the old state by now, so it hears of each difference. */
+const idsOf = (records: MessageRecord[]) => records.map(({ id }) => id)
+const isDeleted = ({ body }: MessageRecord) => Boolean(body.deleted)
+
+/** What changed while the user was away: thousands of messages, of which most came with the same synchronisation. */
 export async function handleMessagesModified(records: MessageRecord[], db: IDatabaseService): Promise<void> {
-  for (const record of records) {
-    const stored = await db.getById(record.id)
-    if (!stored || stored.deleted) continue
-    if (record.body.deleted) {
-      await applyDeletion(db, record.session_id, [record.id])
-      continue
-    }
-    const message = MessageFactory.createMessage(record)
-    const { id, status, type, timestamp } = message
-    await dispatch('chat/updateMessage', message)
-    const editedTimestamp = BigInt(message.edited_timestamp ?? 0)
-    if (editedTimestamp !== BigInt(stored.edited_timestamp ?? 0))
-      emitter.emit('chat_message_edited', { id, body: message.text, editedTimestamp, type })
-    if (JSON.stringify(message.reaction_info) !== JSON.stringify(stored.reaction_info))
-      emitter.emit('chat_message_reaction_update', message)
-    if (isOwn(message) && status !== stored.status)
-      emitter.emit('chat_message_update_status', { id, status, timestamp })
+  for (const some of chunks(records, CHANGES_AT_ONCE)) {
+    const stored = new Map((await db.getByIds(idsOf(some))).map((message) => [message.id, message]))
+    const known = some.filter(({ id }) => stored.get(id)?.deleted === false)
+    const deleted = Map.groupBy(known.filter(isDeleted), ({ session_id }) => session_id)
+    for (const [sessionId, gone] of deleted) await applyDeletion(db, sessionId, idsOf(gone))
+    const messages = known
+      .filter((record) => !isDeleted(record))
+      .map((record) => MessageFactory.createMessage(record))
+    await dispatch('chat/updateMessages', messages)
+    for (const message of messages) tellDifferences(message, stored.get(message.id))
+    await nextTask()
   }
+}
+
+/** A view may show the old state by now. */
+function tellDifferences(message: Message, stored?: Message): void {
+  const { id, status, type, timestamp } = message
+  const editedTimestamp = BigInt(message.edited_timestamp ?? 0)
+  if (editedTimestamp !== BigInt(stored?.edited_timestamp ?? 0))
+    emitter.emit('chat_message_edited', { id, body: message.text, editedTimestamp, type })
+  if (JSON.stringify(message.reaction_info) !== JSON.stringify(stored?.reaction_info))
+    emitter.emit('chat_message_reaction_update', message)
+  if (isOwn(message) && status !== stored?.status)
+    emitter.emit('chat_message_update_status', { id, status, timestamp })
 }

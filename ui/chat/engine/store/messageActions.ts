@@ -39,21 +39,23 @@ export const messageActions = {
 
   /** Stores first, so that a view which sees the new last message finds it. */
   async createIncomingMessage(context: Context, message: Message): Promise<void> {
-    await database().addReceivedIfSessionMessagesAreStored(message)
+    await database().addIfSessionMessagesAreStored(message)
     updateSesionLastMessageAndIncrementUnread(context, message)
   },
 
   async createIncomingMessageAsSeen({ commit }: Context, message: Message): Promise<void> {
-    await database().addReceivedIfSessionMessagesAreStored(message)
+    await database().addIfSessionMessagesAreStored(message)
     commit('UPDATE_SESSION_LAST_MESSAGE', message)
   },
 
   updateSesionLastMessageAndIncrementUnread,
 
-  async updateMessage(context: Context, message: Message): Promise<void> {
-    if (lastOf(context, message.session_id)?.id === message.id)
-      context.commit('UPDATE_SESSION_LAST_MESSAGE', message)
-    await database().updateIfSessionMessagesAreStored(message)
+  /** Messages that are stored. */
+  async updateMessages(context: Context, messages: Message[]): Promise<void> {
+    for (const message of messages)
+      if (lastOf(context, message.session_id)?.id === message.id)
+        context.commit('UPDATE_SESSION_LAST_MESSAGE', message)
+    await database().updateMessages(messages)
   },
 
   async updateMessageStatus(context: Context, change: StatusChange & { timestamp?: bigint }): Promise<void> {

@@ -18,7 +18,7 @@ const sessionOf = (key: string) => key.split('|')[0] ?? ''
 async function change(db: IDatabaseService, apply: (keys: string[]) => string[]): Promise<void> {
   const before = await read(db)
   const after = [...new Set(apply(before))]
-  if (after.length !== before.length) await db.setSettingValueSoon(UNCONFIRMED, JSON.stringify(after))
+  if (after.length !== before.length) await db.setSettingValue(UNCONFIRMED, JSON.stringify(after))
 }
 
 export const noteRead = (db: IDatabaseService, sessionId: string, threadId = ''): Promise<void> =>
