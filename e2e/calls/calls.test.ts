@@ -36,8 +36,7 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   await Promise.all([nora.press('Resume'), tomasz.press('Resume')])
   await hear(nora, tomasz)
 
-  calls.ring(nora.email, { from: 'colleague' })
-  await nora.press('Answer', 'Priya')
+  calls.ring(nora.email, { from: 'colleague', answersItself: true })
   await nora.card('Tomasz').getByText('On hold').waitFor()
   await Promise.all([hear(nora), hearNothing(tomasz)])
   await nora.press('Hang up', 'Priya')
@@ -48,11 +47,13 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   expect([await nora.failures(), await tomasz.failures()]).toEqual([[], []])
 
   const opened = nora.page.context().waitForEvent('page')
-  calls.ring(nora.email, { from: { number: '0015550177', name: '' } })
+  calls.ring(nora.email, { from: { number: '0015550177', name: '' }, answersItself: true })
   const popup = await opened
   await popup.waitForURL(/from=0015550177$/)
   expect(await popup.evaluate(() => window.opener as unknown)).toBeNull()
   expect(nora.page.context().pages()).toHaveLength(2)
+  // A stranger can't answer for the user.
+  await nora.card('0015550177').getByRole('button', { name: 'Answer' }).waitFor()
 })
 
 test('each failure says why, once; cancelling and declining say nothing; the next call works', async ({

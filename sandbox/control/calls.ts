@@ -25,6 +25,8 @@ export interface RingOptions {
   through?: string
   /** What the caller does after the answer; without it they talk. */
   voice?: 'silent' | 'echo'
+  /** The call asks the softphones to answer by themselves. */
+  answersItself?: boolean
 }
 
 /** The simulated end of a call. */
@@ -45,14 +47,15 @@ export class CallControl {
   }
 
   /** Rings the person's softphones and desk phone until one answers, for at most 30 s. */
-  ring(email: string, { from = 'colleague', through, voice }: RingOptions = {}): FarEnd {
+  ring(email: string, options: RingOptions = {}): FarEnd {
+    const { from = 'colleague', through, voice, answersItself = false } = options
     const { exchange } = this.#pbx
     const person = findPerson(this.#pbx, email)
     const voices = { silent, echo: echoing() }
     const caller = offHook(exchange, findCaller(this.#pbx, from), partyOf(person), voice && voices[voice])
     const route = findRoute(person, through)
     const details = { ...route.details, ...(!caller.person && { did_called: SWITCHBOARD }) }
-    const own = ringPerson(exchange, person, caller.party, { ...route, details }, true)
+    const own = ringPerson(exchange, person, caller.party, { ...route, details, answersItself }, true)
     ringFor(caller, [own])
     return farEnd(own, caller)
   }

@@ -28,7 +28,10 @@ const scripts: Record<string, Script> = {
 }
 
 /** What a call tells of the way it came. */
-export type Route = Pick<LegOptions, 'details' | 'hasWrapUp'>
+export interface Route extends Pick<LegOptions, 'details' | 'hasWrapUp'> {
+  /** Softphones are asked to answer by themselves, as an intercom or a caller who forges the header does. */
+  answersItself?: boolean
+}
 
 export const partyOf = ({ extension, name }: Person): Party => ({ number: extension, name })
 
@@ -73,11 +76,11 @@ export function ringPerson(
   exchange: Exchange,
   person: Person,
   from: Party,
-  route: Route,
+  { answersItself = false, ...route }: Route,
   waits: boolean,
 ): Leg {
   const leg = new Leg(exchange, { party: partyOf(person), person, other: from, incoming: 1, ...route })
-  const invitation = { from, uid: leg.uid, answersItself: false }
+  const invitation = { from, uid: leg.uid, answersItself }
   const phones: Phone[] = exchange.softphonesOf(person).map((at) => Softphone.ring(at, invitation))
   if (person === exchange.pbx.company.echo)
     phones.push(new SimulatedPhone(echoing(), { answersAfter: ECHO_RINGING_MS }))

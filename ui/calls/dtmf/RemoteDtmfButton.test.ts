@@ -23,7 +23,7 @@ test.each([
     injectRemoteDtmf: (digit: string) => told.push(digit),
   })
   vi.spyOn(document, 'hasFocus').mockReturnValue(false)
-  phone.speak('a')
+  await phone.speak('a')
   mount(RemoteDtmfButton, { callSession: phone.call('a') })
     .root.querySelector('button')
     ?.click()

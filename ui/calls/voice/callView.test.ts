@@ -19,7 +19,7 @@ beforeEach(async () => {
   push.mockClear()
   await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
   mount({ setup: () => (useCallView({ onNewCall: vi.fn<() => void>() }), () => null) })
-  phone.speak('a')
+  await phone.speak('a')
   await phone.wait()
 })
 

@@ -82,7 +82,7 @@ test("people for an idle room aren't added to an ordinary call", async () => {
   const added = vi.fn()
   onTestFinished(emitter.on('add-into-call', added))
   loadRooms('Alpha')
-  phone.speak('a')
+  await phone.speak('a')
   const section = show(ConferencesTab)
   await section.click('.row-name', 1)
   await section.click('.invite')

@@ -11,9 +11,9 @@ import { commit, store } from '#ui/state/store.ts'
 /** The PBX needs a moment to take a transfer back before the call can be hung up. */
 const CANCEL_TRANSFER_MS = 1000
 
+/** The headset hears of it with the PBX's report: without a microphone the call rings on. */
 export function answerCallSession(session: CallSession): void {
   softphone.answerSIP(session)
-  headsetIntegration.answerCall(session.number ?? '')
   engine('notifications').closeNotification(session.call.uid)
 }
 

@@ -61,7 +61,7 @@ test('a call that was dialled with a prefix is listed once, with the chat of its
 })
 
 test('the duration outlasts an update; a finished call leaves no timer, even when no BYE comes', async () => {
-  const { session } = phone.speak('a')
+  const { session } = await phone.speak('a')
   await phone.wait(65_000)
   callManager.updateCall(record('a', { state: CONNECTED, connectedNum: '103' }))
   expect(phone.call('a').call.formattedCallTime).toBe('0:01:05')
@@ -90,7 +90,7 @@ test('a call that becomes a conference which nobody has reported makes it, and k
 
 test('an attended transfer outlasts the gap after ringing and a target who holds, but not one who leaves', async () => {
   const setHint = (hint: PhoneInfoStatus) => commit('UPDATE_CONTACT_HINT', { extension: '103', hint })
-  phone.speak('a')
+  await phone.speak('a')
   await dispatch('callmanager/setSupervisedUI', { uid: 'a', isSupervised: true, targetExtension: '103' })
   callManager.updateCall(record('a', { state: CONNECTED, connectedNum: '103' }))
   await setPresence('103', { ringing: true })
@@ -111,21 +111,21 @@ test('an attended transfer outlasts the gap after ringing and a target who holds
   expect([phone.commands, phone.call('a').supervisedTransfer]).toEqual([['cancel a'], false])
 })
 
-test('whoever is consulted hears the user, also when the caller was put on hold first', () => {
-  phone.speak('a')
+test('whoever is consulted hears the user, also when the caller was put on hold first', async () => {
+  await phone.speak('a')
   callManager.holdCallSession(phone.call('a'))
   transferAttended(phone.call('a'), '103')
   expect(phone.call('a')).toMatchObject({ supervisedTransfer: true, softphone_options: { onHold: false } })
 })
 
 test('an attended transfer to an outside number can be completed at once', async () => {
-  phone.speak('a')
+  await phone.speak('a')
   await dispatch('callmanager/setSupervisedUI', { uid: 'a', isSupervised: true, targetExtension: '5550100' })
   expect(serializeCallSession(phone.call('a')).transferButtonsDisabled).toBe(false)
 })
 
 test('hanging up in an attended transfer takes the transfer back first', async () => {
-  phone.speak('a')
+  await phone.speak('a')
   await dispatch('callmanager/setSupervisedUI', { uid: 'a', isSupervised: true })
   callManager.hangupCallSession(phone.call('a'))
   expect(phone.commands).toEqual(['cancel a'])
@@ -180,15 +180,15 @@ test('whom the user waits for is offered once, when both their presence and thei
 })
 
 test('the wrap-up is no talk time', async () => {
-  phone.speak('a')
+  await phone.speak('a')
   await phone.wait(5000)
   callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
   await phone.wait(60_000)
   expect(phone.call('a').call.formattedCallTime).toBe('0:00:05')
 })
 
-test('a muted call that is switched to this softphone anew stays muted', () => {
-  phone.speak('a')
+test('a muted call that is switched to this softphone anew stays muted', async () => {
+  await phone.speak('a')
   callManager.muteCallSession(phone.call('a'))
   const { sip } = fakeDialog({ callId: 'anew', headers: { 'x-varnok-id': 'a' } })
   const setMuted = vi.spyOn(sip, 'setMuted')

@@ -51,20 +51,21 @@ test('the first headset is chosen and a second is not; a library that stays sile
   expect(pointedAt.slice(2)).toEqual(['Yealink A', '', 'Yealink B'])
 })
 
-test('its hold mutes a conference too, and its resume leaves that muted', () => {
-  phone.speak('a', { ctype: CallCtype.CONFERENCE })
+test('its hold mutes a conference too, and its resume leaves that muted', async () => {
+  await phone.speak('a', { ctype: CallCtype.CONFERENCE })
   for (const holdRequested of [true, false]) {
     tell({ event: 'deviceHoldStatusChanged', payload: { conversationId: '102', holdRequested } })
     expect(phone.call('a').softphone_options).toMatchObject({ onHold: holdRequested, micMuted: true })
   }
 })
 
-test('it answers and rejects the call that it names', () => {
+test('it answers and rejects the call that it names', async () => {
   const [first, second] = [phone.ring('a'), phone.ring('b', { connectedNum: '103' })]
   tell({ event: 'deviceRejectedCall', payload: { conversationId: '103' } })
   tell({ event: 'deviceAnsweredCall', payload: { conversationId: '102' } })
   expect(phone.commands).toEqual(['hangup b'])
   expect(second.session.reject).toHaveBeenCalledWith({ statusCode: 603 })
+  await phone.wait()
   expect(first.session.accept).toHaveBeenCalledOnce()
 })
 

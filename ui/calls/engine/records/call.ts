@@ -21,6 +21,8 @@ export class Call {
   readonly connectedName: string
   readonly incoming: 0 | 1 | undefined
   readonly sip_call_id: string | undefined
+  /** It came through one of the company's outside numbers, so the caller's own number may be forged. */
+  readonly isFromOutside: boolean
   /** The ring group through which it came. */
   readonly erg: string | null
   readonly agent: CallAgentRecord | null
@@ -43,6 +45,7 @@ export class Call {
     this.connectedName = record.connectedName ?? ''
     this.incoming = record.incoming
     this.sip_call_id = record.sip_call_id
+    this.isFromOutside = !!record.did_called
     this.erg = record.erg || null
     this.agent = record.agent ?? null
     this.timestamp = record.time || null

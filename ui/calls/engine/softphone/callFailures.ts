@@ -41,12 +41,13 @@ async function isMicrophonePermissionDenied(): Promise<boolean> {
   }
 }
 
+/** What a browser calls it when a microphone is missing, broken or in use by another program. */
+const MICROPHONE_ERRORS = ['NotFoundError', 'NotReadableError', 'OverconstrainedError', 'AbortError']
+
 /** Some systems hide the microphones from a program that may not use them. */
-export async function getCallFailedMessage({
-  name,
-  message,
-}: Pick<Error, 'name' | 'message'>): Promise<string> {
+export async function describeFailure({ name, message }: Pick<Error, 'name' | 'message'>): Promise<string> {
   const isDenied =
     name === 'NotAllowedError' || (name === 'NotFoundError' && (await isMicrophonePermissionDenied()))
-  return callFailedText(isDenied ? t('notifications.microphone-permission-denied') : message)
+  if (isDenied) return t('notifications.microphone-permission-denied')
+  return MICROPHONE_ERRORS.includes(name) ? t('chat.mic-unavailable') : message
 }

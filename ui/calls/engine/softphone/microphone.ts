@@ -29,11 +29,13 @@ export class Microphone {
     if (this.#track) this.#track.enabled = isEnabled
   }
 
-  /** @param deviceId empty for the system's own choice */
+  /**
+   * One that is open already is kept.
+   * @param deviceId empty for the system's own choice
+   */
   async open(deviceId: string): Promise<MediaStream> {
-    const track = await this.#capture(deviceId)
-    this.#use(track, deviceId)
-    return new MediaStream([track])
+    if (this.#track?.readyState !== 'live') this.#use(await this.#capture(deviceId), deviceId)
+    return new MediaStream(this.#track ? [this.#track] : [])
   }
 
   /** The old microphone goes on until the new one is in the call, and stays when that fails. */

@@ -30,3 +30,8 @@ export function ringAfter(sip: SipSession): void {
   // An answer that failed has stopped it.
   else soundManager.playIncomingCallSounds(1, isInCall)
 }
+
+/** An answer that failed has stopped the sound, but the call still rings. */
+export function ringAgain(sip: SipSession): void {
+  soundManager.playIncomingCallSounds(1, othersThan(sip).isInCall)
+}

@@ -48,6 +48,8 @@ export class SipSession {
   #isHeld = false
   #isNegotiating = false
   #releaseTimer: ReturnType<typeof setTimeout> | undefined
+  /** The user has answered it; it is accepted once there is a microphone. */
+  #isTaken = false
 
   constructor(session: Invitation | Inviter) {
     markRaw(this)
@@ -74,7 +76,9 @@ export class SipSession {
 
   /** It has come in and is neither answered nor over. */
   get isRinging(): boolean {
-    return this.#session instanceof Invitation && this.#session.state === SessionState.Initial
+    return (
+      this.#session instanceof Invitation && this.#session.state === SessionState.Initial && !this.#isTaken
+    )
   }
 
   get isTerminated(): boolean {
@@ -100,6 +104,17 @@ export class SipSession {
         onReject: ({ message }) => this.emitter.emit('refused', message),
       },
     })
+  }
+
+  /** For a call that the user answers. When there is none, the call rings on. */
+  async openMicrophone(deviceId: string): Promise<void> {
+    this.#isTaken = true
+    try {
+      await this.microphone.open(deviceId)
+    } catch (error) {
+      this.#isTaken = false
+      throw error
+    }
   }
 
   async accept(): Promise<void> {

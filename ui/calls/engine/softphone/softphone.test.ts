@@ -21,7 +21,7 @@ const holds = ({ invites }: FakeDialog) =>
 
 test('a lost registration is tried ever later, and the calls of the old connection are hung up', async () => {
   vi.spyOn(Math, 'random').mockReturnValue(1)
-  phone.speak('a')
+  await phone.speak('a')
   phone.ring('b')
   phone.isServerUp = false
   phone.agent.loseConnection()
@@ -119,7 +119,7 @@ test('what the user typed as floor or room begins no header of its own', () => {
 })
 
 test('quick holds and resumes send one request at a time; one that is refused is taken back', async () => {
-  const dialog = phone.speak('a')
+  const dialog = await phone.speak('a')
   const session = phone.call('a')
   for (const act of ['holdSIP', 'unholdSIP', 'holdSIP', 'unholdSIP'] as const) softphone[act](session)
   expect(holds(dialog)).toEqual([true])
@@ -131,19 +131,15 @@ test('quick holds and resumes send one request at a time; one that is refused is
   expect([holds(dialog).length, session.softphone_options.onHold]).toEqual([3, true])
 })
 
-/** Whether the other side of the call would hear the user. */
-async function listenTo({ sip }: FakeDialog): Promise<() => boolean> {
-  const track = Object.assign(new EventTarget(), { enabled: true, isLive: true })
-  Object.assign(track, { stop: () => (track.isLive = false) })
-  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue({
-    getAudioTracks: () => [track],
-  } as never)
-  await sip.microphone.open('')
-  return () => track.enabled && track.isLive
+/** Answers a call. The result tells whether its other side would hear the user. */
+async function listenIn(uid: string): Promise<() => boolean> {
+  await phone.speak(uid)
+  const microphone = phone.microphones.at(-1)
+  return () => !!microphone?.isHeard
 }
 
 test('a call is heard only while it is neither muted, held nor hung up', async () => {
-  const isHeard = await listenTo(phone.speak('a'))
+  const isHeard = await listenIn('a')
   const steps = ['mute', 'hold', 'resume', 'unmute', 'hold', 'mute', 'unmute', 'resume', 'hangup'] as const
   const heardAfter = steps.map((step) => {
     callManager.performCallAction(step, 'a')
@@ -153,7 +149,7 @@ test('a call is heard only while it is neither muted, held nor hung up', async (
 })
 
 test('of two calls only the resumed one is heard, and one that the PBX has ended is not, even without a BYE', async () => {
-  const calls = [await listenTo(phone.speak('a')), await listenTo(phone.speak('b'))]
+  const calls = [await listenIn('a'), await listenIn('b')]
   const heard = () => calls.map((isHeard) => isHeard())
   expect(heard()).toEqual([false, true])
   callManager.unholdCallSession(phone.call('a'))
@@ -163,16 +159,16 @@ test('of two calls only the resumed one is heard, and one that the PBX has ended
 })
 
 test('a caller whose hold is refused does not hear the next call', async () => {
-  const first = phone.speak('a')
-  const isHeard = await listenTo(first)
-  phone.speak('b')
-  await first.respond(488)
+  const isHeard = await listenIn('a')
+  const [first] = phone.agent.dialogs
+  await phone.speak('b')
+  await first?.respond(488)
   expect(phone.call('a').softphone_options).toMatchObject({ onHold: false, micMuted: true })
   expect(isHeard()).toBe(false)
 })
 
 test("a conference's resume opens only a microphone that this very hold has closed", async () => {
-  const isHeard = await listenTo(phone.speak('a'))
+  const isHeard = await listenIn('a')
   const session = phone.call('a')
   callManager.holdConferenceSession(session)
   callManager.unholdCallSession(session)
@@ -181,16 +177,17 @@ test("a conference's resume opens only a microphone that this very hold has clos
   callManager.holdConferenceSession(session)
   // As a headset resumes, which leaves the call muted.
   softphone.unholdSIP(session)
-  phone.speak('b')
+  await phone.speak('b')
   callManager.unholdCallSession(session)
   expect([session.softphone_options.onHold, isHeard()]).toEqual([false, false])
 })
 
-test('only the first call that rings starts a sound; once the user speaks, the other is announced by the beep', () => {
+test('only the first call that rings starts a sound; once the user speaks, the other is announced by the beep', async () => {
   const play = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
   phone.ring('a')
   phone.ring('b')
   callManager.answerCallSession(phone.call('a'))
+  await phone.wait()
   expect(play.mock.calls).toEqual([
     [1, false],
     [2, false],
@@ -198,18 +195,73 @@ test('only the first call that rings starts a sound; once the user speaks, the o
   ])
 })
 
-test('a call that asks for it is answered without a sound, and puts the other on hold', () => {
-  const first = phone.speak('a')
-  const play = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
-  const { session } = phone.invite('b', { 'Call-Info': '<sip:pbx>;answer-after=0' })
-  expect([session.accept.mock.calls.length, play.mock.calls, holds(first)]).toEqual([1, [], [true]])
+const ASKS_FOR_ANSWER = { 'Call-Info': '<sip:pbx>;answer-after=0' }
+
+const connected = { state: CallState.CONNECTED }
+const placed = { state: CallState.DIALING, incoming: 0 } as const
+const fromStranger = { connectedNum: '0015550177' }
+const fromQueue = {
+  ...fromStranger,
+  agent: { id: '', queue: 'Support', q_caller_uid: '', survey_enabled: false },
+}
+
+test.each([
+  ['moved here from another phone', { ...fromStranger, ...connected }, [false, 0]],
+  ['placed by the PBX for the user', { ...fromStranger, ...placed }, [false, 0]],
+  ['of a colleague', {}, [false, 1]],
+  ['of a queue', fromQueue, [false, 1]],
+  ['of a stranger', fromStranger, [true, 0]],
+  ['of a stranger with the number of a colleague', { did_called: '0015550100' }, [true, 0]],
+])('a call %s that asks to be answered', async (_, fields, expected) => {
+  const announce = vi.spyOn(soundManager, 'announceAnswer').mockResolvedValue(true)
+  callManager.startCall(record('a', fields))
+  const { sip } = phone.invite('a', ASKS_FOR_ANSWER)
+  await phone.wait()
+  expect([sip.isRinging, announce.mock.calls.length]).toEqual(expected)
 })
 
-test('during a call for help, one that asks to be answered only rings', () => {
+test('a call that asks to be answered waits for its record; without one it rings', async () => {
+  const ring = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
+  const own = phone.invite('a', ASKS_FOR_ANSWER)
+  await phone.wait(500)
+  callManager.startCall(record('a', placed))
+  await phone.wait()
+  expect([own.session.accept.mock.calls.length, ring.mock.calls]).toEqual([1, []])
+  callManager.finishCall(record('a'))
+  own.end()
+  const unknown = phone.invite('b', ASKS_FOR_ANSWER)
+  await phone.wait(60_000)
+  expect([unknown.sip.isRinging, ring.mock.calls]).toEqual([true, [[1, false]]])
+})
+
+test('without a microphone a call rings on, and the one before it goes on', async () => {
+  const first = await phone.speak('a')
+  const ring = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
+  const second = phone.ring('b')
+  phone.hasMicrophone = false
+  callManager.answerCallSession(phone.call('b'))
+  await phone.wait()
+  expect([holds(first), phone.toasts]).toEqual([[], [expect.stringContaining('No microphone')]])
+  expect([phone.call('b').connectingState, ring.mock.calls]).toEqual([
+    false,
+    [
+      [1, true],
+      [1, true],
+    ],
+  ])
+  phone.hasMicrophone = true
+  callManager.answerCallSession(phone.call('b'))
+  await phone.wait()
+  expect([holds(first), second.session.accept.mock.calls.length]).toEqual([[true], 1])
+})
+
+test('during a call for help, one that asks to be answered only rings', async () => {
   const help = phone.dial('a', '911')
   help.establish()
   callManager.connectCall(record('a', { state: CallState.CONNECTED, incoming: 0, connectedNum: '911' }))
-  const { sip } = phone.invite('b', { 'Call-Info': '<sip:pbx>;answer-after=0' })
+  callManager.startCall(record('b', placed))
+  const { sip } = phone.invite('b', ASKS_FOR_ANSWER)
+  await phone.wait()
   expect([sip.isRinging, holds(help)]).toEqual([true, [undefined]])
 })
 
@@ -237,6 +289,8 @@ test.each([
     for (const ringing of ['a', 'b']) callManager.startCall(record(ringing))
     callManager.answerCallSession(phone.call('a'))
     await phone.wait(ms)
-    expect(phone.invite(uid).session.accept).toHaveBeenCalledTimes(times)
+    const { session } = phone.invite(uid)
+    await phone.wait()
+    expect(session.accept).toHaveBeenCalledTimes(times)
   },
 )

@@ -1,16 +1,17 @@
 // The page as a phone of the PBX: it places and answers calls, and holds, mutes and plays them. Each SIP session goes
 // to the `callmanager` module, which joins it with the PBX's record of the call.
 import type { CallSession, SoftphoneOptions } from '#ui/calls/engine/records/callSession.ts'
+import { chooseAnswer, type Answer } from '#ui/calls/engine/softphone/autoAnswer.ts'
 import {
   callFailedText,
+  describeFailure,
   getCallErrorDescription,
-  getCallFailedMessage,
   isFailure,
   showErrorToast,
 } from '#ui/calls/engine/softphone/callFailures.ts'
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
-import { ringAfter, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
+import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { toError } from '#ui/foundation/checks.ts'
@@ -128,13 +129,12 @@ export class Softphone {
     commit('callmanager/REMOVE_FROM_CALLED_BUT_UNAVAILABLE_EXTENSIONS', call.connectedNum)
     this.#earlyAnswer = sip ? undefined : { uid: call.uid, until: Date.now() + EARLY_ANSWER_MS }
     if (!sip?.isRinging || (isSettingUp() && !connectingState)) return
-    void dispatch('callmanager/putOtherConvsOnHold', sip)
     soundManager.stopIncomingCallSounds()
     // From the click on: the microphone takes a moment, in which no second call may be answered or placed.
     void dispatch('callmanager/setCallSessionStateToConnecting', sip.request.callId)
-    sip.accept().then(
-      () => this.emitter.emit('call-answer'),
-      (error: unknown) => this.#report(sip, error),
+    sip.openMicrophone(this.microphoneId).then(
+      () => this.#accept(sip),
+      (error: unknown) => this.#ringOn(sip, error),
     )
   }
 
@@ -173,14 +173,48 @@ export class Softphone {
     setOptions(sip, { micMuted })
   }
 
+  /** The call may have ended, here or at the other side, while the microphone was being opened. */
+  #accept(sip: SipSession): void {
+    if (!sessionOf(sip) || sip.isHungUp) return
+    void dispatch('callmanager/putOtherConvsOnHold', sip)
+    sip.accept().then(
+      () => this.emitter.emit('call-answer'),
+      (error: unknown) => this.#report(sip, error),
+    )
+  }
+
+  /** Without a microphone the caller isn't answered, but isn't turned away either. */
+  async #ringOn(sip: SipSession, error: unknown): Promise<void> {
+    const session = sessionOf(sip)
+    if (!session || sip.isHungUp) return
+    if (session.call.uid) commit('callmanager/SET_CALL_STATE_TO_CONNECTED', session.call.uid)
+    ringAgain(sip)
+    showErrorToast(await describeFailure(toError(error)))
+  }
+
   #takeInvite(sip: SipSession): void {
     this.#follow(sip)
+    const answer = sip.wantsAutoAnswer && chooseAnswer(sip)
     void dispatch('callmanager/updateSipSessions', sip)
     const session = sessionOf(sip)
-    if (session && (sip.wantsAutoAnswer || this.#isAnsweredEarly(session)) && !isEmergencyBeside(session))
-      this.answerSIP(session)
-    // Also one that was to be answered at once and can't be, since another call is being set up.
+    if (session && this.#isAnsweredEarly(session) && !isEmergencyBeside(session)) this.answerSIP(session)
+    if (answer) void this.#answerByItself(sip, answer)
+    else if (sip.isRinging) ringFor(sip)
+  }
+
+  async #answerByItself(sip: SipSession, answer: Promise<Answer>): Promise<void> {
+    const isWanted = await this.#announce(sip, await answer)
+    const session = sessionOf(sip)
+    if (session && isWanted) this.answerSIP(session)
+    // Also one that can't be answered, since another call is being set up.
     if (sip.isRinging) ringFor(sip)
+  }
+
+  /** Whether the call is to be answered after this. */
+  async #announce(sip: SipSession, answer: Answer): Promise<boolean> {
+    const session = sessionOf(sip)
+    if (answer === 'manual' || !session || !sip.isRinging || isEmergencyBeside(session)) return false
+    return answer === 'silent' || soundManager.announceAnswer()
   }
 
   #isAnsweredEarly({ call }: CallSession): boolean {
@@ -252,7 +286,7 @@ export class Softphone {
   }
 
   async #report(sip: SipSession, error: unknown): Promise<void> {
-    if (!sip.isHungUp) showErrorToast(await getCallFailedMessage(toError(error)))
+    if (!sip.isHungUp) showErrorToast(callFailedText(await describeFailure(toError(error))))
   }
 }
 

@@ -30,7 +30,7 @@ test('two calls share one ringtone, which ends with the last of them', () => {
 
 test('during a call another beeps twice every ten seconds until it is gone, also with a silent ringtone', async () => {
   store.state.preferences.phone.ringtoneType = RingtoneType.SILENT
-  phone.speak('a')
+  await phone.speak('a')
   const waiting = phone.ring('b')
   await phone.wait(10_400)
   waiting.end()
@@ -38,8 +38,8 @@ test('during a call another beeps twice every ten seconds until it is gone, also
   expect([ringtone.paused, beep.mock.calls.length]).toEqual([true, 4])
 })
 
-test('a waiting call rings once the user is free', () => {
-  const speaking = phone.speak('a')
+test('a waiting call rings once the user is free', async () => {
+  const speaking = await phone.speak('a')
   phone.ring('b')
   expect(ringtone.paused).toBe(true)
   callManager.finishCall(record('a'))

@@ -7,7 +7,18 @@ import { logger } from '#ui/foundation/logger.ts'
 import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { store } from '#ui/state/store.ts'
 
-const BEEP = { frequency: 440, gain: 0.25, startsAt: [0, 0.4], seconds: 0.3, everyMs: 10_400 }
+interface Beeps {
+  frequency: number
+  /** In seconds from now. */
+  startsAt: number[]
+  seconds: number
+}
+
+const CALL_WAITING: Beeps = { frequency: 440, startsAt: [0, 0.4], seconds: 0.3 }
+const CALL_WAITING_EVERY_MS = 10_400
+const ANNOUNCEMENT: Beeps = { frequency: 880, startsAt: [0, 0.2, 0.4], seconds: 0.15 }
+/** Longer than the announcement: a browser plays nothing in a page that the user hasn't touched. */
+const ANNOUNCEMENT_MS = 1500
 
 /** Not every browser lets a context choose its device. */
 type RoutableContext = AudioContext & { setSinkId?(deviceId: string): Promise<void> }
@@ -45,6 +56,15 @@ class SoundManager {
     stop(audioElement('ringtone'))
     clearTimeout(this.#callWaitingTimer)
     this.#callWaitingTimer = undefined
+  }
+
+  /** Says that a call is about to be answered by itself. False when that can't be heard. */
+  announceAnswer(): Promise<boolean> {
+    const last = this.#beep(ANNOUNCEMENT)
+    return new Promise((resolve) => {
+      last?.addEventListener('ended', () => resolve(true))
+      setTimeout(resolve, ANNOUNCEMENT_MS, false)
+    })
   }
 
   playOutgoingCallSounds(): void {
@@ -98,17 +118,24 @@ class SoundManager {
 
   #playCallWaitingBeep(): void {
     if (this.#callWaitingTimer) return
-    const context = this.#runningContext()
-    for (const offset of BEEP.startsAt) {
-      const oscillator = new OscillatorNode(context, { frequency: BEEP.frequency })
-      oscillator.connect(new GainNode(context, { gain: BEEP.gain })).connect(context.destination)
-      oscillator.start(context.currentTime + offset)
-      oscillator.stop(context.currentTime + offset + BEEP.seconds)
-    }
+    this.#beep(CALL_WAITING)
     this.#callWaitingTimer = setTimeout(() => {
       this.#callWaitingTimer = undefined
       this.#playCallWaitingBeep()
-    }, BEEP.everyMs)
+    }, CALL_WAITING_EVERY_MS)
+  }
+
+  /** Gives the last of the beeps. */
+  #beep({ frequency, startsAt, seconds }: Beeps): OscillatorNode | undefined {
+    const context = this.#runningContext()
+    const beeps = startsAt.map((offset) => {
+      const oscillator = new OscillatorNode(context, { frequency })
+      oscillator.connect(new GainNode(context, { gain: 0.25 })).connect(context.destination)
+      oscillator.start(context.currentTime + offset)
+      oscillator.stop(context.currentTime + offset + seconds)
+      return oscillator
+    })
+    return beeps.at(-1)
   }
 }
 

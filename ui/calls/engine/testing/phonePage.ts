@@ -55,6 +55,27 @@ class FakeAgent {
   }
 }
 
+/** What a microphone gives to one call. */
+class FakeTrack extends EventTarget {
+  enabled = true
+  readyState = 'live'
+
+  get isHeard() {
+    return this.enabled && this.readyState === 'live'
+  }
+
+  stop() {
+    this.readyState = 'ended'
+  }
+}
+
+function getUserMedia() {
+  if (!phone.hasMicrophone) return Promise.reject(new DOMException('No device', 'NotFoundError'))
+  const track = new FakeTrack()
+  phone.microphones.push(track)
+  return Promise.resolve({ getAudioTracks: () => [track] })
+}
+
 addModule('chat', chat)
 vi.doMock('#ui/calls/engine/softphone/sipAgent.ts', () => ({ SipAgent: FakeAgent }))
 
@@ -79,6 +100,9 @@ function present<Value>(value: Value | undefined): Value {
 export const phone = {
   agents: [] as FakeAgent[],
   isServerUp: true,
+  hasMicrophone: true,
+  /** One for each call that was answered, the newest last. */
+  microphones: [] as FakeTrack[],
   toasts: [] as string[],
   /** What the proxy was asked to do, as "hangup a". */
   commands: [] as string[],
@@ -112,9 +136,10 @@ export const phone = {
   },
 
   /** A call comes in and is answered on the softphone. */
-  speak(uid: string, fields?: Partial<CallRecord>): FakeDialog {
+  async speak(uid: string, fields?: Partial<CallRecord>): Promise<FakeDialog> {
     const dialog = phone.ring(uid, fields)
     callManager.answerCallSession(phone.call(uid))
+    await phone.wait()
     callManager.connectCall(record(uid, { ...fields, state: CallState.CONNECTED }))
     return dialog
   },
@@ -135,8 +160,9 @@ emitter.on('transfer-attended-cancel', (uid) => phone.commands.push(`cancel ${ui
 beforeEach(async () => {
   vi.useFakeTimers()
   vi.spyOn(toast, 'error').mockImplementation((text) => String(phone.toasts.push(text)))
-  Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia: vi.fn() }, configurable: true })
-  Object.assign(phone, { agents: [], isServerUp: true, toasts: [], commands: [] })
+  Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia }, configurable: true })
+  Object.assign(phone, { agents: [], microphones: [], toasts: [], commands: [] })
+  Object.assign(phone, { isServerUp: true, hasMicrophone: true })
   commit(
     'SET_CONTACTS',
     ['102', '103'].map((extension) => new Contact({ user_id: `user-${extension}`, extension })),

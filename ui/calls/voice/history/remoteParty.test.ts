@@ -39,12 +39,12 @@ test.each([
   expect(minimalContactOf(call).phones).toHaveLength(canCall ? 1 : 0)
 })
 
-test('an idle room is started, also during an ordinary call, and not twice', () => {
+test('an idle room is started, also during an ordinary call, and not twice', async () => {
   const started = vi.fn()
   onTestFinished(emitter.on('conf-start', started))
   commit('conferencing/LOAD_CONFERENCES', [{ number: '801', name: 'Lighthouse', dynamic_conf: 0 }])
   const room = entry('801', { type: Type.STATIC_CONF })
-  phone.speak('a')
+  await phone.speak('a')
   remotePartyOf(room).callBack?.()
   expect(started).toHaveBeenCalledOnce()
   phone.dial('b', '801')
