@@ -1,6 +1,6 @@
 // The screen that was chosen in the program's own picker is what gets captured.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Meetings } from '#ui/state/engines/meetings.ts'
+import type { MeetingSession } from '#ui/state/engines/meetingSession.ts'
 
 const getUserMedia = vi.fn<(wanted: unknown) => Promise<object>>(() => Promise.resolve({}))
 
@@ -17,7 +17,8 @@ async function start(platform: string, mediaDevices?: object) {
   vi.resetModules()
   const { registerEngine } = await import('#ui/state/engines/engines.ts')
   const { getDisplayMediaDesktop } = await import('#ui/app/screenCapture.ts')
-  const choose = (id?: string) => registerEngine('meetings', { selectedSource: { id } } as Meetings)
+  const choose = (id?: string) =>
+    registerEngine('meetingSession', { selectedSource: id ? { id } : null } as MeetingSession)
   return { getDisplayMediaDesktop, choose }
 }
 

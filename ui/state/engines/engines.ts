@@ -3,7 +3,12 @@ import type { Engines, LaterEngines } from '#ui/state/engines/ports.ts'
 
 export type AllEngines = Engines & LaterEngines
 
-const LATER: Record<keyof LaterEngines, true> = { contactCentre: true, meetings: true, omni: true }
+const LATER: Record<keyof LaterEngines, true> = {
+  contactCentre: true,
+  meetings: true,
+  meetingSession: true,
+  omni: true,
+}
 
 const engines: Partial<AllEngines> = {}
 

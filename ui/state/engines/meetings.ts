@@ -1,13 +1,9 @@
-// What the session needs of meetings.
+// What the session and the shell need of the meeting service.
 
 export interface Meetings {
-  /** The user is a guest who joined the current meeting by its number or link. */
-  getIsExternalJoin(): boolean
   /** Leaves the meeting that the user is in, if any. */
-  leaveServices(): unknown
-  clearMeetingInvites(): unknown
-  /** The screen or window that the user wants to share. */
-  readonly selectedSource?: { readonly id?: string } | null
+  leaveServices(): Promise<void>
+  clearMeetingInvites(): void
   /** Forgets all meetings and closes the link to the meeting server. */
-  cleanup(): unknown
+  cleanup(): void
 }

@@ -23,6 +23,7 @@ import type { NotificationManager } from '#ui/notifications/engine/notificationM
 import type { smsEngine } from '#ui/sms/engine/register.ts'
 import type { ContactCentre, Omni } from '#ui/state/engines/contactCentre.ts'
 import type { Meetings } from '#ui/state/engines/meetings.ts'
+import type { MeetingSession } from '#ui/state/engines/meetingSession.ts'
 import type { updates } from '#ui/updates/engine/register.ts'
 
 export type CallManager = typeof callManager
@@ -75,5 +76,6 @@ export interface Engines {
 export interface LaterEngines {
   contactCentre: ContactCentre
   meetings: Meetings
+  meetingSession: MeetingSession
   omni: Omni
 }

@@ -1,0 +1,68 @@
+// One file of a contact-centre message, with the state of its transfer.
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
+
+export interface FileDescription {
+  /** Empty until the file is uploaded. */
+  id: string
+  type: string
+  mimeType?: string
+  name: string
+  /** In bytes. */
+  size: number
+  dimensions?: string
+  /** An object address for a picture that is not uploaded yet. */
+  thumbnail?: string
+  thumbDim?: string
+  thumbSize?: number
+  duration?: number
+  status?: FileStatus
+}
+
+export class FileAttachment {
+  id: string
+  type: string
+  mimeType: string
+  name: string
+  size: number
+  dimensions: string | undefined
+  thumbnail: string | undefined
+  thumbDim: string | undefined
+  thumbSize: number | undefined
+  duration: number | undefined
+  status: FileStatus
+  progress = 0
+  abortController = new AbortController()
+
+  constructor({ mimeType = '', status = FileStatus.PENDING, ...file }: FileDescription) {
+    this.id = file.id
+    this.type = file.type
+    this.mimeType = mimeType
+    this.name = file.name
+    this.size = file.size
+    this.dimensions = file.dimensions
+    this.thumbnail = file.thumbnail
+    this.thumbDim = file.thumbDim
+    this.thumbSize = file.thumbSize
+    this.duration = file.duration
+    this.status = status
+  }
+
+  get isImage(): boolean {
+    return this.type === 'image'
+  }
+  get isDownloading(): boolean {
+    return this.status === FileStatus.DOWNLOADING
+  }
+  get isUploading(): boolean {
+    return this.status === FileStatus.UPLOADING
+  }
+  get isReadyToDownload(): boolean {
+    return this.status === FileStatus.READY_TO_DOWNLOAD
+  }
+  get uploadOrDownloadSuccessful(): boolean {
+    return this.status === FileStatus.UPLOAD_SUCCESS || this.status === FileStatus.DOWNLOAD_SUCCESS
+  }
+  get uploadOrDownloadInProgress(): boolean {
+    return this.isUploading || this.isDownloading
+  }
+}

@@ -1,0 +1,40 @@
+// What an agent has written to a customer and not sent. It is kept by ticket id, apart from the ticket, which every lost
+// link and every colleague can change.
+import type { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
+import type { FileStatus } from '#ui/foundation/values/fileStatus.ts'
+
+export interface DraftAttachment {
+  file: File
+  /** What the server gave for the uploaded file. */
+  fileAttachment: FileAttachment | null
+  abortController: AbortController
+  status: FileStatus
+  /** In percent. */
+  progress: number
+}
+
+export interface EmailDraft {
+  /** What the form was opened for; only another action on a mail changes it. */
+  action: 'reply' | 'replyAll' | 'forward'
+  /** The mail that is answered or forwarded. */
+  targetId: string | null
+  from: string
+  to: string[]
+  cc: string[]
+  bcc: string[]
+  subject: string
+  html: string
+  forwardedAttachments: FileAttachment[]
+  isReplying: boolean
+  areToAndSubjectInputsVisible: boolean
+  isCcVisible: boolean
+  isBccVisible: boolean
+}
+
+export interface TicketDraft {
+  text: string
+  /** For colleagues alone. It belongs to the text: only the user makes a private text public. */
+  isPrivate: boolean
+  files: DraftAttachment[]
+  email?: EmailDraft
+}

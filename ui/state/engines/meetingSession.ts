@@ -1,0 +1,27 @@
+// What the program needs of the meeting that the user is in. It is there on a guest's page, too.
+import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+
+export interface MeetingSession {
+  readonly isInMeeting: boolean
+  /** The screen or window that the user wants to share. */
+  readonly selectedSource: { readonly id: string } | null
+  /** The user is a guest who joined the current meeting by its number or link. */
+  getIsExternalJoin(): boolean
+  /** Joins with what the meeting server answered. */
+  initialize(reply: { response: { payload: OngoingMeetingData } }): void
+  /** Joins as a guest, who has no link to the meeting server. */
+  initializeWithUrl(
+    guest: { meetingNumber: string; email: string; displayName: string },
+    signal: AbortSignal,
+  ): Promise<void>
+  updateOngoingMeetingData(data: OngoingMeetingData): void
+  /** Leaves if that is the user's meeting. */
+  handleMeetingEnded(id: string): void
+  /** Leaves a meeting that the user has ended for all. */
+  endMeeting(): void
+  leaveServices(): Promise<void>
+  /** Says whose pictures are in view: the others are not received. */
+  show(uuids: readonly string[]): void
+  /** A phone call takes the sound, and gives it back. */
+  yieldSound(toCall: boolean): void
+}
