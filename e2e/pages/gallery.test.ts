@@ -120,10 +120,9 @@ test('a menu is driven by keys, and Escape closes one layer at a time', async ()
 
 test('Tab leaves a menu by way of the buttons below it, and the keyboard goes on where it opened', async () => {
   await button('Access codes').focus()
-  await press('Enter')
-  await page.locator('[role="menu"]:focus').waitFor()
-  await press('ArrowDown')
-  await expect.poll(focused).toBe('Code 1')
+  // The keys come before the rows of so long a menu.
+  await press('Enter', 'ArrowDown', 'ArrowDown')
+  await expect.poll(focused).toBe('Code 2')
   await press('Tab')
   expect(await focused()).toBe('Done')
   await press('Tab')

@@ -1,6 +1,7 @@
 // The items that a menu's owner gives. Of a very long menu only those in view exist.
-import { Comment, defineComponent, Fragment, h, shallowRef, type VNode } from 'vue'
+import { Comment, defineComponent, Fragment, h, onBeforeUnmount, shallowRef, type VNode } from 'vue'
 import { LONG_LIST, VirtualRows, type RowsHandle } from '#ui/kit/lists/longList.ts'
+import type { Reveal } from '#ui/kit/menus/menuKeys.ts'
 
 function flatten(nodes: VNode[]): VNode[] {
   return nodes.flatMap((node) => {
@@ -10,29 +11,38 @@ function flatten(nodes: VNode[]): VNode[] {
 }
 
 export interface MenuItemsHandle {
-  /** Brings the items at one end of a long menu into being. */
-  reveal: (end: 'first' | 'last') => Promise<void>
+  /** Only a long menu has it. */
+  reveal?: Reveal
 }
+
+const nextFrame = () => new Promise(requestAnimationFrame)
 
 export const MenuItems = defineComponent({
   name: 'MenuItems',
   setup(_props, { slots, expose }) {
     const rows = shallowRef<RowsHandle | null>(null)
     let last = 0
+    let isOpen = true
+    onBeforeUnmount(() => (isOpen = false))
 
-    async function reveal(end: 'first' | 'last') {
-      if (!rows.value) return
-      rows.value.scrollTo(end === 'first' ? 0 : last)
+    const reveal: Reveal = async (end) => {
+      // The first long list of a page has to load.
+      while (isOpen && !rows.value) await nextFrame()
+      rows.value?.scrollTo(end === 'first' ? 0 : last)
       // The rows follow the scrolling one frame later.
-      await new Promise(requestAnimationFrame)
+      await nextFrame()
     }
-    expose({ reveal })
+    expose({
+      get reveal() {
+        return last > 0 ? reveal : undefined
+      },
+    })
 
     return () => {
       const content: VNode[] = slots.default?.() ?? []
       const items = flatten(content)
-      if (items.length < LONG_LIST) return content
-      last = items.length - 1
+      last = items.length < LONG_LIST ? 0 : items.length - 1
+      if (last === 0) return content
       return h(
         VirtualRows,
         { ref: rows, count: items.length },

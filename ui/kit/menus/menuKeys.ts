@@ -3,6 +3,9 @@ import { claimKey } from '#ui/kit/keys/claimKey.ts'
 import { passOver } from '#ui/kit/keys/passOver.ts'
 import { findTyped } from '#ui/kit/keys/typeAhead.ts'
 
+/** Of a long menu: brings the items at one of its ends into being. */
+export type Reveal = (end: 'first' | 'last') => Promise<void>
+
 function itemsOf(menu: HTMLElement): HTMLElement[] {
   return [...menu.querySelectorAll<HTMLElement>('.base-dropdown-item:not(.is-disabled)')]
 }
@@ -10,11 +13,15 @@ function itemsOf(menu: HTMLElement): HTMLElement[] {
 /** The release belongs to the same press: what the choice has just opened must not get it. */
 function swallowRelease(key: string): void {
   const swallow = (event: KeyboardEvent) => {
-    if (event.key !== key) return
+    if (event.key !== key || event.repeat) return
+    window.removeEventListener('keydown', swallow, true)
+    window.removeEventListener('keyup', swallow, true)
+    // A new press: the release came while the menu waited for its rows.
+    if (event.type === 'keydown') return
     event.preventDefault()
     event.stopImmediatePropagation()
-    window.removeEventListener('keyup', swallow, true)
   }
+  window.addEventListener('keydown', swallow, true)
   window.addEventListener('keyup', swallow, true)
 }
 
@@ -22,20 +29,24 @@ export function focusFirstItem(menu: HTMLElement): void {
   itemsOf(menu)[0]?.focus()
 }
 
+/** The items to which a key leads that are still on their way. The keys after it wait for them, or they would be lost. */
+let arrival: Promise<void> | undefined
+
 /**
  * Answers a key that went down in a menu. A long menu holds only the items in view, which are all that letters find;
  * `reveal` brings those at one of its ends into being.
  */
-export async function answerMenuKey(
-  event: KeyboardEvent,
-  menu: HTMLElement,
-  reveal?: (end: 'first' | 'last') => Promise<void>,
-): Promise<void> {
-  const items = itemsOf(menu)
-  if (items.length === 0 || event.ctrlKey || event.metaKey) return
-  const focused = document.activeElement as HTMLElement
+export async function answerMenuKey(event: KeyboardEvent, menu: HTMLElement, reveal?: Reveal): Promise<void> {
+  if (event.ctrlKey || event.metaKey || (!reveal && itemsOf(menu).length === 0)) return
   // A field among the items needs the other keys itself.
-  if (focused.matches('input, textarea') && !event.key.startsWith('Arrow')) return
+  if (document.activeElement?.matches('input, textarea') && !event.key.startsWith('Arrow')) return
+  if (arrival && event.key !== 'Tab') {
+    claimKey(event)
+    await arrival
+    return answerMenuKey(event, menu, reveal)
+  }
+  const items = itemsOf(menu)
+  const focused = document.activeElement as HTMLElement
   const current = items.indexOf(focused)
   const labels = event.key.length === 1 ? items.map((item) => item.textContent.trim()) : []
   const found = items[findTyped(event, labels, current)]
@@ -47,7 +58,8 @@ export async function answerMenuKey(
   }
 
   const go = async (end: 'first' | 'last') => {
-    await reveal?.(end)
+    await (arrival = reveal?.(end))
+    arrival = undefined
     itemsOf(menu)
       .at(end === 'first' ? 0 : -1)
       ?.focus()
