@@ -1,5 +1,6 @@
 // What the user has typed and not sent. It lies outside the store, which every lost link resets, and only in memory.
 import { reactive } from 'vue'
+import { onEnd } from '#ui/foundation/endings.ts'
 import type { MentionPosition, MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import type { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 import type { SMSMessage } from '#ui/sms/records/sms.ts'
@@ -17,16 +18,9 @@ export const drafts = reactive({
   smsUnsent: new Map<string, SMSMessage>(),
 })
 
-let owner: string | undefined
-
-/** At each sign-in. A group has the same id for all its members, so only the same user finds the drafts again. */
-export function claimDrafts(userId: string): void {
-  if (userId !== owner) forgetDrafts()
-  owner = userId
-}
-
-/** At a sign-out. What a composer saves after this has no owner, and goes at the next sign-in. */
+/** A group has the same id for all its members, so only the same user may find the drafts again. */
 export function forgetDrafts(): void {
-  owner = undefined
   for (const kept of Object.values(drafts)) kept.clear()
 }
+
+onEnd('user', forgetDrafts)

@@ -15,7 +15,7 @@ const join = addModule as (name: string, module: object) => void
 const module = (state: object, mutations = {}) => ({
   namespaced: true,
   state: () => structuredClone(state),
-  reset: (own: object) => void Object.assign(own, structuredClone(state)),
+  ends: 'link',
   mutations,
 })
 const toggle = (state: { newSmsView: boolean }) => void (state.newSmsView = !state.newSmsView)

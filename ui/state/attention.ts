@@ -11,6 +11,7 @@ interface AttentionState {
 }
 
 export const useAttentionStore = defineStore('attention', {
+  ends: 'user',
   state: (): AttentionState => ({
     receivedAttentionRequests: [],
     receivedAttentionRequestExtension: null,
@@ -29,9 +30,6 @@ export const useAttentionStore = defineStore('attention', {
     },
     resetExtensionToBeAskedForAttention() {
       this.extensionToBeAskedForAttention = ''
-    },
-    clearState() {
-      this.$reset()
     },
   },
 })

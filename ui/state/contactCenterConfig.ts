@@ -18,6 +18,7 @@ const bothOpen = (): SidebarState => ({
 })
 
 export const useContactCenterConfigStore = defineStore('contactCenterConfig', {
+  ends: 'user',
   state: (): { sidebarStates: Record<LayoutTypeEnum, SidebarState> } => ({
     sidebarStates: { messaging: bothOpen(), voice: bothOpen(), email: bothOpen(), sms: bothOpen() },
   }),
@@ -27,9 +28,6 @@ export const useContactCenterConfigStore = defineStore('contactCenterConfig', {
     },
     setSidebarState(layout: LayoutTypeEnum, state: SidebarState) {
       this.sidebarStates[layout] = state
-    },
-    clearState() {
-      this.$reset()
     },
   },
 })

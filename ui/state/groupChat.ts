@@ -3,7 +3,6 @@ import { defineStore } from 'pinia'
 import type { Raw } from 'vue'
 import { withoutPicks, withPicks } from '#ui/foundation/lists/picks.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
-import { pinia } from '#ui/state/pinia.ts'
 
 function add(list: Contact[], participant: Contact): void {
   if (!list.some(({ extension }) => extension === participant.extension)) list.push(participant)
@@ -24,6 +23,7 @@ interface GroupChatState {
 }
 
 export const useGroupChatStore = defineStore('groupChat', {
+  ends: 'link',
   state: (): GroupChatState => ({
     currentParticipants: [],
     selectedGroupParticipants: [],
@@ -82,6 +82,3 @@ export const useGroupChatStore = defineStore('groupChat', {
     },
   },
 })
-
-/** At sign-out: the next user must not find somebody else's picks. */
-export const clearGroupChatStore = (): void => useGroupChatStore(pinia).$reset()

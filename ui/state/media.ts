@@ -42,10 +42,7 @@ export const media = {
     audioPermission: null,
     isAudioAccepted: false,
   }),
-  reset(state: MediaState): void {
-    state.deviceList = []
-    state.headsetDeviceList = []
-  },
+  ends: { rest: 'never', deviceList: 'link', headsetDeviceList: 'link' },
   getters: {
     audioInputDevices: ({ deviceList }: MediaState): MediaDeviceInfo[] =>
       deviceList.filter(({ kind }) => kind === 'audioinput'),

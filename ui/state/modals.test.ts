@@ -8,7 +8,7 @@ import '#ui/state/pinia.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 const modals = useModalsStore()
-beforeEach(() => modals.clearState())
+beforeEach(() => modals.$reset())
 
 test('the end of a session leaves no dialog and nothing of the user', () => {
   const untouched = JSON.stringify(modals.$state)
@@ -16,7 +16,7 @@ test('the end of a session leaves no dialog and nothing of the user', () => {
   modals.updateSmsDestinationNumberModalData('+3851555')
   modals.updateThreadListModalData(new ThreadListModalData(null, true))
   modals.setShowTakeCallDialog(true)
-  modals.clearState()
+  modals.$reset()
   expect(JSON.stringify(modals.$state)).toBe(untouched)
 })
 

@@ -99,12 +99,9 @@ const defaults = (): ModalsState => ({
 })
 
 export const useModalsStore = defineStore('modals', {
+  ends: 'link',
   state: defaults,
   actions: {
-    /** For the end of a session: no dialog and no data of the user stay. */
-    clearState() {
-      this.$patch((state) => void Object.assign(state, defaults()))
-    },
     updateContactInfoExtension(extension: string) {
       this.contactInfoExtension = extension
     },

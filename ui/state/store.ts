@@ -9,9 +9,14 @@ import type {
   OperationName,
   Payload,
   State,
+  StoreModule,
 } from '#ui/state/operations.ts'
 
-type Modules = Record<string, { namespaced: boolean; reset?: (state: never) => void }>
+type Module = Pick<StoreModule<object>, 'namespaced' | 'ends'> & {
+  state: () => object
+  release?: (state: never) => void
+}
+type Modules = Record<string, Module>
 
 let created: Store<State> | undefined
 const modules: Modules = {}

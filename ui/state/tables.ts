@@ -1,4 +1,4 @@
-// The live state of every data table, by its id. It outlasts the tables and ends with the session.
+// The live state of every data table, by its id. It outlasts the tables.
 import { defineStore } from 'pinia'
 
 export interface ColumnFilter {
@@ -38,6 +38,7 @@ const defaults = () => ({
 const isEmpty = (value: unknown) => (Array.isArray(value) ? value.length === 0 : (value ?? '') === '')
 
 export const useFiltersStore = defineStore('filters', {
+  ends: 'user',
   state: defaults,
   getters: {
     getTableFiltersByTableId: (state) => (tableId: string) => state.tableFilters[tableId],
@@ -76,9 +77,6 @@ export const useFiltersStore = defineStore('filters', {
     },
     selectTableTab(key: string, tab: number) {
       this.lastActiveTabs[key] = tab
-    },
-    clearState() {
-      this.$patch((state) => void Object.assign(state, defaults()))
     },
   },
 })

@@ -30,7 +30,7 @@ function show(...ids: string[]) {
 }
 
 beforeEach(() => {
-  tables.clearState()
+  tables.$reset()
   Object.assign(document, { fonts: { ready: Promise.resolve() } })
 })
 

@@ -1,5 +1,4 @@
 // Adds the engines and store modules of calls to the page.
-import { endWaitsWithTheirUser } from '#ui/calls/engine/callmanager/availability.ts'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { callmanager } from '#ui/calls/engine/callmanager/callmanager.store.ts'
 import { watchTransferTargets } from '#ui/calls/engine/callmanager/transferWatch.ts'
@@ -8,7 +7,6 @@ import { conferencing } from '#ui/calls/engine/conferencing/conferencing.store.t
 import { mediaManager } from '#ui/calls/engine/devices/mediaManager.ts'
 import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
 import { callhistory } from '#ui/calls/engine/history/callHistory.store.ts'
-import { useCallHistoryDetailsStore } from '#ui/calls/engine/history/callHistoryDetails.ts'
 import { CallHistoryModule } from '#ui/calls/engine/history/callHistoryModule.ts'
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
@@ -23,7 +21,6 @@ addModule('callmanager', callmanager)
 addModule('conferencing', conferencing)
 
 registerEngine('callHistory', { create: (link) => new CallHistoryModule(link) })
-registerEngine('callHistoryDetails', useCallHistoryDetailsStore(pinia))
 registerEngine('callManager', callManager)
 registerEngine('callPopup', new CallPopup())
 registerEngine('conferencing', conferences)
@@ -34,5 +31,4 @@ registerEngine('voicemail', useVoicemailStore(pinia))
 
 mediaManager.watchDevices()
 watchTransferTargets()
-endWaitsWithTheirUser()
 emitter.on('missed-calls-notification', () => void dispatch('callhistory/loadLocalMissedCallsCount'))

@@ -1,7 +1,6 @@
 // Adds the engines and store modules of chat to the page.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { disconnectDatabase, initDatabase } from '#ui/chat/engine/chatDatabase.ts'
-import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { chat } from '#ui/chat/engine/store/chat.store.ts'
 import { threads } from '#ui/chat/engine/store/threads.store.ts'
 import { setSurroundings } from '#ui/chat/records/surroundings.ts'
@@ -14,7 +13,6 @@ addModule('chat', chat)
 addModule('threads', threads)
 registerEngine('chat', ChatAPI)
 registerEngine('chatDatabase', { initDatabase, disconnectDatabase })
-registerEngine('fileSharing', FileSharingModule)
 
 setSurroundings({
   translate: (key, named) => t(key, named),

@@ -14,7 +14,7 @@ import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts
 import { BgJobState } from '#ui/session/calls.wire.ts'
 import type { PresenceRecord } from '#ui/session/presence.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
-import { clearGroupChatStore, useGroupChatStore } from '#ui/state/groupChat.ts'
+import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import { session } from '#ui/state/session/session.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode as Mode } from '#ui/state/values.ts'
@@ -27,7 +27,7 @@ const states = () => shown.map((entry) => selectionStateOf(entry)).join(' ')
 
 beforeEach(async () => {
   await dispatch('clearState')
-  clearGroupChatStore()
+  useGroupChatStore().$reset()
   await dispatch('conferencing/clearCreatingConferenceParticipants')
   await dispatch('conferencing/setCurrentConferenceParticipants', [new Participant('Ann', '1')])
   await dispatch('callmanager/saveActiveCallContactData', { extension: '1', userId: '', callId: '' })

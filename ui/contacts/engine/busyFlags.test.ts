@@ -1,6 +1,7 @@
 // The flags of work on contacts, which the whole page shares.
 import { expect, test } from 'vitest'
-import { during, flagsOf, isLinking, isUnlinking, lowerFlags } from '#ui/contacts/engine/busyFlags.ts'
+import { reach } from '#ui/testing/endings.ts'
+import { during, flagsOf, isLinking, isUnlinking } from '#ui/contacts/engine/busyFlags.ts'
 
 test('a flag stays up until the last request has ended, and a sign-out leaves none to the next user', async () => {
   const [first, second, next] = [0, 1, 2].map(() => Promise.withResolvers<undefined>())
@@ -9,7 +10,7 @@ test('a flag stays up until the last request has ended, and a sign-out leaves no
   await work[0]
   expect(isLinking.value).toBe(true)
 
-  lowerFlags()
+  reach('user')
   expect(isLinking.value).toBe(false)
   const nextWork = during('linking', next!.promise)
   second!.resolve(undefined)

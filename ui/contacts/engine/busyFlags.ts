@@ -1,4 +1,5 @@
 // What is being done with contacts: one flag for each kind of work, for the whole page or for one conversation.
+import { onEnd } from '#ui/foundation/endings.ts'
 import { computed, shallowReactive } from 'vue'
 
 type Work = 'creating' | 'updating' | 'linking' | 'unlinking' | 'fetchingDetails'
@@ -39,7 +40,5 @@ export async function during<Result>(
   }
 }
 
-/** At sign-out: what still runs is none of the next user's business. */
-export function lowerFlags(): void {
-  running.clear()
-}
+/** What still runs is none of the next user's business. */
+onEnd('user', () => running.clear())

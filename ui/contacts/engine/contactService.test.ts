@@ -39,7 +39,7 @@ beforeEach(() => {
     onUploadProgress: undefined,
   }))
   service = new ContactService()
-  service.clearState()
+  jobs.$reset()
   setTimeout(() => service.initialize(client, 'default'))
 })
 
@@ -167,7 +167,10 @@ test('jobs come page by page, refreshed ones go to the front, and a late report 
 })
 
 test("an answer that comes after the sign-out is not the next user's", async () => {
-  onTheWay = () => service.clearState()
+  onTheWay = () => {
+    service.clearState()
+    jobs.$reset()
+  }
   await Promise.allSettled([service.fetchContactConfig(), service.uploadCsvWithLocalJob(file(), 'global')])
   expect([jobs.contactConfig, jobs.csvJobsList]).toEqual([null, []])
 })

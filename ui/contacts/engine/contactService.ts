@@ -29,6 +29,7 @@ import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.t
 import { CsvJobItemKind, readCsvJobs, type RemoteCsvJob } from '#ui/contacts/records/csvJobs.ts'
 import { readContact, readContacts } from '#ui/contacts/records/externalContact.ts'
 import { toError } from '#ui/foundation/checks.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
 import type { ApiClient, ApiRequest } from '#ui/session/rest/apiClient.ts'
@@ -79,11 +80,10 @@ export class ContactService {
     return this.#ready.promise
   }
 
-  /** At sign-out: what is under way ends, so that nothing of it reaches the next user. */
+  /** What is under way ends, so that nothing of it reaches the next user. */
   clearState(): void {
     this.#session.abort()
     this.#session = new AbortController()
-    useExternalContactsStore().clearState()
   }
 
   async getExternalContacts(query: ContactQuery = {}): Promise<ExternalContactsResponse> {
@@ -280,3 +280,5 @@ export class ContactService {
     }
   }
 }
+
+onEnd('user', () => ContactService.getInstance().clearState())

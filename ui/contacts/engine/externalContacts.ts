@@ -45,6 +45,7 @@ function newest(known: RemoteCsvJob | undefined, reported: RemoteCsvJob): Remote
 }
 
 export const useExternalContactsStore = defineStore('externalContacts', {
+  ends: { rest: 'link', localCsvJobs: 'user' },
   state: defaults,
   getters: {
     localCsvJobsList: ({ localCsvJobs }): LocalCsvJob[] => [...localCsvJobs.values()],
@@ -65,9 +66,6 @@ export const useExternalContactsStore = defineStore('externalContacts', {
     canEditContact: () => (contact?: ExternalContact | null) => contact?.permissions?.edit ?? false,
   },
   actions: {
-    clearState() {
-      this.$patch((state) => void Object.assign(state, defaults()))
-    },
     setContactConfig(config: ContactsConfigResponse) {
       this.contactConfig = config
     },

@@ -1,4 +1,5 @@
 // Changes the user's own phone numbers. The PBX takes whole lists, so each change builds on the list sent last.
+import { onEnd } from '#ui/foundation/endings.ts'
 import { shallowReactive } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -29,3 +30,5 @@ export function takeNumbersAnswer(isSaved: boolean): void {
 export function abandonOwnNumbers(): void {
   if (unanswered.splice(0).length > 0) tellFailure()
 }
+
+onEnd('link', abandonOwnNumbers)

@@ -1,4 +1,5 @@
 // Gives names to the outside parties of parked calls and of conferences.
+import { onEnd } from '#ui/foundation/endings.ts'
 import { isExternalNumber } from '#ui/calls/engine/callmanager/callerNames.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
 import { matchContactByNumber } from '#ui/crm/engine/matching.ts'
@@ -51,7 +52,7 @@ export function clearConferenceMatchCache(): void {
   commit('conferencing/CLEAR_CONFERENCE_CONTACT_MATCHES')
 }
 
-export function clearCallMatches(): void {
+onEnd('link', () => {
   isInitialMatchDone = false
   clearConferenceMatchCache()
-}
+})

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 // The client, the store and the matching, against the local PBX's CRMs.
+import { reach } from '#ui/testing/endings.ts'
 import { answerOnce, holdRequests, local, manager } from '#ui/crm/engine/testing/localCrms.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { customers, stranger } from '#sandbox/company/outsiders.ts'
@@ -62,7 +63,7 @@ test('nothing that is kept or under way reaches the next user', async () => {
     loaders.fetchAndStoreActiveCRMIntegrations(),
     loaders.fetchAndStoreActiveCRMIntegrationsStatus(),
   ])
-  integrations.clearState()
+  reach('link')
   release()
   expect((await underWay)[0]).toBeUndefined()
   expect([

@@ -10,49 +10,53 @@ export type IntegrationAuthStatus = (typeof IntegrationAuthStatus)[keyof typeof 
 export const areSameModels = (one: unknown, other: unknown): boolean =>
   JSON.stringify(one) === JSON.stringify(other)
 
-export const useIntegrationsStore = defineStore('crm-integrations', () => {
-  const activeIntegrations = shallowRef<Integration[]>([])
-  const integrationIdAuthStatusMap = shallowReactive(new Map<string, IntegrationAuthStatus>())
-  const integrationIdDataModelMap = shallowReactive(new Map<string, DataModel[]>())
-  const fetching = ref(false)
-  /** Says that all integrations are being asked, not a single one. */
-  const fetchingAuthStatusInProgress = ref(false)
+export const useIntegrationsStore = defineStore(
+  'crm-integrations',
+  () => {
+    const activeIntegrations = shallowRef<Integration[]>([])
+    const integrationIdAuthStatusMap = shallowReactive(new Map<string, IntegrationAuthStatus>())
+    const integrationIdDataModelMap = shallowReactive(new Map<string, DataModel[]>())
+    const fetching = ref(false)
+    /** Says that all integrations are being asked, not a single one. */
+    const fetchingAuthStatusInProgress = ref(false)
 
-  const getIntegrationAuthStatus = (integrationId: string) =>
-    integrationIdAuthStatusMap.get(integrationId) ?? IntegrationAuthStatus.AUTH_FAILED
-  const getIntegrationObjectDescription = (integrationId: string) =>
-    integrationIdDataModelMap.get(integrationId) ?? []
+    const getIntegrationAuthStatus = (integrationId: string) =>
+      integrationIdAuthStatusMap.get(integrationId) ?? IntegrationAuthStatus.AUTH_FAILED
+    const getIntegrationObjectDescription = (integrationId: string) =>
+      integrationIdDataModelMap.get(integrationId) ?? []
 
-  return {
-    activeIntegrations,
-    integrationIdAuthStatusMap,
-    integrationIdDataModelMap,
-    fetching,
-    fetchingAuthStatusInProgress,
-    /** The active ones to which the user is signed in. */
-    connectedIntegrations: computed(() =>
-      activeIntegrations.value.filter(
-        ({ id }) => getIntegrationAuthStatus(id) === IntegrationAuthStatus.AUTHENTICATED,
+    return {
+      activeIntegrations,
+      integrationIdAuthStatusMap,
+      integrationIdDataModelMap,
+      fetching,
+      fetchingAuthStatusInProgress,
+      /** The active ones to which the user is signed in. */
+      connectedIntegrations: computed(() =>
+        activeIntegrations.value.filter(
+          ({ id }) => getIntegrationAuthStatus(id) === IntegrationAuthStatus.AUTHENTICATED,
+        ),
       ),
-    ),
-    getIntegrationAuthStatus,
-    getIntegrationObjectDescription,
-    getDataModel: (integrationId: string, type: string) =>
-      getIntegrationObjectDescription(integrationId).find(({ id }) => id === type),
-    setIntegrationAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
-      integrationIdAuthStatusMap.set(integrationId, status)
-    },
-    /** Equal ones change nothing: an open form would begin anew. */
-    setIntegrationObjectDescription(integrationId: string, dataModels: DataModel[]): void {
-      if (!areSameModels(integrationIdDataModelMap.get(integrationId), dataModels))
-        integrationIdDataModelMap.set(integrationId, dataModels)
-    },
-    clearState(): void {
-      activeIntegrations.value = []
-      integrationIdAuthStatusMap.clear()
-      integrationIdDataModelMap.clear()
-      fetching.value = false
-      fetchingAuthStatusInProgress.value = false
-    },
-  }
-})
+      getIntegrationAuthStatus,
+      getIntegrationObjectDescription,
+      getDataModel: (integrationId: string, type: string) =>
+        getIntegrationObjectDescription(integrationId).find(({ id }) => id === type),
+      setIntegrationAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
+        integrationIdAuthStatusMap.set(integrationId, status)
+      },
+      /** Equal ones change nothing: an open form would begin anew. */
+      setIntegrationObjectDescription(integrationId: string, dataModels: DataModel[]): void {
+        if (!areSameModels(integrationIdDataModelMap.get(integrationId), dataModels))
+          integrationIdDataModelMap.set(integrationId, dataModels)
+      },
+      $reset(): void {
+        activeIntegrations.value = []
+        integrationIdAuthStatusMap.clear()
+        integrationIdDataModelMap.clear()
+        fetching.value = false
+        fetchingAuthStatusInProgress.value = false
+      },
+    }
+  },
+  { ends: 'link' },
+)

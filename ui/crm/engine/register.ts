@@ -1,6 +1,5 @@
 // Adds the engine of CRMs to the page.
 import {
-  clearCallMatches,
   clearConferenceMatchCache,
   matchAllParkedCalls,
   matchConferenceParticipant,
@@ -10,6 +9,7 @@ import {
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
 import { matchContactByNumber } from '#ui/crm/engine/matching.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
@@ -32,11 +32,7 @@ export const integrations = {
   clearConferenceMatchCache,
   closeLoginPopup: () => manager.closeLoginPopup(),
   handleWindowClosed: (integrationId: string) => manager.handleWindowClosed(integrationId),
-  clearState(): void {
-    manager.clearState()
-    useIntegrationsStore(pinia).clearState()
-    clearCallMatches()
-  },
 }
 
 registerEngine('integrations', integrations)
+onEnd('link', () => manager.clearState())

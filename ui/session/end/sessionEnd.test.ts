@@ -182,22 +182,6 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
   expect(hangups()).toEqual([])
 })
 
-test('a session leaves nothing that its user saw to the next one', async () => {
-  const cleared = [
-    fakeEngine('contacts').clearState,
-    fakeEngine('sms').clearState,
-    fakeEngine('integrations').clearState,
-    fakeEngine('callHistoryDetails').clearState,
-    fakeEngine('voicemail').clearAllVoicemailData,
-    notifications.closeAllNotifications,
-  ]
-  await applyAuthResponse(reply)
-  commit('SET_QUEUES', [{ number: '900', name: 'Sales' }])
-  CvproxyManager.handleLogout()
-  expect(cleared.map(({ mock }) => mock.calls.length > 0)).toEqual(cleared.map(() => true))
-  expect(store.state.queues).toEqual([])
-})
-
 test('nobody watches over a link whose session has ended', async () => {
   networkMonitor.start()
   vi.useFakeTimers()

@@ -1,4 +1,5 @@
 // The titles of CRM records that the SMS server has linked without a name.
+import { onEnd } from '#ui/foundation/endings.ts'
 import { shallowReactive } from 'vue'
 import { engine } from '#ui/state/engines/engines.ts'
 
@@ -57,7 +58,7 @@ export function clearSmsCrmTitle(providerId: string, objectId = ''): void {
     if (objectId ? key === prefix : key.startsWith(prefix)) crmTitleCache.delete(key)
 }
 
-export function forgetCrmTitles(): void {
+onEnd('link', () => {
   crmTitleCache.clear()
   crmTitleInflight.clear()
-}
+})

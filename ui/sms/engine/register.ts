@@ -1,11 +1,8 @@
 // Adds the engine and the store module of text messages to the page.
-import { forgetCrmTitles } from '#ui/sms/engine/crmTitles.ts'
 import { sendSMS, sendSMSToNumber } from '#ui/sms/engine/destinations.ts'
 import { sms } from '#ui/sms/engine/sms.store.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
-import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
-import { pinia } from '#ui/state/pinia.ts'
 import { addModule, commit, dispatcher } from '#ui/state/store.ts'
 
 export const smsEngine = {
@@ -15,11 +12,6 @@ export const smsEngine = {
   selectConversation: dispatcher('sms/selectConversation'),
   selectSmsTab: dispatcher('sms/selectSmsTab'),
   setSMSFooter: (smsFooter: string): void => commit('sms/SET_FIELDS', { smsFooter }),
-  clearState(): void {
-    commit('sms/CLEAR_STATE')
-    useSmsConversationUiStore(pinia).$reset()
-    forgetCrmTitles()
-  },
 }
 
 addModule('sms', sms)

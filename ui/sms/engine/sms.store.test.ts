@@ -1,10 +1,11 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
+import { reach } from '#ui/testing/endings.ts'
 import { composeCrmTitle } from '#ui/sms/engine/crmTitles.ts'
 import { sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/engine/destinations.ts'
 import { nameOfConversation } from '#ui/sms/engine/naming.ts'
 import { isPbx81OrNewer, isSharedDID, normalizeToE164 } from '#ui/sms/engine/numbers.ts'
-import { smsEngine } from '#ui/sms/engine/register.ts'
+import '#ui/sms/engine/register.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
 import { readConversation, readMessage, SMS_UNKNOWN_DID } from '#ui/sms/records/sms.ts'
 import { SMSActivationStatus, type SmsContactInfoEntry } from '#ui/sms/sms.wire.ts'
@@ -23,7 +24,7 @@ const listed = () => store.getters['sms/getFilteredSessions'].map(({ id }) => id
 
 beforeEach(async () => {
   await loadPhoneNumberFormats()
-  commit('sms/CLEAR_STATE')
+  reach('link')
   const now = 1_700_000_000_000_000_000n
   commit('sms/UPDATE_SESSIONS', [
     record('a', 'A', now),
@@ -101,7 +102,7 @@ test('only who may send is offered to', () => {
 test('what the contact book has told one user is nothing for the next', () => {
   const fetched = useSmsConversationUiStore(pinia)
   fetched.update('a', { plmMatches: [] })
-  smsEngine.clearState()
+  reach('link')
   expect(fetched.get('a')).toBeUndefined()
 })
 

@@ -77,8 +77,6 @@ const smsState = (): SmsState => ({
   migrationRequested: false,
 })
 
-const reset = (state: SmsState): void => void Object.assign(state, smsState())
-
 /**
  * For a pass over all conversations, which each message on a busy line sets off. It reads the plain records and follows
  * `revision`: to watch the fields of thousands costs many times what the pass does.
@@ -114,7 +112,6 @@ function merge(known: SMSConversation, record: StoredSmsConversation): void {
 }
 
 const mutations = {
-  CLEAR_STATE: reset,
   SET_FIELDS(state: SmsState, fields: Partial<SmsState>): void {
     Object.assign(state, fields)
   },
@@ -229,7 +226,7 @@ async function select({ commit }: Context, conversation: Conversation): Promise<
 export const sms = {
   namespaced: true,
   state: smsState,
-  reset,
+  ends: { rest: 'link', smsDidFilter: 'user' },
   getters,
   mutations,
   actions: {

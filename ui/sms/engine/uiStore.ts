@@ -10,6 +10,7 @@ interface ContactState {
 }
 
 export const useSmsConversationUiStore = defineStore('smsConversationUiState', {
+  ends: 'link',
   state: () => ({
     conversations: new Map<string, ContactState>(),
     /** By number: the colleague who was picked for a conversation that doesn't exist yet. */

@@ -16,8 +16,6 @@ export interface ContactCentre {
   removeAgent(agentId: string): void
   loadDialerConfig(config: Omit<DialerConfigReply, 'action' | 'actionid'>): void
   setPauseReasons(reasons: PauseReasonRecord[]): void
-  /** Clears every store of the contact centre. */
-  clearState(): void
 }
 
 export interface Omni {

@@ -1,11 +1,10 @@
 // The engines by their names, each with its own type: what the floors below may ask of them.
 import type { branding } from '#ui/about/engine/branding.ts'
-import type { feedback, usageReport } from '#ui/about/engine/register.ts'
+import type { usageReport } from '#ui/about/engine/register.ts'
 import type { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import type { conferences } from '#ui/calls/engine/conferencing/conferences.ts'
 import type { MediaManager } from '#ui/calls/engine/devices/mediaManager.ts'
 import type { HeadsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
-import type { useCallHistoryDetailsStore } from '#ui/calls/engine/history/callHistoryDetails.ts'
 import type { CallHistoryModule } from '#ui/calls/engine/history/callHistoryModule.ts'
 import type { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import type { Softphone } from '#ui/calls/engine/softphone/softphone.ts'
@@ -13,7 +12,6 @@ import type { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStor
 import type { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import type * as chatDatabase from '#ui/chat/engine/chatDatabase.ts'
 import type { eventHandlers } from '#ui/chat/engine/events/handlers.ts'
-import type { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import type { contacts } from '#ui/contacts/engine/register.ts'
 import type { integrations } from '#ui/crm/engine/register.ts'
 import type { loginActor } from '#ui/login/engine/loginActor.ts'
@@ -48,15 +46,12 @@ export interface Engines {
   branding: typeof branding
   /** Makes the history of the user who has just signed in. */
   callHistory: { create(link: ConstructorParameters<typeof CallHistoryModule>[0]): CallHistoryModule }
-  callHistoryDetails: ReturnType<typeof useCallHistoryDetailsStore>
   callManager: CallManager
   callPopup: CallPopup
   chat: ChatEngine
   chatDatabase: Pick<typeof chatDatabase, 'initDatabase' | 'disconnectDatabase'>
   conferencing: Conferencing
   contacts: typeof contacts
-  feedback: typeof feedback
-  fileSharing: Pick<typeof FileSharingModule, 'cancelAllPendingTransfers'>
   headset: HeadsetIntegration
   integrations: Integrations
   login: Pick<typeof loginActor, 'send' | 'getSnapshot'>

@@ -3,7 +3,7 @@ import { actions } from '#ui/state/preferences/actions.ts'
 import { mutations } from '#ui/state/preferences/mutations.ts'
 import type { AddressId, FloorAndRoom } from '#ui/state/preferences/phone.ts'
 import type { MeetingPreferences } from '#ui/state/preferences/sections.ts'
-import { userDefaults, type PreferencesState } from '#ui/state/preferences/state.ts'
+import { preferencesState, type PreferencesState } from '#ui/state/preferences/state.ts'
 import type { ContactAction } from '#ui/foundation/settingsStorageService.ts'
 import type { StoreModule } from '#ui/state/operations.ts'
 import { store } from '#ui/state/store.ts'
@@ -15,8 +15,8 @@ const isAwaited = ({ phone }: PreferencesState): boolean =>
 
 export const preferences = {
   namespaced: true,
-  state: (): PreferencesState => ({ ...userDefaults(), selectedTheme: '', systemSettingsTheme: false }),
-  reset: (state: PreferencesState): void => void Object.assign(state, userDefaults()),
+  state: preferencesState,
+  ends: { rest: 'link', selectedTheme: 'never', systemSettingsTheme: 'never' },
   getters: {
     /** As file names have it: 'navy_blue'. */
     theme: ({ selectedTheme }: PreferencesState): string => selectedTheme.replace(/\s+/g, '_').toLowerCase(),

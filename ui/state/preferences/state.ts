@@ -15,8 +15,7 @@ import {
 import type { ContactAction } from '#ui/foundation/settingsStorageService.ts'
 import type { SelectedTheme } from '#ui/foundation/look/themeSettings.ts'
 
-/** What belongs to the signed-in user. */
-interface UserPreferences {
+export interface PreferencesState {
   phone: PhonePreferences
   audio: AudioPreferences
   alerts: AlertPreferences
@@ -26,16 +25,13 @@ interface UserPreferences {
   /** What a click on a contact does; null asks every time. */
   search: { defaultContactAction: ContactAction | null }
   other: OtherPreferences
-}
-
-export interface PreferencesState extends UserPreferences {
   /** The look in use; empty until the first choice is applied. */
   selectedTheme: SelectedTheme | ''
   /** The user follows the operating system's look. */
   systemSettingsTheme: boolean
 }
 
-export const userDefaults = (): UserPreferences => ({
+export const preferencesState = (): PreferencesState => ({
   phone: phoneDefaults(),
   audio: audioDefaults(),
   alerts: alertDefaults(),
@@ -44,4 +40,6 @@ export const userDefaults = (): UserPreferences => ({
   chat: chatDefaults(),
   search: { defaultContactAction: null },
   other: otherDefaults(),
+  selectedTheme: '',
+  systemSettingsTheme: false,
 })

@@ -1,16 +1,17 @@
 // The store's root: the session-wide state with all its operations.
+import { onEnd, takeBack, type End } from '#ui/foundation/endings.ts'
+import { runAll } from '#ui/foundation/steps.ts'
 import { configurationActions } from '#ui/state/root/configuration.ts'
 import { conversationMutations } from '#ui/state/root/conversations.ts'
 import { directoryActions, directoryMutations } from '#ui/state/root/directory.ts'
 import { fieldActions, fieldMutations } from '#ui/state/root/rootFields.ts'
 import { rootGetters } from '#ui/state/root/rootGetters.ts'
-import { lastingDefaults, sessionDefaults, type RootState } from '#ui/state/root/rootState.ts'
+import { rootEnds, rootState, type RootState } from '#ui/state/root/rootState.ts'
 import { selectionActions, selectionMutations } from '#ui/state/root/selection.ts'
-import { commit, presentModules } from '#ui/state/store.ts'
-import { engine } from '#ui/state/engines/engines.ts'
+import { commit, dispatch, presentModules } from '#ui/state/store.ts'
 
 export const root = {
-  state: (): RootState => ({ ...sessionDefaults(), ...lastingDefaults() }),
+  state: rootState,
   getters: rootGetters,
   mutations: {
     ...fieldMutations,
@@ -18,13 +19,16 @@ export const root = {
     ...selectionMutations,
     ...conversationMutations,
 
-    /** Forgets the user who has signed out, here and in every module. */
-    CLEAR_STATE(state: RootState): void {
-      Object.assign(state, sessionDefaults())
-      const moduleStates = state as unknown as Record<string, never>
-      for (const [name, module] of Object.entries(presentModules()))
-        module.reset?.(moduleStates[name] as never)
-      engine('fileSharing').cancelAllPendingTransfers()
+    /** Takes back what ends now, here and in every module. */
+    CLEAR_STATE(state: RootState, end: End = 'link'): void {
+      takeBack(state, { ends: rootEnds, start: rootState() }, end)
+      const stateOf = (module: string) => (state as unknown as Record<string, unknown>)[module] as never
+      runAll(
+        Object.entries(presentModules()).flatMap(([name, { ends, state: start, release }]) => [
+          () => end === 'link' && release?.(stateOf(name)),
+          () => takeBack(stateOf(name), { ends, start: start() }, end),
+        ]),
+      )
     },
   },
   actions: {
@@ -32,8 +36,11 @@ export const root = {
     ...directoryActions,
     ...selectionActions,
     ...configurationActions,
-    clearState(): void {
-      commit('CLEAR_STATE')
+    clearState(_: unknown, end?: End): void {
+      commit('CLEAR_STATE', end)
     },
   },
 }
+
+onEnd('link', () => dispatch('clearState', 'link'))
+onEnd('user', () => dispatch('clearState', 'user'))

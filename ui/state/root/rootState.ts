@@ -2,6 +2,7 @@
 import type { RouteLocationNormalized } from 'vue-router'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
+import type { Ends } from '#ui/foundation/endings.ts'
 import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { ConversationsList } from '#ui/state/conversations/conversationsList.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
@@ -67,8 +68,7 @@ interface DraggedItem {
   type: string
 }
 
-/** What a sign-out takes back to its start. */
-export interface SessionState {
+export interface RootState {
   /** The same record as the user's entry in `contacts`; one with an empty `user_id` while nobody is signed in. */
   currentUser: Contact
   edition: Edition | null
@@ -154,10 +154,7 @@ export interface SessionState {
   authResponse: LoginReplyRecord | null
   apiServicesReady: boolean
   contactsApiSupported: boolean
-}
 
-/** What outlives a sign-out: the server's, or the window's. */
-export interface LastingState {
   appSessionId: string
   /** Empty where the PBX has no single sign-on. */
   ssoProviders: SsoProvider[]
@@ -168,9 +165,20 @@ export interface LastingState {
   showDirectorySidebar: boolean
 }
 
-export type RootState = SessionState & LastingState
+export const rootEnds: Ends<RootState> = {
+  rest: 'link',
+  conversationsSidebarFilter: 'user',
+  conversationsSidebarSearchTab: 'user',
+  corvaneInfo: 'user',
+  appSessionId: 'never',
+  ssoProviders: 'never',
+  middlePanelWidth: 'never',
+  leftSidebarWidth: 'never',
+  rightSidebarWidth: 'never',
+  showDirectorySidebar: 'never',
+}
 
-export const sessionDefaults = (): SessionState => ({
+export const rootState = (): RootState => ({
   currentUser: new Contact({}),
   edition: null,
   allowedEditions: [],
@@ -237,9 +245,6 @@ export const sessionDefaults = (): SessionState => ({
   authResponse: null,
   apiServicesReady: false,
   contactsApiSupported: true,
-})
-
-export const lastingDefaults = (): LastingState => ({
   appSessionId: '',
   ssoProviders: [],
   corvaneInfo: null,

@@ -46,7 +46,7 @@ const defaults = (): PresenceState => ({ presence: new PresenceContainer(), stat
 export const presence = {
   namespaced: true,
   state: defaults,
-  reset: (state: PresenceState) => void Object.assign(state, defaults()),
+  ends: 'link',
   getters: {},
   mutations,
   actions: {

@@ -114,6 +114,8 @@ export const socket = {
     srvExtractedHost: '',
     appName: Branding.APP_NAME,
   }),
+  /** `logout` says what goes: the next sign-in fills the rest before its user is known. */
+  ends: 'never',
   getters: {
     isMultitenantMode: (state: SocketModuleState): boolean => state.tenantCode !== '',
     serverIp: (state: SocketModuleState): string => state.serverIp,
@@ -127,7 +129,7 @@ export const socket = {
   actions: {
     logout({ commit }: Context) {
       // It leaves in the background, and opens no page once nobody is signed in.
-      engine('meetings')?.leaveServices()
+      void engine('meetings')?.leaveServices()
       commit('LOGOUT')
       commit('SET_TENANT_CODE', '')
       // A question to the user who has gone.

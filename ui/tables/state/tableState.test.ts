@@ -63,7 +63,7 @@ async function arriveAt(query: Record<string, string>) {
   return router
 }
 
-beforeEach(() => tables.clearState())
+beforeEach(() => tables.$reset())
 
 test('a filter keeps its place, 0 is a value, and an empty one removes it', () => {
   const merge = (values: object) =>
@@ -127,7 +127,7 @@ test.each(['1e3', 'null', '"quoted"', '12345678901234567890'])(
   async (text) => {
     open({ other: 'kept' }).setSearch(text)
     await vi.waitFor(() => expect(location.search).toMatch(/^\?other=kept.*globalfilter/))
-    tables.clearState()
+    tables.$reset()
     expect(open(Object.fromEntries(new URLSearchParams(location.search))).globalFilter.value).toBe(text)
   },
 )

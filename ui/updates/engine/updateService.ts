@@ -24,6 +24,7 @@ interface UpdateState {
 }
 
 export const useUpdateServiceStore = defineStore('updateService', {
+  ends: 'never',
   state: (): UpdateState => ({
     updateStatus: 'update-not-available',
     updateDownloadProgress: 0,

@@ -1,9 +1,7 @@
 // @vitest-environment happy-dom
 // What becomes of written feedback when its sending succeeds, fails, is cancelled or outlives the session.
 import '#ui/testing/store.ts'
-import '#ui/about/engine/register.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
 import {
   abortSending,
   feedbackform,
@@ -13,8 +11,8 @@ import {
   sendSimpleForm,
 } from '#ui/about/engine/feedback/feedbackform.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { Contact } from '#ui/state/directory/contact.ts'
-import { commit } from '#ui/state/store.ts'
+import { claimPage } from '#ui/session/end/userEnd.ts'
+import { reach } from '#ui/testing/endings.ts'
 
 const author = {
   currentUser: { name: 'Łucja', email: 'łucja@larkfield.test' },
@@ -82,14 +80,13 @@ test('an answer after a sign-out neither speaks nor empties what the next user w
   expect([await sending, feedbackform.trovanicFeedback, failures]).toEqual([false, 'Mine', []])
 })
 
-test('what is written waits through a lost link for its author, and for nobody else', async () => {
-  const found: string[] = []
-  for (const user_id of ['nora', 'nora', 'tomasz']) {
-    commit('CLEAR_STATE')
-    await nextTick()
-    commit('SET_CURRENT_USER', new Contact({ user_id }))
-    await nextTick()
-    found.push(feedbackform.trovanicFeedback)
-  }
-  expect(found).toEqual(['It rings twice', 'It rings twice', ''])
+test('what is written waits through a lost link for its author, and for nobody else', () => {
+  claimPage('nora')
+  feedbackform.trovanicFeedback = 'It rings twice'
+  const found = ['nora', 'tomasz'].map((userId) => {
+    reach('link')
+    claimPage(userId)
+    return feedbackform.trovanicFeedback
+  })
+  expect(found).toEqual(['It rings twice', ''])
 })

@@ -10,6 +10,7 @@ import {
 import { submitFeedback, submitTrovanicFeedback } from '#ui/about/engine/feedback/submitters.ts'
 import { FeedbackType, type Feedback } from '#ui/about/maker.wire.ts'
 import { toError } from '#ui/foundation/checks.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
@@ -56,6 +57,8 @@ export function resetFeedback(): void {
   resetFullForm()
   resetSimpleForm()
 }
+
+onEnd('user', resetFeedback)
 
 export function abortSending(): void {
   feedbackform.sending?.abort()

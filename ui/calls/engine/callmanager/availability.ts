@@ -1,7 +1,5 @@
 // Calling somebody once they are free: whether they are, and the request for the dialog that offers it.
-import { watch } from 'vue'
 import { Emitter } from '#ui/foundation/emitter.ts'
-import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { CallOnAvailableModalType } from '#ui/calls/records/callOnAvailable.ts'
 import { commit, store } from '#ui/state/store.ts'
@@ -38,20 +36,6 @@ export const isExtensionOnCallOnAvailableList = (extension: string): boolean =>
 
 export function removeFromCalledButUnavailableList(extension: string): void {
   commit('callmanager/REMOVE_FROM_CALLED_BUT_UNAVAILABLE_EXTENSIONS', extension)
-}
-
-/** The waits outlast a lost link, but neither a sign-out nor a change of user. */
-export function endWaitsWithTheirUser(): void {
-  let owner = ''
-  watch(
-    () => store.state.currentUser.user_id,
-    (userId) => {
-      if (userId ? userId !== owner : !shouldReconnect())
-        store.state.callmanager.extensionsCalledButUnavailable.forEach(removeFromCalledButUnavailableList)
-      owner = userId || owner
-    },
-    { flush: 'sync' },
-  )
 }
 
 /** Somebody's presence or phone has changed: a call that waits for them may be due. */

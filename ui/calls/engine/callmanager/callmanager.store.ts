@@ -22,13 +22,12 @@ const only = commits<typeof sessionMutations>()
 export const callmanager = {
   namespaced: true,
   state: callManagerDefaults,
-  /** A lost link resets the store, too: whom the user waits for outlasts that. */
-  reset(state: State): void {
-    for (const session of state.callSessions) {
+  ends: { rest: 'user', callSessions: 'link' },
+  release({ callSessions }: State): void {
+    for (const session of callSessions) {
       letGo(session)
       session.end()
     }
-    state.callSessions = []
   },
   getters: {
     getCallSessionByUid:

@@ -29,10 +29,9 @@ const only = commits<typeof mutations>()
 export const conferencing = {
   namespaced: true,
   state: conferencingDefaults,
-  /** The matches go with the cache of whoever found them. */
-  reset(state: ConferencingState): void {
-    for (const conference of state.conferences) conference.markPresentLeft()
-    Object.assign(state, conferencingDefaults(), { conferenceContactMatches: state.conferenceContactMatches })
+  ends: 'link',
+  release({ conferences }: ConferencingState): void {
+    for (const conference of conferences) conference.markPresentLeft()
   },
   getters: {},
   mutations,

@@ -46,9 +46,7 @@ export const callhistory = {
     localMissedCallsCount: 0,
     syncing: false,
   }),
-  reset(state: CallHistoryState): void {
-    Object.assign(state, { calls: [], missedCallsCount: 0, localMissedCallsCount: 0 })
-  },
+  ends: 'link',
   getters: {
     enabled: (): boolean => store.getters.isCallHistorySyncEnabled,
     missedCalls: (state: CallHistoryState): number =>

@@ -9,6 +9,7 @@ interface CallHistoryDetailsState {
 }
 
 export const useCallHistoryDetailsStore = defineStore('callHistoryDetails', {
+  ends: 'link',
   state: (): CallHistoryDetailsState => ({ selectedItem: null, selectTrigger: 0 }),
   actions: {
     selectItem(item: CallHistoryItem) {

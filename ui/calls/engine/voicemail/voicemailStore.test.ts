@@ -27,7 +27,7 @@ const names = () => mailbox.newVoicemails.map(({ callerName }) => callerName)
 
 beforeEach(() => commit('SET_CONTACTS', [new Contact({ user_id: 't', extension: '102', name: 'Tomasz' })]))
 afterEach(() => {
-  mailbox.clearAllVoicemailData()
+  mailbox.$reset()
   vi.resetAllMocks()
   vi.useRealTimers()
 })
@@ -81,7 +81,7 @@ test("a match that comes after the sign-out isn't the next user's", async () => 
   matchContactByNumber.mockResolvedValue({ name: 'Private', source: 'plm', contactId: '1' })
   list({ new: folder('555') })
   const matching = mailbox.matchAllVoicemails()
-  mailbox.clearAllVoicemailData()
+  mailbox.$reset()
   await matching
   list({ new: folder('555') })
   expect(names()).toEqual(['555'])
@@ -92,7 +92,7 @@ test('a fetch without a reply fails in time, but silently once the session has e
   const error = vi.spyOn(toast, 'error').mockReturnValue('')
   const fetches = () => Promise.all(Voicemail.listOf(folder('1'), 'new').map((one) => fetchRecording(one)))
   const abandoned = fetches()
-  mailbox.clearAllVoicemailData()
+  mailbox.$reset()
   const lost = fetches()
   await vi.advanceTimersByTimeAsync(30_000)
   expect([await abandoned, await lost]).toEqual([[undefined], [undefined]])

@@ -12,92 +12,96 @@ import { emitter } from '#ui/state/session/proxyEvents.ts'
 /** A move or a delete that the PBX refuses brings no listing. */
 const LISTING_TIMEOUT_MS = 10_000
 
-export const useVoicemailStore = defineStore('voicemail', () => {
-  /** The urgent ones first. */
-  const newVoicemails = shallowRef<Voicemail[]>([])
-  const oldVoicemails = shallowRef<Voicemail[]>([])
-  const numOfNewVoicemails = computed(() => newVoicemails.value.length)
-  const all = () => [...newVoicemails.value, ...oldVoicemails.value]
-  const findVoicemail = (id: string | undefined) => all().find((voicemail) => voicemail.id === id)
+export const useVoicemailStore = defineStore(
+  'voicemail',
+  () => {
+    /** The urgent ones first. */
+    const newVoicemails = shallowRef<Voicemail[]>([])
+    const oldVoicemails = shallowRef<Voicemail[]>([])
+    const numOfNewVoicemails = computed(() => newVoicemails.value.length)
+    const all = () => [...newVoicemails.value, ...oldVoicemails.value]
+    const findVoicemail = (id: string | undefined) => all().find((voicemail) => voicemail.id === id)
 
-  /** The marks of all messages that this session has seen; absent before its first listing. */
-  let known: Set<string> | undefined
-  /** Until then a search would miss the CRMs that are still signing in. */
-  let initialMatchDone = false
+    /** The marks of all messages that this session has seen; absent before its first listing. */
+    let known: Set<string> | undefined
+    /** Until then a search would miss the CRMs that are still signing in. */
+    let initialMatchDone = false
 
-  function loadVoicemails(lists: Pick<VoicemailsReply, 'new' | 'old' | 'urgent'>): void {
-    newVoicemails.value = [
-      ...Voicemail.listOf(lists.urgent ?? [], 'urgent'),
-      ...Voicemail.listOf(lists.new, 'new'),
-    ]
-    oldVoicemails.value = Voicemail.listOf(lists.old, 'old')
-    if (newVoicemails.value.some(({ mark }) => known?.has(mark) === false))
-      engine('notifications').notifyVoicemailReceived()
-    known ??= new Set()
-    for (const { mark } of all()) known.add(mark)
-    if (initialMatchDone) void matchAllVoicemails()
-  }
+    function loadVoicemails(lists: Pick<VoicemailsReply, 'new' | 'old' | 'urgent'>): void {
+      newVoicemails.value = [
+        ...Voicemail.listOf(lists.urgent ?? [], 'urgent'),
+        ...Voicemail.listOf(lists.new, 'new'),
+      ]
+      oldVoicemails.value = Voicemail.listOf(lists.old, 'old')
+      if (newVoicemails.value.some(({ mark }) => known?.has(mark) === false))
+        engine('notifications').notifyVoicemailReceived()
+      known ??= new Set()
+      for (const { mark } of all()) known.add(mark)
+      if (initialMatchDone) void matchAllVoicemails()
+    }
 
-  async function matchAllVoicemails(): Promise<void> {
-    await Promise.all(all().map(({ callerExtension }) => matchCaller(callerExtension)))
-  }
+    async function matchAllVoicemails(): Promise<void> {
+      await Promise.all(all().map(({ callerExtension }) => matchCaller(callerExtension)))
+    }
 
-  /** From a move or a delete until its listing, in which the PBX has numbered the files anew. */
-  let renumbering: Promise<unknown> | undefined
+    /** From a move or a delete until its listing, in which the PBX has numbered the files anew. */
+    let renumbering: Promise<unknown> | undefined
 
-  /** Runs a request about a message once its file name holds; not at all when the message is gone by then. */
-  async function whenListed<Result>(
-    id: string,
-    request: (voicemail: Voicemail) => Result | Promise<Result>,
-  ): Promise<Result | undefined> {
-    if (renumbering) return renumbering.then(() => whenListed(id, request))
-    const voicemail = findVoicemail(id)
-    return voicemail && request(voicemail)
-  }
+    /** Runs a request about a message once its file name holds; not at all when the message is gone by then. */
+    async function whenListed<Result>(
+      id: string,
+      request: (voicemail: Voicemail) => Result | Promise<Result>,
+    ): Promise<Result | undefined> {
+      if (renumbering) return renumbering.then(() => whenListed(id, request))
+      const voicemail = findVoicemail(id)
+      return voicemail && request(voicemail)
+    }
 
-  function takeOut(id: string, send: (voicemail: Voicemail) => unknown): Promise<void> {
-    return whenListed(id, (voicemail) => {
-      send(voicemail)
-      renumbering = until(() => findVoicemail(id))
-        .toBeUndefined({ timeout: LISTING_TIMEOUT_MS })
-        .finally(() => (renumbering = undefined))
-    })
-  }
+    function takeOut(id: string, send: (voicemail: Voicemail) => unknown): Promise<void> {
+      return whenListed(id, (voicemail) => {
+        send(voicemail)
+        renumbering = until(() => findVoicemail(id))
+          .toBeUndefined({ timeout: LISTING_TIMEOUT_MS })
+          .finally(() => (renumbering = undefined))
+      })
+    }
 
-  function clearVoicemails(): void {
-    newVoicemails.value = []
-    oldVoicemails.value = []
-  }
+    function clearVoicemails(): void {
+      newVoicemails.value = []
+      oldVoicemails.value = []
+    }
 
-  function clearAllVoicemailData(): void {
-    clearVoicemails()
-    known = undefined
-    initialMatchDone = false
-    clearVoicemailMatchCache()
-    abandonFetches()
-  }
-
-  return {
-    newVoicemails,
-    oldVoicemails,
-    numOfNewVoicemails,
-    findVoicemail,
-    whenListed,
-    moveVoicemail: (id: string) =>
-      takeOut(id, ({ file_name, folder, otherFolder }) =>
-        emitter.emit('move-voicemail', file_name, folder, otherFolder),
-      ),
-    deleteVoicemail: (id: string) =>
-      takeOut(id, ({ file_name, folder }) => emitter.emit('delete-voicemail', file_name, folder)),
-    loadVoicemails,
-    matchAllVoicemails,
-    /** After a change in the contact book. */
-    matchCallersAnew(): Promise<void> {
+    function clearAllVoicemailData(): void {
+      clearVoicemails()
+      known = undefined
+      initialMatchDone = false
       clearVoicemailMatchCache()
-      return matchAllVoicemails()
-    },
-    /** From now on every listing has its callers matched. */
-    markInitialMatchDone: () => void (initialMatchDone = true),
-    clearAllVoicemailData,
-  }
-})
+      abandonFetches()
+    }
+
+    return {
+      newVoicemails,
+      oldVoicemails,
+      numOfNewVoicemails,
+      findVoicemail,
+      whenListed,
+      moveVoicemail: (id: string) =>
+        takeOut(id, ({ file_name, folder, otherFolder }) =>
+          emitter.emit('move-voicemail', file_name, folder, otherFolder),
+        ),
+      deleteVoicemail: (id: string) =>
+        takeOut(id, ({ file_name, folder }) => emitter.emit('delete-voicemail', file_name, folder)),
+      loadVoicemails,
+      matchAllVoicemails,
+      /** After a change in the contact book. */
+      matchCallersAnew(): Promise<void> {
+        clearVoicemailMatchCache()
+        return matchAllVoicemails()
+      },
+      /** From now on every listing has its callers matched. */
+      markInitialMatchDone: () => void (initialMatchDone = true),
+      $reset: clearAllVoicemailData,
+    }
+  },
+  { ends: 'link' },
+)

@@ -34,7 +34,7 @@ beforeEach(() => {
 })
 afterEach(async () => {
   scope.stop()
-  mailbox.clearAllVoicemailData()
+  mailbox.$reset()
   await mailbox.whenListed('', () => undefined)
   dialog.reset()
   sent.mockClear()

@@ -12,6 +12,7 @@ import {
   toBase64,
   type LocalFile,
 } from '#ui/chat/engine/files/localFiles.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 
 /** A transfer that is running. A view that is built anew finds it here and goes on showing it. */
 export type FileTransfer = {
@@ -122,3 +123,5 @@ export const FileSharingModule = {
     for (const transfer of pending.splice(0)) transfer.abort()
   },
 }
+
+onEnd('link', () => FileSharingModule.cancelAllPendingTransfers())

@@ -1,5 +1,5 @@
 // The `chat` module of the store: the user's chat sessions and what the screens need to show them.
-import { chatState, sessionDefaults, type ChatState } from '#ui/chat/engine/store/chatState.ts'
+import { chatState, type ChatState } from '#ui/chat/engine/store/chatState.ts'
 import { mutations, type Context } from '#ui/chat/engine/store/context.ts'
 import { messageActions } from '#ui/chat/engine/store/messageActions.ts'
 import { sessionActions } from '#ui/chat/engine/store/sessionActions.ts'
@@ -42,9 +42,16 @@ function describeUnread(state: ChatState, session: ChatSession): UnreadEntry {
 export const chat = {
   namespaced: true,
   state: chatState,
-  reset(state: ChatState): void {
-    for (const url of state.cachedVoiceMessages.values()) URL.revokeObjectURL(url)
-    Object.assign(state, sessionDefaults())
+  ends: {
+    rest: 'link',
+    playingVoiceMessageId: 'user',
+    plainTextMessages: 'user',
+    groupsWithIconUpdateInProgress: 'user',
+    features: 'never',
+    config: 'never',
+  },
+  release({ cachedVoiceMessages }: ChatState): void {
+    for (const url of cachedVoiceMessages.values()) URL.revokeObjectURL(url)
   },
   getters: {
     sessionsById: (state: ChatState): ReadonlyMap<string, ChatSession> =>

@@ -14,8 +14,7 @@ export interface JumpTarget {
   threadId: string | null
 }
 
-/** What belongs to the signed-in user. */
-export const sessionDefaults = () => ({
+export const chatState = () => ({
   /** In the order in which they came; the lists sort for themselves. */
   sessions: [] as ChatSession[],
   sessionsTyping: [] as TypingState[],
@@ -30,10 +29,6 @@ export const sessionDefaults = () => ({
   /** Playable object addresses by message id. The cache owns them. */
   cachedVoiceMessages: new Map<string, string>(),
   pendingJumpMessage: null as JumpTarget | null,
-})
-
-export const chatState = () => ({
-  ...sessionDefaults(),
   playingVoiceMessageId: '',
   features: new ChatFeatures(),
   config: new ChatConfig(),

@@ -37,13 +37,7 @@ const threadsState = (): ThreadsState => ({
   sessionsThreadIdUnreadCountMap: new Map(),
 })
 
-/** The drafts stay: they outlive a lost link. */
-function reset(state: ThreadsState): void {
-  Object.assign(state, threadsState())
-}
-
 const mutations = {
-  CLEAR_STATE: reset,
   STATE_CLEANUP(state: ThreadsState): void {
     Object.assign(state, closedPanel)
   },
@@ -111,7 +105,7 @@ function addToThread({ state, commit }: Context, threadId: string, more: number)
 export const threads = {
   namespaced: true,
   state: threadsState,
-  reset,
+  ends: 'link',
   getters: {
     getThreadDraft:
       () =>
@@ -132,7 +126,6 @@ export const threads = {
   },
   mutations,
   actions: {
-    clearState: commits('CLEAR_STATE'),
     showThreadPanel({ commit }: Context): void {
       commit('SET_THREAD_PANEL_STATE', true)
     },

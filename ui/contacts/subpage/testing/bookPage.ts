@@ -5,6 +5,7 @@ import { createMemoryHistory, createRouter, RouterView, type LocationQueryRaw } 
 import { Pbx } from '#sandbox/pbx.ts'
 import { findHandler } from '#sandbox/server/web.ts'
 import { contacts } from '#sandbox/services/contacts.ts'
+import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { ApiClient } from '#ui/session/rest/apiClient.ts'
 import { contactServiceKey } from '#ui/session/rest/services.ts'
@@ -45,7 +46,7 @@ function serve(user: string) {
     onUploadProgress: undefined,
   }))
   const service = new ContactService()
-  service.clearState()
+  useExternalContactsStore().$reset()
   service.initialize(client, 'default')
   const v2Departments = pbx.company.departments.map((name, at) => ({ id: at + 1, name }))
   return { server, service, v2Departments }

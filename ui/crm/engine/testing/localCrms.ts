@@ -7,6 +7,7 @@ import { Pbx } from '#sandbox/pbx.ts'
 import { findHandler } from '#sandbox/server/web.ts'
 import { contacts } from '#sandbox/services/contacts.ts'
 import { crm } from '#sandbox/services/crm/index.ts'
+import { reach } from '#ui/testing/endings.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import * as loaders from '#ui/crm/engine/loaders.ts'
@@ -57,7 +58,7 @@ beforeEach(async () => {
   const client = new ApiClient()
   client.addRequestHook((request) => ({ ...request, baseURL: 'https://pbx.test' }))
   local.reconnect = () => {
-    integrations.clearState()
+    reach('link')
     manager.initialize(client, 'default')
   }
   local.reconnect()

@@ -1,0 +1,34 @@
+// What ends with the link to the PBX, and what with the user. Whoever keeps something says so beside it, and the end of a
+// session runs all that was said.
+
+/**
+ * With the 'link' ends what the server gave and gives again. With the 'user' ends what the user has made: texts, choices,
+ * filters, waits, requests over HTTP. That is at a sign-out, or when somebody else signs in.
+ */
+export type End = 'link' | 'user'
+
+const endings: Record<End, (() => unknown)[]> = { link: [], user: [] }
+
+/** For an engine, or for whatever else keeps something outside the stores. */
+export function onEnd(end: End, step: () => unknown): void {
+  endings[end].push(step)
+}
+
+/** In the order in which they were told. */
+export const stepsAtEnd = (end: End): readonly (() => unknown)[] => endings[end]
+
+/** 'never' is for what belongs to the computer or to the program. */
+type Lasting = End | 'never'
+
+/** When a store's state ends: one word for all of it, or `rest` and the fields that differ. */
+export type Ends<State> = Lasting | ({ rest: Lasting } & { [Field in keyof State]?: Lasting })
+
+/** Takes back to its start what of the state ends now. */
+export function takeBack<State extends object>(
+  state: State,
+  { ends, start }: { ends: Ends<State>; start: State },
+  end: End,
+): void {
+  for (const field of Object.keys(start) as (keyof State)[])
+    if ((typeof ends === 'string' ? ends : (ends[field] ?? ends.rest)) === end) state[field] = start[field]
+}
