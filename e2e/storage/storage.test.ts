@@ -43,8 +43,8 @@ describe('in a browser', () => {
       const ended = closing
         .evaluate((size) => store.fill('closed.db', size), batchSize)
         .catch(() => undefined)
-      // The file is written about a second after the first change.
-      await closing.waitForTimeout(1000 + tab * 400)
+      // The file is written about half a second after the first change.
+      await closing.waitForTimeout(500 + tab * 300)
       await closing.close()
       await ended
       before = count

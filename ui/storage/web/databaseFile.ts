@@ -1,5 +1,5 @@
 // The browser edition's database file, as the page reads it and has it written.
-import { changesFileOf, lockOf, unpack, withChanges } from '#ui/storage/web/fileChanges.ts'
+import { changesFileOf, lockOf, unpack, withChanges, type FileChanges } from '#ui/storage/web/fileChanges.ts'
 import type { FileReply, FileRequest } from '#ui/storage/web/fileMessages.ts'
 
 export async function hasFileSystem(): Promise<boolean> {
@@ -31,6 +31,12 @@ export class DatabaseFile {
   /** Resolves when the file is on the disk. The content is given away. */
   write(content: Uint8Array<ArrayBuffer>): Promise<undefined> {
     return ask({ action: 'write', filename: this.#name, updatedBuffer: content }, [content.buffer])
+  }
+
+  /** The same for changes of the file that has the mark. They are given away, too. */
+  change(changes: FileChanges, basis: number): Promise<undefined> {
+    const memory = new Set(changes.changes.map(({ bytes }) => bytes.buffer))
+    return ask({ action: 'change', filename: this.#name, changes, basis }, [...memory])
   }
 
   /** Takes the place of a file that was set aside earlier. */

@@ -1,9 +1,13 @@
 // What a write changes in a file, as the content of a second file. That is complete before the first is touched, so
 // whoever finds it can finish a write that was interrupted.
 
-/** The pages of a database have this size, and it changes them whole. */
-const BLOCK_BYTES = 4096
+/** The pages of a database are one or several blocks, and it changes them whole. */
+export const BLOCK_BYTES = 4096
 const DIGEST_BYTES = 32
+
+/** Where a database keeps its application's id: four bytes, in which ours tells one state of a file from every other. */
+export const MARK = { at: 68, length: 4 }
+export const markOf = (bytes: Uint8Array): number => new DataView(bytes.buffer, bytes.byteOffset).getInt32(0)
 
 interface Change {
   at: number

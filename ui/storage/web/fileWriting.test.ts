@@ -1,7 +1,7 @@
 // Whenever a tab ends in the middle of a write, the next one finds a complete file, the old or the new.
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { DatabaseFile } from '#ui/storage/web/databaseFile.ts'
-import { write } from '#ui/storage/web/fileWriting.ts'
+import { change, write } from '#ui/storage/web/fileWriting.ts'
 
 /** The private file system. After `steps` more changes the tab dies in the middle of one. */
 function openFolder() {
@@ -87,6 +87,18 @@ test.each([
     expect(Buffer.compare((await new DatabaseFile('user.db').read())!, next)).toBe(0)
   }
   expect([...outcomes].sort()).toEqual(['0', '1'])
+})
+
+test('changes are made to the file that they belong to, and to no other', async () => {
+  openFolder()
+  const page = { at: PAGE, bytes: image(20) }
+  await expect(change('user.db', { size: 2 * PAGE, changes: [page] }, 0x01010101)).rejects.toThrow(
+    'Another tab',
+  )
+  await write('user.db', before)
+  await change('user.db', { size: 2 * PAGE, changes: [page] }, 0x01010101)
+  await expect(change('user.db', { size: PAGE, changes: [] }, 0x02020202)).rejects.toThrow('Another tab')
+  expect(Buffer.compare((await new DatabaseFile('user.db').read())!, image(1, 20))).toBe(0)
 })
 
 test('one changed page of many costs two, and an equal file nothing', async () => {

@@ -1,7 +1,16 @@
 // Writes a file of the browser's private file system: where little of it differs, only that. Whenever the page ends, a
 // complete file is there: a new one takes the place of the old, and changes are stored beside the file before they are
 // made.
-import { changesFileOf, differences, pack, unpack, type FileChanges } from '#ui/storage/web/fileChanges.ts'
+import {
+  changesFileOf,
+  differences,
+  MARK,
+  markOf,
+  pack,
+  unpack,
+  type FileChanges,
+} from '#ui/storage/web/fileChanges.ts'
+import { TAKEN_OVER } from '#ui/storage/web/fileMessages.ts'
 
 /** What is compared at once, in bytes. */
 const STRETCH = 1024 * 1024
@@ -65,9 +74,32 @@ function overwrite(access: AccessHandle, content: Uint8Array): void {
   }
 }
 
-/** One at a time for each file. */
+/** One at a time for each file, as all changes of it. */
 export async function write(filename: string, content: Uint8Array<ArrayBuffer>): Promise<void> {
-  if (!(await changeFile(filename, content))) await replaceFile(filename, content)
+  const file = await completeFile(filename)
+  const isChanged =
+    file &&
+    (await open(file, async (access) => {
+      const found = compare(access, content)
+      if (found) await make(filename, access, found)
+      return !!found
+    }))
+  if (!isChanged) await replaceFile(filename, content)
+}
+
+/** Fails where another tab has written the file since the changes were begun, or has deleted it. */
+export async function change(filename: string, found: FileChanges, basis: number): Promise<void> {
+  const file = await completeFile(filename)
+  const isMade =
+    file &&
+    (await open(file, async (access) => {
+      const mark = new Uint8Array(MARK.length)
+      access.read(mark, MARK)
+      if (markOf(mark) !== basis) return false
+      await make(filename, access, found)
+      return true
+    }))
+  if (!isMade) throw new Error(TAKEN_OVER)
 }
 
 async function replaceFile(filename: string, content: Uint8Array): Promise<void> {
@@ -82,8 +114,8 @@ export function readAll(access: AccessHandle): Uint8Array<ArrayBuffer> {
   return bytes
 }
 
-/** Says whether the file has the content now: not where there is none yet, or where too much differs. */
-async function changeFile(filename: string, content: Uint8Array<ArrayBuffer>): Promise<boolean> {
+/** The file, if there is one, after a change that was interrupted has been made. */
+async function completeFile(filename: string): Promise<FileHandle | undefined> {
   const [file, interrupted] = [await storedFile(filename), await storedFile(changesFileOf(filename))]
   if (interrupted)
     await open(interrupted, async (beside) => {
@@ -92,18 +124,16 @@ async function changeFile(filename: string, content: Uint8Array<ArrayBuffer>): P
       if (found && file) await open(file, (access) => apply(access, found))
       overwrite(beside, new Uint8Array())
     })
-  if (!file) return false
-  return open(file, async (access) => {
-    const found = compare(access, content)
-    if (!found) return false
-    if (found.changes.length === 0 && found.size === access.getSize()) return true
-    const packed = await pack(found)
-    await open(await fileHandle(changesFileOf(filename), { create: true }), (beside) => {
-      overwrite(beside, packed)
-      apply(access, found)
-      overwrite(beside, new Uint8Array())
-    })
-    return true
+  return file
+}
+
+async function make(filename: string, access: AccessHandle, found: FileChanges): Promise<void> {
+  if (found.changes.length === 0 && found.size === access.getSize()) return
+  const packed = await pack(found)
+  await open(await fileHandle(changesFileOf(filename), { create: true }), (beside) => {
+    overwrite(beside, packed)
+    apply(access, found)
+    overwrite(beside, new Uint8Array())
   })
 }
 

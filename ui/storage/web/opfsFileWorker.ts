@@ -1,7 +1,7 @@
 // The worker that keeps the browser edition's database file: it answers the page's requests, one after another.
 import { changesFileOf, lockOf } from '#ui/storage/web/fileChanges.ts'
 import type { FileReply, FileRequest } from '#ui/storage/web/fileMessages.ts'
-import { fileHandle, open, readAll, storedFile, write } from '#ui/storage/web/fileWriting.ts'
+import { change, fileHandle, open, readAll, storedFile, write } from '#ui/storage/web/fileWriting.ts'
 
 const TRIES = 3
 const RETRY_MS = 1000
@@ -16,6 +16,10 @@ const actions: Record<FileRequest['action'], (request: FileRequest) => Promise<F
       success: true,
       result: `File '${filename}' written successfully (${updatedBuffer.length} bytes)`,
     }
+  },
+  async change({ filename, changes = { size: 0, changes: [] }, basis = 0 }) {
+    await navigator.locks.request(lockOf(filename), () => change(filename, changes, basis))
+    return { success: true, result: `File '${filename}' changed` }
   },
   async read({ filename }) {
     try {

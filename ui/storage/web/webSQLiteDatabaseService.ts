@@ -1,5 +1,5 @@
 // The local message store of the browser edition: SQLite runs in the page on a copy of the user's file in memory, and
-// within a second after a change the whole copy is written back.
+// within a second what has changed there follows in the file.
 import sqlite3InitModule, {
   type Database,
   type PreparedStatement,
@@ -12,11 +12,12 @@ import type { Backend } from '#ui/storage/databaseServiceFactory.ts'
 import { ClosedError } from '#ui/storage/tables/connection.ts'
 import { SmsTables } from '#ui/storage/tables/sms.ts'
 import { DatabaseFile, hasFileSystem } from '#ui/storage/web/databaseFile.ts'
-import { copyImage, openImage } from '#ui/storage/web/databaseImage.ts'
+import { DatabaseImage } from '#ui/storage/web/databaseImage.ts'
+import { TAKEN_OVER } from '#ui/storage/web/fileMessages.ts'
 
 /** How long a change gathers others before the file is written, in milliseconds. */
-const GATHERING_TIME = 1000
-/** The same while the file can't be written. */
+const GATHERING_TIME = 500
+/** The same while the file can't be written, and where another tab of the user writes it. */
 const RETRY_TIME = 60_000
 
 let loading: Promise<Sqlite3Static> | undefined
@@ -34,8 +35,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   /** Statements run on the page's own thread, so batches are small enough not to be felt. */
   protected readonly bulkLoad = { engine: 'sqlite-wasm', batchSize: 100, pauseMs: 0 }
   readonly #file: DatabaseFile
-  #sqlite3: Sqlite3Static | undefined
-  #db: Database | undefined
+  #image: DatabaseImage | undefined
   /** Changes go to the file: the schema is set up, and the browser has a place for files. */
   #isKept = false
   #released = false
@@ -45,6 +45,8 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   #lastExport = Promise.resolve()
   /** The export that hasn't begun: everything written until then will be in it. */
   #waitingExport: Promise<void> | undefined
+  /** The mark of the file as this page has read or written it; 0 where the next export has to be whole. */
+  #basis = 0
   /** How many rows had been changed when the last export began. */
   #exportedChanges = 0
   #gathering: ReturnType<typeof setTimeout> | undefined
@@ -57,7 +59,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   }
 
   async initialize(): Promise<void> {
-    const sqlite3 = (this.#sqlite3 = await loadSqlite())
+    const sqlite3 = await loadSqlite()
     try {
       // A private window may have no files: its store lasts as long as the page.
       const hasFiles = await hasFileSystem()
@@ -66,15 +68,15 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
       const stored = hasFiles ? await this.#file.read() : undefined
       const message = stored ? 'Loaded existing DB from OPFS' : 'DB not found in OPFS, creating new one'
       logger.database.debug(message, { bytes: stored?.length ?? 0 })
-      this.#db = openImage(sqlite3, stored)
+      this.#image = new DatabaseImage(sqlite3, stored)
       const migrated = await this.setupSchema()
+      this.#basis = Number(this.#image.db.selectValue('PRAGMA application_id'))
       this.#isKept = hasFiles
       // Nobody waits for it: a file that can't be written now is written with the next change.
       if (!stored || migrated) void this.#save()
     } catch (error) {
       logger.database.error('Error handling DB', { error: String(error) })
-      this.#db?.close()
-      this.#db = undefined
+      this.#close()
       throw error
     }
   }
@@ -82,8 +84,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
   async setAside(): Promise<void> {
     this.#isKept = false
     await this.#lastExport
-    this.#db?.close()
-    this.#db = undefined
+    this.#close()
     await this.#file.setAside()
   }
 
@@ -93,10 +94,9 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     clearTimeout(this.#gathering)
     await this.#copying
     // What has only just run hasn't asked for its export yet.
-    if (this.#db?.changes(true) !== this.#exportedChanges) void this.#save()
+    if (this.#image?.db.changes(true) !== this.#exportedChanges) void this.#save()
     await this.#lastExport
-    this.#db?.close()
-    this.#db = undefined
+    this.#close()
   }
 
   async clearDatabase(): Promise<void> {
@@ -132,7 +132,7 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     this.#saveSoon()
   }
 
-  /** An export costs as much as the file is large, so a stream of messages and receipts can't have one each. */
+  /** Each export waits for the disk several times, so a stream of messages and receipts can't have one each. */
   #saveSoon(): void {
     const delay = this.#isFileStuck ? RETRY_TIME : GATHERING_TIME
     if (!this.#released) this.#gathering ??= setTimeout(() => void this.#save(), delay)
@@ -156,28 +156,43 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
         this.#isFileStuck = true
         this.#exportedChanges = -1
         this.#saveSoon()
-        fileTrouble.emit('full')
+        if (!String(error).includes(TAKEN_OVER)) fileTrouble.emit('full')
       }
     })
     return this.#waitingExport
   }
 
-  /** Hands the image of the whole database to the file. */
+  /** Gives the file what has changed, or everything where it isn't known to have the rest. */
   protected async export(): Promise<void> {
-    if (!this.#sqlite3 || !this.#db) return
-    this.#exportedChanges = this.#db.changes(true)
-    const image = copyImage(this.#sqlite3, this.#db)
+    const image = this.#image
+    if (!image) return
+    this.#exportedChanges = image.db.changes(true)
+    const basis = this.#basis
+    this.#basis = 0
+    const [mark = 0] = crypto.getRandomValues(new Int32Array(1))
+    image.db.exec(`PRAGMA application_id = ${mark}`)
+    if (basis) await this.#file.change(await this.#holdingStatements(image.copyChanges()), basis)
+    else await this.#file.write(await this.#holdingStatements(image.copyWhole()))
+    this.#basis = mark
+  }
+
+  #holdingStatements<Copy>(copy: Promise<Copy>): Promise<Copy> {
     const end = () => (this.#copying = undefined)
-    this.#copying = image.then(end, end)
-    await this.#file.write(await image)
+    this.#copying = copy.then(end, end)
+    return copy
+  }
+
+  #close(): void {
+    this.#image?.close()
+    this.#image = undefined
   }
 
   async #run<Result>(work: (db: Database) => Result): Promise<Result> {
-    const db = this.#db
-    if (!db || this.#released) throw new ClosedError()
+    const image = this.#image
+    if (!image || this.#released) throw new ClosedError()
     while (this.#copying) await this.#copying
     try {
-      return work(db)
+      return work(image.db)
     } catch (error) {
       return noteTrouble(this.dbName, error)
     }
