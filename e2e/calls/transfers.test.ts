@@ -112,7 +112,8 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
   const partyOf = (mailbox: string) => soon(() => calls.of(`${mailbox}@larkfield.test`)[0]?.connectedNum)
   async function handOn(steps: () => Promise<void>, receiver: string, party = '102') {
     const caller = calls.occupy(email, '102')
-    await command(page, 'Transfer').click()
+    // By keyboard: a click so soon after the last call may be meant for that.
+    await command(page, 'Transfer').press('Enter')
     await steps()
     await partyOf(receiver).toBe(party)
     await page.locator('.call-pane').waitFor({ state: 'detached' })
@@ -145,14 +146,14 @@ test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, als
 
   await soon(() => calls.softphones(email)).toHaveLength(1)
   calls.ring(email, { from: '102' })
-  await command(page, 'Forward').click()
+  await command(page, 'Forward').press('Enter')
   await entry(page, 'Amara').click()
   await button(page.locator('.transfer-dialog'), 'Forward call').click()
   await partyOf('amara').toBe('102')
   await page.locator('.call-pane').waitFor({ state: 'detached' })
 
   calls.ring(email)
-  await command(page, 'Answer').click()
+  await command(page, 'Answer').press('Enter')
   await soon(() => calls.microphoneLevel(email)).toBeGreaterThan(0.01)
   expect(errors).toEqual([])
 })

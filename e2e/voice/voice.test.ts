@@ -92,7 +92,8 @@ test('without that history a missed call is counted and returned too; two calls 
   await page.locator('.base-tab-button.active', { hasText: 'Old' }).waitFor()
   for (const from of ['102', '103'] as const) {
     calls.ring(email, { from })
-    await command(activeCall(page, from), 'Answer')
+    // By keyboard: a click so soon after its row has come may be meant for the row before.
+    await button(activeCall(page, from), 'Answer').press('Enter')
     await activeCall(page, from).locator('.timer').waitFor({ state: 'attached' })
   }
   await expect.poll(holding).toEqual({ 102: true, 103: false })

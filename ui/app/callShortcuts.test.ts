@@ -1,40 +1,41 @@
 // @vitest-environment happy-dom
 // Which call a shortcut reaches, and what it does to it.
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { createApp, type App } from 'vue'
+import '#ui/testing/store.ts'
+import '#ui/calls/engine/register.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { useCallKeyboardShortcuts } from '#ui/app/callShortcuts.ts'
+import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
-import { useCallKeyboardShortcuts } from '#ui/app/callShortcuts.ts'
-import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import type { CallManager } from '#ui/state/engines/ports.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
+import { store } from '#ui/state/store.ts'
+import { mount } from '#ui/testing/mount.ts'
 
 let done: string[]
-let app: App
+
+const act = (command: string) => (session: CallSession) => void done.push(`${command} ${session.call.uid}`)
+registerEngine('callManager', {
+  ...callManager,
+  answerCallSession: act('answer'),
+  hangupCallSession: act('hangup'),
+  holdCallSession: act('hold'),
+  unholdCallSession: act('unhold'),
+  muteCallSession: act('mute'),
+  unmuteCallSession: act('unmute'),
+})
 
 beforeEach(() => {
+  vi.useFakeTimers()
   done = []
-  app = createApp({
-    setup: useCallKeyboardShortcuts,
-    render: () => null,
-  })
-  app.mount(document.createElement('div'))
+  mount({ setup: () => (useCallKeyboardShortcuts(), () => null) })
 })
-afterEach(() => app.unmount())
 
-function calls(callSessions: CallSession[], callId?: string): void {
-  const act = (command: string) => (session: CallSession) => done.push(`${command} ${session.call.uid}`)
-  const manager: Partial<CallManager> = {
-    callSessions,
-    activeCallContactData: callId ? { callId, extension: '', userId: '' } : null,
-    answerCallSession: act('answer'),
-    hangupCallSession: act('hangup'),
-    holdCallSession: act('hold'),
-    unholdCallSession: act('unhold'),
-    muteCallSession: act('mute'),
-    unmuteCallSession: act('unmute'),
-  }
-  registerEngine('callManager', manager as CallManager)
+/** These are the calls, and have been for a while unless the test says otherwise. */
+function calls(callSessions: CallSession[], callId = '', ms = 2000): void {
+  const activeCallContactData = { callId, extension: '', userId: '' }
+  Object.assign(store.state.callmanager, { callSessions, activeCallContactData })
+  vi.advanceTimersByTime(ms)
 }
 
 /** Gives whether the keys still type. */
@@ -68,6 +69,20 @@ test('of two calls the one that is not on hold is muted and held', () => {
   press('m')
   press('l')
   expect(done).toEqual(['mute spoken', 'hold spoken', 'unmute held', 'unhold held'])
+})
+
+test('a call that has just come in the place of another is neither hung up nor held, but answered at once', () => {
+  const [gone, next] = ['gone', 'next'].map((uid) => heldCall(uid, { state: CallState.CONNECTED }))
+  calls([gone!, next!], 'gone')
+  calls([next!], '', 800)
+  press('h')
+  press('l')
+  vi.advanceTimersByTime(400)
+  press('h')
+  calls([heldCall('caller', { state: CallState.RINGING }), next!], 'caller', 0)
+  press('h')
+  press('a')
+  expect(done).toEqual(['hangup next', 'answer caller'])
 })
 
 test('nothing happens to a call on a desk phone, without a call, or with one more key', () => {

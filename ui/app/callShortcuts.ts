@@ -4,20 +4,11 @@ import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import type { CallManager } from '#ui/state/engines/ports.ts'
 import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
-/** The call that is shown; else one that rings, one that is spoken on, or any. */
-function findActiveSession({ callSessions, activeCallContactData }: CallManager): CallSession | undefined {
-  const callId = activeCallContactData?.callId
-  return (
-    (callId ? callSessions.find(({ call }) => call.uid === callId) : undefined) ??
-    callSessions.find(({ ringing }) => ringing) ??
-    callSessions.find(({ incall, softphone_options }) => incall && !softphone_options.onHold) ??
-    callSessions.find(({ incall }) => incall)
-  )
-}
-
 interface Shortcut {
   appliesTo: (session: CallSession) => boolean | undefined
   act: (calls: CallManager, session: CallSession) => unknown
+  /** It would do harm to a call that has just come in the place of the one that was meant. */
+  isHarsh?: boolean
 }
 
 /** A call on a desk phone or the mobile app can be neither muted nor held from here. */
@@ -28,7 +19,11 @@ const shortcuts: Readonly<Record<string, Shortcut>> = {
     appliesTo: ({ ringing }) => ringing,
     act: (calls, session) => calls.answerCallSession(session),
   },
-  'Mod+Alt+H': { appliesTo: () => true, act: (calls, session) => calls.hangupCallSession(session) },
+  'Mod+Alt+H': {
+    appliesTo: () => true,
+    act: (calls, session) => calls.hangupCallSession(session),
+    isHarsh: true,
+  },
   'Mod+Alt+M': {
     appliesTo: isOnSoftphone,
     act: (calls, session) =>
@@ -38,15 +33,17 @@ const shortcuts: Readonly<Record<string, Shortcut>> = {
     appliesTo: isOnSoftphone,
     act: (calls, session) =>
       session.softphone_options.onHold ? calls.unholdCallSession(session) : calls.holdCallSession(session),
+    isHarsh: true,
   },
 }
 
 /** What the shortcut would do now; nothing where it doesn't apply. */
-function findAction({ appliesTo, act }: Shortcut): (() => unknown) | undefined {
+function findAction({ appliesTo, act, isHarsh }: Shortcut): (() => unknown) | undefined {
   if (!isLoaded('callManager')) return undefined
   const calls = engine('callManager')
-  const session = findActiveSession(calls)
-  return session && appliesTo(session) ? () => act(calls, session) : undefined
+  const session = calls.findActiveSession()
+  if (!session || !appliesTo(session)) return undefined
+  return () => (!isHarsh || calls.areCallKeysSettled()) && act(calls, session)
 }
 
 /** Lives as long as the component that calls it. Without a call the keys are the user's: many layouts type with them. */

@@ -1,4 +1,5 @@
 // Adds the engines and store modules of calls to the page.
+import { watchCallKeys } from '#ui/calls/engine/callmanager/callKeys.ts'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { callmanager } from '#ui/calls/engine/callmanager/callmanager.store.ts'
 import { watchTransferTargets } from '#ui/calls/engine/callmanager/transferWatch.ts'
@@ -30,5 +31,6 @@ registerEngine('softphone', softphone)
 registerEngine('voicemail', useVoicemailStore(pinia))
 
 mediaManager.watchDevices()
+watchCallKeys()
 watchTransferTargets()
 emitter.on('missed-calls-notification', () => void dispatch('callhistory/loadLocalMissedCallsCount'))

@@ -3,7 +3,8 @@
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
-import { isCallViewShown, selectCall, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
+import ActiveCalls from '#ui/calls/voice/activeCalls/ActiveCalls.vue'
+import { isCallViewShown, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
 import { isFocusHeld } from '#ui/kit/keys/heldFocus.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
@@ -54,14 +55,31 @@ test('the chat beside a call that comes into view by itself takes no keys from s
   callManager.finishCall(record('b', { connectedNum: '103' }))
   await phone.wait()
   expect([selectedCall.value.callId, isFocusHeld()]).toEqual(['a', true])
-  selectCall(store.state.callmanager.callSessions[0]!.call, '102')
+  mount(ActiveCalls).root.querySelector('button')?.click()
   expect(isFocusHeld()).toBe(false)
+  await phone.wait()
   field.remove()
 })
 
+test('a caller takes nobody away who writes on the screen, and a transfer to another colleague takes the focus', async () => {
+  const { root } = mount(() => null)
+  root.className = 'center'
+  const field = root.appendChild(document.createElement('textarea'))
+  field.value = 'Dear'
+  field.focus()
+  callManager.startCall(record('b', { connectedNum: '103' }))
+  await phone.wait()
+  expect(selectedCall.value.callId).toBe('a')
+  callManager.updateCall(record('a', { state: CallState.CONNECTED, connectedNum: '103' }))
+  expect([selectedCall.value.extension, isFocusHeld()]).toEqual(['103', true])
+  field.blur()
+  callManager.startCall(record('c', { connectedNum: '103' }))
+  await phone.wait()
+  expect(selectedCall.value.callId).toBe('c')
+})
+
 test.each([
-  [200, 'a colleague', [[{ name: RouteNames.VOICE_PARKED_CALLS_ALL }]]],
-  [5000, 'a colleague', []],
+  [200, 'a colleague', []],
   [5000, 'the user', [[{ name: RouteNames.VOICE_PARKED_CALLS_ALL }]]],
 ])('a call is reported %i ms after the end of the shown one, as parked by %s', async (ms, parker, opened) => {
   callManager.finishCall(record('a'))

@@ -1,18 +1,19 @@
 // When the voice screen shows a call in place of its section, and which. The root's `activeTab` is null meanwhile.
-import { computed, onMounted, onUnmounted, watch } from 'vue'
+import { computed, onMounted, onScopeDispose, onUnmounted, watch } from 'vue'
+import { parkings } from '#ui/calls/engine/callmanager/parkedCalls.ts'
 import type { ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
-import { holdFocus, isWriting } from '#ui/kit/keys/heldFocus.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { holdFocus, holdScreen, isScreenHeld, isWriting } from '#ui/kit/keys/heldFocus.ts'
+import { isAskedFor } from '#ui/kit/keys/vActsOn.ts'
+import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
 
-/**
- * The PBX may report the end of a call before it reports that the call was parked. What the user has parked is waited
- * for longer: a busy page hears of both late.
- */
-const PARKING_REPORT_MS = { own: 10_000, others: 1000 }
+/** The PBX may report the end of a call before it reports that the call was parked, and a busy page hears of both late. */
+const PARKING_REPORT_MS = 10_000
 
 export const selectedCall = computed(
   (): ActiveCallContactData =>
@@ -26,15 +27,12 @@ const isCallSelected = () => !!(selectedCall.value.extension || selectedCall.val
 
 export const isCallViewShown = computed(() => isCallSelected() && store.getters.activeTab === null)
 
-/** No other call takes the screen from the form that the user is filling in. */
-export const isCurrentCallInWrapUp = (): boolean => !!selectedSession()?.wrapup
-
-/** The call has come into view by itself while the user was writing. */
-let hasInterrupted = false
+/** No other call takes the screen from a wrap-up, and none that only rings from what else the user is filling in. */
+export const mayShow = ({ ringing }: CallSession): boolean =>
+  !selectedSession()?.wrapup && !(ringing && isScreenHeld())
 
 export function selectCall({ uid, crmCallId, cdr_uid }: Call, extension: string): void {
   const selection = { extension, userId: '', callId: uid, crmCallId, callCdrUid: cdr_uid }
-  hasInterrupted = false
   void dispatch('callmanager/saveActiveCallContactData', selection)
   void dispatch('setActiveTab', null)
 }
@@ -51,15 +49,10 @@ function selectFirstActiveCall(): void {
   const extension = uid ? connectedNum : selectedCall.value.extension
   if (!uid && !extension) return
   selectCall(session.call, extension)
-  hasInterrupted = isWriting()
 }
 
-function whenGrown(list: () => readonly unknown[], answer: () => void): void {
-  watch(
-    () => list().length,
-    (length, former) => length > former && answer(),
-  )
-}
+/** In what the call's screen would take away, as the dial pad isn't. */
+const isWritingHere = () => isWriting() && !!document.activeElement?.closest('.center, .right-sidebar')
 
 /** Comes after the screen has followed its route, which leaves the call view: with a call it opens on that call. */
 export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
@@ -67,14 +60,28 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   onUnmounted(() => isCallSelected() && dispatch('setActiveTab', null))
 
   // The chat beside a call would take what the user writes elsewhere, and send it to the other party.
-  holdFocus(() => hasInterrupted || !!selectedSession()?.ringing)
+  let hasComeByItself = isWriting()
+  watch(
+    selectedCall,
+    ({ callId, extension }, former) => {
+      if (isAskedFor()) hasComeByItself = false
+      else if (callId !== former.callId || extension !== former.extension)
+        hasComeByItself = isWriting() || !selectedSession()?.ringout
+    },
+    { flush: 'sync' },
+  )
+  holdFocus(() => hasComeByItself || !!selectedSession()?.ringing)
+  holdScreen(isWritingHere)
 
-  function handleNewCall(): void {
-    onNewCall()
-    if (store.state.activeNavigationTab === NavigationTab.VOICE && !isCurrentCallInWrapUp())
-      selectFirstActiveCall()
-  }
-  whenGrown(() => store.state.callmanager.callSessions, handleNewCall)
+  watch(
+    () => [...store.state.callmanager.callSessions],
+    (sessions, former) => {
+      const [newest] = sessions
+      if (!newest || sessions.length <= former.length) return
+      onNewCall()
+      if (store.state.activeNavigationTab === NavigationTab.VOICE && mayShow(newest)) selectFirstActiveCall()
+    },
+  )
 
   let shownCallEndedAt = 0
   watch(isCallViewShown, () => {
@@ -82,15 +89,13 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   })
   // When the shown call ends, the one that goes on takes its place: its state and its hang-up stay in view.
   watch(isCallViewShown, () => isCallSelected() || selectFirstActiveCall())
-  whenGrown(
-    () => store.state.callmanager.parkedCalls,
-    () => {
-      const isOwn =
-        store.state.callmanager.parkedCalls.at(-1)?.parker_num === store.state.currentUser.extension
-      const patience = PARKING_REPORT_MS[isOwn ? 'own' : 'others']
-      if (!isCallViewShown.value && Date.now() - shownCallEndedAt > patience) return
-      exitCallView(VoiceTabSection.PARKED_CALLS)
-      void openRoute({ name: RouteNames.VOICE_PARKED_CALLS_ALL })
-    },
-  )
+
+  function showOwnParking({ parker_num }: ParkedCallRecord): void {
+    if (parker_num !== store.state.currentUser.extension || selectedSession()?.wrapup || isScreenHeld())
+      return
+    if (!isCallViewShown.value && Date.now() - shownCallEndedAt > PARKING_REPORT_MS) return
+    exitCallView(VoiceTabSection.PARKED_CALLS)
+    void openRoute({ name: RouteNames.VOICE_PARKED_CALLS_ALL })
+  }
+  onScopeDispose(parkings.on('parked', showOwnParking))
 }

@@ -1,14 +1,22 @@
-// Keeps a screen that appears late, as one does after a restart, from taking the keys of a user who is typing already.
+// Keeps what comes by itself from taking the keys, or the screen, of a user who is in the middle of something.
 import { onScopeDispose } from 'vue'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
-const holders = new Set<() => boolean>()
+const focusHolders = new Set<() => boolean>()
+const screenHolders = new Set<() => boolean>()
 
-/** For a field that stands above all screens: the keyboard is its own while the condition holds. */
-export function holdFocus(condition: () => boolean): void {
+function hold(holders: Set<() => boolean>, condition: () => boolean): void {
   holders.add(condition)
   onScopeDispose(() => holders.delete(condition))
 }
+
+const isHeld = (holders: Set<() => boolean>) => [...holders].some((condition) => condition())
+
+/** For a field that stands above all screens: the keyboard is its own while the condition holds. */
+export const holdFocus = (condition: () => boolean): void => hold(focusHolders, condition)
+
+/** For a screen with something to fill in: it stays while the condition holds, whatever else comes. */
+export const holdScreen = (condition: () => boolean): void => hold(screenHolders, condition)
 
 /** Whether the user is in the middle of a text. */
 export function isWriting(): boolean {
@@ -17,4 +25,7 @@ export function isWriting(): boolean {
 }
 
 /** Asked by whatever takes the focus only because it has appeared. */
-export const isFocusHeld = (): boolean => [...holders].some((condition) => condition())
+export const isFocusHeld = (): boolean => isHeld(focusHolders)
+
+/** Asked by whatever takes the place of a screen without being asked for. */
+export const isScreenHeld = (): boolean => isHeld(screenHolders)

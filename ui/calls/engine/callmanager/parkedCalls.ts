@@ -1,9 +1,13 @@
 // The calls that wait in the PBX's parking lots, and whom they are from.
 import type { CallManagerState as State } from '#ui/calls/engine/callmanager/state.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import { Emitter } from '#ui/foundation/emitter.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { commits, type ActionContext } from '#ui/state/operations.ts'
+
+/** Hears of each call that is parked from now on, and not of those that the PBX lists after the sign-in. */
+export const parkings = new Emitter<{ parked: [call: ParkedCallRecord] }>()
 
 export const parkingMutations = {
   LOAD_PARKED_CALLS(state: State, calls: ParkedCallRecord[]): void {
@@ -32,6 +36,7 @@ export const parkingActions = {
   },
   addToParkedCalls({ commit }: Context, call: ParkedCallRecord): void {
     commit('ADD_TO_PARKED_CALLS', call)
+    parkings.emit('parked', call)
     void engine('integrations').matchParkedCallContact(call)
     engine('notifications').notifyCallParked(call)
   },

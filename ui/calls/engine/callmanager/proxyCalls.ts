@@ -13,6 +13,7 @@ import { Call } from '#ui/calls/engine/records/call.ts'
 import { CallSession, isCvproxyCallCounterpart } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -49,7 +50,8 @@ export const proxyCallActions = {
     if (!session) return
     listInConversations(session)
     const shown = findCallSessionByUid(state, state.activeCallContactData?.callId ?? '')
-    if (!shown?.wrapup) saveActiveCallContactData(context, contactDataOf(call))
+    if (!shown?.wrapup && !(session.ringing && isScreenHeld()))
+      saveActiveCallContactData(context, contactDataOf(call))
     headsetIntegration.announceCall(call)
     if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
     // One that was answered before its record came is connecting until the PBX reports that, too.

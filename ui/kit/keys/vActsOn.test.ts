@@ -1,0 +1,74 @@
+// @vitest-environment happy-dom
+// Buttons in a column: what a press does that was meant for one which has just gone.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { h, nextTick, shallowRef, withDirectives } from 'vue'
+import { vActsOn } from '#ui/kit/keys/vActsOn.ts'
+import { mount } from '#ui/testing/mount.ts'
+
+const ROW = 20
+const things = shallowRef<string[]>([])
+let pressed: string[]
+
+const List = () =>
+  things.value.map((thing) =>
+    withDirectives(h('button', { key: thing, onClick: () => pressed.push(thing) }, thing), [
+      [vActsOn, thing],
+    ]),
+  )
+
+const buttons = () => [...document.querySelectorAll('button')]
+
+/** With the mouse, in the row of that number; a key has no place. */
+function click(row: number, detail = 1): void {
+  const place = { clientX: 5, clientY: row * ROW + 5 }
+  buttons()[row]?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail, ...place }))
+}
+
+async function show(...shown: string[]): Promise<void> {
+  things.value = shown
+  await nextTick()
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+    return new DOMRect(0, buttons().indexOf(this as HTMLButtonElement) * ROW, 100, ROW)
+  })
+  pressed = []
+  things.value = []
+  mount(List)
+})
+afterEach(async () => {
+  await show()
+  vi.advanceTimersByTime(5000)
+  expect(vi.getTimerCount()).toBe(0)
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('a button that slides under the hand takes no press for about a second, but a key at once', async () => {
+  await show('a', 'b', 'c')
+  vi.advanceTimersByTime(5000)
+  await show('b', 'c')
+  for (const ms of [0, 400, 400]) {
+    vi.advanceTimersByTime(ms)
+    click(0)
+  }
+  expect(pressed).toEqual([])
+  click(0, 0)
+  vi.advanceTimersByTime(800)
+  click(1)
+  expect(pressed).toEqual(['b', 'c'])
+})
+
+test('what comes where nothing was takes a press at once, and so does what the user has asked for', async () => {
+  await show('a')
+  vi.advanceTimersByTime(5000)
+  await show('a', 'b')
+  click(1)
+  buttons()[1]?.addEventListener('click', () => void show('b'))
+  click(1)
+  await vi.advanceTimersByTimeAsync(1)
+  click(0)
+  expect(pressed).toEqual(['b', 'b', 'b'])
+})

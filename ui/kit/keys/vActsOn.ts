@@ -1,0 +1,123 @@
+// The directive `acts-on` names what the buttons in a part of the page act on, such as a call's id. What changes by itself may
+// slide another call's buttons under a hand that is on its way: for about a second they take no press, and look the same.
+import { watch, type Directive } from 'vue'
+import { refuseClick } from '#ui/kit/buttons/disabledWithFocus.ts'
+
+const SETTLING_MS = 1200
+const LOOK_EVERY_MS = 200
+/** A look is as old as this when what it saw may have been there until `SETTLING_MS` ago. */
+const LOOK_LASTS_MS = SETTLING_MS + LOOK_EVERY_MS
+
+interface Place {
+  thing: string
+  box: DOMRect
+}
+
+/** Of the parts that are on the page. */
+const things = new Map<Element, string>()
+/** What stood where of late. */
+let looks: { at: number; places: Place[] }[] = []
+let timer: ReturnType<typeof setInterval> | undefined
+
+/** On the screen, for a window of its own may move as it grows. */
+const onScreen = ({ x, y, width, height }: DOMRect) =>
+  new DOMRect(x + window.screenX, y + window.screenY, width, height)
+
+function look(): void {
+  const at = performance.now()
+  looks = looks.filter((past) => at - past.at < LOOK_LASTS_MS)
+  const places = [...things].map(([part, thing]) => ({ thing, box: onScreen(part.getBoundingClientRect()) }))
+  if (places.length > 0) looks.push({ at, places })
+  else if (looks.length === 0) {
+    clearInterval(timer)
+    timer = undefined
+  }
+}
+
+/** Whatever the user's own press or scrolling has changed is what they mean from here on. */
+function lookAnew(): void {
+  looks = []
+  look()
+}
+
+const holds = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
+  x >= left && x < right && y >= top && y < bottom
+
+const sizeOf = ({ box }: Place) => box.width * box.height
+
+function hasJustSlidUnder(part: Element, { clientX, clientY }: MouseEvent): boolean {
+  const [x, y] = [clientX + window.screenX, clientY + window.screenY]
+  const now = performance.now()
+  return looks.some(({ at, places }) => {
+    // A row lies in its list and a card over a page: the smallest is on top.
+    const [hit] = places.filter(({ box }) => holds(box, x, y)).toSorted((a, b) => sizeOf(a) - sizeOf(b))
+    return now - at < LOOK_LASTS_MS && hit && hit.thing !== things.get(part)
+  })
+}
+
+let isPressing = false
+
+/** Whether what happens now is the doing of the user's press. */
+export const isAskedFor = (): boolean => isPressing
+
+function notePress(): void {
+  isPressing = true
+  setTimeout(() => {
+    isPressing = false
+    if (timer) lookAnew()
+  })
+}
+
+/** A key presses the button that has the focus, wherever that has moved. */
+function answerPress(event: MouseEvent): void {
+  const part = event.composedPath().find((node) => things.has(node as Element)) as Element | undefined
+  if (part && event.detail > 0 && hasJustSlidUnder(part, event)) refuseClick(event)
+  else if (event.type === 'click') notePress()
+}
+
+/** In a field, it is what the user sends or dials. */
+function answerKey({ key }: KeyboardEvent): void {
+  if (key === 'Enter') notePress()
+}
+
+function answerScroll({ target }: Event): void {
+  if ([...things.keys()].some((part) => (target as Node).contains(part))) lookAnew()
+}
+
+/** The part is keyed by the thing that it names, or it would keep the focus for the next one. */
+export const vActsOn: Directive<HTMLElement, string> = {
+  mounted(part, { value }) {
+    things.set(part, value)
+    document.addEventListener('mousedown', answerPress, true)
+    document.addEventListener('click', answerPress, true)
+    document.addEventListener('keydown', answerKey, true)
+    document.addEventListener('scroll', answerScroll, true)
+    timer ??= setInterval(look, LOOK_EVERY_MS)
+  },
+  beforeUnmount: (part) => void things.delete(part),
+}
+
+/** The same for keys that act on whatever is current, as shortcuts do. */
+export function useSettledKeys(thing: () => string | undefined) {
+  let settledAt = -Infinity
+  const unsettle = () => (settledAt = performance.now() + SETTLING_MS)
+  const areSettled = () => performance.now() >= settledAt
+  watch(
+    thing,
+    (_, former) => {
+      if (isPressing) settledAt = -Infinity
+      else if (former) unsettle()
+    },
+    { flush: 'sync' },
+  )
+  return {
+    areSettled,
+    unsettle,
+    /** For keys that come in a row, as a card's number does: the rest of it ends with a pause. */
+    takesNextInRow(): boolean {
+      const isTaken = areSettled()
+      if (!isTaken) unsettle()
+      return isTaken
+    },
+  }
+}
