@@ -20,6 +20,10 @@ export class Client {
     this.line = line
   }
 
+  get person(): Person | undefined {
+    return this.signIn?.person
+  }
+
   isSignedIn(): this is SignedInClient {
     return this.signIn !== undefined
   }

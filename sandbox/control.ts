@@ -57,19 +57,19 @@ export class Control {
 
   /** Cuts a user's links, as a dying network does. */
   disconnect(email: string): void {
-    for (const client of this.#pbx.clients(this.#find(email))) client.line.cut()
+    for (const client of this.#pbx.clients.of(this.#find(email))) client.line.cut()
   }
 
   /** The proxy goes down for a moment and forgets its links. Who was signed in can come back with their token. */
   restart(ms: number): void {
     const lift = this.#faults.add({ kind: 'refuse' })
-    for (const client of this.#pbx.clients()) client.line.cut()
+    for (const client of this.#pbx.clients) client.line.cut()
     setTimeout(lift, ms).unref()
   }
 
   /** Sends a user's clients a text, whatever it is. */
   pushText(email: string, text: string): void {
-    for (const client of this.#pbx.clients(this.#find(email))) client.line.send(text, 'text')
+    for (const client of this.#pbx.clients.of(this.#find(email))) client.line.send(text, 'text')
   }
 
   /** Where the client proxies of the company's domain are from now on; none at all for an empty list. */
@@ -94,13 +94,13 @@ export class Control {
 
   /** Sends an event to a user's clients. */
   push(email: string, event: ProxyEvent): void {
-    this.#pbx.tell(event, this.#find(email))
+    this.#pbx.clients.tell(event, this.#find(email))
   }
 
   /** A test that speaks to nobody would wait for ever, so this says it. */
   #find(email: string): Person {
     const person = this.#pbx.company.findAccount(email)
-    if (!person || this.#pbx.clients(person).length === 0) throw new Error(`${email} is not signed in`)
+    if (!person || this.#pbx.clients.of(person).length === 0) throw new Error(`${email} is not signed in`)
     return person
   }
 }

@@ -90,9 +90,9 @@ export class CallControl {
     for (const leg of [own, speaker, muted, gone]) conference.join(leg)
     conference.mute(muted, true)
     gone.end()
-    conference.callIn(troubledNumbers.busy, (progress) => {
-      for (const client of this.#pbx.clients(person)) client.send({ action: 'add_into_call', ...progress })
-    })
+    conference.callIn(troubledNumbers.busy, (progress) =>
+      this.#pbx.clients.tell({ action: 'add_into_call', ...progress }, person),
+    )
   }
 
   /** Ends every call of the person, as their own hanging up does. */

@@ -106,7 +106,7 @@ export class ChatControl {
   }
 
   #tellAll(event: string, fields: object): void {
-    this.#pbx.tell({ type: 'event', event, ...fields })
+    this.#pbx.clients.tell({ type: 'event', event, ...fields })
   }
 
   #actor(mailbox: string): Actor {

@@ -12,5 +12,5 @@ export function configure(
   Object.assign(settings.options, options)
   Object.assign(settings.features, features)
   Object.assign(settings.services, services)
-  pbx.tell({ type: 'event', event: 'event_reload' })
+  pbx.clients.tell({ type: 'event', event: 'event_reload' })
 }

@@ -30,14 +30,14 @@ export class SmsControl {
   set(change: Partial<Pick<SmsSettings, 'permission' | 'flags' | 'hasFunds' | 'isDown'>>): void {
     Object.assign(this.#server.settings, change)
     if (change.flags)
-      for (const { signIn } of this.#pbx.clients()) this.#server.tellConfiguration(signIn.person)
+      for (const { signIn } of this.#pbx.clients) this.#server.tellConfiguration(signIn.person)
   }
 
   /** As `set({ isDown })`, but the clients are told. */
   setConnected(connected: boolean): void {
     this.set({ isDown: !connected })
     const event = { type: 'event', event: SMSEvents.SMS_SERVER_CONNECTION_STATE, connected } as const
-    this.#pbx.tell(event)
+    this.#pbx.clients.tell(event)
   }
 
   /** The administrator leaves somebody these numbers. */

@@ -39,19 +39,17 @@ export function account(pbx: Pbx): Service {
 
   const clients = (): Answer<ClientsReply> => ({
     clients: pbx.company.everybody.flatMap((person) => {
-      const signedIn = pbx.clients(person).map(({ signIn }) => signIn.device)
+      const signedIn = pbx.clients.of(person).map(({ signIn }) => signIn.device)
       const devices = signedIn.length > 0 ? signedIn : (person.presence?.devices ?? [])
       return devices.map((device) => ({ username: person.extension, ...describeClient(pbx, person, device) }))
     }),
   })
-  const tellClients = () => {
-    for (const client of pbx.clients()) client.send({ action: 'clients', ...clients() })
-  }
+  const tellClients = () => pbx.clients.tell({ action: 'clients', ...clients() })
   const tell = <Event extends ProxyEvent>(event: Omit<Event, 'type'>) =>
-    pbx.tell({ type: 'event', ...event } as unknown as Event)
+    pbx.clients.tell({ type: 'event', ...event } as unknown as Event)
   const nudge = (from: Person, to: Person) => {
     const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: from.extension }
-    pbx.tell(event, to)
+    pbx.clients.tell(event, to)
   }
 
   return {
@@ -66,12 +64,12 @@ export function account(pbx: Pbx): Service {
         const { state } = callerIdRequest.parse(request)
         person.callerIdBlock = { block: state === 2 ? 1 : 0, next: state === 1 ? 1 : 0 }
         const event: CallerIdEvent = { type: 'event', event: 'event_callerid', ...person.callerIdBlock }
-        pbx.tell(event, person)
+        pbx.clients.tell(event, person)
         return {}
       },
       set_phone_numbers: (request, { signIn }) => {
         signIn.person.mobilePhones = numbersRequest.parse(request).mobile_phones
-        pbx.tell({ type: 'event', event: 'event_reload' })
+        pbx.clients.tell({ type: 'event', event: 'event_reload' })
         return {}
       },
       set_avatar: (request, { signIn: { person } }) => {

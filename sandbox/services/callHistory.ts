@@ -54,7 +54,7 @@ export function callHistory(pbx: Pbx): Service {
       event: 'event_missed_calls_count',
       missed_calls_count: missed,
     }
-    pbx.tell(event, person)
+    pbx.clients.tell(event, person)
   }
 
   pbx.exchange.on('ended', (leg, cause) => {
@@ -69,7 +69,7 @@ export function callHistory(pbx: Pbx): Service {
       call: toEntry(leg, (number) => contactOf(person, number)),
     }
     history.calls.unshift({ call: event.call, ended: nowSeconds() })
-    pbx.tell(event, person)
+    pbx.clients.tell(event, person)
     if (event.call.direction === CallDirection.MISSED) setMissed(person, history.missed + 1)
   })
 

@@ -91,7 +91,7 @@ export function calls(pbx: Pbx): Service {
     extension: person.extension,
     hint: exchange.hintOf(person),
   })
-  exchange.on('phone', (person) => pbx.tell(phoneEvent(person)))
+  exchange.on('phone', (person) => pbx.clients.tell(phoneEvent(person)))
 
   const withOwnCall =
     (act: (leg: Leg, request: ProxyRequest, person: Person) => void) =>

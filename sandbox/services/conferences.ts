@@ -45,9 +45,7 @@ export function conferences(pbx: Pbx): Service {
   const callIn = (conference: Conference, request: ProxyRequest, { signIn }: SignedInClient) => {
     const { action } = request
     for (const number of new Set(addRequest.parse(request).numbers))
-      conference.callIn(number, (progress) => {
-        for (const client of pbx.clients(signIn.person)) client.send({ action, ...progress })
-      })
+      conference.callIn(number, (progress) => pbx.clients.tell({ action, ...progress }, signIn.person))
   }
 
   /** A call of two becomes a conference. */

@@ -23,7 +23,7 @@ export function contactCentre(pbx: Pbx): Service {
   )
   const loggedIn = pbx.keep('agents at work', () => new Set<string>())
   const tell = (agent: (typeof agents)[number], event: AgentEvent['event']) =>
-    pbx.tell({ type: 'event', event, agent_id: agent.id, extension: agent.extension } as AgentEvent)
+    pbx.clients.tell({ type: 'event', event, agent_id: agent.id, extension: agent.extension } as AgentEvent)
 
   return {
     requests: {

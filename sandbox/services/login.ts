@@ -1,14 +1,6 @@
-// The encrypted login: a nonce for one sign-in, then a record sealed with the key that only its identity gives.
-import { randomBytes, randomUUID } from 'node:crypto'
+// The sign-in to the client proxy: by password, token or single sign-on, and with a second factor where there is one.
+import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import {
-  AuthCryptoService,
-  bytesToHex,
-  deriveSecretKey,
-  isValidHex,
-  rot13,
-  textToBytes,
-} from '#ui/foundation/signIn/authCrypto.ts'
 import type {
   LoginAction,
   LoginReply,
@@ -19,16 +11,12 @@ import type {
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import type { Client, SignIn } from '../client.ts'
 import type { Pbx } from '../pbx.ts'
+import { SealedLogin } from '../server/sealedLogin.ts'
 import { settingsOf } from './configuration.ts'
 import { restLogin } from './restLogin.ts'
 import type { Service } from './service.ts'
-import { SignInRules, loginRecord, type LoginRecord } from './signInRules.ts'
+import { SignInRules, loginRecord } from './signInRules.ts'
 import { Tokens } from './tokens.ts'
-
-interface Nonce {
-  randomKey: string
-  initVector: string
-}
 
 const loginRequest = z
   .object({
@@ -37,12 +25,12 @@ const loginRequest = z
     sso_token: z.string(),
   })
   .partial()
-  .extend({ webauth: z.string().refine(isValidHex) })
+  .extend({ webauth: z.string() })
 
 const verifyOtpRequest = z.object({ otp_code: z.string(), remember: z.boolean() })
 
 export function login(pbx: Pbx): Service {
-  const nonces = new WeakMap<Client, Nonce>()
+  const sealedLogin = new SealedLogin()
   /** Sign-ins that wait for the code of a second factor. */
   const pending = new WeakMap<Client, SignIn>()
   const rules = new SignInRules(pbx)
@@ -50,14 +38,12 @@ export function login(pbx: Pbx): Service {
   const authenticate = (action: LoginAction) => async (request: ProxyRequest, client: Client) => {
     const { email, token, sso_token, webauth } = loginRequest.parse(request)
     const identity = sso_token ?? email ?? token
-    const nonce = nonces.get(client)
-    if (identity === undefined || !nonce) throw rules.wrongCredentials
+    if (identity === undefined) throw rules.wrongCredentials
     client.line.user = email?.toLowerCase() ?? rules.sessions.find(identity)?.email
 
-    const secretKey = await deriveSecretKey(identity, nonce.randomKey)
-    const cipher = new AuthCryptoService(nonce.initVector, secretKey)
-    const record = readRecord(await cipher.decrypt(webauth))
-    if (!record || (record.sso_token ?? record.email ?? record.token) !== identity)
+    const opened = await sealedLogin.open(client, identity, webauth)
+    const { data: record } = loginRecord.safeParse(opened?.record)
+    if (!opened || !record || (record.sso_token ?? record.email ?? record.token) !== identity)
       throw rules.wrongCredentials
 
     const person = rules.findPerson(record)
@@ -77,7 +63,7 @@ export function login(pbx: Pbx): Service {
       // The device is still trusted, though not by its old token.
       ...(record.tfa_token && record.otp_code && { auth_token: rules.devices.issue(person) }),
     }
-    const reply: LoginReply = { action, webauth: await cipher.encrypt(described) }
+    const reply: LoginReply = { action, webauth: await opened.seal(described) }
     // Before the sign-in, or the client would hear of it in events first.
     client.send(reply)
     if (tfa_required) pending.set(client, signIn)
@@ -87,14 +73,7 @@ export function login(pbx: Pbx): Service {
 
   return {
     openRequests: {
-      get_nonce: (_, client): Omit<NonceReply, 'action'> => {
-        const nonce = {
-          randomKey: randomBytes(16).toString('hex'),
-          initVector: randomBytes(8).toString('hex'),
-        }
-        nonces.set(client, nonce)
-        return { nonce: bytesToHex(textToBytes(rot13(`${nonce.randomKey}:${nonce.initVector}`))) }
-      },
+      get_nonce: (_, client): Omit<NonceReply, 'action'> => ({ nonce: sealedLogin.issueNonce(client) }),
       auth: authenticate('auth'),
       tfa_auth: authenticate('tfa_auth'),
       sso_auth: authenticate('sso_auth'),
@@ -122,15 +101,6 @@ export function login(pbx: Pbx): Service {
       },
     },
     web: { ...rules.identityProvider.web, ...restLogin(pbx, rules) },
-  }
-}
-
-function readRecord(text: string | null): LoginRecord | undefined {
-  try {
-    return loginRecord.parse(JSON.parse(text ?? ''))
-  } catch {
-    // The error would quote the text, and a password with it.
-    return undefined
   }
 }
 

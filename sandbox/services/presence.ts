@@ -63,13 +63,13 @@ export function presence(pbx: Pbx): Service {
     records.set(person, record)
     const info = withPhone(person, record)
     const event: PresenceEvent = { type: 'event', event: 'event_presence', info }
-    for (const client of pbx.clients())
+    for (const client of pbx.clients)
       client.send(
         client.signIn.person === person ? { ...event, my_expiry: chosen.get(person)?.ends ?? 0 } : event,
       )
   }
   const update = (person: Person) => {
-    const devices = pbx.clients(person).map(({ signIn }) => signIn.device)
+    const devices = pbx.clients.of(person).map(({ signIn }) => signIn.device)
     const { status = 0, message = '' } = chosen.get(person) ?? {}
     publish(person, show(person, { devices, status, message }))
   }
@@ -92,7 +92,7 @@ export function presence(pbx: Pbx): Service {
   setInterval(() => {
     const person = idle[hour % idle.length]
     const seen = day[Math.floor(hour++ / idle.length + hour) % day.length]
-    if (person && seen && pbx.clients(person).length === 0) publish(person, show(person, seen))
+    if (person && seen && pbx.clients.of(person).length === 0) publish(person, show(person, seen))
   }, 60_000).unref()
 
   return {

@@ -45,7 +45,7 @@ function mailboxOf(pbx: Pbx, person: Person): Mailbox {
 export function changeMailbox(pbx: Pbx, person: Person, change: (mailbox: Mailbox) => unknown): void {
   const mailbox = mailboxOf(pbx, person)
   change(mailbox)
-  for (const client of pbx.clients(person)) client.send({ action: 'voicemails', ...list(mailbox) })
+  pbx.clients.tell({ action: 'voicemails', ...list(mailbox) }, person)
 }
 
 export function voicemail(pbx: Pbx): Service {

@@ -167,7 +167,7 @@ export class Conference implements Place {
   }
 
   #tell(event: ConferenceEvent): void {
-    this.#exchange.pbx.tell(event)
+    this.#exchange.pbx.clients.tell(event)
   }
 }
 

@@ -71,7 +71,7 @@ function takeCallerId({ pbx }: Exchange, person: Person): Party {
   if (next) {
     person.callerIdBlock = { block, next: 0 }
     const event: CallerIdEvent = { type: 'event', event: 'event_callerid', ...person.callerIdBlock }
-    pbx.tell(event, person)
+    pbx.clients.tell(event, person)
   }
   return block || next ? anonymous : partyOf(person)
 }
@@ -98,7 +98,7 @@ function announce(exchange: Exchange, caller: Leg, code: string): void {
       extension: person.extension,
       dnd: person.dnd,
     }
-    exchange.pbx.tell(event)
+    exchange.pbx.clients.tell(event)
   }
   const script = { answersAfter: 0, endsAfter: ANNOUNCEMENT_MS }
   const party = { number: `*${code}`, name: '' }

@@ -25,7 +25,8 @@ export function park(exchange: Exchange, leg: Leg, parker: Party, lot: ParkingLo
     parkee_num: leg.party.number,
     parkee_name: leg.party.name,
   }
-  const tell = (event: ParkedCallEvent['event']) => exchange.pbx.tell({ type: 'event', event, ...record })
+  const tell = (event: ParkedCallEvent['event']) =>
+    exchange.pbx.clients.tell({ type: 'event', event, ...record })
   leg.leave()
   leg.isScenery = !leg.isAttended
   leg.place = {

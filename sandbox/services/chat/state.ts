@@ -36,7 +36,7 @@ export function chatServerOf(pbx: Pbx): ChatServer {
       if (person) callBack(pbx.exchange, person)
     },
     tell(userId, event, fields, except) {
-      for (const client of pbx.clients())
+      for (const client of pbx.clients)
         if (client.signIn.person.userId === userId && client !== except)
           client.send({ type: 'event', event, ...fields })
     },

@@ -71,7 +71,7 @@ export class SmsServer {
   tellConfiguration(person: Person): void {
     const config = { feature_flags: this.settings.flags, ...this.numbersOf(person) }
     const event = { type: 'event', event: SMSEvents.SMS_CONFIG, config } as const
-    this.#pbx.tell(event, person)
+    this.#pbx.clients.tell(event, person)
   }
 
   /** Notes that the conversation has changed, and tells every client that sees it. */
@@ -81,7 +81,7 @@ export class SmsServer {
     fields: SmsServerEvents[Name],
   ): void {
     conversation.changedAt = this.tick()
-    for (const client of this.#pbx.clients())
+    for (const client of this.#pbx.clients)
       if (this.sees(client.signIn.person, conversation)) client.send({ type: 'event', event, ...fields })
   }
 

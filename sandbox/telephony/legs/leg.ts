@@ -201,7 +201,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   /** To the user's clients. What their phone shows to colleagues may have changed with it. */
   tell(event: CallEvent | CallDtmfEvent | CallRecordingEvent | CallStateEvent | ConferenceEvent): void {
     if (!this.person) return
-    this.#exchange.pbx.tell(event, this.person)
+    this.#exchange.pbx.clients.tell(event, this.person)
     this.#exchange.showPhone(this.person)
   }
 

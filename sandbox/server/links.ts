@@ -1,0 +1,19 @@
+// Who is signed in to a server, and over which links. Each server has a register of its own.
+import type { Person } from '../company/company.ts'
+
+interface Link {
+  /** Nobody of the company for a guest. */
+  readonly person: Person | undefined
+  send(frame: unknown): void
+}
+
+export class Links<Each extends Link> extends Set<Each> {
+  of(person: Person): Each[] {
+    return [...this].filter((link) => link.person === person)
+  }
+
+  /** Sends a frame over all links of a person, or over everybody's. */
+  tell(frame: Parameters<Each['send']>[0], person?: Person): void {
+    for (const link of person ? this.of(person) : this) link.send(frame)
+  }
+}

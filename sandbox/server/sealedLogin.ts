@@ -1,0 +1,43 @@
+// The encrypted login, as every server here has it: a nonce for one sign-in, then a record sealed with the key that
+// only its identity gives.
+import { randomBytes } from 'node:crypto'
+import {
+  AuthCryptoService,
+  bytesToHex,
+  deriveSecretKey,
+  rot13,
+  textToBytes,
+} from '#ui/foundation/signIn/authCrypto.ts'
+
+interface Opened {
+  /** As the client sent it, so it is to be checked. */
+  record: unknown
+  /** Seals the answer. */
+  seal(answer: object): Promise<string>
+}
+
+export class SealedLogin {
+  readonly #nonces = new WeakMap<object, { randomKey: string; initVector: string }>()
+
+  /** What a link has to be told before it can sign in. */
+  issueNonce(link: object): string {
+    const nonce = { randomKey: randomBytes(16).toString('hex'), initVector: randomBytes(8).toString('hex') }
+    this.#nonces.set(link, nonce)
+    return bytesToHex(textToBytes(rot13(`${nonce.randomKey}:${nonce.initVector}`)))
+  }
+
+  /** Gives nothing where the record was sealed for another identity or nonce. */
+  async open(link: object, identity: string, sealed: string): Promise<Opened | undefined> {
+    const nonce = this.#nonces.get(link)
+    if (!nonce) return undefined
+    const secretKey = await deriveSecretKey(identity, nonce.randomKey)
+    const cipher = new AuthCryptoService(nonce.initVector, secretKey)
+    try {
+      const record: unknown = JSON.parse((await cipher.decrypt(sealed)) ?? '')
+      return { record, seal: (answer) => cipher.encrypt(answer) }
+    } catch {
+      // The error would quote the text, and a password with it.
+      return undefined
+    }
+  }
+}
