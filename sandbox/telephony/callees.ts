@@ -35,21 +35,42 @@ export interface Route extends Pick<LegOptions, 'details' | 'hasWrapUp'> {
 
 export const partyOf = ({ extension, name }: Person): Party => ({ number: extension, name })
 
+/** A queue or a ring group, for one caller. */
+export interface Group {
+  readonly number: string
+  readonly name: string
+  readonly members: Person[]
+  readonly routeTo: (member: Person) => Route
+}
+
+/** @param callerUid by which a queue knows the caller */
+export function findGroup(
+  { pbx }: Exchange,
+  number: string,
+  callerUid: string = randomUUID(),
+): Group | undefined {
+  const { people } = pbx.company
+  const ringGroup = ringGroups.find(({ ext }) => ext === number)
+  if (ringGroup) {
+    const { name, isEnhanced } = ringGroup
+    const members = people.filter(({ extension }) => ringGroup.members.includes(extension))
+    return { number, name, members, routeTo: () => (isEnhanced ? { details: { erg: name } } : {}) }
+  }
+  const queue = queues.find((candidate) => candidate.number === number)
+  if (!queue) return undefined
+  const members = people.filter((agent) => queue.members?.includes(agentIdOf(agent)))
+  return { number, name: queue.name, members, routeTo: (agent) => throughQueue(queue, agent, callerUid) }
+}
+
 /** Makes a number's phones ring; or says why none does. */
 export function ringNumber(exchange: Exchange, number: string, from: Party): Leg[] | Cause {
   const person = exchange.findPerson(number)
-  if (person) return person.dnd || number === from.number ? Cause.BUSY : ringAll(exchange, [person], from)
-
-  const { people } = exchange.pbx.company
-  const group = ringGroups.find(({ ext }) => ext === number)
-  if (group) {
-    const members = people.filter(({ extension }) => group.members.includes(extension))
-    return ringAll(exchange, members, from, () => (group.isEnhanced ? { details: { erg: group.name } } : {}))
-  }
-  const queue = queues.find((candidate) => candidate.number === number)
-  if (queue) {
-    const agents = people.filter((agent) => queue.members?.includes(agentIdOf(agent)))
-    return ringAll(exchange, agents, from, (agent) => throughQueue(queue, agent))
+  if (person && (person.dnd || number === from.number)) return Cause.BUSY
+  const group = findGroup(exchange, number)
+  const people = person ? [person] : group?.members
+  if (people) {
+    const legs = ringAll(exchange, people, from, group?.routeTo)
+    return legs.length > 0 ? legs : Cause.UNAVAILABLE
   }
 
   const menu = ivrs.find((ivr) => ivr.number === number)
@@ -99,11 +120,11 @@ export function ringLate(exchange: Exchange, softphone: SipConnection, person: P
   }
 }
 
-export function throughQueue(queue: QueueRecord, agent: Person): Route {
+export function throughQueue(queue: QueueRecord, agent: Person, q_caller_uid: string = randomUUID()): Route {
   const hasForm = queue.feedback_form_enabled === true
   return {
     details: {
-      agent: { id: agentIdOf(agent), queue: queue.name, q_caller_uid: randomUUID(), survey_enabled: hasForm },
+      agent: { id: agentIdOf(agent), queue: queue.name, q_caller_uid, survey_enabled: hasForm },
     },
     hasWrapUp: hasForm || Boolean(queue.queue_dispositions?.length),
   }
@@ -113,19 +134,19 @@ function agentIdOf({ account, extension }: Person): string {
   return `Agent/${account.agent?.number ?? extension}`
 }
 
-function ringAll(
+/** Those who can be reached. */
+export function ringAll(
   exchange: Exchange,
   people: Person[],
   from: Party,
   routeTo: (person: Person) => Route = () => ({}),
-): Leg[] | Cause {
+): Leg[] {
   const reached = people.filter(
     (person) =>
       !person.dnd &&
       person.extension !== from.number &&
       (!person.lacksDeskPhone || exchange.softphonesOf(person).length > 0),
   )
-  if (reached.length === 0) return Cause.UNAVAILABLE
   // No simulated colleague snatches a call from somebody who is there.
   const waits = reached.some((person) => exchange.isPresent(person))
   return reached.map((person) => ringPerson(exchange, person, from, routeTo(person), waits))

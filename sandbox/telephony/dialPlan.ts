@@ -4,7 +4,7 @@ import type { Person } from '../company/company.ts'
 import { accessCodes, ivrs, queues, ringGroups, rooms } from '../company/numberPlan.ts'
 import { anonymous, type Party } from '../company/outsiders.ts'
 import { ringFor } from './bridge.ts'
-import { partyOf, ringNumber, ringSimulated } from './callees.ts'
+import { findGroup, partyOf, ringNumber, ringSimulated } from './callees.ts'
 import { findConference } from './conference.ts'
 import type { EmergencyLocation, Exchange } from './exchange.ts'
 import { Leg } from './legs/leg.ts'
@@ -12,6 +12,7 @@ import { Cause, type Phone } from './legs/phone.ts'
 import { talking } from './media/voices.ts'
 import { pickUp } from './parking.ts'
 import { takeMessage } from './takeMessage.ts'
+import { WaitingCaller } from './waitingCaller.ts'
 
 /** A caller ID or a project code, before the number. */
 const PREFIX = /^\*(65|212)\*\+?\d+\*/
@@ -39,8 +40,10 @@ export function dial(exchange: Exchange, caller: Leg, number: string): void {
   caller.meet(describe(exchange, number))
   const conference = findConference(exchange, number)
   const parked = exchange.parked.get(Number(number))
+  const group = findGroup(exchange, number, caller.uid)
   if (conference) conference.join(caller)
   else if (parked) pickUp(caller, parked)
+  else if (group) new WaitingCaller(exchange, caller, group)
   else if (number.startsWith('*')) dialAccessCode(exchange, caller, number.slice(1))
   else callNumber(exchange, caller, number)
 }

@@ -263,6 +263,30 @@ test('a desk phone’s call is answered by an absent colleague, who shows as on 
   expect(extensions).toContainEqual(expect.objectContaining({ ex: '202', si: 5, ringing: false }))
 })
 
+test('callers of a queue wait until an agent is free, the first of them first, or give up', async () => {
+  const [agent, colleague] = ['agnieszka@larkfield.test', 'samuel@larkfield.test']
+  const { calls } = sandbox.control
+  const busy = [calls.occupy(agent), calls.occupy(colleague)]
+  const [nora, tomasz, amara] = await Promise.all([signIn('nora'), signIn('tomasz'), signIn('amara')])
+  const impatient = await amara.call('501')
+  const first = await nora.call('501')
+  const second = await tomasz.call('501')
+  await vi.waitFor(() =>
+    expect([amara, nora, tomasz].map(({ statuses }) => statuses)).toEqual([[180], [180], [180]]),
+  )
+  await impatient.cancel()
+  await hasEnded(impatient)
+
+  busy[0]!.hangUp()
+  await vi.waitFor(() => calls.answerDeskPhone(agent))
+  await vi.waitFor(() => expect(first.state).toBe('Established'))
+  expect(calls.of(agent)).toMatchObject([{ connectedNum: '101', agent: { queue: 'Support' } }])
+  expect(second.state).toBe('Establishing')
+  await nora.client.ask({ action: 'hangup', call_id: calls.of(nora.email)[0]!.uid })
+  await vi.waitFor(() => calls.answerDeskPhone(agent))
+  await vi.waitFor(() => expect(second.state).toBe('Established'))
+})
+
 test('a queue call ends in a wrap-up, whose disposition the PBX takes or refuses', async () => {
   const email = 'agnieszka@larkfield.test'
   const agent = await TestClient.signIn(sandbox, email)

@@ -1,0 +1,66 @@
+// Somebody who has called a queue or a ring group. They wait until one of its members takes them, or they give up.
+import type { Person } from '../company/company.ts'
+import { bridge } from './bridge.ts'
+import { ringAll, type Group } from './callees.ts'
+import type { Exchange } from './exchange.ts'
+import type { Leg, Place } from './legs/leg.ts'
+import { Cause } from './legs/phone.ts'
+
+/** After so long a member who has declined is rung again for the same caller. */
+const RETRY_MS = 15_000
+
+export class WaitingCaller {
+  readonly leg: Leg
+  readonly group: Group
+  /** Who has taken them. */
+  member: Leg | undefined
+  readonly #exchange: Exchange
+  readonly #ringing = new Set<Leg>()
+  readonly #tried = new Set<Person>()
+  readonly #timer: NodeJS.Timeout
+
+  constructor(exchange: Exchange, leg: Leg, group: Group) {
+    this.#exchange = exchange
+    this.leg = leg
+    this.group = group
+    this.#timer = setInterval(() => {
+      this.#tried.clear()
+      exchange.serveWaiting()
+    }, RETRY_MS).unref()
+    leg.place = { left: () => this.#leave(Cause.HUNG_UP) }
+    leg.phone?.ringBack?.()
+    exchange.waiting.add(this)
+    exchange.emit('joinedLine', this)
+    exchange.serveWaiting()
+  }
+
+  /** Rings the members who are free now, beside those whose phones ring already. */
+  ringMembers(): void {
+    const isFree = (person: Person) => this.#exchange.legsOf(person).length === 0 && !this.#tried.has(person)
+    const place: Place = {
+      opposite: () => this.leg,
+      answered: (member) => this.#take(member),
+      left: (member) => this.#ringing.delete(member),
+    }
+    const { members, routeTo } = this.group
+    for (const member of ringAll(this.#exchange, members.filter(isFree), this.leg.party, routeTo)) {
+      if (member.person) this.#tried.add(member.person)
+      member.place = place
+      this.#ringing.add(member)
+    }
+  }
+
+  #take(member: Leg): void {
+    this.member = member
+    this.#ringing.delete(member)
+    bridge(member, this.leg)
+    this.#leave(Cause.ANSWERED_ELSEWHERE)
+  }
+
+  #leave(cause: Cause): void {
+    clearInterval(this.#timer)
+    this.#exchange.waiting.delete(this)
+    for (const member of this.#ringing) member.end(cause)
+    this.#exchange.emit('leftLine', this)
+  }
+}
