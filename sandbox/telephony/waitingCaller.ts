@@ -8,10 +8,14 @@ import { Cause } from './legs/phone.ts'
 
 /** After so long a member who has declined is rung again for the same caller. */
 const RETRY_MS = 15_000
+/** When simulated callers give up, so that none waits for ever. */
+const PATIENCE_MS = 5 * 60_000
 
 export class WaitingCaller {
   readonly leg: Leg
   readonly group: Group
+  /** In milliseconds since the epoch. */
+  readonly since = Date.now()
   /** Who has taken them. */
   member: Leg | undefined
   readonly #exchange: Exchange
@@ -25,6 +29,7 @@ export class WaitingCaller {
     this.group = group
     this.#timer = setInterval(() => {
       this.#tried.clear()
+      if (!leg.isAttended && Date.now() - this.since > PATIENCE_MS) leg.abandon(Cause.NO_ANSWER)
       exchange.serveWaiting()
     }, RETRY_MS).unref()
     leg.place = { left: () => this.#leave(Cause.HUNG_UP) }
