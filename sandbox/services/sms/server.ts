@@ -81,6 +81,7 @@ export class SmsServer {
     fields: SmsServerEvents[Name],
   ): void {
     conversation.changedAt = this.tick()
+    if (this.settings.isDown) return
     for (const client of this.#pbx.clients)
       if (this.sees(client.signIn.person, conversation)) client.send({ type: 'event', event, ...fields })
   }

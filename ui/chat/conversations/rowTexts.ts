@@ -43,16 +43,11 @@ export function previewOf(message: Message): string {
   return message.isMentionType ? formatMentionMessage(message.text) : stripCodeFences(message.text)
 }
 
-function lastMsgPronoun({ from, isEventType }: Message): string {
-  // The sentence of an event names who did it.
-  if (isEventType) return ''
+/** Who wrote a group's last message. The sentence of an event names who did it. */
+export function lastMsgPronoun({ group }: ChatSession, { from, isEventType }: Message): string {
+  if (!group || isEventType) return ''
   if (from === store.state.currentUser.user_id) return t('common.you')
   return store.getters.getContactByUserId(from)?.name.split(' ', 1)[0] ?? ''
-}
-
-export function lastMsgContent(chat: ChatSession, message: Message): string {
-  const pronoun = chat.group ? lastMsgPronoun(message) : ''
-  return pronoun ? `${pronoun}: ${previewOf(message)}` : previewOf(message)
 }
 
 export function typingMsg({ id, group }: ChatSession): string {

@@ -132,10 +132,23 @@ test('a number gets the newest titled record of all CRMs, or else the name in th
   }
 })
 
+test('a CRM that hangs keeps back neither the names of the others nor those in the contact book', async () => {
+  await connectQuillbook()
+  local.onTheWay = (request) => (request.includes('quillbook') ? new Promise(() => undefined) : undefined)
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const names = Promise.all([customers.marcus, customers.helga, stranger].map(nameOf))
+  const statuses = loaders.fetchAndStoreActiveCRMIntegrationsStatus()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(await names).toEqual(['Marcus Bell', 'Helga Brandt', undefined])
+  await statuses
+  expect(crms.fetchingAuthStatusInProgress).toBe(false)
+})
+
 test("a conference's number is searched once, and not stored when the conference has ended meanwhile", async () => {
   const { marcus, dana } = customers
   await Promise.all([marcus, marcus].map(({ number }) => integrations.matchConferenceParticipant(number)))
-  expect(local.asked).toHaveLength(1)
+  expect(local.asked.filter((request) => request.includes('search_by=phones'))).toHaveLength(1)
   expect(store.state.conferencing.conferenceContactMatches[marcus.number]?.name).toBe(marcus.name)
   const late = integrations.matchConferenceParticipant(dana.number)
   integrations.clearConferenceMatchCache()

@@ -1,4 +1,5 @@
 // Fills the store of integrations. What arrives after the session that asked for it has ended is dropped.
+import { promiseTimeout } from '@vueuse/core'
 import type { DataModel, Integration } from '#ui/crm/crm.wire.ts'
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import {
@@ -10,6 +11,8 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
 const RELOAD_WARNING_MS = 10_000
+/** A CRM that hangs keeps nobody waiting for longer. What it says later still counts. */
+const STATUS_TIMEOUT_MS = 5000
 
 const manager = IntegrationManager.getInstance()
 
@@ -33,7 +36,9 @@ export async function fetchAndStoreActiveCRMIntegrationsStatus(): Promise<void> 
   const crms = useIntegrationsStore()
   crms.fetchingAuthStatusInProgress = true
   await Promise.allSettled(
-    crms.activeIntegrations.map(({ id }) => fetchAndStoreSingleActiveCRMIntegrationStatus(id)),
+    crms.activeIntegrations.map(({ id }) =>
+      Promise.race([fetchAndStoreSingleActiveCRMIntegrationStatus(id), promiseTimeout(STATUS_TIMEOUT_MS)]),
+    ),
   )
   if (!sessionEnded.aborted) crms.fetchingAuthStatusInProgress = false
 }

@@ -1,26 +1,43 @@
 // Whose an outside number is: the newest record of the user's CRMs, or else of the PBX's contact book.
+import { promiseTimeout } from '@vueuse/core'
 import { ContactSource } from '#ui/calls/callHistory.wire.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
+import type { SearchResult } from '#ui/crm/crm.wire.ts'
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
 import { logger } from '#ui/foundation/logger.ts'
+
+/** A CRM's answer goes before the contact book's, which waits so long for it. */
+const CRM_HEAD_START_MS = 2000
+const CRM_TIMEOUT_MS = 15_000
+
+type Hit = SearchResult & { integrationId: string }
 
 /** Null when nobody has the number, and when the search fails. */
 export async function matchContactByNumber(phoneNumber: string): Promise<ContactMatch | null> {
   const { sessionEnded } = IntegrationManager.getInstance()
   try {
-    const match = await fetchCRMMatch(phoneNumber)
-    return sessionEnded.aborted ? null : (match ?? (await fetchPLMMatch(phoneNumber)))
+    const searches = searchCRMs(phoneNumber)
+    const answersWithin = (ms: number) =>
+      fetchCRMMatch(
+        searches.map((search) => Promise.race([search, promiseTimeout(ms).then((): Hit[] => [])])),
+      )
+    const book = fetchPLMMatch(phoneNumber)
+    // Its failure counts only where its answer is asked for.
+    book.catch(() => undefined)
+    const match =
+      (await answersWithin(CRM_HEAD_START_MS)) ?? (await book) ?? (await answersWithin(CRM_TIMEOUT_MS))
+    return sessionEnded.aborted ? null : match
   } catch (error) {
     logger.app.warn('Failed to match contact by number', { phoneNumber, error: String(error) })
     return null
   }
 }
 
-async function fetchCRMMatch(phoneNumber: string): Promise<ContactMatch | null> {
-  const searches = useIntegrationsStore().connectedIntegrations.map(async ({ id: integrationId }) => {
+const searchCRMs = (phoneNumber: string): Promise<Hit[]>[] =>
+  useIntegrationsStore().connectedIntegrations.map(async ({ id: integrationId }) => {
     try {
       const hits = await IntegrationManager.getInstance().searchIntegration(
         integrationId,
@@ -34,7 +51,10 @@ async function fetchCRMMatch(phoneNumber: string): Promise<ContactMatch | null> 
       return []
     }
   })
-  const hit = newest((await Promise.all(searches)).flat(), (one) => one.last_modified_timestamp)
+
+async function fetchCRMMatch(searches: Promise<Hit[]>[]): Promise<ContactMatch | null> {
+  const hits = (await Promise.all(searches)).flat()
+  const hit = newest(hits, (one) => one.last_modified_timestamp)
   if (!hit) return null
   const { title: name, id: contactId, integrationId, type: objectType } = hit
   return { name, source: ContactSource.CRM, contactId, integrationId, objectType }

@@ -42,6 +42,15 @@ test('without a link the number is searched once, until the user signs out of th
   expect((await links.read()).objects).toMatchObject([{ id: '7', title: 'Orchards', unlinked: false }])
 })
 
+test('a renamed record names the conversation anew, also where it lacks the conversation’s number', async () => {
+  const update = vi.spyOn(SmsAPI, 'updateConversationContact').mockReturnValue()
+  const marcus = { id: '101', type: 'contact', title: 'Marcus Bell' }
+  await manager.fetchObjectData('tidewater', marcus.type, marcus.id)
+  await manager.editObject('tidewater', marcus.type, { first_name: 'Mark', last_name: 'Bell' }, marcus.id)
+  void links.linkResolved(marcus)
+  expect((await vi.waitUntil(() => update.mock.lastCall?.[0])).name).toBe('Mark Bell')
+})
+
 test("a link carries the title of its own type's record, and ends with its own answer or with the time", async () => {
   const update = vi.spyOn(SmsAPI, 'updateConversationContact').mockReturnValue()
   const linking = links.linkResolved({ id: '7', type: 'lead', title: '' })

@@ -1,9 +1,10 @@
 // The link of an SMS conversation to a CRM's record. It lies on the conversation, and the SMS server changes it.
 import type { ObjectReference, SearchResult } from '#ui/crm/crm.wire.ts'
 import { IntegrationManager, type LinkableObjects } from '#ui/crm/engine/integrationManager.ts'
+import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
 import type { LinkChannel, TitledRecord } from '#ui/crm/engine/linkChannels.ts'
 import { isSameRecord } from '#ui/crm/records/hits.ts'
-import { clearSmsCrmTitle } from '#ui/sms/engine/crmTitles.ts'
+import { clearSmsCrmTitle, composeCrmTitle } from '#ui/sms/engine/crmTitles.ts'
 import { changeLink } from '#ui/sms/engine/linkChange.ts'
 import { SMS_MULTIPLE_MATCH_OBJECT_ID, SmsContactSource } from '#ui/sms/sms.wire.ts'
 import { store } from '#ui/state/store.ts'
@@ -49,10 +50,18 @@ export class SmsIntegrationManager implements LinkChannel {
     return this.#update(id, { objectId: id, objectType: type, name: title })
   }
 
-  /** The conversation is named by the link, and only a search tells a record's title. */
+  /** The conversation is named by the link, so a renamed record is linked by its new name. */
   async linkResolved(record: TitledRecord): Promise<boolean> {
     const hits = await this.#searchNumber().catch(() => [])
-    return this.link(hits.find((hit) => isSameRecord(hit, record) && hit.title) ?? record)
+    const found = hits.find((hit) => isSameRecord(hit, record) && hit.title)
+    return this.link(found ?? { ...record, title: (await this.#titleOf(record)) || record.title })
+  }
+
+  /** Only a search tells a title, but that by the conversation's number finds no record that lacks it. */
+  async #titleOf({ id, type }: ObjectReference): Promise<string> {
+    const model = useIntegrationsStore().getDataModel(this.#integrationId, type)
+    const data = await base.fetchObjectData(this.#integrationId, type, id).catch(() => ({}))
+    return model ? composeCrmTitle(model.fields, data) : ''
   }
 
   unlink({ id }: ObjectReference): Promise<boolean> {

@@ -1,4 +1,5 @@
 // The CRMs' step after the REST login: what there is, where the user is signed in, and then the callers' names.
+import { promiseTimeout } from '@vueuse/core'
 import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
 import {
   clearConferenceMatchCache,
@@ -16,6 +17,8 @@ import { IntegrationManagerEvents } from '#ui/crm/engine/loginPopups.ts'
 import { ApiClientManager } from '#ui/session/rest/apiClientManager.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
+
+const CRM_START_TIMEOUT_MS = 10_000
 
 /** Returns at once: a slow CRM keeps no other service waiting. */
 export function initCRMManagerAndFetchIntegrations(ended: AbortSignal): void {
@@ -48,9 +51,11 @@ function attachIntegrationAuthListeners({ emitter }: IntegrationManager): () => 
 
 async function loadAndMatch(sessionEnded: AbortSignal): Promise<void> {
   const isOver = () => sessionEnded.aborted
-  await fetchAndStoreActiveCRMIntegrations()
-  if (isOver()) return
-  await fetchAndStoreActiveCRMIntegrationsStatus()
+  const connected = fetchAndStoreActiveCRMIntegrations().then(() =>
+    isOver() ? undefined : fetchAndStoreActiveCRMIntegrationsStatus(),
+  )
+  // The contact book has names, too.
+  await Promise.race([connected, promiseTimeout(CRM_START_TIMEOUT_MS)])
   if (isOver()) return
   void matchAllParkedCalls()
   engine('voicemail').markInitialMatchDone()

@@ -2,6 +2,7 @@
 import type { DataModel, LabeledValue, ObjectField, SearchAssociationResponse } from '#ui/crm/crm.wire.ts'
 import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
 import { listOrEmpty } from '#ui/foundation/checks.ts'
+import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
 const WHOLE_NUMBER = /^[+-]?\d+$/
@@ -14,11 +15,20 @@ export const isLabeledList = ({ type }: ObjectField): boolean =>
 export const isAllowed = (right: 'create' | 'edit', model: DataModel | undefined): boolean =>
   model?.fields.some(({ visibility }) => visibility[right]) ?? false
 
-export function isValidInput({ type, logic_type, visibility }: ObjectField, text: string): boolean {
-  if (!text) return !visibility.required
-  if (type === 'integer' || logic_type === 'phone') return WHOLE_NUMBER.test(text)
-  if (type === 'float') return DECIMAL_NUMBER.test(text)
-  return logic_type !== 'email' || validateEmail(text)
+/** A phone number without what people write between its digits, which a CRM's search may not see through. */
+export const barePhoneNumber = (text: string): string => text.replaceAll(/[\s()./\u2010-\u2015-]/g, '')
+
+/** Why a text won't do for the field; nothing where it will. */
+export function objectionTo(
+  { type, logic_type, visibility }: ObjectField,
+  text: string,
+): MessageKey | undefined {
+  if (!text) return visibility.required ? 'common.field-required' : undefined
+  if (logic_type === 'phone')
+    return WHOLE_NUMBER.test(barePhoneNumber(text)) ? undefined : 'crm.invalid-phone-number'
+  const isNumber = { integer: WHOLE_NUMBER, float: DECIMAL_NUMBER }[type]?.test(text)
+  if (isNumber !== undefined) return isNumber ? undefined : 'crm.invalid-number'
+  return logic_type !== 'email' || validateEmail(text) ? undefined : 'external-contacts.invalid-email-format'
 }
 
 const namesOf = ({ relation }: ObjectField) => ({

@@ -2,7 +2,7 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { SMSEventsInternal, type SmsApiEvents } from '#ui/sms/engine/emitter.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
-import type { SMSConversation, SMSMessage } from '#ui/sms/records/sms.ts'
+import { oldestFirst, type SMSConversation, type SMSMessage } from '#ui/sms/records/sms.ts'
 import { SMSEvents } from '#ui/sms/sms.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
 
@@ -83,7 +83,11 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
     return isNew
   }
 
-  on(SMSEvents.MESSAGE_SENT, append)
+  on(SMSEvents.MESSAGE_SENT, (message) => {
+    if (message.session_id !== id) return
+    const others = messages.value.filter(({ uid }) => uid !== message.uid)
+    messages.value = [...others, message].sort(oldestFirst)
+  })
   on(SMSEvents.MESSAGE_RECEIVED, (message) => {
     if (append(message) && isLoaded.value) firstUnreadUid.value ??= message.uid
   })
@@ -106,10 +110,28 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
     if (message) messages.value = messages.value.with(at, { ...message, status })
   })
 
+  const isListed = computed(() => messages.value.length > 0)
+  const isSyncing = computed(() => store.state.sms.sessionsSyncing.has(id))
+  const isLoading = computed(() => !isLoaded.value || (!isListed.value && isSyncing.value))
+  /** Nothing is listed because nothing could be fetched. */
+  const hasFailed = computed(
+    () => !isLoading.value && !isListed.value && !store.state.sms.sessionsSynced.has(id),
+  )
+
   if (!conversation.last_message) commit('sms/ADD_TO_SYNCED_SESSIONS', id)
   if (store.state.sms.sessionsSynced.has(id)) void readStored()
   else SmsAPI.syncMessages(id)
 
   const listed = computed(() => messages.value.slice(heldBack.value))
-  return { messages: listed, isLoaded, hasOlder, isLoadingOlder, firstUnreadUid, fetchOlder }
+  return {
+    messages: listed,
+    isLoaded,
+    isLoading,
+    hasFailed,
+    retry: () => SmsAPI.syncMessages(id),
+    hasOlder,
+    isLoadingOlder,
+    firstUnreadUid,
+    fetchOlder,
+  }
 }

@@ -1,7 +1,7 @@
 // What the SMS server tells unasked.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { handleSmsConfigurationFlags } from '#ui/sms/engine/account.ts'
+import { handleSmsConfigurationFlags, requestPermissions } from '#ui/sms/engine/account.ts'
 import {
   addNewSession,
   applyContactChange,
@@ -56,9 +56,11 @@ async function handleSmsMessageSentEvent(event: Events['sms_event_message_sent']
     commit('sms/UPDATE_SESSIONS', [{ id, remote_number: to_number, local_number: from_number }])
     await requestChanges()
   }
+  const sent = readMessage({ ...fields, uid, inbound: false })
   const own = await updateStatus(uid, event.status)
-  const message = own ?? readMessage({ ...fields, uid, inbound: false })
-  if (!own) await storedMessages.updateMessages([message])
+  // Until now it had the time of this computer, whose clock might put the answer above it.
+  const message = own ? { ...own, timestamp: sent.timestamp } : sent
+  await storedMessages.updateMessages([message])
   if (message.deleted) return
   commit('sms/UPDATE_SESSION', { id, last_message: message })
   emitter.emit(SMSEvents.MESSAGE_SENT, message)
@@ -88,6 +90,18 @@ async function handleMessagesDeleted({ session_id, message_ids }: Events['sms_ev
   else syncMessages(session_id)
 }
 
+async function handleSmsConnectionStateEvent({ connected }: Events['sms_event_connection_state']) {
+  const isBack = connected && !store.state.sms.smsServerConnected
+  commit('sms/SET_FIELDS', { smsServerConnected: connected })
+  if (!isBack) return
+  // Nobody tells what came meanwhile.
+  commit('sms/SET_FIELDS', { sessionsSynced: new Set() })
+  const { selectedConversationId: open } = store.state.sms
+  if (open) syncMessages(open)
+  if (store.getters['sms/isSMSEnabled']) await requestChanges()
+  else requestPermissions()
+}
+
 export const eventHandlers: { [Name in keyof Events]: (event: Events[Name]) => unknown } = {
   [SMSEvents.MESSAGE_RECEIVED]: handleMessageReceived,
   [SMSEvents.MESSAGE_SENT]: handleSmsMessageSentEvent,
@@ -97,6 +111,5 @@ export const eventHandlers: { [Name in keyof Events]: (event: Events[Name]) => u
   [SMSEvents.SESSION_DELETED]: handleSessionsDeleted,
   [SMSEvents.CONVERSATION_UPDATED]: applyContactChange,
   [SMSEvents.SMS_CONFIG]: handleSmsConfigurationFlags,
-  [SMSEvents.SMS_SERVER_CONNECTION_STATE]: ({ connected }) =>
-    commit('sms/SET_FIELDS', { smsServerConnected: connected }),
+  [SMSEvents.SMS_SERVER_CONNECTION_STATE]: handleSmsConnectionStateEvent,
 }

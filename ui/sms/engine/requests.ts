@@ -6,7 +6,7 @@ import type { SmsRefusal, SmsReplies, SmsRequests } from '#ui/sms/sms.wire.ts'
 
 interface Answering<Reply> {
   actionid?: string
-  /** In milliseconds. After it the request counts as refused. */
+  /** In milliseconds. After it the request counts as refused, but an answer that comes later is still taken. */
   timeout?: number
   answered(reply: Reply): unknown
   refused?(refusal: SmsRefusal): unknown
@@ -16,6 +16,7 @@ interface Waiting extends Answering<never> {
   action: string
   sessionId?: string
   timer?: ReturnType<typeof setTimeout>
+  isLate?: boolean
 }
 
 export type ReplyFrame = SmsRefusal & { action: string; actionid?: string; uid?: string }
@@ -39,22 +40,24 @@ export function ask<Action extends keyof SmsReplies>(
   outstanding().add(waiting)
   if (waiting.timeout)
     waiting.timer = setTimeout(() => {
-      if (outstanding().delete(waiting)) void inTurn(action, () => waiting.refused?.({}))
+      waiting.isLate = true
+      void inTurn(action, () => waiting.refused?.({}))
     }, waiting.timeout)
   send({ action, ...fields, actionid: answering.actionid })
 }
 
-/** Hands a reply to the oldest request that it can be meant for. */
+/** Hands a reply to the oldest request that it can be meant for, first among those that are still in time. */
 export function takeReply(reply: ReplyFrame): void {
   const { action, actionid = reply.uid, session_id } = reply
   const isRefusal = Boolean(reply.error_code) || reply.success === false
-  const candidates = [...outstanding()].filter(
-    (one) => one.action === action && (!session_id || !one.sessionId || one.sessionId === session_id),
-  )
+  const candidates = [...outstanding()]
+    .filter((one) => one.action === action && (!session_id || !one.sessionId || one.sessionId === session_id))
+    .sort((a, b) => Number(a.isLate ?? false) - Number(b.isLate ?? false))
   const waiting =
     candidates.find((one) => one.actionid === actionid) ?? (actionid ? undefined : candidates[0])
   if (!waiting) return
   outstanding().delete(waiting)
   clearTimeout(waiting.timer)
+  if (isRefusal && waiting.isLate) return
   void inTurn(action, () => (isRefusal ? waiting.refused?.(reply) : waiting.answered(reply as never)))
 }

@@ -1,13 +1,13 @@
 // @vitest-environment happy-dom
 // The SMS engine with its local store, against the sandbox's SMS server.
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually, openOffice, type Office } from '#ui/chat/engine/testing/devices.ts'
 import { SMSMessageStatus } from '#ui/sms/sms.wire.ts'
 
 const { FAILED, SENT, DELIVERED } = SMSMessageStatus
 const [STRANGER, STATION, SALES] = ['+12025550199', '+12025550160', '+46313900640']
 
-async function computerOf(office: Office, mailbox: string) {
+async function computerOf(office: Office, mailbox: string, conversations = 1) {
   const device = await office.device(mailbox)
   const { smsEngine: api } = await import('#ui/sms/engine/register.ts')
   const { composeMessage, updateStatus } = await import('#ui/sms/engine/sending.ts')
@@ -20,7 +20,7 @@ async function computerOf(office: Office, mailbox: string) {
 
   async function signIn() {
     await device.signIn()
-    await eventually(() => expect(store.state.sms.sessions.length).toBeGreaterThan(0))
+    await eventually(() => expect(store.state.sms.sessions.length).toBeGreaterThanOrEqual(conversations))
     await device.settled()
   }
   async function sync(id: string) {
@@ -36,6 +36,7 @@ async function computerOf(office: Office, mailbox: string) {
     api,
     store,
     errors,
+    composeMessage,
     conversation,
     nameOfConversation,
     shown,
@@ -96,6 +97,54 @@ test('what came while the user was away is fetched whole, however many pages it 
     expect(uids).toEqual(sms.messagesWith(STRANGER).map(({ uid }) => uid))
     expect(nora.store.state.sms.sessionsSynced.has(id)).toBe(true)
   }
+})
+
+test('a text has the server’s time, whatever this computer’s clock says', async () => {
+  const office = await openOffice()
+  const { sms } = office.sandbox.control
+  const nora = await computerOf(office, 'nora')
+  const id = sms.idOf(STATION)
+  const early = nora.composeMessage(id, 'Are you there?')
+  await nora.api.sendMessage({ ...early, timestamp: early.timestamp + 60_000_000_000n })
+  await eventually(() => expect(sms.messagesWith(STATION).at(-1)?.message).toBe(early.message))
+  sms.receive(STATION, 'Yes')
+  await eventually(() => expect(nora.conversation(id)?.last_message?.message).toBe('Yes'))
+  expect((await nora.shown(id)).map(({ message }) => message).slice(-2)).toEqual(['Are you there?', 'Yes'])
+})
+
+test('an answer that comes after the user was told of a failure still fills the conversation', async () => {
+  const office = await openOffice()
+  const { control } = office.sandbox
+  const nora = await computerOf(office, 'nora')
+  const id = control.sms.idOf(STATION)
+  control.addFault({ kind: 'delay', ms: 300, frame: 'sms_sync_messages', times: 1 })
+  const wait = setTimeout
+  const timers = vi.spyOn(globalThis, 'setTimeout')
+  onTestFinished(() => timers.mockRestore())
+  timers.mockImplementation((run: () => void, ms?: number) => wait(run, ms === 10_000 ? 50 : ms))
+  expect(await nora.sync(id)).toEqual([])
+  expect(nora.store.state.sms.sessionsSynced.has(id)).toBe(false)
+  await eventually(() => expect(nora.store.state.sms.sessionsSynced.has(id)).toBe(true))
+  expect((await nora.shown(id)).length).toBeGreaterThan(20)
+})
+
+test('the SMS server’s return brings what came while it was away', async () => {
+  const office = await openOffice()
+  const { sms } = office.sandbox.control
+  sms.setConnected(false)
+  const fresh = await computerOf(office, 'nora', 0)
+  sms.receive(STRANGER, 'Anybody?')
+  sms.setConnected(true)
+  const id = sms.idOf(STRANGER)
+  await eventually(() => expect(fresh.conversation(id)).toMatchObject({ unread: 1 }))
+  expect(await fresh.sync(id)).toHaveLength(1)
+
+  // The one that is open hears it without being opened again.
+  fresh.api.selectConversation(id)
+  sms.setConnected(false)
+  sms.receive(STRANGER, 'Hello?')
+  sms.setConnected(true)
+  await eventually(async () => expect(await fresh.shown(id)).toHaveLength(2))
 })
 
 test('a refusal stores nothing, says why, and leaves a message that can be sent again', async () => {
