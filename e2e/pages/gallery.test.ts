@@ -121,7 +121,7 @@ test('a menu is driven by keys, and Escape closes one layer at a time', async ()
 test('Tab leaves a menu by way of the buttons below it, and the keyboard goes on where it opened', async () => {
   await button('Access codes').focus()
   // The keys come before the rows of so long a menu.
-  await press('Enter', 'ArrowDown', 'ArrowDown')
+  await press('Enter', 'ArrowDown')
   await expect.poll(focused).toBe('Code 2')
   await press('Tab')
   expect(await focused()).toBe('Done')
@@ -130,14 +130,14 @@ test('Tab leaves a menu by way of the buttons below it, and the keyboard goes on
   expect(await focused()).toBe('Access codes')
 
   await button('Actions').focus()
-  await press('Enter', 'ArrowDown', 'ArrowDown', 'ArrowRight', 'Tab')
+  await press('Enter', 'ArrowDown', 'ArrowRight', 'Tab')
   await page.getByRole('menu').waitFor({ state: 'detached' })
   expect(await focused()).toBe('Actions')
 })
 
 test('after a choice that leads nowhere else the Tab key goes on from the menu', async () => {
   await button('Actions').focus()
-  await press('Enter', 'ArrowDown', 'Enter')
+  await press('Enter', 'Enter')
   await page.getByText('Opened', { exact: true }).waitFor()
   await page.getByRole('menu').waitFor({ state: 'detached' })
   expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true)

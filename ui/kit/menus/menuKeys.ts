@@ -32,6 +32,15 @@ export function focusFirstItem(menu: HTMLElement): void {
 /** The items to which a key leads that are still on their way. The keys after it wait for them, or they would be lost. */
 let arrival: Promise<void> | undefined
 
+/** Also where the items of a long menu have yet to come. */
+export async function focusEnd(menu: HTMLElement, end: 'first' | 'last', reveal?: Reveal): Promise<void> {
+  await (arrival = reveal?.(end))
+  arrival = undefined
+  itemsOf(menu)
+    .at(end === 'first' ? 0 : -1)
+    ?.focus()
+}
+
 /**
  * Answers a key that went down in a menu. A long menu holds only the items in view, which are all that letters find;
  * `reveal` brings those at one of its ends into being.
@@ -57,13 +66,7 @@ export async function answerMenuKey(event: KeyboardEvent, menu: HTMLElement, rev
     return
   }
 
-  const go = async (end: 'first' | 'last') => {
-    await (arrival = reveal?.(end))
-    arrival = undefined
-    itemsOf(menu)
-      .at(end === 'first' ? 0 : -1)
-      ?.focus()
-  }
+  const go = (end: 'first' | 'last') => focusEnd(menu, end, reveal)
   switch (event.key) {
     case 'ArrowDown':
       claimKey(event)

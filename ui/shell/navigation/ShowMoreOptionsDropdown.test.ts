@@ -10,8 +10,6 @@ test('More lists the tabs that have no room, and the keys open one', async () =>
   const { root } = mount(ShowMoreOptionsDropdown, { tabs: [{ ...settingsTab, open }] })
   const button = root.querySelector('button')!
   button.click()
-  await expect.poll(() => document.activeElement?.getAttribute('role')).toBe('menu')
-  press(document.activeElement!, 'ArrowDown')
   await expect.poll(() => document.activeElement?.getAttribute('role')).toBe('menuitem')
   expect(document.activeElement?.textContent.trim()).toBe('Settings (0)')
   press(document.activeElement!, 'Enter')

@@ -1,0 +1,36 @@
+// What screen readers hear of an open conversation: what arrives at its end, and what has become of the last messages.
+import { computed, ref, watch, type Ref } from 'vue'
+
+/** Older messages change unheard. */
+const LAST = 10
+
+/**
+ * @param say what is heard of a message, if anything
+ * @param hasNewer the last message isn't the newest, so that those after it are history as well
+ */
+export function useNews<Item>(
+  items: () => readonly Item[],
+  keyOf: (item: Item) => string,
+  say: (item: Item) => string,
+  hasNewer: () => boolean,
+): Ref<{ id: number; text: string }> {
+  /** By its id the same text is heard a second time. */
+  const news = ref({ id: 0, text: '' })
+  const texts = computed(
+    () =>
+      new Map(
+        items()
+          .slice(-LAST)
+          .map((item) => [keyOf(item), say(item)]),
+      ),
+  )
+
+  watch([texts, hasNewer], ([now], [before, hadNewer]) => {
+    const formerEnd = [...now.keys()].indexOf([...before.keys()].at(-1) ?? '')
+    if (hadNewer || formerEnd < 0) return
+    const heard = [...now].filter(([key, text], at) => text && (at > formerEnd || before.get(key) === ''))
+    const text = heard.map(([, line]) => line).join('\n')
+    if (text) news.value = { id: news.value.id + 1, text }
+  })
+  return news
+}
