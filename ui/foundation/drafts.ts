@@ -1,5 +1,5 @@
 // What the user has typed and not sent. It lies outside the store, which every lost link resets, and only in memory.
-import { reactive } from 'vue'
+import { reactive, shallowReactive } from 'vue'
 import { onEnd } from '#ui/foundation/endings.ts'
 import type { MentionPosition, MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import type { SmsDraftMessage } from '#ui/sms/records/draft.ts'
@@ -16,6 +16,8 @@ export const drafts = reactive({
   sms: new Map<string, SmsDraftMessage>(),
   /** The picture messages whose upload failed, by uid. */
   smsUnsent: new Map<string, SMSMessage>(),
+  /** What a lost link has interrupted, by the form's name and what it is about: see `useFormDraft`. */
+  forms: shallowReactive(new Map<string, unknown>()),
 })
 
 /** A group has the same id for all its members, so only the same user may find the drafts again. */

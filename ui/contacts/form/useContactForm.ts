@@ -3,20 +3,20 @@ import { computed, ref, shallowRef, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
-import { areFormsEqual, formOf, formOfCustomer } from '#ui/contacts/form/contactForm.ts'
+import { areFormsEqual, formOf, formOfCustomer, type ContactForm } from '#ui/contacts/form/contactForm.ts'
 import type { CustomerTicket, LinkingContext } from '#ui/contacts/form/formTypes.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
+import { useFormDraft } from '#ui/widgets/forms/formDraft.ts'
 
 export function useContactForm(context: () => LinkingContext<CustomerTicket> | undefined) {
   const service = useService(contactServiceKey)
   const book = useExternalContactsStore()
   const route = useRoute()
 
-  const form = ref(formOf())
   const existing = shallowRef<ExternalContact>()
   const isLoading = ref(false)
 
@@ -29,10 +29,25 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
   const customerKey = () => (isEditMode.value ? '' : JSON.stringify(context()?.ticket?.defaultCustomerInfo))
   const hasChanges = computed(() => !!existing.value && !areFormsEqual(form.value, formOf(existing.value)))
 
+  const draftKey = () => `contact ${contactId.value} ${customerKey()}`
+  const { values: draft, isInterrupted } = useFormDraft<ContactForm | undefined>(draftKey, () => undefined)
+  /** Answers whether it was saved. */
+  const { values: saving } = useFormDraft<Promise<boolean> | undefined>(
+    () => `saving ${draftKey()}`,
+    () => undefined,
+  )
+  const form = ref(draft.value ?? formOf())
+  let interruptedKey = isInterrupted ? draftKey() : undefined
+
   function fill(contact?: ExternalContact): void {
     const customer = context()?.ticket?.defaultCustomerInfo
     existing.value = contact
+    // What the user had typed is newer than what the book says.
+    if (interruptedKey === draftKey()) return
+    interruptedKey = undefined
     form.value = customer && !contact ? formOfCustomer(customer) : formOf(contact)
+    const isStillToLoad = contactId.value && !contact
+    draft.value = isStillToLoad ? undefined : form.value
   }
 
   watch(
@@ -55,5 +70,5 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     { immediate: true },
   )
 
-  return { form, existing, isEditMode, isLoading, hasChanges }
+  return { form, existing, isEditMode, isLoading, hasChanges, saving, isInterrupted }
 }

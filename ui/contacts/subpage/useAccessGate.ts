@@ -9,6 +9,8 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { store } from '#ui/state/store.ts'
 
 const WAIT_FOR_SERVICES_MS = 3000
+/** The services wait for the CRMs, too. For a page that has something of the user's, which giving up would lose. */
+export const WAIT_WITH_WORK_MS = 30_000
 
 /**
  * @param isAllowed the page's own right; asked once the store has the user's rights

@@ -142,6 +142,20 @@ test.each([
   expect(['nora', 'tomas'].map((user) => TokenStorageService.getAccessToken(user))).toEqual([null, null])
 })
 
+test.each([
+  ['nora', NORA],
+  ['tomas', 'The session that asked for this has ended'],
+])('what begins while the link is lost waits for its user: %s comes', async (userId, outcome) => {
+  const service = await signInAsNora()
+  service.pause()
+  const { length } = asked
+  const answer = ask().catch((error: unknown) => (error as Error).message)
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(asked).toHaveLength(length)
+  service.initialize(API, null, userId)
+  expect(await answer).toBe(outcome)
+})
+
 test('a single sign-on that the user left behind signs nobody else in', async () => {
   const service = await signInAsNora()
   const late = service.loginWithSSO('token of Nora', '', '')

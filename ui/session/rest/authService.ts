@@ -49,20 +49,29 @@ export class AuthService {
   #baseURL = ''
   #userId = ''
   #refresh: Promise<void> | undefined
+  /** Set while the link is lost. */
+  #return: PromiseWithResolvers<undefined> | undefined
 
   /** For each user who signs in. The access token is the one that is stored for the user, if any. */
   initialize(baseURL: string, authToken: string | null, userId: string): void {
+    this.close()
     this.#baseURL = baseURL
     this.#userId = userId
-    this.#refresh = undefined
     if (authToken) TokenStorageService.setAccessToken(userId, authToken)
     this.#createApiClient()
   }
 
-  /** At the end of a session: what is still under way fails, and no token of it is stored any more. */
+  /** The link is lost. What begins or has to renew its token waits until the same user is signed in again. */
+  pause(): void {
+    this.#return ??= Promise.withResolvers()
+  }
+
+  /** The user has left: what is still under way fails, and no token of it is stored any more. */
   close(): void {
     this.#userId = ''
     this.#refresh = undefined
+    this.#return?.resolve(undefined)
+    this.#return = undefined
   }
 
   loginWithEmailAndPassword(
@@ -155,7 +164,8 @@ export class AuthService {
     )
   }
 
-  onBeforeHTTPRequest(request: ApiRequest, userId: string): ApiRequest {
+  async onBeforeHTTPRequest(request: ApiRequest, userId: string): Promise<ApiRequest> {
+    await this.#return?.promise
     if (userId !== this.#userId) throw new Error(SESSION_ENDED)
     const Authorization = bearer(userId)
     const headers = {

@@ -42,7 +42,6 @@ test.each([
   stop()
   service.emitter.emit('token_expired')
   expect(login).toHaveBeenCalledTimes(2)
-  await expect(service.loginWithEmailAndPassword('', '', '', '')).rejects.toThrow('Nobody has signed in')
 })
 
 // As after a reload during the sign-in.

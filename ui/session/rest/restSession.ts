@@ -29,11 +29,7 @@ export function startRestSession(service: AuthService): { loginEnded: Promise<vo
     // The tokens are gone: what the session signed in with may still do.
     service.emitter.on('token_expired', () => void signIn(service)),
   ]
-  const stop = () => {
-    service.close()
-    for (const off of listeners) off()
-  }
-  return { loginEnded: signIn(service), stop }
+  return { loginEnded: signIn(service), stop: () => listeners.forEach((off) => off()) }
 }
 
 async function signIn(service: AuthService): Promise<void> {

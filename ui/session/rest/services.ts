@@ -2,6 +2,7 @@
 import { inject, type InjectionKey, type Plugin } from 'vue'
 import type { ContactService } from '#ui/contacts/engine/contactService.ts'
 import type { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { AuthService } from '#ui/session/rest/authService.ts'
 
 export const authServiceKey: InjectionKey<AuthService> = Symbol('AuthService')
@@ -13,7 +14,10 @@ export const crmManagerKey: InjectionKey<IntegrationManager> = Symbol('Integrati
 export function createServiceProvider(): Plugin {
   return {
     install(app) {
-      app.provide(authServiceKey, new AuthService())
+      const auth = new AuthService()
+      onEnd('link', () => auth.pause())
+      onEnd('user', () => auth.close())
+      app.provide(authServiceKey, auth)
     },
   }
 }

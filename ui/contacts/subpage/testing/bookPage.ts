@@ -7,6 +7,7 @@ import { findHandler } from '#sandbox/server/web.ts'
 import { contacts } from '#sandbox/services/contacts.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { forgetDrafts } from '#ui/foundation/drafts.ts'
 import { ApiClient } from '#ui/session/rest/apiClient.ts'
 import { contactServiceKey } from '#ui/session/rest/services.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
@@ -73,6 +74,7 @@ export async function openBookPage(
   onTestFinished(() => {
     app.unmount()
     root.remove()
+    forgetDrafts()
   })
 
   const find = (selector: string, text = '') =>
