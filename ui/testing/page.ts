@@ -33,3 +33,7 @@ if (isMissing)
     sessionStorage: new PageStorage(),
     location: new URL('https://pbx.larkfield.test:8443/login'),
   })
+
+// Neither Node nor happy-dom knows whether somebody has just clicked.
+if (!('userActivation' in navigator))
+  Object.defineProperty(navigator, 'userActivation', { get: () => ({ isActive: true }), configurable: true })

@@ -14,5 +14,9 @@ export function messageToAcknowledge(
   const last = shown.at(-1)
   if (!last || isIncoming(last)) return last
   if (last.isEventType) return session.group ? last : (shown.findLast(isIncoming) ?? last)
-  return shown.findLast((message) => isIncoming(message) && message.status !== MessageStatus.SEEN)
+  return (
+    shown.findLast((message) => isIncoming(message) && message.status !== MessageStatus.SEEN) ??
+    // What is unread can only be events then: a new name, a new member.
+    shown.findLast(({ isEventType }) => isEventType)
+  )
 }

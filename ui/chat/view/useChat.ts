@@ -44,8 +44,13 @@ export function useChat({ session, list, isHidden }: ChatHost) {
     if (scrolledToBottom.value && store.state.tabFocused) sendMessageSeen()
   }
 
+  /** The first page is there, and nobody has looked at it yet. */
+  let isNew = false
+
   /** A group is read by opening it; a chat with one colleague only when its end is in view. */
-  function answerFirstPage(): void {
+  function readFirstPage(): void {
+    if (!isNew || !store.state.tabFocused) return
+    isNew = false
     const { id, group } = session()
     if (group || numOfNew.value === 0) sendMessageSeen()
     if (group && !isHidden()) void dispatch('chat/clearSessionUnread', id)
@@ -65,10 +70,12 @@ export function useChat({ session, list, isHidden }: ChatHost) {
     acknowledgeIfLookedAt()
   }
 
-  onChatEvent(
-    'chat_messages_fetched',
-    (page, id) => id === session().id && shown.takeLatest(page) && answerFirstPage(),
-  )
+  onChatEvent('chat_messages_fetched', (page, id) => {
+    if (id !== session().id || !shown.takeLatest(page)) return
+    isNew = true
+    // After a lost link a chat opens by itself, with nobody in front of it.
+    if (navigator.userActivation.isActive) readFirstPage()
+  })
   onChatEvent('chat_messages_more_fetched', (page, id) => {
     // What wasn't asked for is the history of a group that has become shared. It adjoins only a window that has the start.
     if (id === session().id && !shown.takeOlder(page) && shown.allMessagesLoaded.value) shown.merge(page)
@@ -78,7 +85,11 @@ export function useChat({ session, list, isHidden }: ChatHost) {
   onChatEvent(ThreadEventsInternal.NOTIFY_CHAT_COMPONENT_TO_FORWARD, (_id, message) => follow(message))
   shown.bus.on('cmd_message_send_seen', sendMessageSeen)
 
-  const focusDelay = useTimeoutFn(acknowledgeIfLookedAt, FOCUS_DELAY, { immediate: false })
+  const look = () => {
+    readFirstPage()
+    acknowledgeIfLookedAt()
+  }
+  const focusDelay = useTimeoutFn(look, FOCUS_DELAY, { immediate: false })
   watch(
     () => store.state.tabFocused,
     (hasFocus) => hasFocus && focusDelay.start(),
@@ -86,6 +97,7 @@ export function useChat({ session, list, isHidden }: ChatHost) {
 
   function open(): void {
     focusDelay.stop()
+    isNew = false
     void dispatch('setLastOpenedChatSession', session())
     if (store.state.chat.pendingJumpMessage?.sessionId !== session().id)
       void dispatch('chat/setPendingJumpMessage', null)
