@@ -60,6 +60,11 @@ export class Control {
     for (const client of this.#pbx.clients.of(this.#find(email))) client.line.cut()
   }
 
+  /** A user's links go dead, which no end notices by itself. */
+  silence(email: string): void {
+    for (const client of this.#pbx.clients.of(this.#find(email))) client.line.silence()
+  }
+
   /** The proxy goes down for a moment and forgets its links. Who was signed in can come back with their token. */
   restart(ms: number): void {
     const lift = this.#faults.add({ kind: 'refuse' })

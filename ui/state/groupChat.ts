@@ -18,6 +18,8 @@ interface GroupChatState {
   selectedGroupParticipants: Raw<Contact>[]
   selectedExistingGroupParticipants: Raw<Contact>[]
   groupChatName: string
+  /** The new group's members will see all of its history. */
+  isShared: boolean
   /** The chat from which the creation of a group was started. */
   selectedChatSessionId: string
 }
@@ -29,6 +31,7 @@ export const useGroupChatStore = defineStore('groupChat', {
     selectedGroupParticipants: [],
     selectedExistingGroupParticipants: [],
     groupChatName: '',
+    isShared: false,
     selectedChatSessionId: '',
   }),
   actions: {

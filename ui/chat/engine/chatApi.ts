@@ -21,6 +21,8 @@ import { operations } from '#ui/chat/engine/operations.ts'
 import {
   handleMessageFailed,
   messageDelete,
+  messageDrop,
+  messageEdit,
   messageSend,
   storeAndUpdateLastSessionMessage,
   storeMessage,
@@ -38,6 +40,7 @@ import {
   triggerFullSync,
 } from '#ui/chat/engine/sync/chatSync.ts'
 import { makeChatStateMachineTransition, type ChatSyncEvent } from '#ui/chat/engine/sync/syncMachine.ts'
+import { forgetUnanswered } from '#ui/chat/engine/unanswered.ts'
 import { store } from '#ui/state/store.ts'
 
 export const ChatAPI = {
@@ -47,10 +50,13 @@ export const ChatAPI = {
   messageSend,
   /** The caller has set the status back to SENDING. */
   messageResend: messageSend,
+  messageEdit,
   messageDelete,
+  messageDrop,
   storeMessage,
   storeAndUpdateLastSessionMessage,
   handleMessageFailed,
+  forgetUnanswered,
   messageSendSeen,
   sessionMarkRead,
   sessionUpdate,

@@ -1,8 +1,16 @@
 // What the views ask for and the chat server decides: nothing changes here until its event comes back.
 import { ChatActions, ReactionStatus, ThreadActions } from '#ui/chat/chat.wire.ts'
-import { editMessage, request } from '#ui/chat/engine/senders.ts'
+import { request } from '#ui/chat/engine/senders.ts'
+import { askAndKeep } from '#ui/chat/engine/unanswered.ts'
 import { ChatGroupType } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
+import { store } from '#ui/state/store.ts'
+
+function createGroup(name: string, participants: string[], group_type: string): void {
+  const namesakes = store.state.chat.sessions.filter((session) => session.name === name).map(({ id }) => id)
+  const fields = { name, participants, group_type }
+  askAndKeep({ kind: 'group', id: name, action: ChatActions.CREATE_GROUP, fields, namesakes })
+}
 
 export const operations = {
   /** Asks for a chat with that user; it comes with "chat_session_created". */
@@ -16,9 +24,9 @@ export const operations = {
     request(ChatActions.REORDER_PINNED_SESSION, { session_id, timestamp }),
 
   sessionGroupCreate: (name: string, participants: string[]): void =>
-    request(ChatActions.CREATE_GROUP, { name, participants, group_type: ChatGroupType.STANDARD }),
+    createGroup(name, participants, ChatGroupType.STANDARD),
   sessionSharedGroupCreate: (name: string, participants: string[]): void =>
-    request(ChatActions.CREATE_GROUP, { name, participants, group_type: ChatGroupType.SHARED }),
+    createGroup(name, participants, ChatGroupType.SHARED),
   sessionGroupAddParticipants: (session_id: string, participants: string[]): void =>
     request(ChatActions.ADD_PARTICIPANTS, { session_id, participants }),
   sessionGroupKickParticipant: (session_id: string, participant: string): void =>
@@ -52,7 +60,6 @@ export const operations = {
   sessionThreadUnmute: (session_id: string, thread_id: string): void =>
     request(ThreadActions.MUTE, { session_id, thread_id, muted: false }),
 
-  messageEdit: editMessage,
   messagePin: (session_id: string, msg_id: string): void =>
     request(ChatActions.PIN_MESSAGE, { session_id, msg_id }),
   messageUnpin: (session_id: string): void => request(ChatActions.UNPIN_MESSAGE, { session_id }),

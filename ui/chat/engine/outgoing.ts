@@ -1,41 +1,123 @@
-// The way of the user's own messages, up to the server's word that it has them.
-import { ChatActions } from '#ui/chat/chat.wire.ts'
+// What the user writes, edits and deletes, up to the server's word that it knows. It leaves at once, whatever else the
+// engine is busy with; only the local store waits for its turn.
+import { ChatActions, ChatErrorCode, ThreadActions } from '#ui/chat/chat.wire.ts'
 import type { ReceiptEvent } from '#ui/chat/chatEvents.wire.ts'
+import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { applyDeletion } from '#ui/chat/engine/events/deletions.ts'
 import { handleMessageStatusChanged } from '#ui/chat/engine/events/receipts.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
-import { request, sendMessage } from '#ui/chat/engine/senders.ts'
+import { unlessEmpty } from '#ui/chat/engine/senders.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
-import { MessageStatus, nowTimestamp, statusesBefore, type Message } from '#ui/chat/records/message.ts'
+import {
+  askAndKeep,
+  markAnswered,
+  markLost,
+  markRefused,
+  unanswered,
+  type Unanswered,
+} from '#ui/chat/engine/unanswered.ts'
+import {
+  MessageStatus,
+  nowTimestamp,
+  statusesBefore,
+  toTimestamp,
+  type Message,
+} from '#ui/chat/records/message.ts'
+import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { session } from '#ui/state/session/session.ts'
 import { commit } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 /** Sent and not acknowledged, by id. The local store has them only where it has their session. */
-const outbox = perLink(() => new Map<string, Message>())
+export const outbox = perLink(() => new Map<string, Message>())
 
 /** Adds the message, or writes it over its earlier attempt. Alone it would pass for its session's whole history. */
-async function keep(db: IDatabaseService, message: Message): Promise<void> {
+export async function keep(db: IDatabaseService, message: Message): Promise<void> {
   const hasHistory = !message.thread_id && heldSession(message.session_id)?.message
   await (hasHistory ? db.addIfSessionMessagesAreStored(message) : db.add(message))
 }
 
-function showAsLast(message: Message): void {
+export function showAsLast(message: Message): void {
   if (!message.thread_id) commit('chat/UPDATE_SESSION_LAST_MESSAGE', message)
 }
 
-/** To its session or its thread; also a message that failed, and one whose upload has just finished. */
+/** The server has it, as the local store knows from a receipt or a synchronisation. */
+export async function hasArrived(db: IDatabaseService, id: string): Promise<boolean> {
+  const stored = await db.getById(id)
+  return !!stored && (stored.deleted || !statusesBefore(MessageStatus.SENT).includes(stored.status))
+}
+
+/** The message as it was sent. */
+export const messageOf = ({ fields, time, isRefused }: Unanswered<'message'>): Message =>
+  MessageFactory.createMessage({
+    id: fields.msg_id,
+    session_id: fields.session_id,
+    type: fields.msg_type,
+    body: {
+      from: session.currentUserId,
+      status: isRefused ? MessageStatus.FAILED : MessageStatus.SENDING,
+      content: fields.body,
+      deleted: false,
+    },
+    timestamp: toTimestamp(time),
+    thread_id: fields.thread_id,
+    reply_msg_id: fields.reply_msg_id,
+    payload: fields.payload,
+  })
+
+/** What the session's main list has of the user and the server may not have. */
+export const unsentIn = (sessionId: string): Message[] =>
+  unanswered('message')
+    .filter(({ fields }) => fields.session_id === sessionId && !fields.thread_id)
+    .map(messageOf)
+
+function contentOf({ session_id, id, type, content, thread_id, reply_msg_id }: Message) {
+  return {
+    session_id,
+    msg_id: id,
+    msg_type: type,
+    body: typeof content === 'string' ? content : JSON.stringify(content),
+    thread_id: unlessEmpty(thread_id),
+    reply_msg_id: unlessEmpty(reply_msg_id),
+  }
+}
+
+/** To its session or its thread. */
+export function sendMessage(message: Message): void {
+  if (!message.isFileUploaded) {
+    logger.chat.error('File must be uploaded before sending the message to the server')
+    return
+  }
+  outbox().set(message.id, message)
+  const actions = message.thread_id ? ThreadActions : ChatActions
+  const [id, content] = [message.id, contentOf(message)]
+  if (message.isVoiceType || message.isMentionType) {
+    const fields = { ...content, payload: message.payload }
+    askAndKeep({ kind: 'message', id, action: actions.SEND_SUBTYPED_MESSAGE, fields })
+  } else askAndKeep({ kind: 'message', id, action: actions.SEND_MESSAGE, fields: content })
+}
+
+/** Also a message that failed, and one whose upload has just finished. */
 export function messageSend(message: Message): Promise<void> {
   if (message.isVoiceType) {
     // Its time begins now: the upload may have taken longer than a message may wait.
     message.timestamp = nowTimestamp()
     message.restartTimer()
   }
-  return inTurn('a message to send', async (db) => {
-    await keep(db, message)
-    outbox().set(message.id, message)
-    sendMessage(message)
+  sendMessage(message)
+  return inTurn('a sent message', async (db) => {
+    // A synchronisation may have brought it back meanwhile.
+    if (!(await hasArrived(db, message.id))) await keep(db, message)
     showAsLast(message)
   })
+}
+
+/** Nothing changes here until the event comes back. */
+export function messageEdit(message: Message): void {
+  const { EDIT_MESSAGE: action } = message.thread_id ? ThreadActions : ChatActions
+  const fields = { ...contentOf(message), user_id: message.from, payload: message.payload }
+  askAndKeep({ kind: 'edit', id: message.id, action, fields })
 }
 
 /** For a file whose upload begins. */
@@ -60,7 +142,9 @@ export const handleMessageFailed = ({
   )
 
 /** The server has refused to take the message of that id. */
-export function handleMessageRefused(id: string): void {
+export function handleMessageRefused(id: string, errorCode: unknown): void {
+  if (errorCode === ChatErrorCode.UNAVAILABLE) markLost('message', id)
+  else markRefused('message', id)
   const message = outbox().get(id)
   outbox().delete(id)
   if (message) void handleMessageFailed({ msg_id: id, session_id: message.session_id })
@@ -72,6 +156,7 @@ export async function handleMessageSent(
 ): Promise<void> {
   const message = outbox().get(msg_id)
   outbox().delete(msg_id)
+  markAnswered('message', msg_id)
   // Its session's first page may have come while it was on its way, and without it.
   if (message && !(await db.getById(msg_id))) await db.addIfSessionMessagesAreStored(message)
   await handleMessageStatusChanged({ msg_id, session_id, status: MessageStatus.SENT, timestamp })
@@ -83,17 +168,24 @@ export async function handleMessageSent(
 }
 
 export function messageDelete(
-  sessionId: string,
-  messageId: string,
-  forEveryone: boolean,
-  threadId = '',
+  session_id: string,
+  id: string,
+  for_everyone: boolean,
+  thread_id = '',
 ): Promise<void> {
-  const deletion = { session_id: sessionId, msg_ids: [messageId], ...(threadId && { thread_id: threadId }) }
+  const fields = { session_id, msg_ids: [id], for_everyone, ...(thread_id && { thread_id }) }
+  markAnswered('message', id)
+  askAndKeep({ kind: 'deletion', id, action: ChatActions.DELETE_MESSAGES, fields })
   return inTurn('a deletion', async (db) => {
-    request(ChatActions.DELETE_MESSAGES, { ...deletion, for_everyone: forEveryone })
-    const message = await db.getById(messageId)
+    const message = await db.getById(id)
     // The server says nothing about a message that never reached it.
     if (message && statusesBefore(MessageStatus.SENT).includes(message.status))
-      await applyDeletion(db, sessionId, [messageId])
+      await applyDeletion(db, session_id, [id])
   })
+}
+
+/** Takes back what never left: the server isn't told. */
+export async function messageDrop(id: string): Promise<void> {
+  markAnswered('message', id)
+  await database().remove(id)
 }

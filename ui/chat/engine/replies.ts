@@ -9,8 +9,10 @@ import { handleMessagesFetched } from '#ui/chat/engine/fetching/sessionPages.ts'
 import { handleSingleMessageFetched } from '#ui/chat/engine/fetching/singleMessages.ts'
 import { handleThreadMessagesFetched } from '#ui/chat/engine/fetching/threadPages.ts'
 import { handleMessageRefused } from '#ui/chat/engine/outgoing.ts'
+import { handleChangeRefused, handleGroupRefused } from '#ui/chat/engine/refusals.ts'
 import { forgetOwedChanges } from '#ui/chat/engine/sync/catchUp.ts'
 import { handleFileSync } from '#ui/chat/engine/sync/chatSync.ts'
+import { repeatLostChanges } from '#ui/chat/engine/sync/repeating.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
 import {
   isMessageRecord,
@@ -33,7 +35,13 @@ const isMember = (value: unknown): value is { user_id: string } => hasTexts(valu
 const isMoment = (value: unknown): value is UserMoment =>
   hasTexts(value, 'user_id') && isTimestamp(value.timestamp)
 
-const refusedMessage: Take = ({ error_code }, id) => error_code !== undefined && handleMessageRefused(id)
+/** Success is told by an event. */
+const refused =
+  (take: (id: string, errorCode: unknown) => void): Take =>
+  ({ error_code }, id) =>
+    error_code !== undefined && take(id, error_code)
+const refusedMessage = refused(handleMessageRefused)
+const refusedEdit = refused((id, errorCode) => handleChangeRefused('edit', id, errorCode))
 
 const takers: Record<string, Take> = {
   [ChatActions.FETCH_MESSAGES]: ({ messages }, id, db) =>
@@ -60,7 +68,9 @@ const takers: Record<string, Take> = {
   },
   [ChatActions.MODIFIED_MESSAGES]: async ({ messages, error_code }, _, db) => {
     await handleMessagesModified(listOf(messages, isMessageRecord), db)
-    if (error_code === undefined) await forgetOwedChanges(db)
+    if (error_code !== undefined) return
+    await forgetOwedChanges(db)
+    await repeatLostChanges(db)
   },
   [ThreadActions.FETCH_MODIFIED]: ({ sessions, deleted_sessions }, _, db) =>
     handleModifiedSessionThreads(
@@ -73,6 +83,10 @@ const takers: Record<string, Take> = {
   [ChatActions.SEND_SUBTYPED_MESSAGE]: refusedMessage,
   [ThreadActions.SEND_MESSAGE]: refusedMessage,
   [ThreadActions.SEND_SUBTYPED_MESSAGE]: refusedMessage,
+  [ChatActions.EDIT_MESSAGE]: refusedEdit,
+  [ThreadActions.EDIT_MESSAGE]: refusedEdit,
+  [ChatActions.DELETE_MESSAGES]: refused((id, errorCode) => handleChangeRefused('deletion', id, errorCode)),
+  [ChatActions.CREATE_GROUP]: refused(handleGroupRefused),
 }
 
 /** What the user would take for done. Other requests are made by the program, or show by themselves that they failed. */
@@ -97,9 +111,17 @@ const changes: readonly string[] = [
   ThreadActions.MUTE,
 ]
 
+/** What is made after the next synchronisation. */
+const repeated: readonly string[] = [
+  ChatActions.EDIT_MESSAGE,
+  ThreadActions.EDIT_MESSAGE,
+  ChatActions.DELETE_MESSAGES,
+]
+
 /** An older server's lack is told elsewhere, and a message that was never sent is deleted all the same. */
 const needsNoWord = (action: string, errorCode: unknown): boolean =>
   errorCode === ProxyErrorType.UNKNOWN_ACTION ||
+  (errorCode === ChatErrorCode.UNAVAILABLE && repeated.includes(action)) ||
   (errorCode === ChatErrorCode.NOT_FOUND && action === ChatActions.DELETE_MESSAGES)
 
 function tellRefusal(action: string, errorCode: unknown): void {

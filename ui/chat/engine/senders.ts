@@ -8,7 +8,6 @@ import {
 } from '#ui/chat/chat.wire.ts'
 import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
 import { MessageType, type Message } from '#ui/chat/records/message.ts'
-import { logger } from '#ui/foundation/logger.ts'
 import { send } from '#ui/session/link/link.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -21,38 +20,10 @@ export function request<Action extends keyof ChatRequests>(
 }
 
 /** Fields that are undefined don't travel. */
-const unlessEmpty = (text?: string): string | undefined => (text === '' ? undefined : text)
+export const unlessEmpty = (text?: string): string | undefined => (text === '' ? undefined : text)
 
 export const capLimitToServerMax = (count: number): number =>
   Math.min(count, store.state.chat.config.maxMessagesCount)
-
-function contentOf({ session_id, id, type, content, thread_id, reply_msg_id }: Message) {
-  return {
-    session_id,
-    msg_id: id,
-    msg_type: type,
-    body: typeof content === 'string' ? content : JSON.stringify(content),
-    thread_id: unlessEmpty(thread_id),
-    reply_msg_id: unlessEmpty(reply_msg_id),
-  }
-}
-
-/** To its session or its thread. The id comes back with a refusal. */
-export function sendMessage(message: Message): void {
-  if (!message.isFileUploaded) {
-    logger.chat.error('File must be uploaded before sending the message to the server')
-    return
-  }
-  const actions = message.thread_id ? ThreadActions : ChatActions
-  if (message.isVoiceType || message.isMentionType)
-    request(actions.SEND_SUBTYPED_MESSAGE, { ...contentOf(message), payload: message.payload }, message.id)
-  else request(actions.SEND_MESSAGE, contentOf(message), message.id)
-}
-
-export function editMessage(message: Message): void {
-  const { EDIT_MESSAGE } = message.thread_id ? ThreadActions : ChatActions
-  request(EDIT_MESSAGE, { ...contentOf(message), user_id: message.from, payload: message.payload })
-}
 
 export function sendMessageDelivered(event: {
   session_id: string

@@ -2,7 +2,6 @@
 import { saveDraft, startReply } from '#ui/chat/composer/drafts.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { dropFile } from '#ui/chat/files/transfers.ts'
-import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { isSettled } from '#ui/chat/messages/messageRules.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
@@ -63,5 +62,5 @@ export async function handleDelete(message: Message, bus: MessageMenuBus): Promi
   }
   dropFile(message.id)
   bus.emit('message-deleted-locally', { sessionId: message.session_id, msgId: message.id })
-  await database().remove(message.id)
+  await ChatAPI.messageDrop(message.id)
 }

@@ -39,7 +39,9 @@ export const MSG_TIMEOUT = 30_000
 
 const NANOSECONDS_PER_MILLISECOND = 1_000_000n
 
-export const nowTimestamp = (): bigint => BigInt(Date.now()) * NANOSECONDS_PER_MILLISECOND
+export const toTimestamp = (milliseconds: number): bigint =>
+  BigInt(milliseconds) * NANOSECONDS_PER_MILLISECOND
+export const nowTimestamp = (): bigint => toTimestamp(Date.now())
 export const toMilliseconds = (time: Timestamp): number => Number(BigInt(time) / NANOSECONDS_PER_MILLISECOND)
 
 export class Message {

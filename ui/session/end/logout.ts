@@ -18,6 +18,8 @@ export function logout(): void {
   setDontReconnect()
   runAll([
     hangupActiveCalls,
+    // Not with what else ends with the user: it outlasts a page, whose first sign-in ends all that.
+    () => engine('chat').forgetUnanswered(),
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closeFeedbackWindow(),
     () => desktopAPI?.closePresenceWindow(),

@@ -15,6 +15,7 @@ import {
   isFirstArrival,
 } from '#ui/chat/engine/events/incoming.ts'
 import { isOwn } from '#ui/chat/engine/lookups.ts'
+import { markAnswered } from '#ui/chat/engine/unanswered.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { applyReaction, MessageInfo } from '#ui/chat/records/reactions.ts'
@@ -34,6 +35,7 @@ export async function handleChatMessageEdited(event: EditEvent): Promise<void> {
   const { msg_id: id, session_id: sessionId, body, subtype = '', msg_type } = event
   const editedTimestamp = BigInt(event.edited_timestamp)
   const type = subtype || msg_type
+  markAnswered('edit', id)
   await dispatch('chat/updateMessageEditStatus', { id, sessionId, body, editedTimestamp, newType: type })
   emitter.emit('chat_message_edited', { id, body, editedTimestamp, type })
 }

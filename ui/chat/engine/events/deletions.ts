@@ -7,6 +7,7 @@ import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { heldSession, isOwn } from '#ui/chat/engine/lookups.ts'
 import { fetchSession, request } from '#ui/chat/engine/senders.ts'
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
+import { markAnswered } from '#ui/chat/engine/unanswered.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { dispatch } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
@@ -46,6 +47,7 @@ async function readDeleted(
 
 export async function handleChatMessagesDeleted(event: ListEvent, db: IDatabaseService): Promise<void> {
   const { session_id: sessionId, msg_ids: msgIds } = event
+  markAnswered('deletion', ...msgIds)
   const { messages, areAllStored } = await readDeleted(db, msgIds)
   await dispatch('chat/updateUnreadCountIfUnreadMessagesDeleted', { sessionId, msgIds, messages })
   await applyDeletion(db, sessionId, msgIds)
@@ -55,6 +57,7 @@ export async function handleChatMessagesDeleted(event: ListEvent, db: IDatabaseS
 
 export async function handleThreadMessagesDeleted(event: ListEvent, db: IDatabaseService): Promise<void> {
   const { session_id: sessionId, thread_id: threadId = '', msg_ids: msgIds } = event
+  markAnswered('deletion', ...msgIds)
   const { messages, areAllStored } = await readDeleted(db, msgIds)
   await applyDeletion(db, sessionId, msgIds)
   const thread = await db.getThreadById(threadId)

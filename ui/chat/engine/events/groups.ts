@@ -13,6 +13,7 @@ import {
   fetchSessionUserHasBeenAddedTo,
 } from '#ui/chat/engine/senders.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { markAnswered } from '#ui/chat/engine/unanswered.ts'
 import { ChatGroupType, ChatSessionType } from '#ui/chat/records/chatSession.ts'
 import type { Message, MessageBody } from '#ui/chat/records/message.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -34,7 +35,10 @@ export const handleGroupCreated = recording(async (event: Events['chat_event_gro
   const { session_id: id, name, participant_count, admin, group_type } = event
   const group = { name, participant_count, admin, group_type, active: true, muted: false }
   await dispatch('chat/createSession', { id, type: ChatSessionType.GROUP_CHAT, unread: 0, group })
-  if (admin === session.currentUserId) void dispatch('selectSession', id)
+  if (admin === session.currentUserId) {
+    markAnswered('group', name)
+    void dispatch('selectSession', id)
+  }
   return { event: 'group_created', admin, name }
 })
 

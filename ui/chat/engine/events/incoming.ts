@@ -4,9 +4,11 @@ import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { emitter, ThreadEventsInternal, type ThreadNotice } from '#ui/chat/engine/emitter.ts'
 import { lastCarbonSeenMsgIdBySession } from '#ui/chat/engine/events/receipts.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
+import { handleMessageSent } from '#ui/chat/engine/outgoing.ts'
 import { fetchMessage, fetchSession } from '#ui/chat/engine/senders.ts'
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
 import { perLink } from '#ui/chat/engine/turns.ts'
+import { unanswered } from '#ui/chat/engine/unanswered.ts'
 import { Message, MessageStatus, MessageType, type MessageBody } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
@@ -85,7 +87,11 @@ export async function handleMessageReceived(event: MessageEvent, db: IDatabaseSe
   await fileIncomingMessage(message)
 }
 
+/** It was sent here, on a link that has ended, and the server has only now taken it. */
+const isOwnAndLate = ({ msg_id }: MessageEvent) => unanswered('message').some(({ id }) => id === msg_id)
+
 export async function handleMessageCarbonCopy(event: MessageEvent, db: IDatabaseService): Promise<void> {
+  if (isOwnAndLate(event)) return handleMessageSent(event, db)
   if (!(await isFirstArrival(db, event.msg_id))) return
   const message = constructMessage(event, session.currentUserId)
   await dispatch('chat/createOutgoingMessage', message)
@@ -96,6 +102,7 @@ export async function handleThreadMessageCarbonCopy(
   event: MessageEvent,
   db: IDatabaseService,
 ): Promise<void> {
+  if (isOwnAndLate(event)) return handleMessageSent(event, db)
   if (!(await isFirstArrival(db, event.msg_id))) return
   const message = constructMessage(event, session.currentUserId)
   await db.add(message)

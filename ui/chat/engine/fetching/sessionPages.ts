@@ -6,6 +6,7 @@ import { emitter } from '#ui/chat/engine/emitter.ts'
 import { Outstanding } from '#ui/chat/engine/fetching/outstanding.ts'
 import { ThreadMessageCachingManager } from '#ui/chat/engine/fetching/threadMessageCachingManager.ts'
 import { heldSession, isOwn } from '#ui/chat/engine/lookups.ts'
+import { unsentIn } from '#ui/chat/engine/outgoing.ts'
 import { fetchMessages, sendMessageDeliveredList } from '#ui/chat/engine/senders.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
 import { ChatGroupType, type ChatSession } from '#ui/chat/records/chatSession.ts'
@@ -103,6 +104,9 @@ export async function handleMessagesFetched(
   if (!asked) return
   const { sessionId } = asked
   const messages = records.map((record) => MessageFactory.createMessage(record))
+  // The server's newest page lacks what has never reached it.
+  if (actionId === ChatActionIds.FETCH)
+    messages.push(...unsentIn(sessionId).filter(({ id }) => !records.some((record) => record.id === id)))
   // The sender hears only of what is stored; the reader gets the page in any case.
   const isStored = await db.addMultiple(messages).then(
     () => true,

@@ -7,6 +7,7 @@ import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { fetchSessionsViaFile } from '#ui/chat/engine/senders.ts'
 import { applySync, showInSlices } from '#ui/chat/engine/sync/applySync.ts'
 import { askForOwedChanges, rememberOwedChanges } from '#ui/chat/engine/sync/catchUp.ts'
+import { sendLostMessages, tellLostGroups } from '#ui/chat/engine/sync/repeating.ts'
 import type { SyncSlice } from '#ui/chat/engine/sync/syncFile.ts'
 import { chatSyncState, makeChatStateMachineTransition } from '#ui/chat/engine/sync/syncMachine.ts'
 import { readSessions, syncSlices } from '#ui/chat/engine/sync/syncSlices.ts'
@@ -216,18 +217,22 @@ async function handleSessionsFileFetch(
   if (!records || signal.aborted) return
 
   await step(pass, async (db) => {
-    function finish(): void {
+    async function finish(): Promise<void> {
+      // Before the views read what is stored.
+      await sendLostMessages(db)
+      signal.throwIfAborted()
       Object.assign(sync(), { isHolding: false, failures: 0 })
       makeChatStateMachineTransition('SAVE_SYNC')
       replay(timestamp)
     }
     // What is stored is all that there is: it shows at once, and the notes about the pass follow.
     const isUpToDate = pass.since && records.sessions.length + records.deletedSessions.length === 0
-    if (isUpToDate) finish()
+    if (isUpToDate) await finish()
     if (pass.since) await rememberOwedChanges(db, pass.since)
     await applySync({ db, timestamp, isFromStart: !pass.since, signal }, records)
     signal.throwIfAborted()
-    if (!isUpToDate) finish()
+    if (!isUpToDate) await finish()
+    tellLostGroups()
     logger.chat.info('Chat sync file processing finished', {
       fullSync: pass.isFull,
       sessions: records.sessions.length,

@@ -63,9 +63,9 @@ const byId = (a: { id: string }, b: { id: string }) => a.id.localeCompare(b.id)
 /** A device may lack the oldest messages, which it fetches when they are wanted; it has no gap and no other order. */
 function expectSameEnd(stored: MessageRecord[], onServer: MessageRecord[], where: string): void {
   const known = new Set(onServer.map(({ id }) => id))
-  // What never reached the server stays on its device, and says so.
+  // What the server has refused stays on its device, and says so.
   const isShown = ({ id, body }: MessageRecord) =>
-    !body.deleted && (known.has(id) || !['', 'failed'].includes(body.status ?? ''))
+    !body.deleted && (known.has(id) || body.status !== 'failed')
   const own = stored.filter(isShown).reverse()
   const expected = own.length > 0 ? onServer.filter(isShown).slice(-own.length) : []
   expect(own.map(aboutMessage), where).toEqual(expected.map(aboutMessage))

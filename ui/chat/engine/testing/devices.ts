@@ -23,15 +23,23 @@ beforeAll(async () => {
 export const eventually = <Result>(check: () => Result): Promise<Awaited<Result>> =>
   vi.waitFor(async () => await check(), { interval: 10 }) as Promise<Awaited<Result>>
 
+interface Disk {
+  folder: string
+  storage: Storage
+}
+
 export class Device {
   readonly mailbox: string
   readonly page: typeof Page
   readonly api: typeof Page.ChatAPI
   /** What the engine has logged as an error. */
   readonly errors: MockInstance
+  /** What outlasts its page. */
+  readonly disk: Disk
 
-  constructor(mailbox: string, page: typeof Page) {
+  constructor(mailbox: string, page: typeof Page, disk: Disk) {
     this.mailbox = mailbox
+    this.disk = disk
     this.page = page
     this.api = page.ChatAPI
     this.errors = vi.spyOn(page.logger.chat, 'error')
@@ -138,8 +146,8 @@ export class Device {
 export interface Office {
   sandbox: Sandbox
   server: ChatControl
-  /** A computer that isn't signed in yet. */
-  device: (mailbox: string) => Promise<Device>
+  /** A computer that isn't signed in yet; with a disk, the one whose page has ended. */
+  device: (mailbox: string, disk?: Disk) => Promise<Device>
   /** Until nothing is on its way between the devices that are signed in. */
   quiet: () => Promise<void>
 }
@@ -159,9 +167,12 @@ export async function openOffice(
     rmSync(folder, { recursive: true, force: true })
   })
 
-  const device = async (mailbox: string) => {
+  const device = async (
+    mailbox: string,
+    disk: Disk = { folder: mkdtempSync(join(folder, 'device-')), storage: new Storage() },
+  ) => {
     const given: Record<string, unknown> = {
-      ...databaseHost(mkdtempSync(join(folder, 'device-'))),
+      ...databaseHost(disk.folder),
       desktopRequestHeaders: {},
       sendDuration: () => Promise.resolve(),
     }
@@ -169,8 +180,10 @@ export async function openOffice(
       'desktopAPI',
       new Proxy(given, { get: (_, name: string) => given[name] ?? (() => undefined) }),
     )
+    // A page's own module keeps hold of the storage that it finds.
+    vi.stubGlobal('localStorage', disk.storage)
     vi.resetModules()
-    const made = new Device(mailbox, await import('#ui/chat/engine/testing/page.ts'))
+    const made = new Device(mailbox, await import('#ui/chat/engine/testing/page.ts'), disk)
     // What a page loads late has to come from the same set of modules.
     await import('#ui/storage/desktopSQLiteDatabaseService.ts')
     devices.push(made)

@@ -1,0 +1,123 @@
+// @vitest-environment happy-dom
+// What the user writes, edits and deletes is not lost with its link or its page, and never happens twice.
+import { expect, test, vi } from 'vitest'
+import { domain } from '#sandbox/company/company.ts'
+import { ChatActions } from '#ui/chat/chat.wire.ts'
+import { openOffice, type Device, type Office } from '#ui/chat/engine/testing/devices.ts'
+
+async function openChat() {
+  const office = await openOffice()
+  const { server } = office
+  const id = server.between('nora', 'tomasz')
+  server.say('nora', id, 'Hello')
+  const texts = () =>
+    server.sessionsOf('tomasz')[0]?.messages.map(({ body }) => (body.deleted ? 'deleted' : body.content))
+  const desk = await (await office.device('nora')).signIn()
+  return { ...office, id, texts, desk, silence: () => office.sandbox.control.silence(`nora@${domain}`) }
+}
+
+/** Each gives the page on which the user goes on. */
+const losses: Record<string, (desk: Device, office: Office) => Promise<Device>> = {
+  'a lost link': (desk) => {
+    desk.page.endSession()
+    return desk.signIn()
+  },
+  'a page that has ended': async (desk, { device }) => {
+    desk.page.endSession()
+    return (await device('nora', desk.disk)).signIn()
+  },
+}
+
+test.for(Object.keys(losses))(
+  'what is written on a dead line arrives after %s, once and in order',
+  async (loss) => {
+    const office = await openChat()
+    const { desk, id, texts, sandbox, silence, quiet } = office
+    sandbox.control.addFault({ kind: 'drop', frame: 'chat_event_msg_sent', times: 1 })
+    desk.write(id, 'No receipt')
+    await vi.waitFor(() => expect(texts()).toHaveLength(2))
+    silence()
+    for (const text of ['One', 'Two', 'Three']) desk.write(id, text)
+    const after = await losses[loss]?.(desk, office)
+    await quiet()
+    expect(texts()).toEqual(['Hello', 'No receipt', 'One', 'Two', 'Three'])
+    const stored = await after?.page.database().get(id)
+    expect(stored?.reverse().map(({ text, status }) => [text, status])).toEqual(
+      texts()?.map((text) => [text, 'sent']),
+    )
+  },
+)
+
+test('an edit and a deletion on a dead line are made after it, but not over a later edit', async () => {
+  const { desk, id, texts, sandbox, server, silence, quiet } = await openChat()
+  const [first = '', second = '', third = ''] = ['1', '2', '3'].map((text) => desk.write(id, text).id)
+  await desk.settled()
+  silence()
+  const edit = (edited: string, content: string) =>
+    desk.api.messageEdit(
+      desk.page.MessageFactory.createMessage({
+        id: edited,
+        session_id: id,
+        type: 'text',
+        body: { from: desk.userId, content },
+        timestamp: 1n,
+      }),
+    )
+  edit(first, 'First, edited')
+  edit(second, 'Second, too early')
+  void desk.api.messageDelete(id, third, true)
+  await new Promise((resolve) => setTimeout(resolve, 5))
+  const later = { session_id: id, msg_id: second, msg_type: 'text', body: 'Second, on the phone' }
+  server.act('nora', ChatActions.EDIT_MESSAGE, later)
+  desk.page.endSession()
+  await desk.signIn()
+  await quiet()
+  expect(texts()).toEqual(['Hello', 'First, edited', 'Second, on the phone', 'deleted'])
+
+  sandbox.control.refuseOnce(ChatActions.EDIT_MESSAGE)
+  edit(first, 'First, refused')
+  await quiet()
+  expect(desk.page.drafts.chat.get(id)?.content).toBe('First, refused')
+})
+
+test('a text that was given up long ago says so, and waits for its writer', async () => {
+  const { desk, id, texts, silence, quiet } = await openChat()
+  silence()
+  const { id: old } = desk.write(id, 'Lunch in five minutes?')
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
+  desk.page.endSession()
+  await desk.signIn()
+  await quiet()
+  clock.mockRestore()
+  expect([texts(), (await desk.stored(old)).status]).toEqual([['Hello'], 'failed'])
+  await desk.api.messageResend(await desk.stored(old))
+  await quiet()
+  expect(texts()).toEqual(['Hello', 'Lunch in five minutes?'])
+})
+
+test('a group that got lost is told and not made again, and one that was made is not told', async () => {
+  const { desk, sandbox, server, silence, quiet } = await openChat()
+  const told = vi.spyOn(desk.page.toast, 'error')
+  const groups = () => server.sessionsOf('nora').flatMap(({ group }) => group?.name ?? [])
+  const tomasz = desk.sessions[0]?.remote ?? ''
+  sandbox.control.addFault({ kind: 'drop', frame: 'chat_event_group_created' })
+  desk.api.sessionGroupCreate('Made', [tomasz])
+  await vi.waitFor(() => expect(groups()).toEqual(['Made']))
+  silence()
+  desk.api.sessionGroupCreate('Lost', [tomasz])
+  desk.page.endSession()
+  await desk.signIn()
+  await quiet()
+  expect([groups(), told.mock.calls]).toEqual([['Made'], [['The group could not be created.']]])
+})
+
+test('a sign-out forgets what was never sent', async () => {
+  const { desk, id, texts, silence, quiet } = await openChat()
+  silence()
+  desk.write(id, 'Secret')
+  desk.page.logout()
+  expect(JSON.stringify(desk.disk.storage)).not.toContain('Secret')
+  await desk.signIn()
+  await quiet()
+  expect(texts()).toEqual(['Hello'])
+})

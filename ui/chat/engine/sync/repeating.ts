@@ -1,0 +1,62 @@
+// What was lost with a link or a page: after a synchronisation the local store tells what the server has of it. The rest
+// is asked again, or the user is told.
+import { heldSession } from '#ui/chat/engine/lookups.ts'
+import { hasArrived, keep, messageOf, outbox, showAsLast } from '#ui/chat/engine/outgoing.ts'
+import { returnGroup } from '#ui/chat/engine/refusals.ts'
+import { ask, lost, markAnswered, type Unanswered } from '#ui/chat/engine/unanswered.ts'
+import { MessageStatus, nowTimestamp, toMilliseconds } from '#ui/chat/records/message.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { store } from '#ui/state/store.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+
+/** An older message may not be true any more: it says that it wasn't sent, and its writer decides. */
+const SENT_AGAIN_WITHIN_MS = 5 * 60_000
+
+export async function sendLostMessages(db: IDatabaseService): Promise<void> {
+  for (const [at, entry] of lost('message').entries()) {
+    if (!heldSession(entry.fields.session_id) || (await hasArrived(db, entry.id))) {
+      markAnswered('message', entry.id)
+      continue
+    }
+    const message = messageOf(entry)
+    const isDue = !entry.isRefused && Date.now() - entry.time < SENT_AGAIN_WITHIN_MS
+    if (isDue) {
+      // It comes after all that has arrived meanwhile.
+      message.timestamp = nowTimestamp() + BigInt(at)
+      message.status = MessageStatus.SENDING
+      outbox().set(entry.id, message)
+      ask(entry)
+    } else message.status = MessageStatus.FAILED
+    await keep(db, message)
+    if (isDue) showAsLast(message)
+  }
+}
+
+/** Somebody may have edited the message later, on another device. */
+async function isOutdated(db: IDatabaseService, { kind, id, time }: Unanswered): Promise<boolean> {
+  const stored = await db.getById(id)
+  if (!stored) return false
+  return stored.deleted || (kind === 'edit' && toMilliseconds(stored.edited_timestamp ?? 0) > time)
+}
+
+/** Once it is known what happened to older messages while the user was away. */
+export async function repeatLostChanges(db: IDatabaseService): Promise<void> {
+  for (const entry of [...lost('edit'), ...lost('deletion')])
+    if (!heldSession(entry.fields.session_id) || (await isOutdated(db, entry)))
+      markAnswered(entry.kind, entry.id)
+    else ask(entry)
+}
+
+/** A group is never asked for again: there would be two if the first request has made it after all. */
+export function tellLostGroups(): void {
+  for (const entry of lost('group')) {
+    markAnswered('group', entry.id)
+    const isMade = store.state.chat.sessions.some(
+      ({ id, name }) => name === entry.fields.name && !entry.namesakes?.includes(id),
+    )
+    if (isMade) continue
+    toast.error(t('chat.group-not-created'))
+    returnGroup(entry)
+  }
+}

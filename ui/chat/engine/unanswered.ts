@@ -1,0 +1,93 @@
+// What the user has sent, changed or deleted, until the chat server has answered. It lies in the page storage and not with
+// the messages: that takes it at once, and the link or the page may end in the next moment.
+import type { ChatActions, ChatRequests, ThreadActions } from '#ui/chat/chat.wire.ts'
+import { request } from '#ui/chat/engine/senders.ts'
+import { perLink } from '#ui/chat/engine/turns.ts'
+import { listOf } from '#ui/chat/records/serverRecords.ts'
+import { hasTexts, isRecord, parseJson } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { session } from '#ui/state/session/session.ts'
+
+interface Requests {
+  message: (typeof ChatActions | typeof ThreadActions)['SEND_MESSAGE' | 'SEND_SUBTYPED_MESSAGE']
+  edit: (typeof ChatActions | typeof ThreadActions)['EDIT_MESSAGE']
+  deletion: typeof ChatActions.DELETE_MESSAGES
+  group: typeof ChatActions.CREATE_GROUP
+}
+type Kind = keyof Requests
+
+export interface Unanswered<Of extends Kind = Kind> {
+  kind: Of
+  /** That of the message, or the group's name; the server repeats it when it refuses. */
+  id: string
+  action: Requests[Of]
+  fields: ChatRequests[Requests[Of]]
+  /** When the user did it, in milliseconds. */
+  time: number
+  /** The server doesn't want it: it stays for the user to see, and is not sent again by itself. */
+  isRefused?: boolean
+  /** For a new group: the sessions of its name that there were before. */
+  namesakes?: string[]
+}
+
+/** The user's id follows. */
+const STORED_FOR = 'chat-unanswered-'
+
+const storage = localStorage
+
+const storageKey = () => STORED_FOR + session.currentUserId
+
+const isUnanswered = (value: unknown): value is Unanswered =>
+  hasTexts(value, 'kind', 'id', 'action') && isRecord(value.fields) && typeof value.time === 'number'
+
+const keyOf = ({ kind, id }: Pick<Unanswered, 'kind' | 'id'>) => `${kind} ${id}`
+
+/** Those that went out on this link: its end alone makes them doubtful. */
+const underWay = perLink(() => new Set<string>())
+
+const read = (): Unanswered[] => listOf(parseJson(storage.getItem(storageKey())), isUnanswered)
+
+function write(list: readonly Unanswered[]): void {
+  try {
+    if (list.length > 0) storage.setItem(storageKey(), JSON.stringify(list))
+    else storage.removeItem(storageKey())
+  } catch (error) {
+    logger.chat.warn('The page storage takes no unanswered request', { error: String(error) })
+  }
+}
+
+/** Again as it was, or for the first time. */
+export function ask({ kind, id, action, fields }: Unanswered): void {
+  underWay().add(keyOf({ kind, id }))
+  request(action, fields, id)
+}
+
+/** Takes the place of an earlier request of its kind about the same message. */
+export function askAndKeep<Of extends Kind>(asked: Omit<Unanswered<Of>, 'time'>): void {
+  const entry = { ...asked, time: Date.now() }
+  write([...read().filter((other) => keyOf(other) !== keyOf(entry)), entry])
+  ask(entry)
+}
+
+export function markAnswered(kind: Kind, ...ids: string[]): void {
+  const list = read()
+  const left = list.filter((entry) => entry.kind !== kind || !ids.includes(entry.id))
+  if (left.length < list.length) write(left)
+}
+
+/** Without an answer, but on its way no longer: the next synchronisation decides what becomes of it. */
+export const markLost = (kind: Kind, id: string): unknown => underWay().delete(keyOf({ kind, id }))
+
+export function markRefused(kind: Kind, id: string): void {
+  write(read().map((entry) => (keyOf(entry) === keyOf({ kind, id }) ? { ...entry, isRefused: true } : entry)))
+}
+
+/** In the order in which the user did it. */
+export const unanswered = <Of extends Kind>(kind: Of): Unanswered<Of>[] =>
+  read().filter((entry): entry is Unanswered<Of> => entry.kind === kind)
+
+export const lost = <Of extends Kind>(kind: Of): Unanswered<Of>[] =>
+  unanswered(kind).filter((entry) => !underWay().has(keyOf(entry)))
+
+/** At a sign-out. */
+export const forgetUnanswered = (): void => write([])
