@@ -4,6 +4,7 @@ import type { Person } from './company/company.ts'
 import { CallControl } from './control/calls.ts'
 import { ChatControl } from './control/chat.ts'
 import { configure } from './control/configuration.ts'
+import { MeetingControl } from './control/meetings.ts'
 import { CrmControl } from './control/crm.ts'
 import { SmsControl } from './control/sms.ts'
 import { VoicemailControl } from './control/voicemail.ts'
@@ -18,6 +19,7 @@ export class Control {
   readonly chat: ChatControl
   readonly calls: CallControl
   readonly crm: CrmControl
+  readonly meetings: MeetingControl
   readonly sms: SmsControl
   readonly voicemail: VoicemailControl
   readonly #pbx: Pbx
@@ -28,6 +30,7 @@ export class Control {
   constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
     this.calls = new CallControl(pbx)
     this.crm = new CrmControl(pbx)
+    this.meetings = new MeetingControl(pbx)
     this.sms = new SmsControl(pbx)
     this.voicemail = new VoicemailControl(pbx)
     this.chat = new ChatControl(pbx)

@@ -14,6 +14,7 @@ import { crm } from './crm/index.ts'
 import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { maker } from './maker.ts'
+import { meetings } from './meetings/link.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
 import { portal } from './portal.ts'
 import { presence } from './presence.ts'
@@ -41,6 +42,7 @@ export const services: ServiceMaker[] = [
   contacts,
   crm,
   maker,
+  meetings,
   passwordRecovery,
   portal,
   presence,

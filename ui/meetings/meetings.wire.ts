@@ -1,10 +1,104 @@
-// What travels between the program and the meeting server.
+// What travels between the program and the meeting server. A reply carries its request's action, and echoes the request's
+// `id`, `action_id` and `filter`; there is no other number by which the two belong together.
 
-/** A function of one meeting, as the server offers it. */
+type ValueOf<Members> = Members[keyof Members]
+
+/** Where the server listens, on the host of the PBX. */
+export const MEETING_SERVER_PATH = '/ostuvaws'
+
+export const MeetingStatus = { NOT_STARTED: 0, STARTED: 1, ENDED: 2 } as const
+export type MeetingStatus = ValueOf<typeof MeetingStatus>
+
+export const MeetingType = { SCHEDULED: 1, INSTANT: 2 } as const
+export type MeetingType = ValueOf<typeof MeetingType>
+
+/** Both kinds of list hold the meetings that are running. */
+export const MeetingListType = { UPCOMING: 1, PAST: 2 } as const
+export type MeetingListType = ValueOf<typeof MeetingListType>
+
+/** The most meetings in one reply. */
+export const MEETINGS_IN_REPLY = 50
+
+export const MeetingParticipantRole = { REGULAR: 10, COORGANIZER: 15, ADMINISTRATOR: 20 } as const
+export type MeetingParticipantRole = ValueOf<typeof MeetingParticipantRole>
+
+/** What a meeting server may or may not do. */
+export const MeetingFeature = {
+  MULTIPLE_ORGANIZERS: 'multipleOrganizers',
+  CHAT_HISTORY: 'chatHistory',
+  REINVITE: 'reinvite',
+} as const
+
+/** A function of the server, or of one meeting. */
 export interface MeetingFeatureRecord {
   name: string
   enabled: boolean
 }
+
+/** A colleague has an extension, a guest from outside only an e-mail address. */
+export interface MeetingParticipantRecord {
+  /** Only somebody who has joined once has one. */
+  uuid?: string
+  extension?: string
+  email?: string
+  /** A guest's e-mail address, where no name is known. */
+  user_id?: string
+  name?: string
+  avatar?: string
+  role: MeetingParticipantRole
+}
+
+export interface MeetingRecord {
+  /** An occurrence's is its series' with "_" and a number behind. */
+  id: string
+  tenant_id: number
+  number: string
+  name: string
+  status: MeetingStatus
+  type: MeetingType
+  /** In minutes. */
+  duration: number
+  /** As "2026-03-05 14:30:00". */
+  utc_date_time: string
+  host_email: string
+  host_extension: string
+  is_public: 0 | 1
+  participants?: MeetingParticipantRecord[]
+  /** The rule by which a series recurs; its occurrences have it, too. */
+  recurrence?: string
+  /** An occurrence's series. */
+  recurring_meeting_id?: string
+  /** An occurrence that was changed apart from its series. */
+  is_exception?: 0 | 1
+  /** Lists lack these. */
+  description?: string
+  join_link?: string
+}
+
+/** When a meeting begins: as an instant, and as the organizer's clock and zone have it. */
+export interface MeetingStartFields {
+  utc_date_time: string
+  date_time: string
+  date_time_location: string
+}
+
+export interface NewMeetingRecord extends MeetingStartFields {
+  name: string
+  tenant_id: number
+  /** Left out for a scheduled meeting. */
+  type?: MeetingType
+  duration?: number
+  description?: string
+  is_public: 0 | 1
+  participants: MeetingParticipantRecord[]
+  recurrence?: string
+  /** The start of the last occurrence that may be. */
+  utc_end_date_time?: string
+}
+
+export type MeetingChanges = Partial<
+  MeetingStartFields & Pick<MeetingRecord, 'name' | 'description' | 'duration' | 'is_public' | 'status'>
+>
 
 export interface TurnServerRecord {
   url: string
@@ -39,4 +133,122 @@ export interface OngoingMeetingData {
   avatar_url: string
   features: MeetingFeatureRecord[]
   join_link?: string
+}
+
+/** One message of a past meeting's chat. */
+export interface ChatHistoryRecord {
+  id: string
+  sender_uuid: string
+  type: string
+  created_at: string
+  body?: string
+  file_extension?: string
+  file_name?: string
+  file_url?: string
+  file_size?: number
+}
+
+interface Page<Item> {
+  data: Item[]
+  pagination: { next?: string }
+}
+
+/** By action: what a request brings beside its name, and what the payload of its reply is. */
+export interface MeetingRequests {
+  list: [{ filter: string }, { data?: MeetingRecord[] }]
+  get: [{ id: string }, MeetingRecord]
+  listDID: [{ id: string }, { did: string }[]]
+  listParticipant: [{ id: string }, MeetingParticipantRecord[]]
+  /** The upcoming occurrences of a series. */
+  listRecurring: [{ id: string; filter: string }, { data?: MeetingRecord[] }]
+  /** A series' id deletes all its occurrences. */
+  delete: [{ id: string }, { deleted: boolean }]
+  create: [{ payload: NewMeetingRecord }, MeetingRecord]
+  update: [{ id: string; action_id?: string; payload: MeetingChanges }, MeetingChanges]
+  addParticipantMulti: [{ id: string; payload: MeetingParticipantRecord[] }, MeetingParticipantRecord[]]
+  updateParticipantMulti: [{ id: string; payload: MeetingParticipantRecord[] }, MeetingParticipantRecord[]]
+  deleteParticipant: [{ id: string; extension?: string; email?: string; payload?: { uuid: string } }, unknown]
+  start: [{ id: string }, unknown]
+  end: [{ id: string }, unknown]
+  joinByNumber: [{ number: string; email: string; resource_id: string }, OngoingMeetingData]
+  getByNumber: [{ number: string }, OngoingMeetingData]
+  getCalendarURI: [object, { cal_uri?: string }]
+  getServerCapabilities: [object, { serverFeatures?: MeetingFeatureRecord[] }]
+  getParticipantHistory: [
+    { id: string },
+    (MeetingParticipantRecord & { is_external_ivr?: number; tenant_id?: number })[],
+  ]
+  getChatHistory: [{ id: string; filter: string }, Page<ChatHistoryRecord>]
+  startRecording: [{ id: string }, unknown]
+}
+
+/** What nobody answers. */
+export interface MeetingNotices {
+  inviteAccepted: { id: string }
+  reinvite: { id: string; participants: MeetingParticipantRecord[] }
+  stopRecording: { id: string; payload: { type: 'local'; uuid: string } }
+  muteAll: { id: string; payload: { exclude: string[] } }
+  mute: { id: string; payload: { participants: string[] } }
+  /** Ends the sound of people who have joined by phone or computer. */
+  kick: { id: string; payload: { participants: string[] } }
+}
+
+/** Beside what belongs to its action. */
+export interface MeetingRequest {
+  action: keyof MeetingRequests | keyof MeetingNotices
+}
+
+/** Stands in place of a reply's payload. */
+export interface MeetingRefusal {
+  error_code: number
+  /** 422 for a form that isn't right: `details` says why. */
+  status: number
+  message: string
+  details?: { message: string }[]
+}
+
+export interface MeetingReply {
+  action: keyof MeetingRequests
+  id?: string
+  action_id?: string
+  filter?: string
+  payload?: unknown
+}
+
+/** What the server tells unasked, by action. Each has the meeting's or the series' id. */
+export interface MeetingEvents {
+  createEvent: { id: string }
+  updateEvent: { id: string; number?: string; payload: MeetingChanges }
+  startEvent: { id: string }
+  endEvent: { id: string }
+  deleteEvent: { id: string }
+  inviteEvent: { id: string }
+  addParticipantMultiEvent: { id: string; payload: MeetingParticipantRecord | MeetingParticipantRecord[] }
+  updateParticipantMultiEvent: { id: string; payload: MeetingParticipantRecord[] }
+  deleteParticipantEvent: { id: string; uuid?: string; extension?: string; email?: string }
+}
+
+export type MeetingEvent = {
+  [Action in keyof MeetingEvents]: { action: Action } & MeetingEvents[Action]
+}[keyof MeetingEvents]
+
+// The login. What is in `webauth` is sealed as in the login to the client proxy; the key comes from the e-mail address
+// or, where a token signs in, from the device's identity.
+
+export interface MeetingNonceReply {
+  action: 'get_nonce'
+  /** Hexadecimal digits of rot13("randomKey:initVector"). */
+  nonce: string
+}
+
+export type MeetingLoginRequest =
+  | { action: 'get_nonce' }
+  | { action: 'auth'; email: string; webauth: string }
+  | { action: 'api_token_auth'; api_token?: string; device_uid: string; webauth: string }
+
+export interface MeetingLoginReply {
+  action: 'auth' | 'api_token_auth'
+  /** 1 for yes. */
+  success: number
+  payload?: unknown
 }

@@ -1,7 +1,5 @@
 // The page's one state store. Names and payloads of `commit` and `dispatch` are checked by the compiler.
 import { createStore, type Store } from 'vuex'
-import { logger } from '#ui/foundation/logger.ts'
-import type { LaterActions, LaterGetters } from '#ui/state/neighbours.ts'
 import type {
   ActionResult,
   AreaModules,
@@ -72,16 +70,3 @@ export const dispatcher =
   <Name extends OperationName<'actions'>>(name: Name) =>
   (...payload: Payload<'actions', Name>): void =>
     void dispatch(name, ...payload)
-
-export function laterGetter<Name extends keyof LaterGetters>(name: Name): LaterGetters[Name] | undefined {
-  return (vuexStore().getters as Partial<LaterGetters>)[name]
-}
-
-/** Runs an action of a module that the program may not have; without it the log says so. */
-export async function dispatchLater<Name extends keyof LaterActions>(
-  name: Name,
-  ...payload: LaterActions[Name]
-): Promise<void> {
-  if (vuexStore().hasModule(name.split('/')[0] ?? '')) await vuexStore().dispatch(name, payload[0])
-  else logger.app.debug('Skipped: the program has no such module', { action: name })
-}

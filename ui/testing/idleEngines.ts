@@ -19,6 +19,7 @@ const held: Record<keyof Engines, object> = {
   integrations: { activeIntegrations: [], hasMatchedParkedCalls: false, dataModelsOf: () => [] },
   login: { getSnapshot: () => ({ value: 'idle', context: { savedAccounts: [], editionsOnlyAuth: false } }) },
   mediaManager: {},
+  meetings: {},
   notifications: {},
   singleSignOn: {},
   sms: {},

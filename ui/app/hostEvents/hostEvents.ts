@@ -51,7 +51,7 @@ function listenToTray(host: DesktopAPI): void {
   host.onOpenMeetingList(
     withEngines(() => {
       void openRoute({ name: RouteNames.MEETING_LIST })
-      engine('meetings')?.clearMeetingInvites()
+      engine('meetings').clearMeetingInvites()
     }),
   )
   host.onOpenSession(withEngines(openSession))

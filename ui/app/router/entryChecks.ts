@@ -1,7 +1,8 @@
 // Checks of single screens, after the guard of all.
 import type { RouteLocationRaw } from 'vue-router'
 import { HOMEPAGE, RouteNames } from '#ui/state/routes/routeNames.ts'
-import { laterGetter, store } from '#ui/state/store.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { store } from '#ui/state/store.ts'
 
 export function dashboardCheck(): RouteLocationRaw | undefined {
   const { isContactCenterEdition, isErgDashboardsEnabled } = store.getters
@@ -9,6 +10,5 @@ export function dashboardCheck(): RouteLocationRaw | undefined {
 }
 
 export function liveMeetingCheck(): RouteLocationRaw | undefined {
-  const isNoneOngoing = laterGetter('ongoingmeeting/noOngoingMeeting') ?? true
-  return isNoneOngoing ? { name: RouteNames.MEETING_LIST } : undefined
+  return engine('meetingSession')?.isInMeeting ? undefined : { name: RouteNames.MEETING_LIST }
 }

@@ -17,8 +17,6 @@ declare module 'vue-router' {
     requiresAuth?: true
     /** Only for users who are not signed in. */
     guestOnly?: true
-    /** The link to the meeting server must have been tried. */
-    needsMeetings?: true
     /** All of them must hold. */
     features?: readonly FeatureFlag[]
     featureDisabledRedirect?: (typeof RouteNames)[keyof typeof RouteNames]

@@ -19,7 +19,6 @@ export interface RouteNode {
 }
 
 const contactCentre = { features: [FeatureFlag.ContactCenterEdition] }
-const meetings = { needsMeetings: true } as const
 const templateEditor = {
   features: [FeatureFlag.ContactCenterEdition, FeatureFlag.SupervisorEdition],
   featureDisabledRedirect: RouteNames.PREFERENCES_WHATSAPP_TEMPLATES,
@@ -72,11 +71,11 @@ const meeting: RouteNode = {
   redirect: 'MEETING_LIST',
   otherwise: 'MEETING_CREATE',
   children: [
-    { at: 'MEETING_CREATE', meta: meetings },
+    { at: 'MEETING_CREATE' },
     { at: 'MEETING_JOIN' },
-    { at: 'MEETING_SCHEDULE', meta: meetings },
-    { at: 'MEETING_LIST', meta: meetings },
-    { at: 'MEETING_LIVE', meta: meetings, beforeEnter: liveMeetingCheck },
+    { at: 'MEETING_SCHEDULE' },
+    { at: 'MEETING_LIST' },
+    { at: 'MEETING_LIVE', beforeEnter: liveMeetingCheck },
   ],
 }
 

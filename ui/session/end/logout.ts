@@ -31,7 +31,7 @@ export function logout(): void {
     () => dispatch('socket/storeUserEmail', ''),
     () => dispatch('socket/storeUserPassword', ''),
     logoff,
-    () => engine('meetings')?.leaveServices(),
+    () => engine('meetings').leaveServices(),
     endUser,
     () => engine('notifications').updateNotificationCount(0),
   ])

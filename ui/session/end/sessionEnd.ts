@@ -34,7 +34,7 @@ export function handleLogout(): void {
     () => engine('chatDatabase').disconnectDatabase(),
     () => dispatch('socket/logout'),
     () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
-    () => engine('meetings')?.cleanup(),
+    () => engine('meetings').cleanup(),
     ...stepsAtEnd('link'),
     () => localStorage.setItem('agent-number', ''),
     forgetUser,

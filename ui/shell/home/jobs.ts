@@ -14,11 +14,13 @@ import { useSessionToasts } from '#ui/shell/home/toasts.ts'
 import { useTrayFeed } from '#ui/shell/home/trayFeed.ts'
 import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
 import { useUnreadThreads } from '#ui/shell/unread/unreadThreads.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { dispatch } from '#ui/state/store.ts'
 
 export const homeJobs: readonly (() => void)[] = [
   () => void dispatch('preferences/init'),
   () => void dispatch('callhistory/loadLocalMissedCallsCount'),
+  () => void engine('meetings').initialize(),
   useCallingDevice,
   useCallStackFeed,
   useChatNotifications,

@@ -5,7 +5,6 @@ export type AllEngines = Engines & LaterEngines
 
 const LATER: Record<keyof LaterEngines, true> = {
   contactCentre: true,
-  meetings: true,
   meetingSession: true,
   omni: true,
 }

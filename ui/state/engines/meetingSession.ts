@@ -3,6 +3,8 @@ import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
 export interface MeetingSession {
   readonly isInMeeting: boolean
+  /** The meeting that the user is in. */
+  readonly meetingData: OngoingMeetingData | null
   /** The screen or window that the user wants to share. */
   readonly selectedSource: { readonly id: string } | null
   /** The user is a guest who joined the current meeting by its number or link. */

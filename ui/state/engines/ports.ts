@@ -56,6 +56,7 @@ export interface Engines {
   integrations: Integrations
   login: Pick<typeof loginActor, 'send' | 'getSnapshot'>
   mediaManager: MediaManager
+  meetings: Meetings
   notifications: Raising<
     typeof NotificationManager & { updateNotificationCount: typeof updateNotificationCount }
   >
@@ -70,7 +71,6 @@ export interface Engines {
 /** The program doesn't have these, and the session skips its steps for them. */
 export interface LaterEngines {
   contactCentre: ContactCentre
-  meetings: Meetings
   meetingSession: MeetingSession
   omni: Omni
 }

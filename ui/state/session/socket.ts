@@ -129,7 +129,7 @@ export const socket = {
   actions: {
     logout({ commit }: Context) {
       // It leaves in the background, and opens no page once nobody is signed in.
-      void engine('meetings')?.leaveServices()
+      void engine('meetings').leaveServices()
       commit('LOGOUT')
       commit('SET_TENANT_CODE', '')
       // A question to the user who has gone.

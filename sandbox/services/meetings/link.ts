@@ -1,0 +1,264 @@
+// The meeting server's link to its clients: each request and what comes of it, for whoever sent it and for the others.
+import { z } from 'zod'
+import {
+  MEETING_SERVER_PATH,
+  MEETINGS_IN_REPLY,
+  MeetingFeature,
+  MeetingListType,
+  MeetingParticipantRole as Role,
+  MeetingStatus,
+  MeetingType,
+  type MeetingRefusal,
+} from '#ui/meetings/meetings.wire.ts'
+import type { Person } from '../../company/company.ts'
+import { dialInNumbers, mayLead, type MeetingLink, type StoredMeeting } from '../../meetings/meetings.ts'
+import { readTime, writeTime } from '../../meetings/times.ts'
+import type { Pbx } from '../../pbx.ts'
+import type { Line } from '../../server/line.ts'
+import { SealedLogin } from '../../server/sealedLogin.ts'
+import type { Service } from '../service.ts'
+import { findPerson } from './login.ts'
+
+const text = z.string().max(5000)
+const utc = z.string().regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
+const flag = z.union([z.literal(0), z.literal(1)])
+const person = z.object({
+  uuid: text.optional(),
+  extension: text.optional(),
+  email: text.optional(),
+  name: text.optional(),
+  role: z.enum(Role),
+})
+const people = z.object({ payload: z.array(person).max(500) })
+const target = z.object({ id: text })
+const fields = {
+  name: text.trim().min(1, 'The subject is missing'),
+  utc_date_time: utc,
+  date_time: utc,
+  date_time_location: text,
+  duration: z.number().positive(),
+  description: text,
+  is_public: flag,
+}
+const newMeeting = z.object({
+  ...fields,
+  duration: fields.duration.optional(),
+  description: fields.description.optional(),
+  tenant_id: z.number(),
+  type: z.enum(MeetingType).optional(),
+  participants: z.array(person),
+  recurrence: text.optional(),
+  utc_end_date_time: utc.optional(),
+})
+const changes = z.object(fields).partial()
+
+class Refusal extends Error {
+  readonly record: MeetingRefusal
+
+  constructor(status: number, message: string, details?: { message: string }[]) {
+    super(message)
+    this.record = { error_code: status, status, message, ...(details && { details }) }
+  }
+}
+
+const isPast = (start: string) => readTime(start) < Date.now() - 60_000
+
+/** As "20260305T143000Z". */
+function readBound(bound: string | null): string | undefined {
+  const [, ...parts] = /^(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)Z$/.exec(bound ?? '') ?? []
+  const [year, month, day, ...time] = parts
+  return parts.length ? `${year}-${month}-${day} ${time.join(':')}` : undefined
+}
+
+export function meetings(pbx: Pbx): Service {
+  const { meetings: server } = pbx
+  const login = new SealedLogin()
+
+  function find(request: object): StoredMeeting {
+    const meeting = server.get(target.parse(request).id)
+    if (!meeting) throw new Refusal(404, 'There is no such meeting')
+    return meeting
+  }
+  function lead(request: object, { person: who }: MeetingLink): StoredMeeting {
+    const meeting = find(request)
+    if (!mayLead(who, meeting)) throw new Refusal(403, 'Only the organizer may do this')
+    return meeting
+  }
+
+  function list(filterText: string, who: Person): { data?: StoredMeeting[] } {
+    const filter = new URLSearchParams(filterText)
+    const [from, to] = [readBound(filter.get('date_from')), readBound(filter.get('date_to'))]
+    const isUpcoming = Number(filter.get('list_type')) === MeetingListType.UPCOMING
+    const now = writeTime(Date.now())
+    const listed = server.of(who).filter(({ status, utc_date_time: start }) => {
+      if (from && start < from) return false
+      if (to && start > to) return false
+      if (status === MeetingStatus.STARTED) return true
+      return isUpcoming ? status === MeetingStatus.NOT_STARTED && start >= now : start < now
+    })
+    listed.sort((a, b) => a.utc_date_time.localeCompare(b.utc_date_time) * (isUpcoming ? 1 : -1))
+    const data = listed.slice(0, MEETINGS_IN_REPLY)
+    return data.length ? { data } : {}
+  }
+
+  const answers: Record<string, (request: object, link: MeetingLink) => unknown> = {
+    list: (request, { person: who }) => list(z.object({ filter: text }).parse(request).filter, who),
+    get: find,
+    listParticipant: (request) => find(request).participants,
+    listDID: (request) => (find(request).is_public ? dialInNumbers.map((did) => ({ did })) : []),
+    listRecurring(request) {
+      const now = writeTime(Date.now())
+      return { data: server.occurrences(find(request).id).filter((one) => one.utc_date_time >= now) }
+    },
+    getCalendarURI: (_, { person: who }) => ({
+      cal_uri: `https://meet.localhost/calendar/${who.userId}.ics`,
+    }),
+    getServerCapabilities: () => ({
+      serverFeatures: Object.values(MeetingFeature).map((name) => ({ name, enabled: true })),
+    }),
+    create(request, link) {
+      const { payload } = z.object({ payload: newMeeting }).parse(request)
+      if (payload.type !== MeetingType.INSTANT && isPast(payload.utc_date_time))
+        throw new Refusal(422, 'Validation failed', [{ message: 'The start lies in the past' }])
+      if (payload.utc_end_date_time && payload.utc_end_date_time < payload.utc_date_time)
+        throw new Refusal(422, 'Validation failed', [{ message: 'The series ends before it begins' }])
+      const meeting = server.add(link.person, payload)
+      if (payload.type !== MeetingType.INSTANT) server.tell(meeting, 'createEvent', { id: meeting.id }, link)
+      return meeting
+    },
+    update(request, link) {
+      const meeting = lead(request, link)
+      const { payload } = z.object({ payload: changes }).parse(request)
+      if (payload.utc_date_time && isPast(payload.utc_date_time))
+        throw new Refusal(422, 'Validation failed', [{ message: 'The start lies in the past' }])
+      server.change(meeting.id, payload)
+      const { id, number } = meeting
+      server.tell(meeting, 'updateEvent', { id, number, payload }, link)
+      return payload
+    },
+    delete(request, link) {
+      const meeting = lead(request, link)
+      server.remove(meeting.id)
+      server.tell(meeting, 'deleteEvent', { id: meeting.id }, link)
+      return { deleted: true }
+    },
+    addParticipantMulti(request, link) {
+      const meeting = lead(request, link)
+      const payload = server.addPeople(meeting.id, people.parse(request).payload)
+      server.tell(meeting, 'addParticipantMultiEvent', { id: meeting.id, payload }, link)
+      return payload
+    },
+    updateParticipantMulti(request, link) {
+      const meeting = lead(request, link)
+      const { payload } = people.parse(request)
+      server.changeRoles(meeting.id, payload)
+      server.tell(meeting, 'updateParticipantMultiEvent', { id: meeting.id, payload }, link)
+      return payload
+    },
+    deleteParticipant(request, link) {
+      const meeting = lead(request, link)
+      const gone = z
+        .object({ extension: text, email: text, payload: z.object({ uuid: text }) })
+        .partial()
+        .parse(request)
+      const { payload, ...named } = gone
+      const who = payload ?? named
+      // Who is taken off hears of it, too.
+      server.tell(meeting, 'deleteParticipantEvent', { id: meeting.id, ...who }, link)
+      server.removePerson(meeting.id, who)
+      return {}
+    },
+    start(request, link) {
+      const meeting = lead(request, link)
+      meeting.status = MeetingStatus.STARTED
+      server.tell(meeting, 'startEvent', { id: meeting.id }, link)
+      server.tell(meeting, 'inviteEvent', { id: meeting.id }, link)
+      return {}
+    },
+    end(request, link) {
+      const meeting = lead(request, link)
+      meeting.status = MeetingStatus.ENDED
+      server.tell(meeting, 'endEvent', { id: meeting.id }, link)
+      return {}
+    },
+    getParticipantHistory: (request) => find(request).participants,
+    getChatHistory(request) {
+      const { id, filter } = z.object({ id: text, filter: text }).parse(request)
+      const query = new URLSearchParams(filter)
+      const [page, size] = [Number(query.get('page')), Number(query.get('p_size'))]
+      const newestFirst = (server.data.chats.get(id) ?? []).toReversed()
+      const [from, to] = [page * size, (page + 1) * size]
+      const next = newestFirst.length > to ? { next: `?page=${page + 1}` } : {}
+      return { data: newestFirst.slice(from, to), pagination: next }
+    },
+  }
+
+  async function answer(frame: string, line: Line, link?: MeetingLink): Promise<MeetingLink | undefined> {
+    const request = z.looseObject({ action: z.string().max(100) }).parse(JSON.parse(frame))
+    const { action } = request
+    const say = (reply: object) => line.send(JSON.stringify(reply), action)
+    if (action === 'get_nonce') say({ action, nonce: login.issueNonce(line) })
+    else if (action === 'auth' || action === 'api_token_auth') {
+      const person = await findPerson(pbx, login, line, request)
+      say(person ? { action, success: 1 } : { action, success: 0, payload: { message: 'Not signed in' } })
+      return person && makeLink(line, person)
+    } else if (link && action in answers) say({ ...headOf(request), payload: answerSafely(request, link) })
+    return link
+  }
+
+  function answerSafely(request: { action: string }, link: MeetingLink): unknown {
+    try {
+      if (pbx.toRefuse.delete(request.action)) throw new Refusal(500, 'Refused')
+      return answers[request.action]?.(request, link)
+    } catch (error) {
+      return explain(error)
+    }
+  }
+
+  function serve(line: Line): void {
+    let link: MeetingLink | undefined
+    let turn = Promise.resolve()
+    line.onText((frame) => {
+      if (frame.trim() === 'ping') {
+        line.send('pong', 'pong')
+        return
+      }
+      turn = turn
+        .then(async () => {
+          link = await answer(frame, line, link)
+          if (link) server.links.add(link)
+        })
+        .catch((error: unknown) => pbx.log(`Meeting server: ${String(error)}`))
+    })
+    line.onClose(() => {
+      turn = turn.then(() => {
+        if (link) server.links.delete(link)
+      })
+    })
+  }
+
+  return { sockets: { [MEETING_SERVER_PATH]: serve } }
+}
+
+function makeLink(line: Line, person: Person): MeetingLink {
+  line.user = person.email
+  return { line, person, send: (frame) => line.send(JSON.stringify(frame), frame.action) }
+}
+
+/** What a reply repeats of its request. */
+const headOf = ({ action, id, action_id, filter }: Record<string, unknown>) => ({
+  action,
+  id,
+  action_id,
+  filter,
+})
+
+function explain(error: unknown): MeetingRefusal {
+  if (error instanceof Refusal) return error.record
+  if (!(error instanceof z.ZodError)) throw error
+  return new Refusal(
+    422,
+    'Validation failed',
+    error.issues.map(({ message }) => ({ message })),
+  ).record
+}

@@ -1,0 +1,90 @@
+// The `meeting` module of the store: the user's meetings, the forms, and how the meeting that one is in is shown.
+import { meetingState, type MeetingState } from '#ui/meetings/engine/meetingState.ts'
+import { compareMeetings, isOver, isSeries, localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { newRecurrence } from '#ui/meetings/records/recurrence.ts'
+import { newScheduledMeeting } from '#ui/meetings/records/scheduleForm.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
+import type { StoreModule } from '#ui/state/operations.ts'
+import { store } from '#ui/state/store.ts'
+
+const everyMeeting = ({ meetings }: MeetingState): Meeting[] =>
+  [...meetings.values()].filter((meeting) => !isSeries(meeting))
+
+export const meeting = {
+  namespaced: true,
+  state: meetingState,
+  ends: {
+    rest: 'link',
+    meetingInvitations: 'user',
+    creatingParticipants: 'user',
+    schedulingParticipants: 'user',
+    scheduledMeetingForm: 'user',
+    recurringMeetingForm: 'user',
+    editedMeeting: 'user',
+    resourceId: 'never',
+  },
+  getters: {
+    /** Those that run, and those to come by their start. */
+    listScheduled: (state: MeetingState): Meeting[] =>
+      everyMeeting(state)
+        .filter((one) => !isOver(one, state.now))
+        .sort(compareMeetings),
+    /** The last one first. */
+    listPrevious: (state: MeetingState): Meeting[] =>
+      everyMeeting(state)
+        .filter((one) => isOver(one, state.now))
+        .sort((a, b) => compareMeetings(b, a)),
+    /** Of the scheduled ones those that the user holds today, and whatever runs. */
+    todayListScheduled(state: MeetingState): Meeting[] {
+      const today = new Date(state.now).toDateString()
+      const { extension } = store.state.currentUser
+      const scheduled: Meeting[] = store.getters['meeting/listScheduled']
+      return scheduled.filter(
+        (one) => one.status || (one.host_extension === extension && localeDate(one).toDateString() === today),
+      )
+    },
+    selectedMeeting: ({ meetings, selectedMeetingId }: MeetingState): Meeting | undefined =>
+      meetings.get(selectedMeetingId),
+    isLoggedIn: ({ socketState }: MeetingState): boolean => socketState === SocketState.AUTHORIZED,
+  },
+  mutations: {
+    SET_FIELDS(state: MeetingState, fields: Partial<MeetingState>): void {
+      Object.assign(state, fields)
+    },
+    /** What a record doesn't say stays as it was. */
+    STORE_MEETINGS(
+      { meetings }: MeetingState,
+      records: readonly (Partial<Meeting> & { id: string })[],
+    ): void {
+      for (const record of records) {
+        const known = meetings.get(record.id)
+        if (known || 'utc_date_time' in record) meetings.set(record.id, { ...known, ...record } as Meeting)
+      }
+    },
+    /** A series' id stands for all its occurrences. */
+    DELETE_MEETING(state: MeetingState, id: string): void {
+      for (const one of state.meetings.values())
+        if (one.id === id || one.recurring_meeting_id === id) state.meetings.delete(one.id)
+      state.meetingInvitations = state.meetingInvitations.filter((invited) => invited !== id)
+    },
+    ADD_TO_MEETING_INVITES(state: MeetingState, id: string): void {
+      state.meetingInvitations = [...new Set([...state.meetingInvitations, id])]
+    },
+    REMOVE_FROM_MEETING_INVITES(state: MeetingState, id: string): void {
+      state.meetingInvitations = state.meetingInvitations.filter((invited) => invited !== id)
+    },
+    RESET_SCHEDULE_FORM(state: MeetingState): void {
+      state.scheduledMeetingForm = newScheduledMeeting()
+      state.recurringMeetingForm = newRecurrence()
+      state.schedulingParticipants = []
+      state.editedMeeting = null
+    },
+  },
+  actions: {},
+} satisfies StoreModule<MeetingState>
+
+declare module '#ui/state/operations.ts' {
+  interface AreaModules {
+    meeting: typeof meeting
+  }
+}

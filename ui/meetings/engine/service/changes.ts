@@ -1,0 +1,72 @@
+// What a change on the server does to the meetings that are known here. One of a series stands for all occurrences that
+// don't differ from it.
+import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
+import type { MeetingChanges, MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
+import { keyOfParticipant, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+/** The meeting of that id, or the occurrences of that series. */
+function meant(id: string): Meeting[] {
+  const { meetings } = store.state.meeting
+  const one = meetings.get(id)
+  if (one) return [one]
+  return [...meetings.values()].filter(
+    (meeting) => meeting.recurring_meeting_id === id && !meeting.is_exception,
+  )
+}
+
+/** An occurrence that was changed by itself goes its own way from now on. */
+const asException = ({ id, recurring_meeting_id }: Meeting, changed: string) =>
+  id === changed && recurring_meeting_id ? { is_exception: 1 as const } : {}
+
+export async function noteChanges(id: string, changes: MeetingChanges): Promise<void> {
+  const isSeries = !store.state.meeting.meetings.has(id)
+  if (isSeries && changes.utc_date_time) {
+    if (meant(id).length) await fetchListRecurring(id)
+    return
+  }
+  commit(
+    'meeting/STORE_MEETINGS',
+    meant(id).map((meeting) => ({ ...changes, id: meeting.id, ...asException(meeting, id) })),
+  )
+}
+
+/** Where nobody has asked for the people yet, all of them are asked for later. */
+function changePeople(
+  id: string,
+  change: (people: MeetingParticipantRecord[]) => MeetingParticipantRecord[],
+): void {
+  commit(
+    'meeting/STORE_MEETINGS',
+    meant(id).flatMap((meeting) =>
+      meeting.participants
+        ? [{ id: meeting.id, participants: change(meeting.participants), ...asException(meeting, id) }]
+        : [],
+    ),
+  )
+}
+
+export const noteNewPeople = (id: string, added: readonly MeetingParticipantRecord[]): void =>
+  changePeople(id, (people) => {
+    const known = new Set(people.map(keyOfParticipant))
+    return [...people, ...added.filter((person) => !known.has(keyOfParticipant(person)))]
+  })
+
+/** Within a meeting people go by `uuid` alone. */
+const isSame = (a: Partial<MeetingParticipantRecord>, b: MeetingParticipantRecord): boolean =>
+  a.uuid
+    ? a.uuid === b.uuid
+    : a.extension
+      ? a.extension === b.extension
+      : Boolean(a.email) && a.email === b.email
+
+export const noteGonePerson = (id: string, gone: Partial<MeetingParticipantRecord>): void =>
+  changePeople(id, (people) => people.filter((person) => !isSame(gone, person)))
+
+export const noteRoles = (id: string, changed: readonly MeetingParticipantRecord[]): void =>
+  changePeople(id, (people) =>
+    people.map((person) => ({
+      ...person,
+      role: changed.find((one) => isSame(one, person))?.role ?? person.role,
+    })),
+  )

@@ -1,0 +1,209 @@
+// The client of the meeting server: keeps a link alive for as long as the user is signed in, gives each request its
+// answer, and tells what the server says unasked.
+import { isDesktop } from '#ui/foundation/desktop.ts'
+import { Emitter } from '#ui/foundation/emitter.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import type {
+  MeetingEvent,
+  MeetingEvents,
+  MeetingNotices,
+  MeetingRefusal,
+  MeetingReply,
+  MeetingRequests,
+} from '#ui/meetings/meetings.wire.ts'
+import { ConnectorWebSocket } from '#ui/meetings/engine/service/connectorWebSocket.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
+import { store } from '#ui/state/store.ts'
+
+const ANSWER_MS = 30_000
+
+// Apart from each other, so that thousands of clients don't come back at the same moment.
+const pingInterval = 20_000
+const pingJitterFactor = 0.2
+const missedPongsBeforeReconnect = 2
+const reconnectSpreadWindow = 10_000
+const initialReconnectInterval = 1000
+const maxReconnectBackoff = 60_000
+const minReconnectInterval = 500
+
+/** Why a request came to nothing: in the server's words, or null where it said nothing. */
+export class MeetingRequestError extends Error {
+  readonly refusal: MeetingRefusal | null
+
+  constructor(action: string, refusal: MeetingRefusal | null = null) {
+    super(refusal ? refusal.message : `No answer to "${action}"`)
+    this.refusal = refusal
+  }
+}
+
+interface Waiting {
+  request: { action: string } & Pick<MeetingReply, 'id' | 'action_id' | 'filter'>
+  settle: (payload: unknown) => void
+  fail: (error: MeetingRequestError) => void
+}
+
+type EventName = keyof MeetingEvents
+
+const isEvent = (message: MeetingReply | MeetingEvent): message is MeetingEvent =>
+  message.action.endsWith('Event')
+
+const isRefusal = (payload: unknown): payload is MeetingRefusal =>
+  typeof payload === 'object' && payload !== null && 'error_code' in payload
+
+type Events = { [Name in EventName]: [event: MeetingEvents[Name]] } & {
+  'socket-state-change': [state: SocketState]
+  'authorization-error': [payload: unknown]
+}
+
+const emitter = new Emitter<Events>()
+let link: ConnectorWebSocket | null = null
+let waiting: Waiting[] = []
+let pinging: ReturnType<typeof setTimeout> | undefined
+let reconnecting: ReturnType<typeof setTimeout> | undefined
+let attempts = 0
+let missedPongs = 0
+
+export const ConnectorModule = {
+  /** Its listeners outlive each link. */
+  emitter,
+
+  get webSocketOpen(): boolean {
+    return link?.state === SocketState.AUTHORIZED
+  },
+
+  /** Opens the link, and a new one whenever it is lost, until `deinitialize`. */
+  initialize(): void {
+    if (!link) connect()
+  },
+
+  deinitialize(): void {
+    clearTimeout(reconnecting)
+    attempts = 0
+    dropLink()
+  },
+
+  /** Fails with a `MeetingRequestError`: refused, unanswered, or without a link. */
+  async request<Action extends keyof MeetingRequests>(
+    action: Action,
+    fields: MeetingRequests[Action][0],
+  ): Promise<MeetingRequests[Action][1]> {
+    const request = { action, ...fields }
+    const current = link
+    if (!current || current.state === SocketState.DISCONNECTED) throw new MeetingRequestError(action)
+    const answer = Promise.withResolvers<MeetingRequests[Action][1]>()
+    const entry: Waiting = { request, settle: answer.resolve, fail: answer.reject }
+    const timer = setTimeout(() => answer.reject(new MeetingRequestError(action)), ANSWER_MS)
+    waiting.push(entry)
+    current.send(request)
+    try {
+      return await answer.promise
+    } finally {
+      clearTimeout(timer)
+      waiting = waiting.filter((one) => one !== entry)
+    }
+  },
+
+  /** What nobody answers; without a link it is lost. */
+  notify<Action extends keyof MeetingNotices>(action: Action, fields: MeetingNotices[Action]): void {
+    link?.send({ action, ...fields })
+  },
+}
+
+function connect(): void {
+  dropLink()
+  const opened = new ConnectorWebSocket(store.state.socket.serverIp)
+  link = opened
+  opened.emitter.on('socket-state-change', (state) => {
+    if (state === SocketState.CONNECTED) stay()
+    emitter.emit('socket-state-change', state)
+  })
+  opened.emitter.on('authorization-error', (payload) => emitter.emit('authorization-error', payload))
+  opened.emitter.on('pong', () => (missedPongs = 0))
+  opened.emitter.on('message', take)
+  opened.emitter.on('closed', () => {
+    stopPings()
+    failWaiting()
+    // While attempts go on, the next one is due already.
+    if (attempts === 0) reconnecting = setTimeout(reconnect, Math.random() * reconnectSpreadWindow)
+  })
+  emitter.emit('socket-state-change', opened.state)
+}
+
+/** The link has opened: no further attempt is due. */
+function stay(): void {
+  clearTimeout(reconnecting)
+  attempts = 0
+  // Nothing has come on it yet.
+  missedPongs = 1
+  stopPings()
+  pingLater()
+  if (!isDesktop) document.addEventListener('visibilitychange', pingAnew)
+}
+
+function reconnect(): void {
+  attempts++
+  const window = Math.min(initialReconnectInterval * 2 ** attempts, maxReconnectBackoff)
+  reconnecting = setTimeout(reconnect, Math.max(minReconnectInterval, Math.random() * window))
+  connect()
+}
+
+function dropLink(): void {
+  stopPings()
+  const dropped = link
+  link = null
+  dropped?.close()
+  failWaiting()
+}
+
+function stopPings(): void {
+  clearTimeout(pinging)
+  document.removeEventListener('visibilitychange', pingAnew)
+}
+
+function pingLater(): void {
+  pinging = setTimeout(ping, pingInterval * (1 + (2 * Math.random() - 1) * pingJitterFactor))
+}
+
+/** A browser slows the timers of a page that nobody sees, so nothing is made of what was missed there. */
+function pingAnew(): void {
+  if (document.hidden) return
+  clearTimeout(pinging)
+  missedPongs = 0
+  pingLater()
+}
+
+function ping(): void {
+  if (isDesktop || !document.hidden) {
+    if (missedPongs >= missedPongsBeforeReconnect) {
+      logger.meeting.warn('[CONN] No answer to pings')
+      reconnect()
+      return
+    }
+    link?.ping()
+    missedPongs++
+  }
+  pingLater()
+}
+
+function failWaiting(): void {
+  for (const { request, fail } of waiting) fail(new MeetingRequestError(request.action))
+}
+
+function take(message: MeetingReply | MeetingEvent): void {
+  if (isEvent(message)) {
+    emitter.emit<EventName>(message.action, message)
+    return
+  }
+  const { action, id, action_id, filter, payload } = message
+  const answered = waiting.find(
+    ({ request }) =>
+      request.action === action &&
+      (request.id ?? id) === id &&
+      (request.filter ?? filter) === filter &&
+      request.action_id === action_id,
+  )
+  if (!answered) return
+  waiting = waiting.filter((one) => one !== answered)
+  if (isRefusal(payload)) answered.fail(new MeetingRequestError(action, payload))
+  else answered.settle(payload)
+}

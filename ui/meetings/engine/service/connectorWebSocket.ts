@@ -1,0 +1,175 @@
+// One link to the meeting server: its login, and the requests that wait for it. A new link is a new object.
+import { Branding } from '#ui/foundation/look/branding.ts'
+import { Emitter } from '#ui/foundation/emitter.ts'
+import { Globals } from '#ui/foundation/globals.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/signIn/authCrypto.ts'
+import { buildWsUrl } from '#ui/foundation/signIn/hosts.ts'
+import {
+  MEETING_SERVER_PATH,
+  type MeetingEvent,
+  type MeetingLoginReply,
+  type MeetingLoginRequest,
+  type MeetingNonceReply,
+  type MeetingReply,
+  type MeetingRequest,
+} from '#ui/meetings/meetings.wire.ts'
+import {
+  getApiTokenHash,
+  getOrGenerateDeviceUidForSSOLogin,
+  getSSOApiTokenHash,
+} from '#ui/session/identity/deviceIdentity.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
+import { store } from '#ui/state/store.ts'
+
+type Frame = { action?: string } | null
+
+interface LinkEvents {
+  'socket-state-change': [state: SocketState]
+  /** With the payload of the refusal. */
+  'authorization-error': [payload: unknown]
+  pong: []
+  /** Any record but those of the login. */
+  message: [frame: MeetingReply | MeetingEvent]
+  closed: []
+}
+
+export class ConnectorWebSocket {
+  readonly emitter = new Emitter<LinkEvents>()
+  state: SocketState = SocketState.CONNECTING
+  readonly #socket: WebSocket
+  /** What was asked for before the login succeeded. */
+  #queue: MeetingRequest[] = []
+
+  constructor(host: string) {
+    const url = buildWsUrl(host, MEETING_SERVER_PATH)
+    logger.meeting.info('[CONN] CONNECTING', { url })
+    this.#socket = new WebSocket(url)
+    this.#socket.addEventListener('open', () => {
+      logger.meeting.info('[CONN] CONNECTED')
+      this.#setState(SocketState.CONNECTED)
+      this.#say({ action: 'get_nonce' })
+      this.#setState(SocketState.AUTHORIZING)
+    })
+    this.#socket.addEventListener('message', ({ data }) => {
+      if (typeof data === 'string' && !this.#isClosed) this.#take(data)
+    })
+    this.#socket.addEventListener('error', () => logger.meeting.error('[CONN] CONNECTION_ERROR'))
+    this.#socket.addEventListener('close', ({ code, reason, wasClean }) => {
+      if (this.#isClosed) return
+      logger.meeting.warn('[CONN] DISCONNECTED', { code, reason: reason || '(none)', wasClean })
+      this.#end()
+      this.emitter.emit('closed')
+    })
+  }
+
+  get #isClosed(): boolean {
+    return this.state === SocketState.DISCONNECTED
+  }
+
+  /** At once, or right after the login. */
+  send(request: MeetingRequest): void {
+    if (this.state === SocketState.AUTHORIZED) this.#say(request)
+    else if (!this.#isClosed) this.#queue.push(request)
+  }
+
+  ping(): void {
+    if (this.#socket.readyState === WebSocket.OPEN) this.#socket.send('ping\n')
+  }
+
+  /** Gives the link up; whatever still comes on it counts no more. */
+  close(): void {
+    if (!this.#isClosed) this.#end()
+    this.#socket.close()
+  }
+
+  #end(): void {
+    this.#queue = []
+    this.#setState(SocketState.DISCONNECTED)
+  }
+
+  #setState(state: SocketState): void {
+    this.state = state
+    this.emitter.emit('socket-state-change', state)
+  }
+
+  #say(request: MeetingRequest | MeetingLoginRequest): void {
+    this.#socket.send(JSON.stringify(request))
+  }
+
+  #take(text: string): void {
+    if (text.trim() === 'pong') {
+      this.emitter.emit('pong')
+      return
+    }
+    let frame: Frame
+    try {
+      frame = JSON.parse(text) as Frame
+    } catch {
+      return
+    }
+    const action = frame?.action
+    if (!action) return
+    if (action === 'get_nonce') void this.#logIn(frame as MeetingNonceReply)
+    else if (action === 'auth' || action === 'api_token_auth') this.#takeLogin(frame as MeetingLoginReply)
+    else this.emitter.emit('message', frame as MeetingReply | MeetingEvent)
+  }
+
+  async #logIn({ nonce }: MeetingNonceReply): Promise<void> {
+    try {
+      const request = await loginRequest(nonce)
+      if (this.state === SocketState.AUTHORIZING) this.#say(request)
+    } catch (error) {
+      this.#refuse({ message: String(error) })
+    }
+  }
+
+  #takeLogin({ success, payload }: MeetingLoginReply): void {
+    if (this.state !== SocketState.AUTHORIZING) return
+    if (success !== 1) {
+      this.#refuse(payload)
+      return
+    }
+    logger.meeting.info('[CONN] AUTH_SUCCESS')
+    const waiting = this.#queue
+    this.#queue = []
+    this.#setState(SocketState.AUTHORIZED)
+    for (const request of waiting) this.#say(request)
+  }
+
+  /** The link stays open, and doesn't try again. */
+  #refuse(payload: unknown): void {
+    if (this.#isClosed) return
+    logger.meeting.error('[CONN] AUTH_FAILURE', { payload })
+    this.#setState(SocketState.CONNECTED)
+    this.emitter.emit('authorization-error', payload)
+  }
+}
+
+/** By the PBX's token, else by the single sign-on's, else by password: the first that the user has. */
+async function loginRequest(nonce: string): Promise<MeetingLoginRequest> {
+  const { randomKey, initVector } = unfoldNonce(nonce)
+  const seal = async (identity: string, record: object) =>
+    new AuthCryptoService(initVector, await deriveSecretKey(identity, randomKey)).encrypt(record)
+
+  const { getters } = store
+  const client_name = `${Branding.APP_NAME} ${Globals.VARNOK_WEB_VERSION}`
+  const action = 'api_token_auth'
+  if (getters['socket/getDecodedApiToken']) {
+    const device_uid = await getOrGenerateDeviceUidForSSOLogin()
+    const record = { client_name, api_token: await getApiTokenHash() }
+    return { action, webauth: await seal(device_uid, record), device_uid }
+  }
+  const ssoToken = TokenStorageService.getSSOToken()
+  if (ssoToken) {
+    const device_uid = await getOrGenerateDeviceUidForSSOLogin()
+    const api_token = await getSSOApiTokenHash(ssoToken)
+    const record = { action, client_name, client_build_number: '', api_token }
+    return { action, api_token, device_uid, webauth: await seal(device_uid, record) }
+  }
+  const email = getters['socket/getDecodedUserEmail']
+  const password = getters['socket/getDecodedUserPassword']
+  const record = { action: 'auth', client_name, client_build_number: '', email, password }
+  return { action: 'auth', email, webauth: await seal(email, record) }
+}

@@ -1,0 +1,69 @@
+// The meeting service behind its port: it runs from the sign-in to the end of the session.
+import { SocketState } from '#ui/state/session/socket.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import {
+  fetchListScheduledToday,
+  forgetLists,
+  refreshLists,
+} from '#ui/meetings/engine/service/meetingLists.ts'
+import { listenToServer } from '#ui/meetings/engine/service/serverEvents.ts'
+import { MeetingFeature } from '#ui/meetings/meetings.wire.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+const MINUTE = 60_000
+
+let clock: ReturnType<typeof setInterval> | undefined
+
+export function initialize(): void {
+  clearInterval(clock)
+  clock = setInterval(tick, MINUTE)
+  tick()
+  ConnectorModule.initialize()
+}
+
+export function cleanup(): void {
+  clearInterval(clock)
+  ConnectorModule.deinitialize()
+  forgetLists()
+}
+
+/** By it meetings pass from one list to the other, and a new day's are asked for. */
+function tick(): void {
+  const now = Date.now()
+  const isNewDay = new Date(now).toDateString() !== new Date(store.state.meeting.now).toDateString()
+  commit('meeting/SET_FIELDS', { now })
+  if (isNewDay && ConnectorModule.webSocketOpen) void fetchListScheduledToday().catch(() => undefined)
+}
+
+async function fetchCalendarURI(): Promise<void> {
+  const { cal_uri: calendarURI } = await ConnectorModule.request('getCalendarURI', {})
+  if (calendarURI) commit('meeting/SET_FIELDS', { calendarURI })
+}
+
+async function fetchCapabilities(): Promise<void> {
+  const { serverFeatures = [] } = await ConnectorModule.request('getServerCapabilities', {})
+  const has = (feature: string) => serverFeatures.some(({ name, enabled }) => name === feature && enabled)
+  commit('meeting/SET_FIELDS', {
+    multipleOrganizersEnabled: has(MeetingFeature.MULTIPLE_ORGANIZERS),
+    chatHistoryEnabled: has(MeetingFeature.CHAT_HISTORY),
+    reinviteParticipantsEnabled: has(MeetingFeature.REINVITE),
+  })
+}
+
+function noteState(socketState: SocketState): void {
+  const before = store.state.meeting.socketState
+  commit('meeting/SET_FIELDS', { socketState })
+  if (socketState === SocketState.CONNECTED)
+    commit('meeting/SET_FIELDS', { connectionError: false, authorizationError: false })
+  if (socketState === SocketState.DISCONNECTED && before === SocketState.CONNECTING)
+    commit('meeting/SET_FIELDS', { connectionError: true })
+  if (socketState !== SocketState.AUTHORIZED) return
+  for (const ask of [fetchCalendarURI, fetchCapabilities]) void ask().catch(() => undefined)
+  refreshLists()
+}
+
+ConnectorModule.emitter.on('socket-state-change', noteState)
+ConnectorModule.emitter.on('authorization-error', () =>
+  commit('meeting/SET_FIELDS', { authorizationError: true }),
+)
+listenToServer()

@@ -1,0 +1,167 @@
+// Keeps the lists of meetings as the server has them: what a screen has opened is asked for again after a lost link.
+import { addMinutes, endOfDay, subDays } from 'date-fns'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { MEETINGS_IN_REPLY, MeetingListType, type MeetingRecord } from '#ui/meetings/meetings.wire.ts'
+import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
+import type { MeetingsKind } from '#ui/meetings/engine/meetingState.ts'
+import { instantOf, isOver, isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+/** The longest time before a meeting at which somebody wants to be reminded, in minutes. */
+const LONGEST_LEAD_TIME = 99
+
+interface Kind {
+  type: MeetingListType
+  fetched: 'scheduledFetched' | 'previousFetched'
+  allFetched: 'allScheduledFetched' | 'allPreviousFetched'
+  bound: 'date_from' | 'date_to'
+  /** Some screen has shown the list since the sign-in. */
+  isOpened: boolean
+  isLoadingMore: boolean
+  /** Where the last page ended. */
+  lastStart: string
+}
+
+const kind = (fields: Omit<Kind, 'isOpened' | 'isLoadingMore' | 'lastStart'>): Kind => ({
+  ...fields,
+  isOpened: false,
+  isLoadingMore: false,
+  lastStart: '',
+})
+
+const kinds: Record<MeetingsKind, Kind> = {
+  scheduled: kind({
+    type: MeetingListType.UPCOMING,
+    fetched: 'scheduledFetched',
+    allFetched: 'allScheduledFetched',
+    bound: 'date_from',
+  }),
+  previous: kind({
+    type: MeetingListType.PAST,
+    fetched: 'previousFetched',
+    allFetched: 'allPreviousFetched',
+    bound: 'date_to',
+  }),
+}
+
+/** As "20260305T143000Z". */
+const compact = (instant: Date) => `${instant.toISOString().slice(0, 19).replace(/[-:]/g, '')}Z`
+
+export function createListFilter(
+  type: MeetingListType,
+  bounds: Partial<Record<Kind['bound'], Date>> = {},
+): string {
+  const tenant = store.state.corvaneInfo?.tenant_code
+  return [
+    `list_type=${type}`,
+    ...(tenant ? [`tenant_id=${tenant}`] : []),
+    ...Object.entries(bounds).map(([name, instant]) => `${name}=${compact(instant)}`),
+  ].join('&')
+}
+
+async function ask(filter: string): Promise<MeetingRecord[]> {
+  const { data } = await ConnectorModule.request('list', { filter })
+  return data ?? []
+}
+
+/** The list from its beginning; what is gone on the server goes here, too. */
+async function load(name: MeetingsKind): Promise<void> {
+  const list = kinds[name]
+  list.isOpened = true
+  // The next login asks for it.
+  if (!store.getters['meeting/isLoggedIn']) return
+  try {
+    const now = new Date()
+    const [records, running] = await Promise.all([
+      ask(createListFilter(list.type)),
+      // The upcoming ones don't include those that should have begun.
+      name === 'scheduled'
+        ? ask(createListFilter(MeetingListType.PAST, { date_from: subDays(now, 1), date_to: now }))
+        : [],
+    ])
+    const isWhole = records.length < MEETINGS_IN_REPLY
+    list.lastStart = records.at(-1)?.utc_date_time ?? ''
+    dropMissing(name, new Set([...records, ...running].map(({ id }) => id)), isWhole)
+    commit('meeting/STORE_MEETINGS', [...records, ...running])
+    setListError(name, '')
+    commit('meeting/SET_FIELDS', { [list.fetched]: true, [list.allFetched]: isWhole })
+  } catch (error) {
+    if (!ConnectorModule.webSocketOpen) return
+    const refusal = error instanceof MeetingRequestError ? error.refusal?.message : ''
+    setListError(name, refusal || t('meeting.failed-to-establish-connection-with-meeting'))
+  }
+}
+
+function setListError(name: MeetingsKind, message: string): void {
+  commit('meeting/SET_FIELDS', { listErrors: { ...store.state.meeting.listErrors, [name]: message } })
+}
+
+/** Of what was known only the part that the reply covers: later pages stay. */
+function dropMissing(name: MeetingsKind, listed: ReadonlySet<string>, isWhole: boolean): void {
+  const { lastStart } = kinds[name]
+  const isCovered = ({ utc_date_time }: Meeting) =>
+    isWhole || (name === 'scheduled' ? utc_date_time < lastStart : utc_date_time > lastStart)
+  const now = Date.now()
+  const missing = [...store.state.meeting.meetings.values()].filter(
+    (meeting) =>
+      !isSeries(meeting) &&
+      isOver(meeting, now) === (name === 'previous') &&
+      !listed.has(meeting.id) &&
+      isCovered(meeting),
+  )
+  for (const { id } of missing) commit('meeting/DELETE_MEETING', id)
+}
+
+export const fetchListScheduled = (): Promise<void> => load('scheduled')
+export const fetchListPrevious = (): Promise<void> => load('previous')
+
+/** The next page. It begins with the second in which the last one ended, since several meetings may start in it. */
+export async function fetchMore(name: MeetingsKind): Promise<void> {
+  const list = kinds[name]
+  if (list.isLoadingMore || !list.lastStart) return
+  list.isLoadingMore = true
+  try {
+    const before = list.lastStart
+    const records = await ask(createListFilter(list.type, { [list.bound]: instantOf(before) }))
+    const isNew = records.some(({ id }) => !store.state.meeting.meetings.has(id))
+    list.lastStart = records.at(-1)?.utc_date_time ?? before
+    commit('meeting/STORE_MEETINGS', records)
+    const isLast = records.length < MEETINGS_IN_REPLY || (!isNew && list.lastStart === before)
+    if (isLast) commit('meeting/SET_FIELDS', { [list.allFetched]: true })
+  } catch {
+    // The user asks again.
+  } finally {
+    list.isLoadingMore = false
+  }
+}
+
+/** What the user may have to be reminded of until the next midnight, and right after it. */
+export async function fetchListScheduledToday(): Promise<void> {
+  const now = new Date()
+  const until = addMinutes(endOfDay(now), LONGEST_LEAD_TIME)
+  const filter = createListFilter(MeetingListType.UPCOMING, { date_from: now, date_to: until })
+  commit('meeting/STORE_MEETINGS', await ask(filter))
+}
+
+/** The occurrences that are still to come, in place of those that were known. */
+export async function fetchListRecurring(seriesId: string): Promise<void> {
+  const filter = `list_type=${MeetingListType.UPCOMING}`
+  const { data = [] } = await ConnectorModule.request('listRecurring', { id: seriesId, filter })
+  const now = Date.now()
+  const upcoming = [...store.state.meeting.meetings.values()].filter(
+    (meeting) => meeting.recurring_meeting_id === seriesId && !isOver(meeting, now),
+  )
+  const listed = new Set(data.map(({ id }) => id))
+  for (const { id } of upcoming) if (!listed.has(id)) commit('meeting/DELETE_MEETING', id)
+  commit('meeting/STORE_MEETINGS', data)
+}
+
+/** After each login: the reminders' meetings, and the lists that are in use. */
+export function refreshLists(): void {
+  void fetchListScheduledToday().catch(() => undefined)
+  for (const name of ['scheduled', 'previous'] as const) if (kinds[name].isOpened) void load(name)
+}
+
+export function forgetLists(): void {
+  for (const list of Object.values(kinds)) Object.assign(list, { isOpened: false, lastStart: '' })
+}

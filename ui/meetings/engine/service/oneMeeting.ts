@@ -1,0 +1,143 @@
+// One meeting: what the details show of it, and joining, starting, ending and deleting it.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
+import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
+import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
+import { isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { commit, store } from '#ui/state/store.ts'
+import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
+
+const known = (id: string): Meeting | undefined => store.state.meeting.meetings.get(id)
+
+/** The whole record; for a series its occurrences. */
+export async function fetchMeeting(id: string): Promise<Meeting | undefined> {
+  const record = await ConnectorModule.request('get', { id })
+  if (isSeries(record)) await fetchListRecurring(id)
+  else commit('meeting/STORE_MEETINGS', [{ ...record, isComplete: true, infoLoadFailed: false }])
+  return known(id)
+}
+
+async function loadInfo(id: string): Promise<void> {
+  try {
+    await fetchMeeting(id)
+  } catch {
+    commit('meeting/STORE_MEETINGS', [{ id, infoLoadFailed: true }])
+    toast.error(t('meeting.failed-to-load-meeting-info'))
+  }
+}
+
+async function loadParticipants(id: string): Promise<void> {
+  try {
+    const participants = await ConnectorModule.request('listParticipant', { id })
+    commit('meeting/STORE_MEETINGS', [{ id, participants, participantsLoadFailed: false }])
+  } catch {
+    commit('meeting/STORE_MEETINGS', [{ id, participantsLoadFailed: true }])
+    toast.error(t('meeting.failed-to-load-participants'))
+  }
+}
+
+async function loadNumbers(id: string): Promise<void> {
+  const numbers = await ConnectorModule.request('listDID', { id }).catch(() => [])
+  commit('meeting/STORE_MEETINGS', [{ id, listDID: numbers.map(({ did }) => did) }])
+}
+
+/** Shows it in the details, and loads what they lack. */
+export function selectMeeting(id: string): void {
+  commit('meeting/SET_FIELDS', { selectedMeetingId: id })
+  const meeting = known(id)
+  if (!meeting) return
+  if (!meeting.isComplete) void loadInfo(id)
+  if (!meeting.participants) void loadParticipants(id)
+  if (!meeting.listDID) void loadNumbers(id)
+}
+
+/** Answers the link by which others join, or nothing where the join failed. */
+export async function joinMeeting(number: string): Promise<string | undefined> {
+  const session = engine('meetingSession')
+  if (session?.meetingData?.number === number) return session.meetingData.join_link
+  const { email } = store.state.currentUser
+  try {
+    const { resourceId: resource_id } = store.state.meeting
+    const payload = await ConnectorModule.request('joinByNumber', { number, email, resource_id })
+    // The reminder of this meeting.
+    toast.dismiss(number)
+    session?.initialize({ response: { payload } })
+    return payload.join_link
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-join-meeting'), error)
+    return undefined
+  }
+}
+
+/**
+ * Starts it and joins it.
+ * @param number for a meeting that may be in no list by now
+ */
+export async function startMeeting(id: string, number = known(id)?.number): Promise<string | undefined> {
+  commit('meeting/SET_FIELDS', { requestingStartMeetingId: id })
+  try {
+    await ConnectorModule.request('start', { id })
+    commit('meeting/STORE_MEETINGS', [{ id, status: MeetingStatus.STARTED }])
+    return number && (await joinMeeting(number))
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-start-meeting'), error)
+    return undefined
+  } finally {
+    if (store.state.meeting.requestingStartMeetingId === id)
+      commit('meeting/SET_FIELDS', { requestingStartMeetingId: '' })
+  }
+}
+
+/** For everybody. The user leaves once the server has ended it. */
+export async function endMeeting(id = engine('meetingSession')?.meetingData?.id ?? ''): Promise<void> {
+  commit('meeting/SET_FIELDS', { requestingEndMeeting: true })
+  try {
+    await ConnectorModule.request('end', { id })
+    const session = engine('meetingSession')
+    if (session?.meetingData?.id === id) session.endMeeting()
+    noteEnd(id)
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-edit'), error)
+  } finally {
+    commit('meeting/SET_FIELDS', { requestingEndMeeting: false })
+  }
+}
+
+/** Somebody has ended it. */
+export function noteEnd(id: string): void {
+  commit('meeting/STORE_MEETINGS', [{ id, status: MeetingStatus.ENDED }])
+  commit('meeting/REMOVE_FROM_MEETING_INVITES', id)
+  const number = known(id)?.number
+  if (number) desktopAPI?.closeMeetingInviteWindow(number)
+  engine('meetingSession')?.handleMeetingEnded(id)
+}
+
+/** @param id a series' for all its occurrences */
+export async function deleteMeeting(id: string): Promise<boolean> {
+  try {
+    const { deleted } = await ConnectorModule.request('delete', { id })
+    if (!deleted) throw new Error('Not deleted')
+    forgetMeeting(id)
+    return true
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-edit'), error)
+    return false
+  }
+}
+
+/** It is gone on the server: here, too, with what is kept of it, and the form in which it was being edited. */
+export function forgetMeeting(id: string): void {
+  if (store.state.meeting.editedMeeting?.id === id) commit('meeting/RESET_SCHEDULE_FORM')
+  commit('meeting/DELETE_MEETING', id)
+  void MeetingMessageSQLiteService.deleteMeetingMessages(id)
+  void MeetingParticipantSQLiteService.deleteMeetingParticipants(id)
+}
+
+export function acceptInvite(id: string): void {
+  commit('meeting/REMOVE_FROM_MEETING_INVITES', id)
+  ConnectorModule.notify('inviteAccepted', { id })
+}

@@ -1,0 +1,204 @@
+// Makes meetings from the forms of the meetings tab, and changes them.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
+import { noteChanges, noteGonePerson, noteNewPeople, noteRoles } from '#ui/meetings/engine/service/changes.ts'
+import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
+import { startMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
+import type { MeetingEdit } from '#ui/meetings/engine/meetingState.ts'
+import {
+  MeetingParticipantRole,
+  MeetingType,
+  type MeetingParticipantRecord,
+  type NewMeetingRecord,
+} from '#ui/meetings/meetings.wire.ts'
+import { isExternalParticipant, isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { toDateText } from '#ui/meetings/records/recurrence.ts'
+import {
+  changesOf,
+  formOf,
+  newMeetingRecord,
+  peopleChanges,
+  startFields,
+  toRecords,
+  type ScheduledMeeting,
+} from '#ui/meetings/records/scheduleForm.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+const tenant = () => Number(store.state.corvaneInfo?.tenant_code || 1)
+
+/** Lists it, and gives its record. */
+async function create(payload: NewMeetingRecord): Promise<Meeting> {
+  const record = await ConnectorModule.request('create', { payload })
+  if (isSeries(record)) await fetchListRecurring(record.id)
+  else commit('meeting/STORE_MEETINGS', [{ ...record, isComplete: true }])
+  return record
+}
+
+interface InstantMeeting {
+  isPublic: boolean
+  participants: readonly MeetingParticipantRecord[]
+}
+
+/** Begins a meeting at once and joins it. Answers the link by which others join, or nothing where that failed. */
+export async function createMeeting({ isPublic, participants }: InstantMeeting): Promise<string | undefined> {
+  if (store.state.meeting.requestingCreateMeeting) return undefined
+  commit('meeting/SET_FIELDS', { requestingCreateMeeting: true })
+  const now = new Date()
+  const time = `${String(now.getHours()).padStart(2, '0')}:${String(now.getMinutes()).padStart(2, '0')}`
+  try {
+    const { id, number } = await create({
+      name: store.state.currentUser.name,
+      tenant_id: tenant(),
+      ...startFields({ date: toDateText(now), time }),
+      type: MeetingType.INSTANT,
+      is_public: isPublic ? 1 : 0,
+      participants: toRecords(participants),
+    })
+    commit('meeting/SET_FIELDS', { creatingParticipants: [] })
+    return await startMeeting(id, number)
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-create-meeting'), error)
+    return undefined
+  } finally {
+    commit('meeting/SET_FIELDS', { requestingCreateMeeting: false })
+  }
+}
+
+/** True when it worked; else the form stays as it is. */
+export async function scheduleMeeting(): Promise<boolean> {
+  const { scheduledMeetingForm, schedulingParticipants, recurringMeetingForm } = store.state.meeting
+  commit('meeting/SET_FIELDS', { requestingScheduleMeeting: true })
+  try {
+    const record = newMeetingRecord(scheduledMeetingForm, schedulingParticipants, recurringMeetingForm)
+    await create({ ...record, tenant_id: tenant() })
+    commit('meeting/RESET_SCHEDULE_FORM')
+    toast.success(t('meeting.meeting-scheduled-successfully'))
+    return true
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-create-meeting'), error)
+    return false
+  } finally {
+    commit('meeting/SET_FIELDS', { requestingScheduleMeeting: false })
+  }
+}
+
+/** Everybody but the user, who stays in the meeting anyway. */
+const othersIn = ({ participants = [] }: Meeting): MeetingParticipantRecord[] =>
+  participants.filter(
+    (person) => isExternalParticipant(person) || person.extension !== store.state.currentUser.extension,
+  )
+
+/** The next occurrence that is like the others: the series' own date may be long past. */
+function nextOf(meeting: Meeting): Meeting {
+  const scheduled: Meeting[] = store.getters['meeting/listScheduled']
+  const next = scheduled.find(
+    (one) => one.recurring_meeting_id === meeting.recurring_meeting_id && !one.is_exception,
+  )
+  return next ? { ...meeting, utc_date_time: next.utc_date_time } : meeting
+}
+
+/** Fills the form with a meeting to change it. */
+export function editMeeting(meeting: Meeting, { isWholeSeries = false } = {}): void {
+  const shown = isWholeSeries ? nextOf(meeting) : meeting
+  const id = (isWholeSeries && meeting.recurring_meeting_id) || meeting.id
+  const people = othersIn(meeting)
+  const edit: MeetingEdit = { id, meeting, form: formOf(shown), people }
+  commit('meeting/SET_FIELDS', {
+    editedMeeting: edit,
+    scheduledMeetingForm: { ...edit.form },
+    schedulingParticipants: [...people],
+  })
+}
+
+/** Fills the form for a new meeting that is like this one. */
+export function cloneMeeting(meeting: Meeting): void {
+  commit('meeting/RESET_SCHEDULE_FORM')
+  const { date, time } = store.state.meeting.scheduledMeetingForm
+  commit('meeting/SET_FIELDS', {
+    scheduledMeetingForm: { ...formOf(meeting), date, time },
+    schedulingParticipants: othersIn(meeting).map((person) =>
+      person.role === MeetingParticipantRole.ADMINISTRATOR
+        ? { ...person, role: MeetingParticipantRole.REGULAR }
+        : person,
+    ),
+  })
+}
+
+/** Sends what differs. What the server takes counts as stored, so a second try sends only the rest. */
+export async function saveEdit(): Promise<boolean> {
+  const { editedMeeting, scheduledMeetingForm: form, schedulingParticipants } = store.state.meeting
+  if (!editedMeeting) return false
+  const steps = [...formSteps(editedMeeting, form), ...peopleSteps(editedMeeting, schedulingParticipants)]
+  if (steps.length === 0) {
+    toast.error(t('meeting.no-changes-to-save'))
+    return false
+  }
+  commit('meeting/SET_FIELDS', { requestingEditMeeting: true })
+  try {
+    for (const { send, stored } of steps) {
+      await send()
+      const current = store.state.meeting.editedMeeting
+      if (current?.id === editedMeeting.id)
+        commit('meeting/SET_FIELDS', { editedMeeting: { ...current, ...stored } })
+    }
+    if (store.state.meeting.editedMeeting?.id === editedMeeting.id) commit('meeting/RESET_SCHEDULE_FORM')
+    toast.success(t('meeting.meeting-edited-successfully'))
+    return true
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-edit'), error)
+    return false
+  } finally {
+    commit('meeting/SET_FIELDS', { requestingEditMeeting: false })
+  }
+}
+
+interface Step {
+  send: () => Promise<void>
+  /** What the meeting is once the server has taken it. */
+  stored: Partial<MeetingEdit>
+}
+
+function formSteps({ id, meeting, form: before }: MeetingEdit, form: ScheduledMeeting): Step[] {
+  const payload = changesOf(before, form)
+  if (Object.keys(payload).length === 0) return []
+  const isMoved = Boolean(payload.utc_date_time && meeting.recurrence)
+  const send = async () => {
+    const tag = isMoved ? { action_id: 'updateRecurringMeeting' } : {}
+    await ConnectorModule.request('update', { ...tag, id, payload })
+    await noteChanges(id, payload)
+  }
+  return [{ send, stored: { form } }]
+}
+
+function peopleSteps({ id, people: before }: MeetingEdit, people: MeetingParticipantRecord[]): Step[] {
+  const { added, removed, roleChanged } = peopleChanges(before, people)
+  const steps: Step[] = []
+  let stored = before
+  const add = (send: Step['send'], after: MeetingParticipantRecord[]) => {
+    stored = after
+    steps.push({ send, stored: { people: after } })
+  }
+  if (added.length)
+    add(async () => {
+      await ConnectorModule.request('addParticipantMulti', { id, payload: added })
+      noteNewPeople(id, added)
+    }, [...stored, ...added])
+  for (const gone of removed) {
+    const who = gone.extension ? { extension: gone.extension } : { email: gone.email ?? '' }
+    add(
+      async () => {
+        await ConnectorModule.request('deleteParticipant', { id, ...who })
+        noteGonePerson(id, gone)
+      },
+      stored.filter((person) => person !== gone),
+    )
+  }
+  if (roleChanged.length)
+    add(async () => {
+      await ConnectorModule.request('updateParticipantMulti', { id, payload: roleChanged })
+      noteRoles(id, roleChanged)
+    }, people)
+  return steps
+}

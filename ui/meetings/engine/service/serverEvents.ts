@@ -1,0 +1,92 @@
+// What becomes of the things that the meeting server tells unasked.
+import { Emitter } from '#ui/foundation/emitter.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { noteChanges, noteGonePerson, noteNewPeople, noteRoles } from '#ui/meetings/engine/service/changes.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { fetchMeeting, forgetMeeting, noteEnd } from '#ui/meetings/engine/service/oneMeeting.ts'
+import {
+  MeetingParticipantRole,
+  type MeetingEvents,
+  type MeetingParticipantRecord,
+} from '#ui/meetings/meetings.wire.ts'
+import type { Meeting } from '#ui/meetings/records/meeting.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+/** For whoever tells the user. The meeting is known by then. */
+export const invitations = new Emitter<{
+  /** A meeting that has begun waits for the user. */
+  invited: [meeting: Meeting]
+  /** Somebody has scheduled a meeting with the user. */
+  planned: [meeting: Meeting]
+}>()
+
+const ROLE_TOAST = 'co-organizer-assigned-removed'
+
+/** What the server is asked for after an event may fail: the next login brings it. */
+const quietly = (work: Promise<unknown>): void => void work.catch(() => undefined)
+
+async function noteInvitation(name: 'invited' | 'planned', id: string): Promise<void> {
+  commit('meeting/ADD_TO_MEETING_INVITES', id)
+  const meeting = store.state.meeting.meetings.get(id) ?? (await fetchMeeting(id))
+  if (meeting) invitations.emit(name, meeting)
+}
+
+function noteUpdate({ id, payload }: MeetingEvents['updateEvent']): void {
+  const session = engine('meetingSession')
+  const joined = session?.meetingData
+  if (session && joined?.id === id) {
+    if (payload.is_public !== undefined && Boolean(payload.is_public) !== joined.is_public)
+      toast.success(t(`meeting.meeting-switched-to-${payload.is_public ? 'public' : 'private'}`))
+    const { is_public = joined.is_public } = payload
+    session.updateOngoingMeetingData({ ...joined, ...payload, is_public: Boolean(is_public) })
+  }
+  quietly(noteChanges(id, payload))
+}
+
+function noteRoleChanges({ id, payload }: MeetingEvents['updateParticipantMultiEvent']): void {
+  noteRoles(id, payload)
+  const joined = engine('meetingSession')?.meetingData
+  const own = joined?.id === id && payload.find(({ uuid }) => uuid === joined.uuid)
+  if (!own) return
+  toast.dismiss(ROLE_TOAST)
+  const options = { id: ROLE_TOAST, timeout: Infinity }
+  if (own.role === MeetingParticipantRole.COORGANIZER)
+    toast.success(t('meeting.you-are-assigned-as-a-co-organizer'), options)
+  if (own.role === MeetingParticipantRole.REGULAR)
+    toast.info(t('meeting.you-are-removed-as-a-co-organizer'), options)
+}
+
+function noteRemoval({ id, ...gone }: MeetingEvents['deleteParticipantEvent']): void {
+  noteGonePerson(id, gone)
+  const session = engine('meetingSession')
+  const joined = session?.meetingData
+  if (!session || joined?.id !== id) return
+  const { extension, email } = store.state.currentUser
+  const isOwn = gone.uuid
+    ? gone.uuid === joined.uuid
+    : (gone.extension && gone.extension === extension) || (gone.email && gone.email === email)
+  if (!isOwn) return
+  void session.leaveServices()
+  toast.error(t('meeting.you-have-been-removed-from-the-meeting'))
+}
+
+const listOf = (payload: MeetingParticipantRecord | MeetingParticipantRecord[]) =>
+  Array.isArray(payload) ? payload : [payload]
+
+export function listenToServer(): void {
+  const { emitter } = ConnectorModule
+  emitter.on('createEvent', ({ id }) => quietly(noteInvitation('planned', id)))
+  emitter.on('inviteEvent', ({ id }) => quietly(noteInvitation('invited', id)))
+  emitter.on('startEvent', ({ id }) => quietly(fetchMeeting(id)))
+  emitter.on('endEvent', ({ id }) => {
+    toast.dismiss(ROLE_TOAST)
+    noteEnd(id)
+  })
+  emitter.on('deleteEvent', ({ id }) => forgetMeeting(id))
+  emitter.on('updateEvent', noteUpdate)
+  emitter.on('addParticipantMultiEvent', ({ id, payload }) => noteNewPeople(id, listOf(payload)))
+  emitter.on('deleteParticipantEvent', noteRemoval)
+  emitter.on('updateParticipantMultiEvent', noteRoleChanges)
+}

@@ -1,0 +1,139 @@
+// @vitest-environment happy-dom
+// The meeting service against the sandbox's meeting server: lists, forms, and what a lost link costs.
+import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { control, people, server } from '#ui/meetings/engine/testing/meetingServer.ts'
+import '#ui/meetings/engine/register.ts'
+import { cleanup, initialize } from '#ui/meetings/engine/service/index.ts'
+import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/engine/service/meetingLists.ts'
+import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
+import type { Meeting } from '#ui/meetings/records/meeting.ts'
+import { startOf } from '#ui/meetings/records/scheduleForm.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
+
+const [nora, tomasz] = people as [(typeof people)[0], (typeof people)[0]]
+const told = {
+  error: vi.spyOn(toast, 'error').mockReturnValue(''),
+  success: vi.spyOn(toast, 'success').mockReturnValue(''),
+}
+const listed = (): Meeting[] => store.getters['meeting/listScheduled']
+const previous = (): Meeting[] => store.getters['meeting/listPrevious']
+const ready = () => vi.waitFor(() => expect(store.getters['meeting/isLoggedIn']).toBe(true), 30_000)
+const fillForm = (fields: object) =>
+  commit('meeting/SET_FIELDS', {
+    scheduledMeetingForm: { ...store.state.meeting.scheduledMeetingForm, ...fields },
+  })
+
+beforeAll(async () => {
+  // The shortest waits before a new link.
+  vi.spyOn(Math, 'random').mockReturnValue(0)
+  commit('socket/SET_SERVER_IP', 'pbx.larkfield.test')
+  await dispatch('socket/storeUserEmail', nora.email)
+  await dispatch('socket/storeUserPassword', nora.password)
+  commit('SET_FIELDS', { currentUser: new Contact({ ...nora, user_id: nora.userId }) })
+  initialize()
+  await ready()
+})
+afterAll(cleanup)
+
+test('past meetings come page by page, each once, though several began in the same second', async () => {
+  await fetchListPrevious()
+  for (let pages = 0; !store.state.meeting.allPreviousFetched && pages < 9; pages++)
+    await fetchMore('previous')
+  const past = control.stored.filter(({ status }) => status === 2)
+  expect(
+    previous()
+      .filter(({ status }) => status === 2)
+      .map(({ id }) => id),
+  ).toHaveLength(past.length)
+  expect(previous().map(({ utc_date_time }) => utc_date_time)).toEqual(
+    previous()
+      .map(({ utc_date_time }) => utc_date_time)
+      .sort()
+      .reverse(),
+  )
+})
+
+test('a series until a date has its last occurrence, and one that moves leaves the others alone', async () => {
+  await fetchListScheduled()
+  fillForm({ name: ' Plans ', date: '2031-03-03', time: '15:00', isRecurring: true })
+  const { recurringMeetingForm } = store.state.meeting
+  commit('meeting/SET_FIELDS', {
+    recurringMeetingForm: {
+      ...recurringMeetingForm,
+      frequency: 'WEEKLY',
+      weeklyRecurrenceRule: { byWeekday: ['WE', 'MO'] },
+      endRule: { option: 0, until: '2031-04-02', count: 1 },
+    },
+    schedulingParticipants: [
+      { extension: tomasz.extension, role: 15 },
+      { email: 'ann@shop.test', role: 10 },
+    ],
+  })
+  expect(await scheduleMeeting()).toBe(true)
+  const plans = () => listed().filter(({ name }) => name === 'Plans')
+  expect(plans()).toHaveLength(10)
+  const [first, second] = plans() as [Meeting, Meeting]
+  const starts = plans().map(({ utc_date_time }) => utc_date_time)
+  expect(new Date(`${starts.at(-1)!.replace(' ', 'T')}Z`)).toEqual(
+    startOf({ date: '2031-04-02', time: '15:00' }),
+  )
+
+  editMeeting(second)
+  fillForm({ time: '16:30' })
+  // What is looked at meanwhile is no part of the edit.
+  commit('meeting/SET_FIELDS', { selectedMeetingId: first.id })
+  expect(await saveEdit()).toBe(true)
+  const now = plans().map(({ utc_date_time }) => utc_date_time)
+  expect(now.filter((start, at) => start !== starts[at])).toHaveLength(1)
+  const stored = control.stored.find(({ id }) => id === second.id)!
+  expect([stored.name, stored.participants.length, stored.is_exception]).toEqual(['Plans', 3, 1])
+})
+
+test('when the server goes as one saves, the form stays and the next try sends the rest once', async () => {
+  fillForm({ name: 'Budget', date: '2031-05-05', time: '10:00' })
+  server.isUp = false
+  const scheduling = scheduleMeeting()
+  control.disconnect(nora.email)
+  expect(await scheduling).toBe(false)
+  expect(await scheduleMeeting()).toBe(false)
+  expect(told.error).toHaveBeenCalledTimes(2)
+  expect(store.state.meeting.scheduledMeetingForm.name).toBe('Budget')
+  const known = listed().length
+
+  server.isUp = true
+  await ready()
+  expect(listed()).toHaveLength(known)
+  const before = control.stored.filter(({ name }) => name === 'Budget').length
+  expect(await scheduleMeeting()).toBe(true)
+  expect(control.stored.filter(({ name }) => name === 'Budget')).toHaveLength(before + 1)
+})
+
+test('an edit that the server takes in part is reported once, and its rest is sent at the next try', async () => {
+  const budget = listed().find(({ name }) => name === 'Budget')!
+  editMeeting(budget)
+  fillForm({ name: 'Budget 2032' })
+  commit('meeting/SET_FIELDS', { schedulingParticipants: [{ extension: tomasz.extension, role: 10 }] })
+  server.pbx.toRefuse.add('addParticipantMulti')
+  told.success.mockClear()
+  expect([await saveEdit(), told.success.mock.calls]).toEqual([false, []])
+  expect(listed().some(({ name }) => name === 'Budget 2032')).toBe(true)
+  expect(await saveEdit()).toBe(true)
+  expect(told.success).toHaveBeenCalledOnce()
+  const stored = control.stored.find(({ id }) => id === budget.id)!
+  expect(stored.participants.map(({ extension }) => extension)).toEqual([nora.extension, tomasz.extension])
+})
+
+test('a meeting that runs stays on top whatever was planned, until somebody ends it', async () => {
+  const late = control.schedule({ host: tomasz.email, guests: [nora.email], inSeconds: -7200, name: 'Late' })
+  await expect.poll(() => store.state.meeting.meetingInvitations).toContain(late.id)
+  control.start(late)
+  await expect.poll(() => listed()[0]?.name).toBe('Late')
+  control.end(late)
+  await expect.poll(() => listed()[0]?.name).not.toBe('Late')
+  expect(previous().some(({ name }) => name === 'Late')).toBe(true)
+  expect(store.state.meeting.meetingInvitations).not.toContain(late.id)
+})

@@ -1,0 +1,149 @@
+// The form in which a meeting is scheduled or edited, and how it becomes what the server gets.
+import {
+  MeetingParticipantRole,
+  type MeetingChanges,
+  type MeetingParticipantRecord,
+  type MeetingStartFields,
+  type NewMeetingRecord,
+} from '#ui/meetings/meetings.wire.ts'
+import {
+  isExternalParticipant,
+  keyOfParticipant,
+  localeDate,
+  toUtcText,
+  type Meeting,
+} from '#ui/meetings/records/meeting.ts'
+import {
+  EndOptionEnum,
+  recurrenceRule,
+  toDateText,
+  type GeneralRecurringRule,
+} from '#ui/meetings/records/recurrence.ts'
+
+export interface ScheduledMeeting {
+  name: string
+  /** As "2026-03-05", of the user's calendar. */
+  date: string
+  /** As "14:30", of the user's clock. */
+  time: string
+  /** In minutes. */
+  duration: number
+  isRecurring: boolean
+  description: string
+  isPublic: boolean
+}
+
+export const newScheduledMeeting = (): ScheduledMeeting => ({
+  name: '',
+  date: toDateText(new Date()),
+  time: '00:00',
+  duration: 30,
+  isRecurring: false,
+  description: '',
+  isPublic: false,
+})
+
+/** The meeting as a form shows it. */
+export function formOf(meeting: Meeting): ScheduledMeeting {
+  const start = localeDate(meeting)
+  const clock = [start.getHours(), start.getMinutes()].map((part) => String(part).padStart(2, '0'))
+  return {
+    name: meeting.name,
+    date: toDateText(start),
+    time: clock.join(':'),
+    duration: meeting.duration,
+    isRecurring: false,
+    description: meeting.description ?? '',
+    isPublic: Boolean(meeting.is_public),
+  }
+}
+
+export const startOf = ({ date, time }: Pick<ScheduledMeeting, 'date' | 'time'>): Date =>
+  new Date(`${date}T${time}`)
+
+export function startFields(form: Pick<ScheduledMeeting, 'date' | 'time'>): MeetingStartFields {
+  return {
+    utc_date_time: toUtcText(startOf(form)),
+    date_time: `${form.date} ${form.time}:00`,
+    date_time_location: Intl.DateTimeFormat().resolvedOptions().timeZone,
+  }
+}
+
+/** A guest whose name nobody knows is named by the address. */
+const toRecord = ({
+  extension,
+  email = '',
+  name,
+  role,
+}: MeetingParticipantRecord): MeetingParticipantRecord =>
+  extension ? { extension, role } : { email, ...(name ? { name } : { user_id: email }), role }
+
+/** Colleagues first. */
+export const toRecords = (people: readonly MeetingParticipantRecord[]): MeetingParticipantRecord[] => [
+  ...people.filter((person) => !isExternalParticipant(person)).map(toRecord),
+  ...people.filter(isExternalParticipant).map(toRecord),
+]
+
+export function newMeetingRecord(
+  form: ScheduledMeeting,
+  people: readonly MeetingParticipantRecord[],
+  rule: GeneralRecurringRule,
+): Omit<NewMeetingRecord, 'tenant_id'> {
+  const { option, until } = rule.endRule
+  return {
+    name: form.name.trim(),
+    ...startFields(form),
+    duration: form.duration,
+    description: form.description,
+    is_public: form.isPublic ? 1 : 0,
+    participants: toRecords(people),
+    ...(form.isRecurring && { recurrence: recurrenceRule(rule) }),
+    // At the meeting's own time, or the last day's would begin after the end.
+    ...(form.isRecurring &&
+      option === EndOptionEnum.BY && {
+        utc_end_date_time: startFields({ date: until, time: form.time }).utc_date_time,
+      }),
+  }
+}
+
+/** What the user has changed, and nothing else: a colleague may have changed the rest. */
+export function changesOf(before: ScheduledMeeting, after: ScheduledMeeting): MeetingChanges {
+  const differs = (...fields: (keyof ScheduledMeeting)[]) =>
+    fields.some((field) => before[field] !== after[field])
+  return {
+    ...(differs('name') && { name: after.name.trim() }),
+    ...(differs('description') && { description: after.description }),
+    ...(differs('date', 'time') && startFields(after)),
+    ...(differs('duration') && { duration: after.duration }),
+    ...(differs('isPublic') && { is_public: after.isPublic ? (1 as const) : (0 as const) }),
+  }
+}
+
+interface PeopleChanges {
+  added: MeetingParticipantRecord[]
+  removed: MeetingParticipantRecord[]
+  roleChanged: MeetingParticipantRecord[]
+}
+
+export function peopleChanges(
+  before: readonly MeetingParticipantRecord[],
+  after: readonly MeetingParticipantRecord[],
+): PeopleChanges {
+  const earlier = new Map(before.map((person) => [keyOfParticipant(person), person]))
+  const later = new Set(after.map(keyOfParticipant))
+  return {
+    added: toRecords(after.filter((person) => !earlier.has(keyOfParticipant(person)))),
+    removed: before.filter((person) => !later.has(keyOfParticipant(person))),
+    roleChanged: toRecords(
+      after.filter((person) => {
+        const known = earlier.get(keyOfParticipant(person))
+        return known && !isExternalParticipant(person) && known.role !== person.role
+      }),
+    ),
+  }
+}
+
+export const regular = (person: Omit<MeetingParticipantRecord, 'role'>): MeetingParticipantRecord => ({
+  ...person,
+  role: MeetingParticipantRole.REGULAR,
+})
