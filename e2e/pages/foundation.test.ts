@@ -75,8 +75,11 @@ test('a clicked number goes to the tab that has the program open', async () => {
   })
   const link = await browser.context.newPage()
   await link.goto(`/click-to-dial.html?fwdnum=${encodeURIComponent('web+varnok://+385 1 555')}`)
+  await link.getByRole('heading', { name: 'Call +3851555?' }).waitFor()
+  expect(await app.title()).not.toContain('555')
+  await link.getByRole('button', { name: 'Call' }).click()
   await link.getByText('Number forwarded to your open Larkfield Phone tab').waitFor()
-  expect(await app.title()).toBe('+385 1 555')
+  expect(await app.title()).toBe('+3851555')
 })
 
 test('without an open tab the program opens with the number, but a recording command says what is missing', async () => {
@@ -85,8 +88,9 @@ test('without an open tab the program opens with the number, but a recording com
   await page.getByText('No active app session found').waitFor()
   await page.goto('/click-to-dial.html?fwdnum=web%2Bvarnok%3A%2F%2F')
   await page.getByText('No phone number provided.').waitFor()
-  const asked = page.waitForRequest(/\/voice\?clickToDialNumber=%2B385%201$/)
+  const asked = page.waitForRequest(/\/voice\?clickToDialNumber=%2B3851$/)
   await page.goto('/click-to-dial.html?fwdnum=web%2Bvarnok%3A%2F%2F%2B385%201')
+  await page.getByRole('button', { name: 'Call' }).click()
   await asked
 })
 

@@ -98,6 +98,7 @@ test('sidebars give way in a narrow window and return as they were; a number cli
   await expect.poll(() => stage.sandbox.control.calls.softphones(email)).toHaveLength(1)
   const tab = await page.context().newPage()
   await tab.goto('/click-to-dial.html?fwdnum=web%2Bvarnok://3-00')
+  await tab.getByRole('button', { name: 'Call' }).click()
   await expect.poll(() => stage.sandbox.control.calls.of(email)).toMatchObject([{ connectedNum: '300' }])
 })
 

@@ -43,7 +43,8 @@ export function watchLifecycle(settings: Settings): void {
   // How macOS hands links over, also the one that starts the program.
   app.on('open-url', (event, url) => {
     event.preventDefault()
-    handleProtocolUrl(url)
+    // The number may wait there for the user. Whoever has a recording paused is typing elsewhere, and goes on.
+    if (handleProtocolUrl(url)?.type === 'dial') showMainWindow()
   })
   app.on('activate', showMainWindow)
   app.on('before-quit', (event) => {

@@ -4,17 +4,17 @@ import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { pushToMain } from '#host/main/windows.ts'
 import { parseProtocolUrl, SUPPORTED_PROTOCOLS } from '#host/main/deepLinks.ts'
+import type { ProtocolAction } from '#host/types/app.ts'
 
-export function handleProtocolUrl(url: string | undefined): void {
+export function handleProtocolUrl(url: string | undefined): ProtocolAction | undefined {
   const action = url === undefined ? undefined : parseProtocolUrl(url)
-  if (!action) return
-  if (!state.isPageReady) {
-    state.pendingProtocolAction = action
-    return
-  }
-  // A page that has a number doesn't ask for the one that waits, which would be dialled at some later sign-in.
-  if (action.type === 'dial') state.pendingProtocolAction = undefined
-  pushToMain('onProtocolAction', action)
+  if (!action) return undefined
+  if (state.isPageReady) {
+    // A page that has a number doesn't ask for the one that waits, which would be dialled at some later sign-in.
+    if (action.type === 'dial') state.pendingProtocolAction = undefined
+    pushToMain('onProtocolAction', action)
+  } else state.pendingProtocolAction = action
+  return action
 }
 
 export function setupProtocolActions(): void {

@@ -1,7 +1,8 @@
 // Dials the numbers that come from outside: from a link, from another tab, or with the address of this one.
 import { onScopeDispose, watch } from 'vue'
+import { toDialledNumber } from '#ui/calls/numbers.ts'
 import { startListening } from '#ui/clickToDial/engine/handOver.ts'
-import { handleRecordingCommand, takeProtocolAction } from '#ui/clickToDial/engine/links.ts'
+import { handleRecordingCommand, takeNumber, takeProtocolAction } from '#ui/clickToDial/engine/links.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
@@ -15,7 +16,7 @@ import { dispatch, store } from '#ui/state/store.ts'
 const OTHER_DEVICE_DELAY = 200
 
 function makeClickToDialCall(payload: string): void {
-  const number = payload.replaceAll(/[^\d+*]/g, '')
+  const number = toDialledNumber(payload)
   void dispatch('setClickToDialNumber', '')
   if (number) emitter.emit('make-call', number)
 }
@@ -23,7 +24,8 @@ function makeClickToDialCall(payload: string): void {
 export function useClickToDial(): void {
   onScopeDispose(
     startListening((payload) => {
-      if (!handleRecordingCommand(payload)) void dispatch('setClickToDialNumber', payload)
+      // The page that hands a number over has asked the user.
+      if (!handleRecordingCommand(payload)) takeNumber(payload, true)
     }),
   )
 
@@ -34,8 +36,9 @@ export function useClickToDial(): void {
   watch(
     [waiting, isSoftphone, () => store.state.isSipRegistered],
     ([number, bySoftphone, isRegistered], _, onCleanup) => {
-      // Who wants to confirm numbers finds it in the dial pad.
-      if (!number || SettingsStorageService.getPhoneConfirmNumberPreference(session.currentUserId)) return
+      if (!number || !store.state.isClickToDialConfirmed) return
+      // Who wants to confirm all numbers finds it in the dial pad.
+      if (SettingsStorageService.getPhoneConfirmNumberPreference(session.currentUserId)) return
       if (bySoftphone && !isRegistered) return
       const timer = setTimeout(makeClickToDialCall, bySoftphone ? 0 : OTHER_DEVICE_DELAY, number)
       onCleanup(() => clearTimeout(timer))

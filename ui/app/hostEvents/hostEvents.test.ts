@@ -71,9 +71,13 @@ test('do-not-disturb is switched to what it is not', () => {
   ])
 })
 
-test('a link dials its number, or pauses the recording of the first call where that may be done', () => {
-  push('onProtocolAction', { type: 'dial', number: '+3851555' })
-  expect(store.state.clickToDialNumber).toBe('+3851555')
+test('a link dials its number unless that could do more than call, or pauses the recording of the first call where that may be done', () => {
+  const isDialled = ['+3851555', '*21*5550177', '112'].map((number) => {
+    push('onProtocolAction', { type: 'dial', number })
+    expect(store.state.clickToDialNumber).toBe(number)
+    return store.state.isClickToDialConfirmed
+  })
+  expect(isDialled).toEqual([true, false, false])
 
   const callSession = (uid: string) => ({
     call: { uid, connectedNum: '' },

@@ -101,13 +101,11 @@ test('a screen of another edition leaves the user where he is', async () => {
   )
 })
 
-test('a clicked number waits for the dial pad when no other tab takes it', async () => {
-  vi.useFakeTimers()
+test('a number in the address waits in the dial pad', async () => {
   signIn()
   await open('/voice?clickToDialNumber=web%2Bvarnok://%2B4144555')
-  await vi.advanceTimersByTimeAsync(1500)
-  vi.useRealTimers()
-  expect(store.state.clickToDialNumber).toBe('+4144555')
+  const { clickToDialNumber, isClickToDialConfirmed } = store.state
+  expect([clickToDialNumber, isClickToDialConfirmed]).toEqual(['+4144555', false])
 })
 
 test('an address leads only to screens that the program has', async () => {

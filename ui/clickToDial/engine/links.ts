@@ -1,7 +1,12 @@
 // What a link from outside can ask for: a number to dial, or a pause in the recording of the running call.
+import { until } from '@vueuse/core'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter, RecordCommand } from '#ui/state/session/proxyEvents.ts'
-import { dispatch, store } from '#ui/state/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 import { EnhancedService } from '#ui/state/values.ts'
 import type { ProtocolAction } from '#host/types/app.ts'
 
@@ -10,18 +15,43 @@ const commands = new Map<string, RecordCommand>([
   ['resumerec', RecordCommand.RESUME],
 ])
 
+/** Any page can ask for this, also one in front of the program: the notice waits until the program is looked at. */
+const NOTICE_MS = 10_000
+/** How long the PBX may take to report the change. */
+const REPORT_MS = 5000
+
 /** True for a recording command, whether or not there is a call and the account may record at will. */
 export function handleRecordingCommand(payload: string): boolean {
   const command = commands.get(payload.trim().toLowerCase())
   if (command === undefined) return false
   if (!store.state.enhancedServices.includes(EnhancedService.INSTANT_RECORDING)) return true
-  const uid = engine('callManager').callSessions[0]?.call.uid
-  if (uid) emitter.emit('call-record', uid, command)
+  const session = engine('callManager').callSessions[0]
+  if (session?.call.uid) void changeRecording(session, command)
   return true
 }
 
+async function changeRecording(session: CallSession, command: RecordCommand): Promise<void> {
+  const state = () => session.call.callrecord
+  const before = state()
+  emitter.emit('call-record', session.call.uid, command)
+  await until(state).not.toBe(before, { timeout: REPORT_MS })
+  if (state() === before) return
+  const isPaused = command === RecordCommand.PAUSE
+  toast.info(t(isPaused ? 'call.recording-paused-by-link' : 'call.recording-resumed-by-link'), {
+    timeout: NOTICE_MS,
+  })
+}
+
+/** A number from outside shows in the dial pad, and is dialled by itself only when that is confirmed. */
+export function takeNumber(clickToDialNumber: string, isClickToDialConfirmed: boolean): void {
+  commit('SET_FIELDS', { clickToDialNumber, isClickToDialConfirmed })
+}
+
+/** The codes of the PBX forward calls or open doors, and nobody calls for help by a link. */
+const isHarmless = (number: string) => !/[*#]/.test(number) && !getEmergencyNumbers().includes(number)
+
 /** A link that was opened outside the desktop program. */
 export function takeProtocolAction(action: ProtocolAction): void {
-  if (action.type === 'dial') void dispatch('setClickToDialNumber', action.number)
+  if (action.type === 'dial') takeNumber(action.number, isHarmless(action.number))
   else handleRecordingCommand(action.type)
 }

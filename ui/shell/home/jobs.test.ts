@@ -3,6 +3,7 @@ import '#ui/testing/store.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { offerToOpenTabs, startListening } from '#ui/clickToDial/engine/handOver.ts'
+import { takeNumber } from '#ui/clickToDial/engine/links.ts'
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { allowSignIn, setDontReconnect } from '#ui/session/identity/reconnect.ts'
@@ -75,7 +76,7 @@ test('a clicked number waits for the softphone, and is dialled once', async () =
   onTestFinished(() => void vi.useRealTimers())
   const dialled = vi.fn()
   onTestFinished(emitter.on('make-call', dialled))
-  await dispatch('setClickToDialNumber', '+46 (31) 555-01')
+  takeNumber('+46 (31) 555-01', true)
   start(useClickToDial)
   await vi.runAllTimersAsync()
   expect(dialled).not.toHaveBeenCalled()

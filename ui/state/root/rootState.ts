@@ -150,6 +150,8 @@ export interface RootState {
   isAllowedToFirstTimeLoginRoute: boolean
   /** A number handed in from outside; the dial pad takes it up. */
   clickToDialNumber: string
+  /** It is dialled without the user's doing: they have agreed to it already, or it can do no harm. */
+  isClickToDialConfirmed: boolean
   /** Kept while a second factor or an edition is asked for. */
   authResponse: LoginReplyRecord | null
   apiServicesReady: boolean
@@ -242,6 +244,7 @@ export const rootState = (): RootState => ({
   softbrand: null,
   isAllowedToFirstTimeLoginRoute: false,
   clickToDialNumber: '',
+  isClickToDialConfirmed: false,
   authResponse: null,
   apiServicesReady: false,
   contactsApiSupported: true,
