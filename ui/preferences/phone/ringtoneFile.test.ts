@@ -24,6 +24,13 @@ test.each([
   expect(store.state.preferences.phone.customRingtoneName === given.name).toBe(answer === '')
 })
 
+test('a file that only looks like a sound is refused', async () => {
+  vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValueOnce(
+    new DOMException('', 'NotSupportedError'),
+  )
+  expect(await saveRingtoneFile(file('broken.mp3', 'audio/mpeg'))).toMatch(/can't be played/)
+})
+
 test('a database that fails is reported', async () => {
   setSettingValue.mockRejectedValueOnce(new Error('disk full'))
   expect(await saveRingtoneFile(file('bell.ogg', ''))).toMatch(/couldn't be saved/)

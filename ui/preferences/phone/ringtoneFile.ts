@@ -20,7 +20,24 @@ export async function saveRingtoneFile(file: File): Promise<string> {
   if (file.size > MAX_RINGTONE_SIZE_BYTES)
     return t('preferences.ringtone-file-too-large', { maxSize: '2 MB' })
   const data = await readAsDataUrl(file).catch(() => '')
-  return data ? save(data, file.name) : t('preferences.ringtone-read-failed')
+  if (!data) return t('preferences.ringtone-read-failed')
+  return (await isPlayable(file)) ? save(data, file.name) : t('preferences.ringtone-playback-failed')
+}
+
+/** A name and a type say little about what is inside, and a call would come in silently. */
+async function isPlayable(file: File): Promise<boolean> {
+  const address = URL.createObjectURL(file)
+  const sound = new Audio(address)
+  sound.muted = true
+  try {
+    await sound.play()
+    return true
+  } catch {
+    return false
+  } finally {
+    sound.pause()
+    URL.revokeObjectURL(address)
+  }
 }
 
 /** Answers as `saveRingtoneFile` does. */

@@ -60,8 +60,9 @@ test('a call that was dialled with a prefix is listed once, with the chat of its
   expect(callManager.activeCallContactData?.extension).toBe('103')
 })
 
-test('the duration outlasts an update; a finished call leaves no timer, even when no BYE comes', async () => {
+test('the duration outlasts an update and a clock that is set back; a finished call leaves no timer, even when no BYE comes', async () => {
   const { session } = await phone.speak('a')
+  vi.setSystemTime(Date.now() - 3_600_000)
   await phone.wait(65_000)
   callManager.updateCall(record('a', { state: CONNECTED, connectedNum: '103' }))
   expect(phone.call('a').call.formattedCallTime).toBe('0:01:05')

@@ -2,6 +2,7 @@
 import { reactive } from 'vue'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { formatClockTime } from '#ui/foundation/time/duration.ts'
+import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import { CallCtype, type CallAgentRecord, type CallRecord, type CallState } from '#ui/session/calls.wire.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -68,9 +69,12 @@ export class Call {
     return this.ctype === CallCtype.CONFERENCE
   }
 
-  /** Reads the clock at each tick: the timers of a hidden window come late. */
+  /**
+   * Reads the clock at each tick: the timers of a hidden window come late.
+   * @param since by `steadyNow`
+   */
   startTimer(since: number): void {
-    const tick = () => (reactive(this).time = Math.round((Date.now() - since) / 1000))
+    const tick = () => (reactive(this).time = Math.round((steadyNow() - since) / 1000))
     tick()
     this.timerID = setInterval(tick, 1000)
   }

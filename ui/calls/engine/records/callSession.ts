@@ -1,6 +1,7 @@
 // One live call: the PBX's record of it, joined with the softphone's side where it has one.
 import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
+import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 
 export interface SoftphoneOptions {
@@ -47,7 +48,7 @@ export class CallSession {
     this.sip_session = sipSession
     this.softphone_options = { ...NOT_ON_SOFTPHONE, ...options }
     this.confid = confid
-    call.startTimer(Date.now())
+    call.startTimer(steadyNow())
   }
 
   get cvproxy_id(): string | null {
@@ -108,7 +109,7 @@ export class CallSession {
   replaceCall(call: Call): void {
     this.call.stopTimer()
     this.call = call
-    call.startTimer(this.sip_session?.startTime ?? Date.now())
+    call.startTimer(this.sip_session?.startTime ?? steadyNow())
   }
 
   /** The call may go on, on another phone. */

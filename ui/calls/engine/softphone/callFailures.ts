@@ -27,8 +27,12 @@ export const callFailedText = (description: string): string =>
 export const getCallErrorDescription = ({ statusCode, reasonPhrase = '' }: SipRefusal): string =>
   CallErrorDescriptionMap.get(statusCode)?.() ?? reasonPhrase
 
+/** The caller's own side has ended the call, perhaps from another phone. */
+const REQUEST_TERMINATED = 487
+
 /** A redirection is no failure, and neither is that the callee has declined. */
-export const isFailure = ({ statusCode = 500 }: SipRefusal): boolean => statusCode >= 400 && statusCode < 600
+export const isFailure = ({ statusCode = 500 }: SipRefusal): boolean =>
+  statusCode >= 400 && statusCode < 600 && statusCode !== REQUEST_TERMINATED
 
 async function isMicrophonePermissionDenied(): Promise<boolean> {
   try {

@@ -4,6 +4,7 @@ import { markRaw } from 'vue'
 import { Microphone } from '#ui/calls/engine/softphone/microphone.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 
 /** How the other side has refused a call. */
 export interface SipRefusal {
@@ -37,7 +38,7 @@ export class SipSession {
   readonly microphone = new Microphone(async (track) =>
     this.#connection?.getSenders()[0]?.replaceTrack(track),
   )
-  /** When it was connected, in milliseconds since the epoch. */
+  /** When it was connected, by `steadyNow`. */
   startTime: number | null = null
   /** The user has ended it, so whatever goes wrong from there on is no failure. */
   isHungUp = false
@@ -181,7 +182,7 @@ export class SipSession {
   #follow(state: SessionState): void {
     if (state === SessionState.Establishing) this.emitter.emit('establishing')
     else if (state === SessionState.Established) {
-      this.startTime = Date.now()
+      this.startTime = steadyNow()
       this.emitter.emit('established')
       void this.#negotiateHold()
     } else if (state === SessionState.Terminated) {

@@ -38,6 +38,19 @@ test('during a call another beeps twice every ten seconds until it is gone, also
   expect([ringtone.paused, beep.mock.calls.length]).toEqual([true, 4])
 })
 
+test('the default rings where the own ringtone cannot be played', async () => {
+  const customRingtoneData = 'data:audio/mpeg;base64,AAAA'
+  Object.assign(store.state.preferences.phone, { ringtoneType: RingtoneType.CUSTOM, customRingtoneData })
+  const tried: string[] = []
+  vi.spyOn(ringtone, 'play').mockImplementation(() => {
+    tried.push(ringtone.src.replace(/^blob:.*/, 'own'))
+    return tried.length > 1 ? Promise.resolve() : Promise.reject(new DOMException('', 'NotSupportedError'))
+  })
+  phone.ring('a')
+  await phone.wait()
+  expect(tried).toEqual(['own', expect.stringMatching(/ring\.mp3/)])
+})
+
 test('a waiting call rings once the user is free', async () => {
   const speaking = await phone.speak('a')
   phone.ring('b')

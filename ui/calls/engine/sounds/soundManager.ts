@@ -1,4 +1,5 @@
 // Every sound of a call that isn't the call itself: ringtone, call-waiting beep, ring-back and key tones.
+import ringSound from '#ui/assets/sounds/ring.mp3'
 import { audioElement } from '#ui/calls/engine/sounds/audioElements.ts'
 import { ringtoneSource } from '#ui/calls/engine/sounds/ringtoneSource.ts'
 import { Tone } from '#ui/calls/engine/sounds/tone.ts'
@@ -110,10 +111,11 @@ class SoundManager {
     const { phone, audio } = store.state.preferences
     const ringtone = audioElement('ringtone')
     if (phone.ringtoneType === RingtoneType.SILENT || !ringtone?.paused) return
-    const source = ringtoneSource()
-    if (ringtone.getAttribute('src') !== source) ringtone.src = source
     ringtone.volume = audio.ringVolume
-    play(ringtone, 'Failed to play ringtone:')
+    const source = ringtoneSource()
+    ring(ringtone, source, () => {
+      if (source !== ringSound && this.#isRinging) ring(ringtone, ringSound)
+    })
   }
 
   #playCallWaitingBeep(): void {
@@ -139,10 +141,17 @@ class SoundManager {
   }
 }
 
-function play(element: HTMLAudioElement, failure: string): void {
+function ring(ringtone: HTMLAudioElement, source: string, onFailure?: () => void): void {
+  if (ringtone.getAttribute('src') !== source) ringtone.src = source
+  play(ringtone, 'Failed to play ringtone:', onFailure)
+}
+
+function play(element: HTMLAudioElement, failure: string, onFailure?: () => void): void {
   element.play().catch((error: unknown) => {
     // A sound that is stopped before it has begun hasn't failed.
-    if (toError(error).name !== 'AbortError') logger.media.error(failure, { error })
+    if (toError(error).name === 'AbortError') return
+    logger.media.error(failure, { error })
+    onFailure?.()
   })
 }
 

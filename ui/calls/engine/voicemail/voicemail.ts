@@ -54,6 +54,11 @@ export class Voicemail {
     return /<([^>]*)>/.exec(this.callerid)?.[1] ?? this.callerid
   }
 
+  /** The PBX has a word in place of a number that was withheld. */
+  get isAnonymous(): boolean {
+    return !/\d/.test(this.callerExtension)
+  }
+
   get callerName(): string {
     const number = this.callerExtension
     return (
