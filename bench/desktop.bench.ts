@@ -49,6 +49,7 @@ const call: SerializedCallSession = {
   supervisedTransferTarget: null,
   supervisedTransferName: null,
   transferButtonsDisabled: false,
+  whyToWait: '',
 }
 
 const tell = ({ page }: Program, sessions: SerializedCallSession[]) =>

@@ -22,6 +22,8 @@ export interface SerializedCallSession {
   supervisedTransferTarget: string | null
   supervisedTransferName: string | null
   transferButtonsDisabled: boolean
+  /** Why the call can be neither answered nor resumed now; empty when it can. */
+  whyToWait: string
 }
 
 export interface CallStackPayload {

@@ -124,6 +124,20 @@ test('a long "0" gives "+" alone, also when the pointer slides off', () => {
   expect(typed).toBe('++0')
 })
 
+test('while the softphone sets up a call, the dial pad calls only for help', async () => {
+  commit('callmanager/ADD_CALL_SESSION', heldCall('out', { state: DIALING, incoming: 0 }))
+  onTestFinished(() => commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'out'))
+  const { root } = mount(Dialpad)
+  const isGreyed: boolean[] = []
+  for (const value of ['102', '911']) {
+    const field = Object.assign(root.querySelector('input')!, { value })
+    field.dispatchEvent(new Event('input'))
+    await nextTick()
+    isGreyed.push(root.querySelector<HTMLButtonElement>('.dial')!.disabled)
+  }
+  expect(isGreyed).toEqual([true, false])
+})
+
 test('a clicked number leaves the dial pad once it is dialled; what the user typed since stays', async () => {
   const field = mount(Dialpad).root.querySelector('input')
   const handOver = async (clickToDialNumber: string) => {

@@ -25,6 +25,7 @@ const card = (state: number, more: Partial<CallCard> = {}): CallCard => ({
     supervisedTransferTarget: null,
     supervisedTransferName: null,
     transferButtonsDisabled: false,
+    whyToWait: '',
     ...options({}),
   }),
   ...more,
@@ -32,10 +33,16 @@ const card = (state: number, more: Partial<CallCard> = {}): CallCard => ({
 
 test.each([
   ['ringing', 'answer hangup', card(RINGING)],
+  ['ringing', '(answer) hangup', card(RINGING, { whyToWait: 'Another call' })],
   ['connecting', 'hangup', card(RINGING, { isConnecting: true })],
   ['oncall', '(hold) (mute) hangup', card(DIALING)],
   ['oncall', '(hold) (mute) hangup', card(CONNECTED, options({ softphone: false }))],
   ['held', 'resume unmute hangup', card(CONNECTED, options({ onHold: true, micMuted: true }))],
+  [
+    'held',
+    '(resume) mute hangup',
+    card(CONNECTED, { ...options({ onHold: true }), whyToWait: 'Another call' }),
+  ],
   [
     'oncall',
     'cancel-transfer (complete-transfer) (hold)',

@@ -32,6 +32,8 @@ export interface CardButton {
   action: DetachedToastAction
   icon: IconName
   label: string
+  /** In place of the label. */
+  tooltip?: string
   tone?: 'answer' | 'end' | 'pressed'
   disabled?: boolean
 }
@@ -42,9 +44,10 @@ export function buttonsOf(card: CallCard): CardButton[] {
   const isConnected = state === CallState.CONNECTED
   const { softphone, onHold, micMuted } = card.softphone_options
   const disabled = !isConnected || !softphone
+  const waiting = card.whyToWait ? { disabled: true, tooltip: card.whyToWait } : {}
   const hold: CardButton =
     onHold && !disabled
-      ? { action: 'resume', icon: 'play', label: t('call.resume'), tone: 'pressed' }
+      ? { action: 'resume', icon: 'play', label: t('call.resume'), tone: 'pressed', ...waiting }
       : { action: 'hold', icon: 'pause', label: t('call.hold'), disabled }
   const mute: CardButton =
     micMuted && !disabled
@@ -70,7 +73,7 @@ export function buttonsOf(card: CallCard): CardButton[] {
   if (card.isConnecting) return [hangup]
   if (state === CallState.RINGING)
     return [
-      { action: 'answer', icon: 'phone', label: t('call.answer'), tone: 'answer' },
+      { action: 'answer', icon: 'phone', label: t('call.answer'), tone: 'answer', ...waiting },
       { ...hangup, label: t('call.reject') },
     ]
   return state === CallState.DIALING ? [hold, mute, hangup] : []

@@ -3,6 +3,7 @@ import type { SerializedCallSession } from '#host/types/callStack.ts'
 import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { areTransferButtonsDisabled } from '#ui/calls/engine/callmanager/transferTarget.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { whyToWait } from '#ui/calls/engine/softphone/settingUp.ts'
 import { CallCtype } from '#ui/session/calls.wire.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -30,5 +31,6 @@ export function serializeCallSession(session: CallSession): SerializedCallSessio
     supervisedTransferTarget: target,
     supervisedTransferName: (target && store.state.contacts?.getByExtension(target)?.name) || null,
     transferButtonsDisabled: areTransferButtonsDisabled(session),
+    whyToWait: session.connectingState ? '' : whyToWait(),
   }
 }

@@ -2,6 +2,7 @@
 import type { DetachedToastAction } from '#host/types/callStack.ts'
 import { callActions } from '#ui/calls/engine/callmanager/callActions.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { whyToWait } from '#ui/calls/engine/softphone/settingUp.ts'
 
 export class CallStateManager {
   readonly session: CallSession | null
@@ -39,6 +40,11 @@ export class CallStateManager {
 
   get connecting(): boolean {
     return !!this.session?.connectingState
+  }
+
+  /** Why it can be neither answered nor resumed now; empty when it can. */
+  get whyToWait(): string {
+    return this.connecting ? '' : whyToWait()
   }
 
   get onHold(): boolean {

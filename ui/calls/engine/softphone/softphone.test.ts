@@ -85,7 +85,8 @@ test.each([
   [486, false, ['Call failed!\nThe person you called is currently unavailable.']],
   [404, false, ['Call failed!\nReason 404']],
   [603, false, []],
-  [487, true, []],
+  [487, false, []],
+  [404, true, []],
 ])('the answer %i (hung up by the user: %s)', async (status, isHungUp, toasts) => {
   const dialog = phone.dial('a', '555')
   if (isHungUp) callManager.hangupCallSession(phone.call('a'))

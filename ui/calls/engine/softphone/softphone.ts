@@ -12,12 +12,14 @@ import {
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
+import { isSettingUp, whyToWait } from '#ui/calls/engine/softphone/settingUp.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
 import { emitter as proxy } from '#ui/state/session/proxyEvents.ts'
@@ -29,10 +31,6 @@ const EARLY_ANSWER_MS = 5000
 
 const sessionOf = ({ request }: SipSession) =>
   store.getters['callmanager/getCallSessionBySipId'](request.callId)
-
-/** One call is set up at a time. */
-const isSettingUp = () =>
-  store.getters['callmanager/getInvitingState'] || store.getters['callmanager/getConnectingState']
 
 /** A call that answers itself, such as an announcement, must not put a call for help on hold. */
 const isEmergencyBeside = (session: CallSession) =>
@@ -107,7 +105,11 @@ export class Softphone {
     }
     if (!number) return
     if (getEmergencyNumbers().includes(number)) this.#makeWayForEmergency()
-    else if (isSettingUp()) return
+    else if (isSettingUp()) {
+      // Most places that call somebody have no button that could be greyed for it.
+      toast.info(whyToWait())
+      return
+    }
 
     const sip = agent.createCall(number, getSIPExtraHeaders(number))
     this.#follow(sip)
