@@ -82,7 +82,7 @@ test('the dial pad takes only numbers, and caller ID and phone hold as long as t
   expect(errors).toEqual([])
 })
 
-test('an agent works a queue call and wraps it up', async ({ stage }) => {
+test('an agent works a queue call and wraps it up, whatever comes in between', async ({ stage }) => {
   const { control } = stage.sandbox
   const { page, email, caller } = await agentInQueueCall(stage)
   const atThePbx = () => control.calls.of(email)[0]
@@ -120,7 +120,14 @@ test('an agent works a queue call and wraps it up', async ({ stage }) => {
   // In a browser the page has the form's origin, and still isn't believed.
   await page.evaluate(() => postMessage({ submitted: true }, '*'))
   const form = page.frameLocator('.feedback-form iframe')
-  await form.getByRole('textbox').fill('Call after lunch')
+  const note = form.getByRole('textbox')
+  await note.fill('Call after lunch')
+  for (const shown of [true, false]) {
+    await command(page, 'Transfer').press('Enter')
+    await command(page, 'Transfer')
+      .and(page.locator(`[aria-pressed=${shown}]`))
+      .waitFor()
+  }
   await page.getByRole('switch', { name: 'Send with this call' }).press('Space')
   expect(await page.getByText('The feedback form was submitted.').count()).toBe(0)
 
@@ -130,6 +137,14 @@ test('an agent works a queue call and wraps it up', async ({ stage }) => {
   expect(await save.isDisabled()).toBe(true)
   await page.keyboard.press('2')
   expect(await violations(page, CALL_SCREEN)).toEqual([])
+
+  const subject = page.getByRole('textbox', { name: 'Subject' })
+  await button(page, 'Edit').click()
+  await subject.fill('Half a')
+  control.disconnect(email)
+  await page.locator('.home').waitFor({ state: 'detached' })
+  await stateIs(page, 'Call ended')
+  expect([await subject.inputValue(), await note.inputValue()]).toEqual(['Half a', 'Call after lunch'])
   const { wrapUps } = control.calls
   wrapUps.isRefusing = true
   await save.click()

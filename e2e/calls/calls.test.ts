@@ -7,6 +7,7 @@ import { button, stateIs } from '#e2e/calls/screen.ts'
 import { test } from '#e2e/journey.ts'
 import { userIdOf } from '#sandbox/company/company.ts'
 import { troubledNumbers } from '#sandbox/company/outsiders.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
 
 test("two people speak, mute, hold at once and take a second call; only a stranger's opens the pop-up", async ({
   stage,
@@ -95,7 +96,7 @@ test('each failure says why, once; cancelling and declining say nothing; the nex
   await hear(nora)
 })
 
-test('a cut link closes the microphone and ends the softphone call; the desk phone goes on', async ({
+test('a cut link closes the microphone and ends the softphone call, as a reload does; the desk phone goes on', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
@@ -118,6 +119,12 @@ test('a cut link closes the microphone and ends the softphone call; the desk pho
   await nora.registered()
   await nora.dial('300')
   await hear(nora)
+
+  const question = nora.page.waitForEvent('dialog')
+  const leaving = nora.page.reload()
+  await (await question).accept()
+  await soon(() => control.calls.of(nora.email).map(({ uid }) => uid)).toEqual([desk.uid])
+  await leaving
 })
 
 test('911 shows the address and goes out bare with it; the log holds neither keys nor digests', async ({
@@ -188,4 +195,11 @@ test('the cards of the floating window act on the calls of the desktop program',
   await press('Hang up')
   await soon(() => calls.of(nora.email)).toEqual([])
   await soon(() => stack.locator('.call-card').count()).toBe(0)
+
+  calls.ring(nora.email)
+  // By keyboard: a click so soon after the last call may be meant for that.
+  await stack.getByRole('button', { name: 'Answer', exact: true }).press('Enter')
+  await soon(() => calls.of(nora.email)[0]?.state).toBe(CallState.CONNECTED)
+  await nora.desktop.click('tray', 'Quit')
+  await soon(() => calls.of(nora.email)).toEqual([])
 })

@@ -11,6 +11,7 @@ import { reportComponentErrors, setupGlobalErrorHandlers } from '#ui/foundation/
 import { initDesktopEventListeners } from '#ui/app/hostEvents/hostEvents.ts'
 import { loadAheadOfSignIn } from '#ui/app/loadAhead.ts'
 import { offerNewVersion } from '#ui/app/outdatedPage.ts'
+import { endCallsWithPage } from '#ui/app/pageEnd.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { router } from '#ui/app/router/router.ts'
 import { getDisplayMediaDesktop } from '#ui/app/screenCapture.ts'
@@ -33,6 +34,7 @@ if (isDesktop) {
   getDisplayMediaDesktop()
   initDesktopEventListeners()
 } else offerNewVersion()
+endCallsWithPage()
 
 globalThis.__APP_INFO__ = {
   name: Branding.APP_NAME,

@@ -16,7 +16,7 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { engine, loadEngines } from '#ui/state/engines/engines.ts'
-import { agentLogout } from '#ui/session/end/logout.ts'
+import { agentLogout, hangupActiveCalls } from '#ui/session/end/logout.ts'
 
 /** For the desktop program, once per page. */
 export function initDesktopEventListeners(): void {
@@ -70,5 +70,8 @@ function listenToSystem(host: DesktopAPI): void {
   })
   host.onLockScreen(() => logger.system.info('[CONN] POWER_LOCK'))
   host.onUnlockScreen(() => logger.system.info('[CONN] POWER_UNLOCK'))
-  host.onAppQuit(agentLogout)
+  host.onAppQuit(() => {
+    hangupActiveCalls()
+    agentLogout()
+  })
 }

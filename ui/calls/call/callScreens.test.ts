@@ -20,6 +20,7 @@ import CallInfo from '#ui/calls/info/CallInfo.vue'
 import { useCallSubject } from '#ui/calls/info/useCallSubject.ts'
 import AddUserDialog from '#ui/calls/people/AddUserDialog.vue'
 import { useConferenceEntry } from '#ui/calls/people/useConferenceEntry.ts'
+import { showFrame } from '#ui/calls/wrapup/formFrames.ts'
 import QueueForms from '#ui/calls/wrapup/QueueForms.vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
@@ -274,6 +275,16 @@ test("a wrap-up ignores typed text, other keys' releases, a foreign colour and a
   expect(callSession.selectedDisposition).toBe('1')
   expect(root.innerHTML).not.toContain('x.test')
   expect(store.getters['callmanager/getCallSessionByUid']('c2')).toBeDefined()
+})
+
+test('a feedback form outlasts its screen, but not its call', async () => {
+  commit('callmanager/ADD_CALL_SESSION', heldCall('c4'))
+  const place = document.body.appendChild(document.createElement('div'))
+  const frame = showFrame('c4', 'about:blank', place)
+  expect(showFrame('c4', 'about:blank?second', place)).toBe(frame)
+  commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'c4')
+  await nextTick()
+  expect([frame.isConnected, frame.src]).toEqual([false, 'about:blank'])
 })
 
 test('the wrap-up of a queue that is no longer listed can be closed', () => {

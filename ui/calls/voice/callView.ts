@@ -79,7 +79,11 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
       const [newest] = sessions
       if (!newest || sessions.length <= former.length) return
       onNewCall()
-      if (store.state.activeNavigationTab === NavigationTab.VOICE && mayShow(newest)) selectFirstActiveCall()
+      if (store.state.activeNavigationTab !== NavigationTab.VOICE) return
+      const selected = selectedSession()
+      // It is new itself, or has come back after a lost link.
+      if (selected && !former.includes(selected)) selectCall(selected.call, selectedCall.value.extension)
+      else if (mayShow(newest)) selectFirstActiveCall()
     },
   )
 

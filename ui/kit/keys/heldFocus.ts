@@ -18,8 +18,9 @@ export const holdFocus = (condition: () => boolean): void => hold(focusHolders, 
 /** For a screen with something to fill in: it stays while the condition holds, whatever else comes. */
 export const holdScreen = (condition: () => boolean): void => hold(screenHolders, condition)
 
-/** Whether the user is in the middle of a text. */
+/** Whether the user is in the middle of a text. What is in a frame can't be asked. */
 export function isWriting(): boolean {
+  if (document.activeElement instanceof HTMLIFrameElement) return true
   const field = focusedTextField()
   return !!(field && 'value' in field ? field.value : field?.textContent)
 }

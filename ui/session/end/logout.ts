@@ -5,7 +5,7 @@ import { dispatch, store } from '#ui/state/store.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { endUser } from '#ui/session/end/userEnd.ts'
 import { runAll } from '#ui/foundation/steps.ts'
-import { engine } from '#ui/state/engines/engines.ts'
+import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { currentLink, send } from '#ui/session/link/link.ts'
 import { setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
@@ -38,9 +38,17 @@ export function logout(): void {
 }
 
 /** Only those that this computer's softphone holds: calls on other phones go on without us. */
-function hangupActiveCalls(): void {
-  for (const { call, softphone_options, wrapup } of engine('callManager').callSessions)
-    if (softphone_options.softphone && call.uid && !wrapup) emitter.emit('call-hangup', call.uid)
+const findActiveCalls = () =>
+  isLoaded('callManager')
+    ? engine('callManager').callSessions.filter(
+        ({ call, softphone_options, wrapup }) => softphone_options.softphone && call.uid && !wrapup,
+      )
+    : []
+
+export const hasActiveCalls = (): boolean => findActiveCalls().length > 0
+
+export function hangupActiveCalls(): void {
+  for (const { call } of findActiveCalls()) emitter.emit('call-hangup', call.uid)
 }
 
 /** Logs the contact centre's agent off, if there is one and isn't off already. */

@@ -15,6 +15,7 @@ import {
 } from '#ui/calls/engine/callmanager/state.ts'
 import { transferStatusOf, type TransferCallStatus } from '#ui/calls/engine/callmanager/transferTarget.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { commits, type StoreModule } from '#ui/state/operations.ts'
 
 const only = commits<typeof sessionMutations>()
@@ -23,11 +24,13 @@ export const callmanager = {
   namespaced: true,
   state: callManagerDefaults,
   ends: { rest: 'user', callSessions: 'link' },
-  release({ callSessions }: State): void {
-    for (const session of callSessions) {
+  release(state: State): void {
+    for (const session of state.callSessions) {
       letGo(session)
       session.end()
     }
+    // More than one reconnect may fail before the PBX lists its calls.
+    if (shouldReconnect()) state.interruptedCalls.push(...state.callSessions)
   },
   getters: {
     getCallSessionByUid:

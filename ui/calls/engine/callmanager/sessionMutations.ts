@@ -21,11 +21,21 @@ function remove(state: State, session: CallSession | undefined): void {
 }
 
 export const sessionMutations = {
-  /** A call may have been reported on its own while the list was on its way. */
+  /**
+   * A call may have been reported on its own while the list was on its way. One in wrap-up is over for the PBX, but not
+   * for the user.
+   */
   LOAD_CALLS(state: State, records: CallRecord[]): void {
+    const interrupted = state.interruptedCalls
+    state.interruptedCalls = []
     for (const record of records.filter(({ uid }) => !byUid(state, uid))) {
       const confid = record.ctype === CallCtype.CONFERENCE ? record.confid : null
       state.callSessions.push(new CallSession(new Call(record), null, {}, confid))
+    }
+    for (const former of interrupted) {
+      const session = byUid(state, former.call.uid)
+      if (session) session.takeEntriesOf(former)
+      else if (former.wrapup) state.callSessions.push(former)
     }
   },
   ADD_CALL_SESSION(state: State, session: CallSession): void {

@@ -31,6 +31,8 @@ export interface RingGroup {
 export interface CallManagerState {
   /** The newest first; those that ran before the sign-in come last. */
   callSessions: CallSession[]
+  /** As a lost link left them: what the user has entered of them, and their wrap-ups, go on with the next link. */
+  interruptedCalls: CallSession[]
   /** Whom the user wants to call once they are free. */
   extensionsCalledButUnavailable: string[]
   parkedCalls: ParkedCallRecord[]
@@ -49,6 +51,7 @@ export interface CallManagerState {
 
 export const callManagerDefaults = (): CallManagerState => ({
   callSessions: [],
+  interruptedCalls: [],
   extensionsCalledButUnavailable: [],
   parkedCalls: [],
   parkedCallContactMatches: {},

@@ -34,6 +34,8 @@ export class CallSession {
   micMutedBeforeHold: boolean | null = null
   submitFeedbackForm = false
   selectedDisposition: string | null = null
+  /** Null while nobody changes the subject. */
+  subjectDraft: string | null = null
   /** The keys that the other party presses are typed for the user. */
   remoteDtmfEnabled = false
 
@@ -104,6 +106,15 @@ export class CallSession {
 
   setSelectedDisposition(value: string | null): void {
     this.selectedDisposition = value
+  }
+
+  setSubjectDraft(value: string | null): void {
+    this.subjectDraft = value
+  }
+
+  /** The same call, as another link has left it. */
+  takeEntriesOf({ submitFeedbackForm, selectedDisposition, subjectDraft }: CallSession): void {
+    Object.assign(this, { submitFeedbackForm, selectedDisposition, subjectDraft })
   }
 
   replaceCall(call: Call): void {

@@ -1,0 +1,42 @@
+// The frames with the queues' feedback forms. A frame that leaves the page loads anew, and what was written in it is gone, so
+// each waits out of sight, beside all screens, as long as its call is there.
+import { effectScope, watch } from 'vue'
+import { store } from '#ui/state/store.ts'
+
+const frames = new Map<string, HTMLIFrameElement>()
+
+const waiting = document.createElement('div')
+waiting.hidden = true
+
+const isCallThere = (uid: string) => {
+  const { callSessions, interruptedCalls } = store.state.callmanager
+  return [...callSessions, ...interruptedCalls].some(({ call }) => call.uid === uid)
+}
+
+function makeFrame(uid: string, address: string): HTMLIFrameElement {
+  const frame = document.createElement('iframe')
+  frame.src = address
+  frames.set(uid, frame)
+  const watching = effectScope(true)
+  const end = () => {
+    watching.stop()
+    frames.delete(uid)
+    frame.remove()
+  }
+  watching.run(() => watch(() => isCallThere(uid), end))
+  return frame
+}
+
+/** Gives the call's frame its place. It keeps its first address: another session's would load it anew. */
+export function showFrame(uid: string, address: string, place: Element): HTMLIFrameElement {
+  const frame = frames.get(uid) ?? makeFrame(uid, address)
+  // Only what is on the page already can be moved as it is.
+  if (frame.isConnected && 'moveBefore' in place) place.moveBefore(frame, null)
+  else place.append(frame)
+  return frame
+}
+
+export function hideFrame(frame: HTMLIFrameElement): void {
+  if (!waiting.isConnected) document.body.append(waiting)
+  if (frame.isConnected && 'moveBefore' in waiting) waiting.moveBefore(frame, null)
+}
