@@ -429,7 +429,8 @@ test('a table is filtered by keys with each editor, and its pager follows', asyn
 
   await openFilter(page, 'opened')
   await popover(page).locator('.dp--today').locator('xpath=ancestor::*[@role="gridcell"]').press('Enter')
-  await button('Apply').and(page.locator(':enabled')).press('Enter')
+  await button('Apply').and(page.locator(':enabled')).waitFor()
+  await press('Tab', 'Tab', 'Enter')
   await expect.poll(summary).toBe('1 - 10 of 100')
   await page.getByRole('combobox', { name: 'Rows per page' }).focus()
   await press('Enter', 'ArrowDown', 'Enter')
