@@ -2,6 +2,7 @@
 // What the page does with each push of the host: a host that only remembers who listens, and engines that only take notes.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 
 type Listener = (...payload: unknown[]) => void
 const { host, push } = vi.hoisted(() => {
@@ -23,7 +24,9 @@ import type { CallManager, ChatEngine, Integrations } from '#ui/state/engines/po
 import { registerEngine, setEngineLoader } from '#ui/state/engines/engines.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { emitter, type CvproxyCommands } from '#ui/state/session/proxyEvents.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
 import { session } from '#ui/state/session/session.ts'
+import { reach } from '#ui/testing/endings.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 const commands: unknown[][] = []
@@ -48,8 +51,9 @@ test('a thread that is opened before the engines are there waits for them', asyn
   await vi.waitFor(() => expect(tryToOpenThread).toHaveBeenCalledWith({ id: 'planning' }))
 })
 
-test('the presence that was chosen in the tray goes to the PBX and is remembered', () => {
+test('the presence that was chosen in the tray goes to the PBX and is remembered, after a reconnect if need be', async () => {
   session.currentUserId = 'nora'
+  commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
   push('onPresenceStatusResponse', false, 1, 1)
   expect(commands).toEqual([])
   push('onPresenceStatusResponse', true, 1, 6, 2, 'In the workshop')
@@ -60,6 +64,18 @@ test('the presence that was chosen in the tray goes to the PBX and is remembered
   ])
   expect(localStorage.getItem('presence-status-duration-nora')).toBe('8')
   expect(host.sendDuration.mock.calls).toEqual([[1], [8]])
+
+  commands.length = 0
+  for (const comesBack of [true, false]) {
+    commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
+    push('onPresenceStatusResponse', true, 8, 1)
+    push('onPresenceStatusResponse', true, 8, 3)
+    expect(commands).toEqual([])
+    if (!comesBack) reach('user')
+    commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
+    await nextTick()
+    expect(commands.splice(0)).toEqual(comesBack ? [['change-status', { sc: 3, sm: '' }, 0]] : [])
+  }
 })
 
 test('do-not-disturb is switched to what it is not', () => {
