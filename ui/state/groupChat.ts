@@ -25,7 +25,7 @@ interface GroupChatState {
 }
 
 export const useGroupChatStore = defineStore('groupChat', {
-  ends: 'link',
+  ends: { rest: 'user', currentParticipants: 'link', selectedExistingGroupParticipants: 'link' },
   state: (): GroupChatState => ({
     currentParticipants: [],
     selectedGroupParticipants: [],
