@@ -81,13 +81,13 @@ test('a lost link takes nothing that the user has made, and a sign-out leaves no
     await route.continue()
   })
   await openContacts(page, 'external')
-  await findInBook(page, 'Petersen')
+  await findInBook(page, 'Jonas')
   await openImport(page)
   await pickFile(page, 'leads.csv', csvOf(100, 'Zeller'))
   await mainButton(page).click()
   await openNewContact(page)
   await form(page).getByLabel('First name').fill('Ida')
-  await form(page).getByLabel('Last name').fill('Petersen')
+  await form(page).getByLabel('Last name').fill('Jonasson')
   await mainButton(page).click()
   await page.getByText('Creating the contact').waitFor()
   await loseLink(nora, stage)
@@ -95,9 +95,8 @@ test('a lost link takes nothing that the user has made, and a sign-out leaves no
   const told = Promise.all([toast('100'), toast('created')])
   isBack.resolve(undefined)
   await told
-  await tableRows(page).filter({ hasText: 'Ida Petersen' }).waitFor()
-  expect([await search.inputValue(), held]).toEqual(['Petersen', ['POST', 'POST']])
-  await search.fill('')
+  await tableRows(page).filter({ hasText: 'Ida Jonasson' }).waitFor()
+  expect([await search.inputValue(), held]).toEqual(['Jonas', ['POST', 'POST']])
 
   const started: Record<string, unknown> = {}
   for (const [name, { open, fill, read }] of Object.entries(works)) {
