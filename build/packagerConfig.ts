@@ -8,6 +8,7 @@ import { SUPPORTED_PROTOCOLS } from '#host/main/deepLinks.ts'
 import manifest from '../package.json' with { type: 'json' }
 import { outputFolderOf } from './brand.ts'
 import { ffmpegName, shippedFfmpeg } from './ffmpeg.ts'
+import { addStartScript } from './linux/startScript.ts'
 import { msiProjectCreated } from './msi/msiProjectCreated.ts'
 import { buildMsixManifest, buildMsixUpdateYml } from './msix/storePackage.ts'
 import { winsign } from './winsign.ts'
@@ -26,6 +27,7 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     'resources',
     existsSync(join(root, 'resources', assetName)) ? assetName : 'varnok',
   )
+  let packed = ''
   const artifactName = (extension: string) => `${assetName}-\${version}-\${arch}.${extension}`
   return {
     appId,
@@ -48,7 +50,12 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     protocols: { name: appName, schemes: SUPPORTED_PROTOCOLS },
     // Without a feed the packager writes no app-update.yml, and the updater downloads nothing.
     publish: { provider: 'generic', url: process.env.VARNOK_BUILD_UPDATE_SERVER || build.updateServer },
-    linux: { target: 'AppImage', category: 'Network', syncDesktopName: true },
+    linux: { target: 'AppImage', category: 'Network', syncDesktopName: true, executableName: assetName },
+    afterPack: ({ appOutDir }) => void (packed = appOutDir),
+    // Not before: in between, the packager sets Electron's fuses in the program's own file.
+    artifactBuildStarted({ targetPresentableName }) {
+      if (targetPresentableName === 'AppImage') addStartScript(packed, assetName)
+    },
     mac: {
       target: ['dmg', 'zip'],
       category: 'public.app-category.business',

@@ -1,8 +1,9 @@
 // What can be known of the installers without making one.
 import { parseUpdateInfo } from 'electron-updater/out/providers/Provider.js'
 import { Window, type Element } from 'happy-dom'
+import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runInNewContext } from 'node:vm'
@@ -55,6 +56,17 @@ test('a signed program may use microphone and camera on macOS, in all of its pro
     expect(readFileSync(path!, 'utf8')).toMatch(
       /device\.audio-input<\/key>\s*<true[^]*device\.camera<\/key>\s*<true/,
     )
+})
+
+test('an image starts under X11 where there is X11, with the arguments as they were given', async () => {
+  const { afterPack, artifactBuildStarted, linux } = packagerConfig(findBrand('varnok'), 'nsis')
+  const program = write(linux!.executableName!, '#!/bin/sh\nprintf "<%s>" "$@"')
+  chmodSync(program, 0o755)
+  await (afterPack as (context: object) => unknown)({ appOutDir: folder })
+  await (artifactBuildStarted as (context: object) => unknown)({ targetPresentableName: 'AppImage' })
+  const start = (DISPLAY: string) =>
+    execFileSync(program, ['--profile', 'a b'], { encoding: 'utf8', env: { ...process.env, DISPLAY } })
+  expect([start(':0'), start('')]).toEqual(['<--ozone-platform=x11><--profile><a b>', '<--profile><a b>'])
 })
 
 test('what the machine lacks is named, and no other failure is blamed on it', () => {

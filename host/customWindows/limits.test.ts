@@ -51,6 +51,14 @@ async function invitation(id: string): Promise<BrowserWindow> {
 const portal = (oscUrl = 'https://pbx.test/?e=logout') =>
   oscViewManager.open({ oscUrl, serverIp: 'pbx.test', cookies: {}, loginScript: 'password()' })
 
+test('a toast leaves the keyboard where it is', async () => {
+  const shown = toast('a')
+  const [show, showInactive] = [vi.spyOn(shown, 'show'), vi.spyOn(shown, 'showInactive')]
+  expect(shown.isVisible()).toBe(false)
+  await vi.waitFor(() => expect(showInactive).toHaveBeenCalledOnce())
+  expect(show).not.toHaveBeenCalled()
+})
+
 test('a toast neither clicks nor closes the one that took its place', () => {
   const [replaced, shown] = [toast('a'), toast('a')]
   for (const member of ['sendNotificationClicked', 'sendCloseNotification']) send(replaced, member, 'a')

@@ -55,6 +55,7 @@ class NotificationWindowManager {
       resizable: false,
       skipTaskbar: true,
       focusable: false,
+      show: false,
       webPreferences: { devTools: false },
     })
     this.#toasts.set(id, { window, height })
@@ -63,9 +64,11 @@ class NotificationWindowManager {
     }
     if (timeout) setTimeout(drop, timeout)
     window.once('closed', drop)
-    loadPage(window, '/notification.html', () =>
-      push(window, 'onNotificationData', { id, title, body, icon }, config),
-    )
+    loadPage(window, '/notification.html', () => {
+      push(window, 'onNotificationData', { id, title, body, icon }, config)
+      // Any other way of showing it takes the keyboard from what the user writes.
+      window.showInactive()
+    })
   }
 
   closeNotification(id: string): void {

@@ -23,6 +23,7 @@ import { applyDevSettings, devSettings } from '#host/main/devSettings.ts'
 import { installCsp } from '#host/main/documentHeaders.ts'
 import { setupDownloadedFiles } from '#host/main/downloadedFiles.ts'
 import { setupDownloads } from '#host/main/downloads.ts'
+import { renewDesktopEntries } from '#host/main/desktopEntries.ts'
 import { describeStart, watchLifecycle } from '#host/main/lifecycle.ts'
 import { createWindow } from '#host/main/mainWindow.ts'
 import { rebuildContextMenu, rebuildMenu } from '#host/main/menus.ts'
@@ -139,6 +140,7 @@ async function start(): Promise<void> {
   // Only now, since the menu offers what is answered.
   rebuildMenu(settings)
   rebuildContextMenu()
+  renewDesktopEntries()
   await greetNewVersion(settings, hasRunBefore)
   await eulaManager.showIfNeeded(settings)
   await createWindow(settings)

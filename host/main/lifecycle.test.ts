@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { watchLifecycle } from '#host/main/lifecycle.ts'
@@ -5,9 +6,10 @@ import { state } from '#host/main/state.ts'
 
 const { app, autoUpdater } = await vi.hoisted(async () => {
   const { EventEmitter: Emitter } = await import('node:events')
-  const members = { isPackaged: true, focus: vi.fn(), quit: vi.fn(), relaunch: vi.fn() }
+  const members = { isPackaged: true, focus: vi.fn(), quit: vi.fn(), releaseSingleInstanceLock: vi.fn() }
   return { app: Object.assign(new Emitter(), members), autoUpdater: new Emitter() }
 })
+vi.mock('node:child_process', () => ({ spawn: vi.fn(() => ({ unref: vi.fn() })) }))
 vi.mock('electron', () => ({ app, autoUpdater, session: {}, protocol: {} }))
 
 const send = vi.fn()
@@ -22,7 +24,12 @@ beforeEach(() => {
   app.removeAllListeners()
   watchLifecycle({} as never)
   const window = Object.assign(new EventEmitter(), { isDestroyed: () => false, webContents: { send } })
-  Object.assign(state, { mainWindow: window, appQuitting: false, isUserLoggedIn: true })
+  Object.assign(state, {
+    mainWindow: window,
+    appQuitting: false,
+    isSystemEnding: false,
+    isUserLoggedIn: true,
+  })
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -38,6 +45,12 @@ test('who is signed in has a moment to sign out before the program ends', () => 
   expect(askToQuit()).toBe(true)
 })
 
+test('the computer shuts down at once', () => {
+  state.isSystemEnding = true
+  expect(askToQuit()).toBe(true)
+  expect(send).toHaveBeenLastCalledWith('onAppQuit')
+})
+
 test('on macOS the main window lets an update close it', () => {
   vi.stubGlobal('process', Object.create(process, { platform: { value: 'darwin' } }))
   watchLifecycle({} as never)
@@ -46,16 +59,21 @@ test('on macOS the main window lets an update close it', () => {
   expect(send).toHaveBeenLastCalledWith('onAppQuit')
 })
 
-test('a start that comes while the program ends brings it back, an image from its own file', () => {
+test('a start that comes while the program ends brings it back, an image from where an update has put it', () => {
   vi.stubEnv('APPIMAGE', '/opt/varnok.AppImage')
   askToQuit()
   app.emit('second-instance', {}, ['varnok', '--profile', '--switch', 'second'], '/', {
     args: ['--profile', 'second'],
   })
-  expect(app.relaunch).toHaveBeenCalledWith({
-    args: ['--profile', 'second'],
-    execPath: '/opt/varnok.AppImage',
-  })
+  vi.stubEnv('APPIMAGE', '/opt/varnok-2.AppImage')
+  expect(spawn).not.toHaveBeenCalled()
+  app.emit('quit')
+  expect(app.releaseSingleInstanceLock).toHaveBeenCalledOnce()
+  expect(spawn).toHaveBeenCalledExactlyOnceWith(
+    '/opt/varnok-2.AppImage',
+    ['--profile', 'second'],
+    expect.objectContaining({ detached: true }),
+  )
 })
 
 test('the keys of a reload, which would end calls, do nothing', () => {

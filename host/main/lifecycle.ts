@@ -50,7 +50,8 @@ export function watchLifecycle(settings: Settings): void {
   app.on('before-quit', (event) => {
     if (state.appQuitting) return
     beginToQuit()
-    if (!state.isUserLoggedIn) return
+    // macOS would take the moment as a refusal, and go on running.
+    if (!state.isUserLoggedIn || state.isSystemEnding) return
     event.preventDefault()
     setTimeout(() => app.quit(), FAREWELL_MS)
   })

@@ -1,8 +1,16 @@
 // Has the program start again once it has ended.
 import { app } from 'electron'
+import { spawn } from 'node:child_process'
 
 export function relaunch(args: string[]): void {
-  // A packaged image is run from a place that is gone after this run; it names its own file here.
-  const image = app.isPackaged && process.env.APPIMAGE
-  app.relaunch({ args, ...(image && { execPath: image }) })
+  if (!app.isPackaged || !process.env.APPIMAGE) {
+    app.relaunch({ args })
+    return
+  }
+  // Electron's helper would run from the mount of a packaged image, which goes with this run.
+  app.once('quit', () => {
+    const { APPIMAGE: image = '' } = process.env
+    app.releaseSingleInstanceLock()
+    spawn(image, args, { detached: true, stdio: 'ignore' }).unref()
+  })
 }

@@ -16,6 +16,8 @@ interface State {
   isPageReady: boolean
   /** From then on, closing the main window really closes it. */
   appQuitting: boolean
+  /** The computer shuts down or the user logs out of it, unless another program refuses. */
+  isSystemEnding: boolean
   /** As the main window last reported it. */
   isUserLoggedIn: boolean
   /** The user's setting as the main window last reported it, such as "Navy Blue"; empty before. */
@@ -37,6 +39,7 @@ export const state: State = {
   hasStarted: false,
   isPageReady: false,
   appQuitting: false,
+  isSystemEnding: false,
   isUserLoggedIn: false,
   theme: '',
   areUpdatesDisabled: false,

@@ -58,7 +58,8 @@ export interface AppValues {
 
 export interface AppRequests {
   getAppInfo(): DesktopAppInfo
-  getLaunchOnStartup(): boolean
+  /** Null where only the system's own settings decide it. */
+  getLaunchOnStartup(): boolean | null
   /** The system's word for its permission; "denied" and "restricted" mean no. */
   getMicrophoneAccessStatus(): string
   getScreenSources(): ScreenSource[]

@@ -6,6 +6,7 @@ import * as z from 'zod'
 import { UPDATE_PATH } from '#host/customWindows/updates/qelm.wire.ts'
 import { isStorePackage, toPackagePath } from '#host/customWindows/updates/storePackage.ts'
 import { scopedLog } from '#host/customWindows/updates/updateLog.ts'
+import { renewDesktopEntries } from '#host/main/desktopEntries.ts'
 import { handle } from '#host/main/requests.ts'
 import { pushToMain } from '#host/main/windows.ts'
 import type { QelmCustomRequestOptions, UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
@@ -119,6 +120,10 @@ export class UpdateManager {
       updater.disableDifferentialDownload = true
       updater.autoInstallOnAppQuit = false
     }
+    updater.on('appimage-filename-updated', (path) => {
+      process.env.APPIMAGE = path
+      renewDesktopEntries()
+    })
     updater.on('checking-for-update', () => sendStatusToWindow('checking-for-update'))
     updater.on('update-available', (info) =>
       sendStatusToWindow('update-available', { ...info }, `Update available: ${info.version}`),
