@@ -108,7 +108,7 @@ test('without that history a missed call is counted and returned too; two calls 
   await expect.poll(shown).toEqual([['102'], []])
 
   await page.getByRole('navigation').getByText('Team chat').click()
-  await page.locator('.voice-sections').waitFor({ state: 'detached' })
+  await page.locator('.section-strip').waitFor({ state: 'detached' })
   await page.getByRole('navigation').getByText('Voice', { exact: true }).click()
   await expect.poll(selected).toEqual(['102'])
 

@@ -16,14 +16,28 @@ const subjects = [
   'Support figures',
 ]
 
-function chatOf({ participants }: StoredMeeting, begun: number, messages: number): ChatHistoryRecord[] {
-  return Array.from({ length: messages }, (_, at) => ({
-    id: `message-${at}`,
-    sender_uuid: participants[at % participants.length]?.uuid ?? '',
-    type: 'text',
-    created_at: writeTime(begun + at * 20_000),
-    body: at % 7 === 0 ? 'Shall we take the next point?' : `Point ${at + 1} is done.`,
-  }))
+/** Below the meeting server's address. */
+export const MEETING_FILES_PATH = '/meeting-files/'
+
+const files = [
+  { source: 'mast.jpg', file_name: 'Station 12', file_extension: 'jpg', file_size: 26_908 },
+  { source: 'report.pdf', file_name: 'Acceptance report, pier 3', file_extension: 'pdf', file_size: 0 },
+]
+
+function chatOf({ id, participants }: StoredMeeting, begun: number, messages: number): ChatHistoryRecord[] {
+  return Array.from({ length: messages }, (_, at) => {
+    const { source, ...file } = files[messages - at - 2] ?? { source: '' }
+    return {
+      id: `${id}-${at}`,
+      // Nobody says only one thing.
+      sender_uuid: participants[Math.floor(at / 2) % participants.length]?.uuid ?? '',
+      type: source ? 'file' : 'text',
+      created_at: writeTime(begun + at * 20_000),
+      ...(source
+        ? { ...file, file_url: MEETING_FILES_PATH + source }
+        : { body: at % 7 === 0 ? 'Shall we take the next point?' : `Point ${at + 1} is done.` }),
+    }
+  })
 }
 
 export function demoMeetings(meetings: Meetings, everybody: readonly Person[]): void {
@@ -31,6 +45,7 @@ export function demoMeetings(meetings: Meetings, everybody: readonly Person[]): 
   const [nora, tomasz] = [find('101'), find('102')]
   if (!nora || !tomasz) throw new Error('The demo has lost its people')
   const at = (hours: number) => writeTime((Math.ceil(Date.now() / HOUR) + hours) * HOUR)
+  const guest = { email: 'o.whitcombe@whitcombe-sons.example', name: 'Oliver Whitcombe', role: 10 as const }
   const withTomasz = { participants: [{ extension: tomasz.extension, role: 10 as const }] }
 
   const nine = `${writeTime(Date.now() - 24 * HOUR).slice(0, 10)} 09:00:00`
@@ -56,7 +71,7 @@ export function demoMeetings(meetings: Meetings, everybody: readonly Person[]): 
   for (let index = 0; index < PAST_MEETINGS; index++) {
     // Every tenth begins in the same second as the one before.
     const past = meetings.add(nora, {
-      ...withTomasz,
+      participants: [...withTomasz.participants, ...(index === 0 ? [guest] : [])],
       name: subjects[index % subjects.length] ?? '',
       utc_date_time: at(-24 * (index - (index % 10 === 9 ? 1 : 0)) - 25),
     })

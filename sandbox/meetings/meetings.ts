@@ -51,6 +51,8 @@ const isSeries = ({ recurrence, recurring_meeting_id }: StoredMeeting): boolean 
 export interface MeetingLink {
   person: Person
   line: Line
+  /** The host by which the client came. */
+  address: URL
   send(frame: { action: string }): void
 }
 

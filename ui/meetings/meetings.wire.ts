@@ -149,8 +149,8 @@ export interface ChatHistoryRecord {
 }
 
 interface Page<Item> {
-  data: Item[]
-  pagination: { next?: string }
+  data?: Item[]
+  pagination?: { next?: string }
 }
 
 /** By action: what a request brings beside its name, and what the payload of its reply is. */

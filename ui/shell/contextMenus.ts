@@ -4,6 +4,7 @@ import { downloadedAs } from '#ui/chat/menus/downloadedFile.ts'
 import { messageEntries } from '#ui/chat/menus/messageEntries.ts'
 import { threadEntries } from '#ui/chat/menus/threadEntries.ts'
 import { avatarEntries, contactEntries, nameOf } from '#ui/contacts/menus/contactEntries.ts'
+import { meetingParticipantEntries } from '#ui/meetings/schedule/participantEntries.ts'
 import { smsConversationEntries, smsMessageEntries } from '#ui/sms/menus/smsEntries.ts'
 import type { MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 import { contextmenu, shownMenu, type ContextMenuSlots } from '#ui/widgets/contextMenu/slots.ts'
@@ -19,6 +20,7 @@ const menus: { [Slot in keyof ContextMenuSlots]?: (item: ContextMenuSlots[Slot])
   changeAvatarContextMenuData: (item) => ({ entries: changePictureEntries(item) }),
   contactContextMenuData: (contact) => ({ title: nameOf(contact), entries: contactEntries(contact) }),
   conversationContextMenuData: (item) => ({ entries: conversationEntries(item) }),
+  meetingParticipantContextMenuData: (person) => ({ entries: meetingParticipantEntries(person) }),
   messageContextMenuData: (item) => ({
     entries: downloadedAs.value === null ? [] : messageEntries(item, downloadedAs.value),
   }),

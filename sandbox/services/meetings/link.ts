@@ -1,4 +1,5 @@
 // The meeting server's link to its clients: each request and what comes of it, for whoever sent it and for the others.
+import { basename } from 'node:path'
 import { z } from 'zod'
 import {
   MEETING_SERVER_PATH,
@@ -11,11 +12,13 @@ import {
   type MeetingRefusal,
 } from '#ui/meetings/meetings.wire.ts'
 import type { Person } from '../../company/company.ts'
+import { MEETING_FILES_PATH } from '../../meetings/demo.ts'
 import { dialInNumbers, mayLead, type MeetingLink, type StoredMeeting } from '../../meetings/meetings.ts'
 import { readTime, writeTime } from '../../meetings/times.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import { SealedLogin } from '../../server/sealedLogin.ts'
+import { readDemoFile } from '../chat/demo/files.ts'
 import type { Service } from '../service.ts'
 import { findPerson } from './login.ts'
 
@@ -182,18 +185,26 @@ export function meetings(pbx: Pbx): Service {
       return {}
     },
     getParticipantHistory: (request) => find(request).participants,
-    getChatHistory(request) {
+    getChatHistory(request, { address }) {
       const { id, filter } = z.object({ id: text, filter: text }).parse(request)
       const query = new URLSearchParams(filter)
       const [page, size] = [Number(query.get('page')), Number(query.get('p_size'))]
       const newestFirst = (server.data.chats.get(id) ?? []).toReversed()
       const [from, to] = [page * size, (page + 1) * size]
       const next = newestFirst.length > to ? { next: `?page=${page + 1}` } : {}
-      return { data: newestFirst.slice(from, to), pagination: next }
+      const data = newestFirst.slice(from, to).map(({ file_url, ...message }) => ({
+        ...message,
+        ...(file_url && { file_url: new URL(file_url, address).href }),
+      }))
+      return { data, pagination: next }
     },
   }
 
-  async function answer(frame: string, line: Line, link?: MeetingLink): Promise<MeetingLink | undefined> {
+  async function answer(
+    frame: string,
+    { line, address }: Pick<MeetingLink, 'line' | 'address'>,
+    link?: MeetingLink,
+  ): Promise<MeetingLink | undefined> {
     const request = z.looseObject({ action: z.string().max(100) }).parse(JSON.parse(frame))
     const { action } = request
     const say = (reply: object) => line.send(JSON.stringify(reply), action)
@@ -201,7 +212,7 @@ export function meetings(pbx: Pbx): Service {
     else if (action === 'auth' || action === 'api_token_auth') {
       const person = await findPerson(pbx, login, line, request)
       say(person ? { action, success: 1 } : { action, success: 0, payload: { message: 'Not signed in' } })
-      return person && makeLink(line, person)
+      return person && makeLink({ line, address, person })
     } else if (link && action in answers) say({ ...headOf(request), payload: answerSafely(request, link) })
     return link
   }
@@ -215,7 +226,7 @@ export function meetings(pbx: Pbx): Service {
     }
   }
 
-  function serve(line: Line): void {
+  function serve(line: Line, address: URL): void {
     let link: MeetingLink | undefined
     let turn = Promise.resolve()
     line.onText((frame) => {
@@ -225,7 +236,7 @@ export function meetings(pbx: Pbx): Service {
       }
       turn = turn
         .then(async () => {
-          link = await answer(frame, line, link)
+          link = await answer(frame, { line, address }, link)
           if (link) server.links.add(link)
         })
         .catch((error: unknown) => pbx.log(`Meeting server: ${String(error)}`))
@@ -237,12 +248,18 @@ export function meetings(pbx: Pbx): Service {
     })
   }
 
-  return { sockets: { [MEETING_SERVER_PATH]: serve } }
+  return {
+    sockets: { [MEETING_SERVER_PATH]: serve },
+    web: {
+      [MEETING_FILES_PATH]: ({ url }) => new Response(readDemoFile(basename(new URL(url).pathname))),
+    },
+  }
 }
 
-function makeLink(line: Line, person: Person): MeetingLink {
+function makeLink(who: Omit<MeetingLink, 'send'>): MeetingLink {
+  const { line, person } = who
   line.user = person.email
-  return { line, person, send: (frame) => line.send(JSON.stringify(frame), frame.action) }
+  return { ...who, send: (frame) => line.send(JSON.stringify(frame), frame.action) }
 }
 
 /** What a reply repeats of its request. */

@@ -28,7 +28,7 @@ export function departmentLabel(choice: string): string {
 export function useDepartmentsFilter(): Ref<string> {
   const userId = session.currentUserId
   const stored = SettingsStorageService.getDepartmentsFilter(userId) || ALL
-  const choice = ref(stored === EXTERNAL_CONTACTS && !rules.value?.takesExternalNumbers ? ALL : stored)
+  const choice = ref(stored === EXTERNAL_CONTACTS && !rules.value?.takesExternal ? ALL : stored)
 
   // A department can be missed only once the PBX has named them.
   watch(

@@ -1,6 +1,9 @@
 // What picking somebody in the directory means in each mode. The selections belong to the screens that set the mode.
 import type { PickedContact, RingGroup } from '#ui/calls/engine/callmanager/state.ts'
 import { BgJob, type ConferenceMember } from '#ui/calls/engine/records/conference.ts'
+import { addPeople, mayRemove, removePeople, type PeopleForm } from '#ui/meetings/engine/formPeople.ts'
+import type { MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
+import { regular } from '#ui/meetings/records/scheduleForm.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import type { Queue } from '#ui/state/root/rootState.ts'
@@ -9,11 +12,18 @@ import { DirectorySelectionMode as Mode } from '#ui/state/values.ts'
 
 /** What a row of the directory list stands for. */
 export type DirectoryEntry = Contact | Queue | RingGroup
-/** Or one number of an external contact. */
-export type Pickable = DirectoryEntry | PickedContact
+/** An external contact's e-mail address. */
+interface PickedAddress {
+  readonly email: string
+}
+/** Or one number or address of an external contact. */
+export type Pickable = DirectoryEntry | PickedContact | PickedAddress
 
 /** Entries are told apart by it: names may repeat. */
-export const numberOf = (entry: Pickable): string => ('extension' in entry ? entry.extension : entry.number)
+export function numberOf(entry: Pickable): string {
+  if ('extension' in entry) return entry.extension
+  return 'number' in entry ? entry.number : entry.email.toLowerCase()
+}
 
 export interface SelectionRules {
   picked: () => readonly (Pickable | null)[]
@@ -23,7 +33,8 @@ export interface SelectionRules {
   members?: () => readonly string[]
   add: (entries: readonly Pickable[]) => unknown
   remove: (entries: readonly Pickable[]) => unknown
-  takesExternalNumbers?: true
+  /** What can be picked of external contacts. */
+  takesExternal?: 'numbers' | 'addresses'
 }
 
 const contactsIn = (entries: readonly Pickable[]) => entries.filter((entry) => entry instanceof Contact)
@@ -36,6 +47,25 @@ const members = () => store.state.conferencing.currentConferenceParticipants
 const memberNumbers = () => members().map(({ cid }) => cid)
 const hasFailed = (member: ConferenceMember) => member instanceof BgJob && member.isCallFailed
 
+const participantsIn = (entries: readonly Pickable[]): MeetingParticipantRecord[] =>
+  entries.flatMap((entry) => {
+    if ('extension' in entry) return regular({ extension: entry.extension })
+    return 'email' in entry ? regular({ email: entry.email }) : []
+  })
+const toPicked = ({ extension, email = '' }: MeetingParticipantRecord) =>
+  extension ? { name: '', extension } : { email }
+
+const meetingPeople = (form: PeopleForm): SelectionRules => ({
+  picked: () => store.state.meeting[form].map(toPicked),
+  locked: () =>
+    store.state.meeting[form].flatMap((person) =>
+      mayRemove(form, person) ? [] : numberOf(toPicked(person)),
+    ),
+  add: (entries) => addPeople(form, participantsIn(entries)),
+  remove: (entries) => removePeople(form, participantsIn(entries)),
+  takesExternal: 'addresses',
+})
+
 export const selectionModes: Partial<Record<Mode, SelectionRules>> = {
   [Mode.CREATING_CONF]: {
     picked: () => store.state.conferencing.selectedCreatingConferenceParticipants,
@@ -44,7 +74,7 @@ export const selectionModes: Partial<Record<Mode, SelectionRules>> = {
     add: (entries) => dispatch('conferencing/addCreatingConferenceMultipleParticipants', peopleIn(entries)),
     remove: (entries) =>
       dispatch('conferencing/removeCreatingConferenceMultipleParticipants', peopleIn(entries)),
-    takesExternalNumbers: true,
+    takesExternal: 'numbers',
   },
   [Mode.EXISTING_CONF]: {
     picked: () => store.state.conferencing.selectedExistingConferenceParticipants,
@@ -53,7 +83,7 @@ export const selectionModes: Partial<Record<Mode, SelectionRules>> = {
     add: (entries) => dispatch('conferencing/addExistingConferenceMultipleParticipants', peopleIn(entries)),
     remove: (entries) =>
       dispatch('conferencing/removeExistingConferenceMultipleParticipants', peopleIn(entries)),
-    takesExternalNumbers: true,
+    takesExternal: 'numbers',
   },
   [Mode.CREATING_GROUP]: {
     picked: () => useGroupChatStore().selectedGroupParticipants,
@@ -66,19 +96,21 @@ export const selectionModes: Partial<Record<Mode, SelectionRules>> = {
     add: (entries) => useGroupChatStore().addMultipleExistingGroupParticipants(contactsIn(entries)),
     remove: (entries) => useGroupChatStore().removeMultipleExistingGroupParticipants(contactsIn(entries)),
   },
+  [Mode.CREATING_MEETING]: meetingPeople('creatingParticipants'),
+  [Mode.SCHEDULING_MEETING]: meetingPeople('schedulingParticipants'),
   [Mode.ADD_TO_ONGOING_CALL]: {
     picked: () => calls().selectedOngoingCallParticipants,
     locked: otherParty,
     add: (entries) => dispatch('callmanager/addMultipleParticipantsToOngoingCall', peopleIn(entries)),
     remove: (entries) => dispatch('callmanager/removeMultipleParticipantsFromOngoingCall', peopleIn(entries)),
-    takesExternalNumbers: true,
+    takesExternal: 'numbers',
   },
   [Mode.TRANSFER_TO_CONTACT]: {
     picked: () => [calls().transferToContact],
     locked: otherParty,
     add: (entries) => dispatch('callmanager/setTransferContact', peopleIn(entries)[0] ?? null),
     remove: () => dispatch('callmanager/clearTransferContact'),
-    takesExternalNumbers: true,
+    takesExternal: 'numbers',
   },
   [Mode.TRANSFER_TO_QUEUE]: {
     picked: () => [calls().transferToQueue],

@@ -4,6 +4,8 @@ export const ROW_HEIGHTS = {
   conversation: 71,
   /** A conversation in a collapsed pane. */
   compact: 71,
+  /** With a line above the name. */
+  meeting: 71,
   call: 60,
   directory: 55,
   member: 40,

@@ -15,6 +15,17 @@ export const meeting = {
   state: meetingState,
   ends: {
     rest: 'link',
+    // Another server gives them than the one whose link is lost.
+    meetings: 'user',
+    scheduledFetched: 'user',
+    previousFetched: 'user',
+    allScheduledFetched: 'user',
+    allPreviousFetched: 'user',
+    calendarURI: 'user',
+    multipleOrganizersEnabled: 'user',
+    chatHistoryEnabled: 'user',
+    reinviteParticipantsEnabled: 'user',
+    selectedMeetingId: 'user',
     meetingInvitations: 'user',
     creatingParticipants: 'user',
     schedulingParticipants: 'user',

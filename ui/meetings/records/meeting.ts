@@ -58,3 +58,9 @@ export const keyOfParticipant = ({
   extension,
   email,
 }: Pick<MeetingParticipantRecord, 'extension' | 'email'>): string => extension || (email ?? '').toLowerCase()
+
+/** In English, as all time zones are named there. */
+export const timeZoneName = (at: Date): string =>
+  new Intl.DateTimeFormat('en', { timeZoneName: 'long' })
+    .formatToParts(at)
+    .find(({ type }) => type === 'timeZoneName')?.value ?? ''

@@ -4,6 +4,7 @@ import {
   type MeetingHistoryMessage,
   type MeetingHistoryParticipant,
 } from '#ui/meetings/records/history.ts'
+import { instantOf } from '#ui/meetings/records/meeting.ts'
 import { toJson } from '#ui/storage/json.ts'
 import { CallHistoryTable } from '#ui/storage/tables/callHistory.ts'
 import { text } from '#ui/storage/tables/messageRows.ts'
@@ -24,7 +25,7 @@ export abstract class MeetingTables extends CallHistoryTable {
       message.message_id,
       message.meeting_id,
       // One message without a readable date must not keep the others out.
-      Date.parse(message.created_at) || 0,
+      instantOf(message.created_at).getTime() || 0,
       toJson(message),
     ])
     return this.attempt('Error adding meeting messages', undefined, () =>

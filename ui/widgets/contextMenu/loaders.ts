@@ -1,5 +1,6 @@
 // How a screen opens a context menu: with the click or the request for a menu, and the item that it is about.
 import { hideAllMenus } from '#ui/kit/menus/menus.ts'
+import { keyOfParticipant } from '#ui/meetings/records/meeting.ts'
 import type { Anchor } from '#ui/widgets/contextMenu/placement.ts'
 import {
   closeContextMenu,
@@ -101,6 +102,14 @@ export function loadDataAndOpenContactContextMenu(
 ): void {
   const key = getContextMenuContactId(contact)
   open(event, 'contactContextMenuData', contact, { prefix: Prefix.CONTACT, key, onClose })
+}
+
+export function loadDataAndOpenMeetingParticipantContextMenu(
+  event: MouseEvent,
+  person: Slots['meetingParticipantContextMenuData'],
+): void {
+  const opening = { prefix: Prefix.MEETING_PARTICIPANT, key: keyOfParticipant(person) }
+  open(event, 'meetingParticipantContextMenuData', person, opening)
 }
 
 export function loadDataAndOpenChangeAvatarContextMenu(

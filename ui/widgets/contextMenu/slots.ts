@@ -4,6 +4,7 @@ import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { onHideAllMenus } from '#ui/kit/menus/menus.ts'
+import type { MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import type { Emitter } from '#ui/foundation/emitter.ts'
@@ -20,6 +21,7 @@ export const ContextMenuNamePrefix = {
   CHANGE_AVATAR: 'change-avatar-context-menu',
   CHANGE_GROUP_ICON: 'change-group-icon-context-menu',
   THREAD_OPTIONS: 'thread-options-context-menu',
+  MEETING_PARTICIPANT: 'meeting-participant-context-menu',
 } as const
 export type ContextMenuNamePrefix = (typeof ContextMenuNamePrefix)[keyof typeof ContextMenuNamePrefix]
 
@@ -65,6 +67,8 @@ export interface ContextMenuSlots {
     showClosed: boolean
     eventBus: Pick<Emitter<ConversationMenuEvents>, 'emit'>
   }
+  /** Of the schedule form. */
+  meetingParticipantContextMenuData: MeetingParticipantRecord
   messageContextMenuData: { message: Message; bus: MessageMenuBus }
   /** The conversation's id. */
   smsConversationContextMenuData: string

@@ -4,8 +4,8 @@ import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 
-/** What was wrong with a form stands in the details. */
-function reasonOf(error: unknown): string {
+/** In the server's words; what was wrong with a form stands in the details. */
+export function reasonOf(error: unknown): string {
   const refusal = error instanceof MeetingRequestError ? error.refusal : null
   if (!refusal) return t('meeting.failed-to-establish-connection-with-meeting')
   const details = refusal.status === 422 ? (refusal.details ?? []) : []

@@ -1,11 +1,7 @@
 // The meeting service behind its port: it runs from the sign-in to the end of the session.
 import { SocketState } from '#ui/state/session/socket.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
-import {
-  fetchListScheduledToday,
-  forgetLists,
-  refreshLists,
-} from '#ui/meetings/engine/service/meetingLists.ts'
+import { fetchListScheduledToday, refreshLists } from '#ui/meetings/engine/service/meetingLists.ts'
 import { listenToServer } from '#ui/meetings/engine/service/serverEvents.ts'
 import { MeetingFeature } from '#ui/meetings/meetings.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
@@ -24,7 +20,6 @@ export function initialize(): void {
 export function cleanup(): void {
   clearInterval(clock)
   ConnectorModule.deinitialize()
-  forgetLists()
 }
 
 /** By it meetings pass from one list to the other, and a new day's are asked for. */

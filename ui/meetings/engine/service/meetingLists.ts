@@ -1,10 +1,11 @@
 // Keeps the lists of meetings as the server has them: what a screen has opened is asked for again after a lost link.
 import { addMinutes, endOfDay, subDays } from 'date-fns'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { MEETINGS_IN_REPLY, MeetingListType, type MeetingRecord } from '#ui/meetings/meetings.wire.ts'
 import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 import type { MeetingsKind } from '#ui/meetings/engine/meetingState.ts'
-import { instantOf, isOver, isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { instantOf, isOver, isSeries } from '#ui/meetings/records/meeting.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 /** The longest time before a meeting at which somebody wants to be reminded, in minutes. */
@@ -80,11 +81,15 @@ async function load(name: MeetingsKind): Promise<void> {
         : [],
     ])
     const isWhole = records.length < MEETINGS_IN_REPLY
-    list.lastStart = records.at(-1)?.utc_date_time ?? ''
-    dropMissing(name, new Set([...records, ...running].map(({ id }) => id)), isWhole)
+    const lastStart = records.at(-1)?.utc_date_time ?? ''
+    dropMissing(name, new Set([...records, ...running].map(({ id }) => id)), isWhole ? undefined : lastStart)
     commit('meeting/STORE_MEETINGS', [...records, ...running])
     setListError(name, '')
-    commit('meeting/SET_FIELDS', { [list.fetched]: true, [list.allFetched]: isWhole })
+    commit('meeting/SET_FIELDS', { [list.fetched]: true })
+    // Later pages that the user has loaded stay.
+    if (list.lastStart && !isWhole && isWithin(name, lastStart, list.lastStart)) return
+    list.lastStart = lastStart
+    commit('meeting/SET_FIELDS', { [list.allFetched]: isWhole })
   } catch (error) {
     if (!ConnectorModule.webSocketOpen) return
     const refusal = error instanceof MeetingRequestError ? error.refusal?.message : ''
@@ -96,18 +101,19 @@ function setListError(name: MeetingsKind, message: string): void {
   commit('meeting/SET_FIELDS', { listErrors: { ...store.state.meeting.listErrors, [name]: message } })
 }
 
-/** Of what was known only the part that the reply covers: later pages stay. */
-function dropMissing(name: MeetingsKind, listed: ReadonlySet<string>, isWhole: boolean): void {
-  const { lastStart } = kinds[name]
-  const isCovered = ({ utc_date_time }: Meeting) =>
-    isWhole || (name === 'scheduled' ? utc_date_time < lastStart : utc_date_time > lastStart)
+/** Whether a page that ends there has what begins at that time. */
+const isWithin = (name: MeetingsKind, start: string, end: string) =>
+  name === 'scheduled' ? start < end : start > end
+
+/** @param end of the part of the list that the reply covers, unless that is all */
+function dropMissing(name: MeetingsKind, listed: ReadonlySet<string>, end?: string): void {
   const now = Date.now()
   const missing = [...store.state.meeting.meetings.values()].filter(
     (meeting) =>
       !isSeries(meeting) &&
       isOver(meeting, now) === (name === 'previous') &&
       !listed.has(meeting.id) &&
-      isCovered(meeting),
+      (end === undefined || isWithin(name, meeting.utc_date_time, end)),
   )
   for (const { id } of missing) commit('meeting/DELETE_MEETING', id)
 }
@@ -162,6 +168,6 @@ export function refreshLists(): void {
   for (const name of ['scheduled', 'previous'] as const) if (kinds[name].isOpened) void load(name)
 }
 
-export function forgetLists(): void {
+onEnd('user', () => {
   for (const list of Object.values(kinds)) Object.assign(list, { isOpened: false, lastStart: '' })
-}
+})

@@ -7,12 +7,14 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { control, people, server } from '#ui/meetings/engine/testing/meetingServer.ts'
 import '#ui/meetings/engine/register.ts'
 import { cleanup, initialize } from '#ui/meetings/engine/service/index.ts'
+import { getChatHistory, getParticipantHistory } from '#ui/meetings/engine/service/history.ts'
 import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/engine/service/meetingLists.ts'
 import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import type { Meeting } from '#ui/meetings/records/meeting.ts'
 import { startOf } from '#ui/meetings/records/scheduleForm.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
+import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
 
 const [nora, tomasz] = people as [(typeof people)[0], (typeof people)[0]]
 const told = {
@@ -125,6 +127,44 @@ test('an edit that the server takes in part is reported once, and its rest is se
   expect(told.success).toHaveBeenCalledOnce()
   const stored = control.stored.find(({ id }) => id === budget.id)!
   expect(stored.participants.map(({ extension }) => extension)).toEqual([nora.extension, tomasz.extension])
+})
+
+test('a past chat comes from the server once, and then from the message store', async () => {
+  const [longest] = [...control.stored]
+    .filter(({ status }) => status === 2)
+    .sort((a, b) => b.utc_date_time.localeCompare(a.utc_date_time))
+  const { id } = longest!
+  const kept = new Map<string, unknown[]>()
+  vi.spyOn(MeetingParticipantSQLiteService, 'getMeetingParticipants').mockImplementation((of) =>
+    Promise.resolve((kept.get(of) ?? []) as never),
+  )
+  vi.spyOn(MeetingParticipantSQLiteService, 'addMeetingParticipants').mockImplementation((of, people) =>
+    Promise.resolve(void kept.set(of, people)),
+  )
+  vi.spyOn(MeetingMessageSQLiteService, 'getMeetingMessages').mockImplementation(({ meetingId, page }) =>
+    Promise.resolve((kept.get(`${meetingId} ${page}`) ?? []) as never),
+  )
+  vi.spyOn(MeetingMessageSQLiteService, 'addMeetingMessages').mockImplementation((messages) => {
+    const pages = [...kept.keys()].filter((key) => key.startsWith(`${id} `))
+    return Promise.resolve(void kept.set(`${id} ${pages.length}`, messages))
+  })
+  const read = async () => {
+    const people = await getParticipantHistory(id)
+    const pages = []
+    for (let page: number | null = 0; page !== null;) {
+      const { messages, next } = await getChatHistory(id, page)
+      pages.push(messages)
+      page = next
+    }
+    return { people, chat: pages.reverse().flat() }
+  }
+  const first = await read()
+  expect([first.people.length, first.chat.length, first.chat[0]?.message_id]).toEqual([3, 130, `${id}-0`])
+  server.isUp = false
+  control.disconnect(nora.email)
+  expect(await read()).toEqual(first)
+  server.isUp = true
+  await ready()
 })
 
 test('a meeting that runs stays on top whatever was planned, until somebody ends it', async () => {

@@ -1,0 +1,56 @@
+// The chat of a meeting that has ended, and who was there. Nothing in it changes any more, so what the server has given
+// once comes from the message store the next time.
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import type { MeetingHistoryMessage, MeetingHistoryParticipant } from '#ui/meetings/records/history.ts'
+import { MEETING_MESSAGES_LIMIT } from '#ui/meetings/records/history.ts'
+import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
+
+export async function getParticipantHistory(id: string): Promise<MeetingHistoryParticipant[]> {
+  const kept = await MeetingParticipantSQLiteService.getMeetingParticipants(id)
+  if (kept.length > 0) return kept
+  const records = await ConnectorModule.request('getParticipantHistory', { id })
+  const participants = records.map((record) => ({
+    meeting_id: id,
+    uuid: record.uuid ?? '',
+    name: record.name ?? record.email ?? '',
+    avatar: record.avatar ?? '',
+    role: record.role,
+    is_external_ivr: record.is_external_ivr ?? 0,
+    tenant_id: record.tenant_id ?? '',
+    extension: record.extension ?? '',
+  }))
+  await MeetingParticipantSQLiteService.addMeetingParticipants(id, participants)
+  return participants
+}
+
+interface ChatPage {
+  /** The oldest first. */
+  messages: MeetingHistoryMessage[]
+  /** The page of those before them. */
+  next: number | null
+}
+
+/** @param page counted from the newest messages, from 0 */
+export async function getChatHistory(id: string, page: number): Promise<ChatPage> {
+  const kept = await MeetingMessageSQLiteService.getMeetingMessages({ meetingId: id, page })
+  if (kept.length > 0) return { messages: kept, next: kept.length < MEETING_MESSAGES_LIMIT ? null : page + 1 }
+  const filter = `p_size=${MEETING_MESSAGES_LIMIT}&page=${page}&sort_order=desc`
+  const { data = [], pagination } = await ConnectorModule.request('getChatHistory', { id, filter })
+  const messages = data
+    .map((record) => ({
+      meeting_id: id,
+      message_id: record.id,
+      from: record.sender_uuid,
+      type: record.type,
+      created_at: record.created_at,
+      body: record.body ?? '',
+      file_extension: record.file_extension ?? '',
+      file_name: record.file_name ?? '',
+      file_url: record.file_url ?? '',
+      file_size: record.file_size ?? 0,
+    }))
+    .reverse()
+  await MeetingMessageSQLiteService.addMeetingMessages(messages)
+  const [, next] = /page=(\d+)/.exec(pagination?.next ?? '') ?? []
+  return { messages, next: next === undefined ? null : Number(next) }
+}

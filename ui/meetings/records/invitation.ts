@@ -1,0 +1,16 @@
+// The text by which somebody is invited to a meeting.
+import { d, t } from '#ui/foundation/internationalisation.ts'
+import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
+
+export function invitationText(meeting: Meeting): string {
+  const { name, join_link, number, is_public, listDID = [] } = meeting
+  const dialIn = is_public && listDID.length > 0
+  return [
+    `${t('meeting.subject')}: ${name}`,
+    `${t('meeting.time')}: ${d(localeDate(meeting), 'long')}`,
+    ...(join_link ? ['', t('meeting.join-meeting'), join_link] : []),
+    '',
+    `${t('meeting.meeting-number')}: ${number}`,
+    ...(dialIn ? ['', `${t('meeting.dial-number-to-join-meeting')}:`, ...listDID] : []),
+  ].join('\n')
+}
