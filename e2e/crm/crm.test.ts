@@ -20,6 +20,9 @@ import { test } from '#e2e/journey.ts'
 import { openSettings } from '#e2e/preferences/steps.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
 import { customers } from '#sandbox/company/outsiders.ts'
+import { smsLines } from '#sandbox/company/people.ts'
+import { SHARED_NUMBER } from '#sandbox/services/crm/demoCrms.ts'
+import { SMSEvents } from '#ui/sms/sms.wire.ts'
 
 const ROOT = '/api/org/default/crm'
 const MARCUS_RECORD = /objects\/contact\?id=101/
@@ -125,11 +128,11 @@ test('a slow record shows under no other conversation; a linked one stays throug
   expect(errors).toEqual([])
 })
 
-test('a record is created through its mistakes and a failure; an edit changes only what was touched; a sign-out forgets it', async ({
+test('a record is created through its mistakes, a lost link and a failure; an edit changes only what was touched; a sign-out forgets it', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
-  const { page, errors } = await stage.client('nora')
+  const { page, email, errors } = await stage.client('nora')
   await openSms(page, UNLINKED)
   await beginToCreate(page, 'Contact')
   const create = panel(page).getByRole('button', { name: 'Create and link' })
@@ -144,6 +147,21 @@ test('a record is created through its mistakes and a failure; an edit changes on
   await page.getByRole('option', { name: 'Coastal Wind Park' }).click()
   await panel(page).getByLabel('Follow-up', { exact: true }).fill('Mar 04, 2027')
   await page.keyboard.press('Enter')
+
+  // A colleague links another record meanwhile.
+  const link = { source: 'crm', provider_id: 'tidewater' }
+  const change = {
+    type: 'event',
+    event: SMSEvents.CONVERSATION_UPDATED,
+    session_id: control.sms.idOf(SHARED_NUMBER, smsLines.sales.number),
+    ...link,
+    contact_info: [{ ...link, object_id: '7', object_type: 'lead', name: 'Daniel Okafor', company: '' }],
+  } as const
+  control.push(email, change)
+  await smsRow(page, 'Daniel Okafor').waitFor()
+  await create.waitFor()
+  control.disconnect(email)
+  await create.waitFor({ state: 'detached' })
 
   control.addFault({ kind: 'answer', path: `${ROOT}/tidewater/objects/contact`, status: 500, times: 1 })
   await create.click()
@@ -174,6 +192,8 @@ test('a record is created through its mistakes and a failure; an edit changes on
   await smsRow(page, 'Mark Bell').waitFor()
   expect(control.crm.record('tidewater', 'contact', '101')).toEqual({ ...before, first_name: 'Mark' })
 
+  await chooseOption(page, 'Edit')
+  await input(page, 'First name').fill('Nobody')
   await signOut(page)
   // Whoever signs in next asks the CRM anew, though the record was read a moment ago.
   const { records } = control.crm.get('tidewater')

@@ -74,6 +74,20 @@ test('nothing that is kept or under way reaches the next user', async () => {
   await expect(readMarcus()).rejects.toThrow('not initialized')
 })
 
+test('what is being saved outlasts a lost link, but not its user', async () => {
+  for (const [end, outcome] of [
+    [local.reconnect, 'Zorn'],
+    [() => manager.endUser(), undefined],
+  ] as const) {
+    const release = holdRequests()
+    const saving = manager.createObject('tidewater', 'contact', { last_name: 'Zorn' }).catch(() => undefined)
+    end()
+    release()
+    const made = await saving
+    expect(made && local.control.record('tidewater', 'contact', made.id)?.last_name).toBe(outcome)
+  }
+})
+
 test('names stay within their segment of the path, and a search repeats its types', async () => {
   await manager.fetchObjectData('a/b', 'c?d', '1').catch(() => undefined)
   await expect(manager.fetchObjectData('..', 'contact', '1')).rejects.toThrow('path')

@@ -75,6 +75,7 @@ export class IntegrationManager extends LoginPopups {
   #apiClient: ApiClient | undefined
   #tenantCode = ''
   #session = new AbortController()
+  #user = new AbortController()
 
   static getInstance(): IntegrationManager {
     return (IntegrationManager.#instance ??= new IntegrationManager())
@@ -87,9 +88,19 @@ export class IntegrationManager extends LoginPopups {
     }, CRM_CACHE_TTL_MS)
   }
 
-  /** Aborted when the user who is signed in now has left. */
+  /** Aborted when the link to the PBX has ended. */
   get sessionEnded(): AbortSignal {
     return this.#session.signal
+  }
+
+  /** Aborted when the user who is signed in now has left. What they save outlasts a lost link. */
+  get userLeft(): AbortSignal {
+    return this.#user.signal
+  }
+
+  endUser(): void {
+    this.#user.abort()
+    this.#user = new AbortController()
   }
 
   initialize(apiClient: ApiClient | undefined, tenantCode: string): void {
@@ -97,7 +108,7 @@ export class IntegrationManager extends LoginPopups {
     this.#tenantCode = tenantCode
   }
 
-  /** At sign-out: neither what is kept nor what is under way reaches the next user. */
+  /** Neither what is kept nor what is being read reaches the next session. */
   override clearState(): void {
     super.clearState()
     this.#session.abort()
@@ -273,7 +284,7 @@ export class IntegrationManager extends LoginPopups {
     const failure = `Failed to create ${type} in ${integrationId}.`
     const answer = await this.#send(
       [integrationId, 'objects', type],
-      { method: 'POST', data },
+      { method: 'POST', data, signal: this.#user.signal },
       failure,
     ).catch(failAs(`Failed to create object ${type} in ${integrationId}:`))
     this.clearLinkCache(integrationId)
@@ -287,7 +298,7 @@ export class IntegrationManager extends LoginPopups {
     id: string,
   ): Promise<EditObjectResponse> {
     demand('Missing parameter(s)!', integrationId, type, data, id)
-    const request = { method: 'PUT', params: { id }, data } as const
+    const request = { method: 'PUT', params: { id }, data, signal: this.#user.signal } as const
     const failure = `Failed to update ${type} with id: ${id} in ${integrationId}.`
     const answer = await this.#send([integrationId, 'objects', type], request, failure).catch(
       failAs(`Failed to update object ${type} in ${integrationId}:`),
@@ -315,7 +326,7 @@ export class IntegrationManager extends LoginPopups {
     request: Omit<ApiRequest, 'url'>,
     failure: string,
   ): Promise<ApiResponse> {
-    const { signal } = this.#session
+    const { signal = this.#session.signal } = request
     try {
       if (!this.#apiClient) throw new Error('IntegrationManager not initialized')
       const url = servicePath(this.#tenantCode, path)

@@ -36,3 +36,4 @@ export const integrations = {
 
 registerEngine('integrations', integrations)
 onEnd('link', () => manager.clearState())
+onEnd('user', () => manager.endUser())

@@ -12,8 +12,8 @@ import { session } from '#ui/state/session/session.ts'
 
 /** The last step that was asked for each place. Who comes back to a conversation waits for what was left running there. */
 const lastSteps = new Map<string, Promise<void>>()
-/** By user and place: what couldn't be put back, as when the connection was lost. The user's next visit tries once more. */
-const owedLinks = new Map<string, SearchResult>()
+/** By user and place: what couldn't be linked, as when the connection was lost. The user's next visit tries once more. */
+const owedLinks = new Map<string, TitledRecord>()
 
 export function useConversationLink(place: LinkPlace) {
   const channel = linkChannelOf(place)
@@ -42,10 +42,14 @@ export function useConversationLink(place: LinkPlace) {
 
   let loadedRevision: string | undefined
 
-  async function load(): Promise<void> {
+  async function read(): Promise<void> {
     loadedRevision = channel.revision
-    answer.value = undefined
     answer.value = await channel.read()
+  }
+
+  function load(): Promise<void> {
+    answer.value = undefined
+    return read()
   }
 
   async function change(request: () => Promise<boolean>, failure: MessageKey): Promise<boolean> {
@@ -105,10 +109,11 @@ export function useConversationLink(place: LinkPlace) {
   }
 
   void inTurn(open)
-  // As after a restart, when the stored conversation shows before the server's.
+  // As when a colleague links a record, or after a restart, when the stored conversation shows before the server's. What the
+  // user is doing goes on meanwhile.
   watch(
     () => channel.revision,
-    () => inTurn(async () => (channel.revision === loadedRevision ? undefined : load())),
+    () => inTurn(async () => (channel.revision === loadedRevision ? undefined : read())),
   )
   onScopeDispose(() => void leave())
   // At once and out of turn: the page won't live to see an answer.
@@ -126,7 +131,10 @@ export function useConversationLink(place: LinkPlace) {
     linkingInProgress,
     reload: () => inTurn(load),
     link: (record: TitledRecord) => linkBy(() => channel.link(record)),
-    linkResolved: (record: TitledRecord) => linkBy(() => channel.linkResolved(record)),
+    linkResolved: (record: TitledRecord): void => {
+      if (sessionEnded.aborted) owedLinks.set(key, record)
+      else void linkBy(() => channel.linkResolved(record))
+    },
     unlink: () => unlink(false),
     rematch: () => unlink(true),
     cancel: async (): Promise<void> => {

@@ -1,6 +1,6 @@
 // What a form holds of a record: each field with the value that is being edited, apart from what the panel shows.
 import { markRaw } from 'vue'
-import type { DataModel, LabeledValue, ObjectData, ObjectField } from '#ui/crm/crm.wire.ts'
+import type { DataModel, LabeledValue, ObjectData, ObjectField, SearchResult } from '#ui/crm/crm.wire.ts'
 import { isLabeledList, labeledValuesOf, referenceTo, relatedOf } from '#ui/crm/records/fieldValues.ts'
 
 export interface WorkingEntry extends LabeledValue {
@@ -12,6 +12,17 @@ export interface WorkingField extends ObjectField {
   inputValid: boolean
   /** Of a record that is edited: its value as it came, and as JSON the one that the form began with. */
   loaded?: { value: unknown; shown: string }
+}
+
+/** A record that the user is filling in. It outlasts its form and a lost link. */
+export interface RecordDraft {
+  type: string
+  /** The record that is changed, as it came; none for a new one. */
+  edited?: { record: SearchResult; values: ObjectData }
+  fields?: WorkingField[]
+  /** The description of the type that the fields were made from, as JSON. */
+  madeFrom?: string
+  isBusy?: boolean
 }
 
 function startingValue(field: ObjectField): unknown {
