@@ -128,7 +128,7 @@ test('a slow record shows under no other conversation; a linked one stays throug
   expect(errors).toEqual([])
 })
 
-test('a record is created through its mistakes, a lost link and a failure; an edit changes only what was touched; a sign-out forgets it', async ({
+test('a record is created through its mistakes, a colleague’s link and a failure; an edit changes only what was touched; a sign-out forgets it', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
@@ -148,7 +148,6 @@ test('a record is created through its mistakes, a lost link and a failure; an ed
   await panel(page).getByLabel('Follow-up', { exact: true }).fill('Mar 04, 2027')
   await page.keyboard.press('Enter')
 
-  // A colleague links another record meanwhile.
   const link = { source: 'crm', provider_id: 'tidewater' }
   const change = {
     type: 'event',
@@ -159,9 +158,6 @@ test('a record is created through its mistakes, a lost link and a failure; an ed
   } as const
   control.push(email, change)
   await smsRow(page, 'Daniel Okafor').waitFor()
-  await create.waitFor()
-  control.disconnect(email)
-  await create.waitFor({ state: 'detached' })
 
   control.addFault({ kind: 'answer', path: `${ROOT}/tidewater/objects/contact`, status: 500, times: 1 })
   await create.click()

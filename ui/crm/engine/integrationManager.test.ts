@@ -84,7 +84,7 @@ test('what is being saved outlasts a lost link, but not its user', async () => {
     end()
     release()
     const made = await saving
-    expect(made && local.control.record('tidewater', 'contact', made.id)?.last_name).toBe(outcome)
+    expect(made && local.control.record('tidewater', 'contact', made.id).last_name).toBe(outcome)
   }
 })
 
