@@ -1,4 +1,5 @@
 // The uploads and downloads of chat messages. They belong to no row and to no view: those only show them.
+import { until } from '@vueuse/core'
 import { reactive } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { FileSharingModule, type FileTransfer } from '#ui/chat/engine/files/fileSharing.ts'
@@ -6,6 +7,8 @@ import { ErrorCode, showTransferError, TransferFailure } from '#ui/chat/engine/f
 import { decodeFile, type FileRecord } from '#ui/chat/records/fileRecord.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
+import { store } from '#ui/state/store.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 export const transferOf = (messageId: string): FileTransfer | undefined =>
@@ -16,6 +19,7 @@ export const transferOf = (messageId: string): FileTransfer | undefined =>
  * stands here is ever uploaded: a received record can't make its reader send anything.
  */
 const outgoing = new Map<string, FileRecord>()
+onEnd('user', () => outgoing.clear())
 
 /** For a message that the user has just made. */
 export function holdFile({ id, file }: Message): void {
@@ -39,6 +43,7 @@ export function rejoinUpload(message: Message): void {
 export async function uploadAndSend(message: Message): Promise<void> {
   if (transferOf(message.id)) return
   const file = outgoing.get(message.id)
+  const { user_id } = store.state.currentUser
   try {
     if (!file) throw new TransferFailure(ErrorCode.READ_ERROR)
     file.uploading = true
@@ -58,5 +63,7 @@ export async function uploadAndSend(message: Message): Promise<void> {
     showTransferError('chat.upload-failed', error)
     return
   }
-  void ChatAPI.messageResend(message)
+  // An upload needs no link, but its message does.
+  await until(() => store.state.currentUser.user_id === user_id).toBe(true)
+  if (outgoing.get(message.id) === file) void ChatAPI.messageResend(message)
 }

@@ -1,11 +1,10 @@
 // Asks the user for the place to which emergency calls send help, when none is set or the PBX has deleted it.
 import { computed, onScopeDispose, ref, watch } from 'vue'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog, type ConfirmOptions } from '#ui/kit/dialogs/useConfirmDialog.ts'
-import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
-import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 interface Prompt {
@@ -16,7 +15,8 @@ interface Prompt {
 }
 
 /** The store forgets at each lost link that it has asked, and a poor line would bring the question again and again. */
-let askedForLocation: string | undefined
+let wasAskedForLocation = false
+onEnd('user', () => (wasAskedForLocation = false))
 
 const prompts: Prompt[] = [
   {
@@ -29,15 +29,13 @@ const prompts: Prompt[] = [
     markShown: () => dispatch('preferences/saveEmergencyAddressChanges', null),
   },
   {
-    isDue: () =>
-      store.getters['preferences/shouldShowUpdateEmergencyLocationModal'] &&
-      askedForLocation !== session.currentUserId,
+    isDue: () => store.getters['preferences/shouldShowUpdateEmergencyLocationModal'] && !wasAskedForLocation,
     question: () => ({
       description: [t('preferences.set-location-prompt'), t('preferences.set-location-description')],
       confirmLabel: t('common.set-now'),
     }),
     markShown() {
-      askedForLocation = session.currentUserId
+      wasAskedForLocation = true
       return dispatch('preferences/markUpdateLocationModalAsShown')
     },
   },
@@ -71,6 +69,5 @@ export function useEmergencyPrompts(): void {
   onScopeDispose(() => {
     isOver = true
     if (isAsking.value) reset()
-    if (!shouldReconnect()) askedForLocation = undefined
   })
 }

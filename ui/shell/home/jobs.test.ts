@@ -6,7 +6,7 @@ import { offerToOpenTabs, startListening } from '#ui/clickToDial/engine/handOver
 import { takeNumber } from '#ui/clickToDial/engine/links.ts'
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
-import { allowSignIn, setDontReconnect } from '#ui/session/identity/reconnect.ts'
+import { reach } from '#ui/testing/endings.ts'
 import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
 import { runRestSteps } from '#ui/shell/home/restStartUp.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -51,11 +51,9 @@ test("the question for the emergency location waits its turn, and the session's 
 
 test('the question for the emergency location comes again after a sign-out, but not after a lost link', async () => {
   const dialog = useConfirmDialog()
-  onTestFinished(allowSignIn)
   const wasAsked: boolean[] = []
   for (const endsBySignOut of [false, true, true]) {
     commit('CLEAR_STATE')
-    allowSignIn()
     await dispatch('socket/storeUserEmail', 'nora@larkfield.test')
     await dispatch('socket/setSocketState', SocketState.AUTHORIZED)
     await dispatch('preferences/init')
@@ -65,8 +63,8 @@ test('the question for the emergency location comes again after a sign-out, but 
     wasAsked.push(dialog.isOpen.value)
     dialog.handleCancel()
     await new Promise((answered) => setTimeout(answered))
-    if (endsBySignOut) setDontReconnect()
     end()
+    if (endsBySignOut) reach('user')
   }
   expect(wasAsked).toEqual([true, false, true])
 })

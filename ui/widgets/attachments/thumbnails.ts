@@ -1,4 +1,5 @@
 // Which picture stands for a file, and the pictures that were fetched: rows are made again at every scroll.
+import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { extensionOf } from '#ui/widgets/attachments/fileNames.ts'
 
@@ -61,6 +62,10 @@ const CACHE_CHARACTERS = 32_000_000
 const cache = new Map<string, string>()
 const fetching = new Map<string, Promise<string | undefined>>()
 let cachedCharacters = 0
+onEnd('user', () => {
+  cache.clear()
+  cachedCharacters = 0
+})
 
 export function cachedPicture(id: string): string | undefined {
   const address = cache.get(id)

@@ -2,6 +2,7 @@
 import { shallowReactive } from 'vue'
 import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { pictureTypeOf } from '#ui/chat/engine/files/localFiles.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 /** A group's `icon`, parsed. */
@@ -13,6 +14,7 @@ export interface GroupIconFile {
 
 /** `src` is missing while the picture of that name loads. */
 const icons = shallowReactive(new Map<string, { name: string; src?: string }>())
+onEnd('user', () => icons.clear())
 
 export const groupIconOf = (sessionId: string): string | undefined => icons.get(sessionId)?.src
 

@@ -49,7 +49,7 @@ test('each failure has its code, and a sender’s id adds nothing to the address
   expect(files.getPendingTransfers()).toEqual([])
 })
 
-test('one transfer is cancelled alone, and the session’s end cancels the rest', async () => {
+test('one transfer is cancelled alone, and a sign-out cancels the rest', async () => {
   const { server, page, files, upload } = await signedIn()
   server.slowFiles(1000)
   const ends = ['a', 'b', 'c'].map((name) =>
@@ -58,7 +58,7 @@ test('one transfer is cancelled alone, and the session’s end cancels the rest'
   files.cancel('b')
   await ends[1]
   expect(files.getPendingTransfers().map(({ msg_id }) => msg_id)).toEqual(['a', 'c'])
-  page.endSession()
+  page.logout()
   expect(await Promise.all(ends)).toMatchObject(Array(3).fill({ code: ErrorCode.ABORTED }))
 })
 

@@ -124,4 +124,4 @@ export const FileSharingModule = {
   },
 }
 
-onEnd('link', () => FileSharingModule.cancelAllPendingTransfers())
+onEnd('user', () => FileSharingModule.cancelAllPendingTransfers())
