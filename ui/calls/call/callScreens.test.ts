@@ -279,12 +279,12 @@ test("a wrap-up ignores typed text, other keys' releases, a foreign colour and a
 
 test('a feedback form outlasts its screen, but not its call', async () => {
   commit('callmanager/ADD_CALL_SESSION', heldCall('c4'))
-  const place = document.body.appendChild(document.createElement('div'))
+  const place = document.createElement('div')
   const frame = showFrame('c4', 'about:blank', place)
   expect(showFrame('c4', 'about:blank?second', place)).toBe(frame)
   commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'c4')
   await nextTick()
-  expect([frame.isConnected, frame.src]).toEqual([false, 'about:blank'])
+  expect([place.childElementCount, frame.src]).toEqual([0, 'about:blank'])
 })
 
 test('the wrap-up of a queue that is no longer listed can be closed', () => {

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 // Buttons in a column: what a press does that was meant for one which has just gone.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { h, nextTick, shallowRef, withDirectives } from 'vue'
-import { vActsOn } from '#ui/kit/keys/vActsOn.ts'
+import { h, nextTick, ref, shallowRef, withDirectives } from 'vue'
+import { useSettledKeys, vActsOn } from '#ui/kit/keys/vActsOn.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const ROW = 20
@@ -71,4 +71,16 @@ test('what comes where nothing was takes a press at once, and so does what the u
   await vi.advanceTimersByTimeAsync(1)
   click(0)
   expect(pressed).toEqual(['b', 'b', 'b'])
+})
+
+test('the rest of a number goes to no other thing, before a pause', () => {
+  const thing = ref<string | undefined>('a')
+  const keys = useSettledKeys(() => thing.value)
+  const taken = [keys.takesNextInRow()]
+  thing.value = 'b'
+  for (const ms of [100, 1000, 1000, 2000]) {
+    vi.advanceTimersByTime(ms)
+    taken.push(keys.takesNextInRow())
+  }
+  expect(taken).toEqual([true, false, false, false, true])
 })

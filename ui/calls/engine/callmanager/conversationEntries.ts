@@ -1,5 +1,6 @@
 // Keeps the conversations list, and what is open of it, in step with the calls.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { isScreenHeld, isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
@@ -22,7 +23,7 @@ export function listInConversations(session: CallSession): void {
 }
 
 export function selectAsConference(session: CallSession): void {
-  if (indexOfEntry(session) >= 0) void dispatch('selectConference', session)
+  if (indexOfEntry(session) >= 0 && !isWriting()) void dispatch('selectConference', session)
 }
 
 /** The extension whose page is open with this call, if any. */
@@ -34,6 +35,7 @@ export function extensionShowing(session: CallSession | undefined): string | und
 
 /** The end of a call doesn't take the user away from other work. */
 function canPerformRedirect(): boolean {
+  if (isWriting() || isScreenHeld()) return false
   const tab = store.state.activeNavigationTab
   return !tab || tab === NavigationTab.CHAT || tab === NavigationTab.VOICE
 }
