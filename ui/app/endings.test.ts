@@ -90,7 +90,9 @@ test('a lost link leaves what the user has made in every store, and a sign-out n
   expect(filled()).toEqual(expect.arrayContaining(['root.contacts', 'voicemail.newVoicemails']))
 
   CvproxyManager.handleLogout()
-  expect(filled()).toEqual(expect.arrayContaining(['filters.tableFilters', 'externalContacts.localCsvJobs']))
+  expect(filled()).toEqual(
+    expect.arrayContaining(['filters.tableFilters', 'attention.receivedAttentionRequests']),
+  )
   expect(filled()).not.toContain('root.contacts')
 
   logout()

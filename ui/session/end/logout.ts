@@ -18,7 +18,7 @@ export function logout(): void {
   setDontReconnect()
   runAll([
     hangupActiveCalls,
-    // Not with what else ends with the user: it outlasts a page, whose first sign-in ends all that.
+    // Not with what else ends with the user: it is stored for each, and somebody else's sign-in leaves it.
     () => engine('chat').forgetUnanswered(),
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closeFeedbackWindow(),

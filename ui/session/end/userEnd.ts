@@ -2,16 +2,18 @@
 import { stepsAtEnd } from '#ui/foundation/endings.ts'
 import { runAll } from '#ui/foundation/steps.ts'
 
+const NOBODY = ''
+/** Undefined until somebody signs in: what was chosen before, such as a status in the tray, is theirs. */
 let owner: string | undefined
 
 /** At each sign-in. Drafts and choices have the same keys for everybody, so only the same user may find them again. */
 export function claimPage(userId: string): void {
-  if (userId !== owner) endUser()
+  if (owner !== undefined && userId !== owner) endUser()
   owner = userId
 }
 
-/** At a sign-out. What a form saves after this, while it goes, has no owner and goes at the next sign-in. */
+/** At a sign-out. What is saved after this, by a form that goes, is nobody's, and goes at the next sign-in. */
 export function endUser(): void {
-  owner = undefined
+  owner = NOBODY
   runAll(stepsAtEnd('user'))
 }
