@@ -46,6 +46,12 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
       '!node_modules/**',
     ],
     npmRebuild: false,
+    // Another program could run its own code under our name, with our rights to the microphone and to stored secrets.
+    electronFuses: {
+      runAsNode: false,
+      enableNodeOptionsEnvironmentVariable: false,
+      enableNodeCliInspectArguments: false,
+    },
     extraResources: [{ from: shippedFfmpeg(root), to: ffmpegName }],
     protocols: { name: appName, schemes: SUPPORTED_PROTOCOLS },
     // Without a feed the packager writes no app-update.yml, and the updater downloads nothing.

@@ -96,6 +96,7 @@ export class Stage {
     context.setDefaultTimeout(PATIENCE)
     this.#closers.push(() => context.close())
     this.#windows.push(() => context.pages())
+    await context.addInitScript(reportRefusals)
     await prepare?.(context)
     const page = await context.newPage()
     await page.goto('/')
@@ -172,6 +173,13 @@ export class Stage {
     await page.locator(`.user-info-avatar[aria-label^="${account.name}"]`).waitFor({ state: 'attached' })
     return { ...account, page, errors }
   }
+}
+
+/** What the pages' security policy refuses counts as an error that nobody has caught. */
+function reportRefusals(): void {
+  addEventListener('securitypolicyviolation', ({ violatedDirective, blockedURI, sourceFile }) =>
+    reportError(new Error(`${violatedDirective} refuses ${blockedURI || 'code'} in ${sourceFile}`)),
+  )
 }
 
 function sharedBrowser(executablePath: string, certificateHash: string): Promise<Browser> {

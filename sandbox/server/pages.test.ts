@@ -1,10 +1,10 @@
 // The browser edition as a browser asks for it.
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
 import { afterAll, expect, test } from 'vitest'
-import { servePages } from './pages.ts'
+import { securityHeaders, servePages } from './pages.ts'
 
 const outside = mkdtempSync(join(tmpdir(), 'pages-'))
 const folder = join(outside, 'pages')
@@ -25,6 +25,15 @@ test.each([
   const response = await get(path, headers)
   expect(await response.text()).toBe('<main>')
   expect(response.headers.get('Cache-Control')).toBe('no-cache')
+})
+
+test('every file comes with the headers that administrators are told to send', async () => {
+  const { headers } = await get('/assets/main-B2x.js')
+  const told = readFileSync(join(import.meta.dirname, '../../docs/administrators.md'), 'utf8')
+  for (const [name, value] of Object.entries(securityHeaders)) {
+    expect(headers.get(name)).toBe(value)
+    expect(told).toContain(`${name}: ${value}\n`)
+  }
 })
 
 test('a hashed asset is compressed and kept, an unchanged page is not sent again', async () => {

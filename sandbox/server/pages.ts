@@ -25,6 +25,27 @@ const types: Record<string, string> = {
   '.webp': 'image/webp',
   '.woff2': 'font/woff2',
 }
+/** What docs/administrators.md asks of a company's own web server, to the letter. */
+export const securityHeaders = {
+  'Content-Security-Policy': [
+    "default-src 'self'",
+    "script-src 'self' 'wasm-unsafe-eval'",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob: https:",
+    "font-src 'self' data:",
+    "media-src 'self' data: blob:",
+    "connect-src 'self' blob: data: https://*.pelmosystems.example",
+    "worker-src 'self' blob:",
+    "frame-src 'self' blob:",
+    "object-src 'none'",
+    "base-uri 'self'",
+    "form-action 'self'",
+    "frame-ancestors 'self'",
+  ].join('; '),
+  'X-Content-Type-Options': 'nosniff',
+  'Referrer-Policy': 'no-referrer',
+}
+
 const compressible = /^text\/|json|svg|wasm/
 
 const encoders: Record<string, (data: Buffer) => Promise<Buffer>> = {
@@ -50,6 +71,7 @@ export function servePages(folder: string): WebHandler {
     const type = types[extname(file)] ?? 'application/octet-stream'
     const tag = `"${found.size.toString(36)}-${Math.round(found.mtimeMs).toString(36)}"`
     const headers = new Headers({
+      ...securityHeaders,
       'Content-Type': type,
       ETag: tag,
       Vary: 'Accept-Encoding',
