@@ -4,7 +4,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { resizeDimensions } from '#ui/widgets/attachments/fileKinds.ts'
 import { buildMediaLoaderUrl, isPreviewable, withSuffix } from '#ui/widgets/attachments/fileNames.ts'
 import { decideWheelAction, pickMostVisiblePage } from '#ui/widgets/attachments/preview/zoom.ts'
-import { remotePicture } from '#ui/widgets/attachments/thumbnails.ts'
+import { cachedPicture, fetchPicture, remotePicture } from '#ui/widgets/attachments/thumbnails.ts'
 import { isUnsafeFile } from '#ui/widgets/attachments/unsafeFiles.ts'
 import { validateImageFile } from '#ui/widgets/attachments/validateImageFile.ts'
 
@@ -14,6 +14,7 @@ test.each([
   ['x.tar.gz', false, true],
   ['run.exe.', false, true],
   ['run.exe . ', false, true],
+  ['setup.Py', false, true],
   ['exe', false, false],
 ])('%j: previewable %s, unsafe %s', (name, previewable, unsafe) => {
   expect([isPreviewable(name), isUnsafeFile(name)]).toEqual([previewable, unsafe])
@@ -45,9 +46,33 @@ test.each([
   ['a.png', 'image', null, false, undefined],
   ['a.gif', 'gif', 'small', true, 'whole'],
   ['a.heic', 'image', null, true, undefined],
+  ['a.svg', 'image', null, true, undefined],
   ['a.pdf', 'pdf', 'small', true, 'small'],
 ])('the picture of %s (%s, thumbnail %s, originals %s) is %s', (name, type, thumbnail, originals, id) => {
   expect(remotePicture({ id: 'whole', name, type, thumbnail }, originals)?.id).toBe(id)
+})
+
+test('a GIF that would take a gigabyte to draw shows its still thumbnail', async () => {
+  const sides: Record<string, number> = { whole: 16_000, small: 300 }
+  class Picture {
+    naturalWidth = 0
+    naturalHeight = 0
+    onload = () => undefined
+    set src(address: string) {
+      this.naturalWidth = this.naturalHeight = sides[address.split(',')[1] ?? ''] ?? 0
+      queueMicrotask(() => this.onload())
+    }
+  }
+  vi.stubGlobal('Image', Picture)
+  const service = {
+    downloadThumbnail: (_: unknown, original: boolean) =>
+      Promise.resolve({ src: original ? 'whole' : 'small' }),
+  }
+  const file = { id: 'g', name: 'a.gif', type: 'gif', thumbnail: 't' }
+  await fetchPicture(service, file, remotePicture(file, true)!)
+  expect(cachedPicture('g')).toBe('data:image/jpeg;base64,small')
+  await fetchPicture(service, { ...file, thumbnail: null }, { id: 'alone', type: 'gif', isOriginal: true })
+  expect(cachedPicture('alone')).toBe('')
 })
 
 test("the rest of a zoom gesture doesn't scroll, and of two pages equally in view the earlier counts", () => {

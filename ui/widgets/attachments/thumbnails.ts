@@ -1,4 +1,5 @@
 // Which picture stands for a file, and the pictures that were fetched: rows are made again at every scroll.
+import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { extensionOf } from '#ui/widgets/attachments/fileNames.ts'
@@ -50,11 +51,28 @@ export interface RemotePicture {
   isOriginal: boolean
 }
 
-/** A GIF's thumbnail would stand still. */
+const thumbnailOf = ({ thumbnail }: ThumbnailFile): RemotePicture | undefined =>
+  thumbnail ? { id: thumbnail, type: 'jpeg', isOriginal: false } : undefined
+
+/** A GIF's thumbnail would stand still. An SVG shows when it is opened: a few lines of one can hold up the page for ever. */
 export function remotePicture(file: ThumbnailFile, createFromOriginal: boolean): RemotePicture | undefined {
-  if (file.id && createFromOriginal && isPicture(file) && (file.type.endsWith('gif') || !file.thumbnail))
-    return { id: file.id, type: pictureType(file.name) ?? '', isOriginal: true }
-  return file.thumbnail ? { id: file.thumbnail, type: 'jpeg', isOriginal: false } : undefined
+  const type = isPicture(file) ? pictureType(file.name) : undefined
+  const isDrawn = createFromOriginal && type && type !== 'svg+xml'
+  if (file.id && isDrawn && (file.type.endsWith('gif') || !file.thumbnail))
+    return { id: file.id, type, isOriginal: true }
+  return thumbnailOf(file)
+}
+
+/** A photo of 24 megapixels is drawn. */
+const MOST_PIXELS = 30_000_000
+
+/** The browser reads the header first. Drawn, a picture of a few KB can take a gigabyte. */
+export async function refuseHugePicture(address: string): Promise<void> {
+  const picture = new Image()
+  picture.src = address
+  await new Promise((resolve) => (picture.onload = picture.onerror = resolve))
+  if (picture.naturalWidth * picture.naturalHeight > MOST_PIXELS)
+    throw new TransferFailure(ErrorCode.TOO_LARGE)
 }
 
 const CACHE_CHARACTERS = 32_000_000
@@ -84,22 +102,33 @@ function remember(id: string, address: string): string {
   return address
 }
 
-/** Nothing after a failure. */
-export function fetchPicture<File>(
+async function download<File extends ThumbnailFile>(
   service: ThumbnailService<File>,
   file: File,
   { id, type, isOriginal }: RemotePicture,
 ): Promise<string | undefined> {
-  const picture =
-    fetching.get(id) ??
-    service
-      .downloadThumbnail(file, isOriginal)
-      .then(({ src }) => remember(id, `data:image/${type};base64,${src}`))
-      .catch((error: unknown) => {
-        logger.chat.error('Error downloading thumbnail', { error })
-        return undefined
-      })
-      .finally(() => fetching.delete(id))
-  fetching.set(id, picture)
-  return picture
+  try {
+    const { src } = await service.downloadThumbnail(file, isOriginal)
+    const address = `data:image/${type};base64,${src}`
+    await refuseHugePicture(address)
+    return remember(id, address)
+  } catch (error) {
+    logger.chat.error('Error downloading thumbnail', { error })
+    if (!(error instanceof TransferFailure && error.code === ErrorCode.TOO_LARGE)) return undefined
+    const small = isOriginal ? thumbnailOf(file) : undefined
+    const address = small ? await fetchPicture(service, file, small) : ''
+    return address === undefined ? undefined : remember(id, address)
+  }
+}
+
+/** Nothing after a failure. For what is too large its thumbnail, or an empty address. */
+export function fetchPicture<File extends ThumbnailFile>(
+  service: ThumbnailService<File>,
+  file: File,
+  picture: RemotePicture,
+): Promise<string | undefined> {
+  const { id } = picture
+  const fetched = fetching.get(id) ?? download(service, file, picture).finally(() => fetching.delete(id))
+  fetching.set(id, fetched)
+  return fetched
 }

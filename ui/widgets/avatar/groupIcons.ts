@@ -4,6 +4,7 @@ import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { pictureTypeOf } from '#ui/chat/engine/files/localFiles.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { refuseHugePicture } from '#ui/widgets/attachments/thumbnails.ts'
 
 /** A group's `icon`, parsed. */
 export interface GroupIconFile {
@@ -30,7 +31,9 @@ export async function loadGroupIcon(
     const timestamp = name.slice(sessionId.length + 1) || Date.now()
     const { src } = await FileSharingModule.downloadThumbnail({ thumbnail }, false, timestamp)
     const type = pictureTypeOf(thumbnail.replace(/.*\./s, '')) ?? 'image/jpeg'
-    if (icons.get(sessionId) === wanted) icons.set(sessionId, { name, src: `data:${type};base64,${src}` })
+    const address = `data:${type};base64,${src}`
+    await refuseHugePicture(address)
+    if (icons.get(sessionId) === wanted) icons.set(sessionId, { name, src: address })
   } catch (error) {
     if (icons.get(sessionId) === wanted) icons.delete(sessionId)
     logger.chat.warn('A group icon could not be fetched', { error: String(error) })

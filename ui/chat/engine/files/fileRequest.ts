@@ -10,6 +10,8 @@ export interface FileRequest {
   /** Makes it an upload. */
   body?: Blob
   contentType?: string
+  /** A larger answer is broken off: the sender's word for the size of a file may be wrong. */
+  mostBytes?: number
   signal?: AbortSignal
   /** From 0 to 100, while the size is known. */
   onProgress?: (percent: number) => void
@@ -29,6 +31,7 @@ export async function requestFile({
   path,
   body,
   contentType,
+  mostBytes = Infinity,
   signal,
   onProgress,
 }: FileRequest): Promise<Blob> {
@@ -49,6 +52,10 @@ export async function requestFile({
     const moving = body ? request.upload : request
     moving.addEventListener('progress', (event) => {
       const { lengthComputable, loaded, total } = event as ProgressEvent
+      if (Math.max(loaded, total) > mostBytes) {
+        reject(new TransferFailure(ErrorCode.TOO_LARGE))
+        request.abort()
+      }
       if (lengthComputable) onProgress?.((loaded * 100) / total)
     })
     request.addEventListener('load', () => {

@@ -23,6 +23,9 @@ export type FileTransfer = {
   readonly abort: () => void
 } & ({ kind: 'upload'; result: Promise<string> } | { kind: 'download'; result: Promise<Blob> })
 
+/** Of a picture that nobody has asked for: it shows by itself. */
+const MOST_PICTURE_BYTES = 8_000_000
+
 type OnProgress = (percent: number, messageId: string) => void
 type Work<Result> = (signal: AbortSignal, report: (percent: number) => void) => Promise<Result>
 
@@ -101,7 +104,8 @@ export const FileSharingModule = {
     timestamp?: string | number,
   ): Promise<{ src: string }> {
     const fresh = timestamp === undefined ? '' : `&timestamp=${encodeURIComponent(timestamp)}`
-    const bytes = await requestFile({ path: pathOf(downloadOriginal ? file.id : file.thumbnail) + fresh })
+    const path = pathOf(downloadOriginal ? file.id : file.thumbnail) + fresh
+    const bytes = await requestFile({ path, mostBytes: MOST_PICTURE_BYTES })
     return { src: await toBase64(bytes) }
   },
 

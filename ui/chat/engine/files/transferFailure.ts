@@ -3,7 +3,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
 /** Failures on this side; all other codes are HTTP statuses. */
-export const ErrorCode = { CONNECTION_ERROR: -1, READ_ERROR: -2, ABORTED: -3 } as const
+export const ErrorCode = { CONNECTION_ERROR: -1, READ_ERROR: -2, ABORTED: -3, TOO_LARGE: -4 } as const
 
 export class TransferFailure extends Error {
   readonly code: number

@@ -49,11 +49,11 @@ export function stubBrowserParts({ port, certificate: ca }: Sandbox): void {
         { host: '127.0.0.1', port, ca, method, path: pathname + search },
         (answer) => {
           const chunks: Buffer[] = []
+          let loaded = 0
           answer.on('data', (chunk: Buffer) => {
             chunks.push(chunk)
-            this.dispatchEvent(
-              progress(Buffer.concat(chunks).length, Number(answer.headers['content-length'])),
-            )
+            loaded += chunk.length
+            this.dispatchEvent(progress(loaded, Number(answer.headers['content-length'])))
           })
           answer.on('end', () => {
             this.status = answer.statusCode ?? 0

@@ -4,11 +4,11 @@ import { describeMention, formatMentionMessage, type MentionPiece } from '#ui/ch
 import CodeBlock from '#ui/chat/messages/content/CodeBlock.vue'
 import { searchPatternFor } from '#ui/chat/messages/content/marks.ts'
 import { marked } from '#ui/widgets/text/MarkedText.ts'
-import { piecesOf } from '#ui/chat/messages/content/pieces.ts'
+import { codeAsText, piecesOf } from '#ui/chat/messages/content/pieces.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { store } from '#ui/state/store.ts'
 import { loadDataAndOpenAvatarContextMenu } from '#ui/widgets/contextMenu/loaders.ts'
-import { CODE_FENCE, parseMessageSegments } from '#ui/widgets/text/codeFences.ts'
+import { parseMessageSegments } from '#ui/widgets/text/codeFences.ts'
 
 function mention(piece: MentionPiece, pattern?: RegExp) {
   const { who, label } = describeMention(piece)
@@ -22,14 +22,13 @@ function mention(piece: MentionPiece, pattern?: RegExp) {
   return h('button', { type: 'button', class: 'mention', 'aria-haspopup': 'menu', onClick }, text)
 }
 
-function plainText(message: Message): string {
-  return parseMessageSegments(message.text)
-    .map((segment) => {
-      if (segment.type === 'code') return `${CODE_FENCE}${segment.lang}\n${segment.code}\n${CODE_FENCE}`
-      return message.isMentionType ? formatMentionMessage(segment.content) : segment.content
-    })
+const readable = (message: Message, text: string) =>
+  message.isMentionType ? formatMentionMessage(text) : text
+
+const plainText = (message: Message): string =>
+  parseMessageSegments(message.text)
+    .map((segment) => (segment.type === 'code' ? codeAsText(segment) : readable(message, segment.content)))
     .join('')
-}
 
 const stop = (event: Event) => event.stopPropagation()
 
@@ -39,6 +38,7 @@ export const MessageText: FunctionalComponent<{ message: Message }> = ({ message
   return piecesOf(message).flatMap((piece) => {
     if (piece.kind === 'code') return h(CodeBlock, { code: piece.code, lang: piece.lang, pattern })
     if (piece.kind === 'mention') return mention(piece, pattern)
+    if (piece.kind === 'rest') return marked(readable(message, piece.text), pattern)
     const text = marked(piece.text, pattern)
     return piece.href
       ? h('a', { href: piece.href, target: '_blank', rel: 'noopener noreferrer', onClick: stop }, text)

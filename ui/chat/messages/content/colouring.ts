@@ -6,24 +6,54 @@ import { logger } from '#ui/foundation/logger.ts'
 const REMEMBERED_BLOCKS = 100
 /** Drawing more stretches than this would hold up the page. */
 const MOST_TOKENS = 1500
+/** What a text of few words costs can grow with the square of its length. */
+const MOST_CHARACTERS = 10_000
+const MOST_MS = 1000
 
 type Colouring = ShallowRef<CodeToken[] | undefined>
+interface Block {
+  code: string
+  lang: string
+  colouring: Colouring
+}
 
 const known = new Map<string, Colouring>()
-const waiting: Colouring[] = []
+const waiting: Block[] = []
+/** It says once that it has loaded. From then on it has one block at a time, and its time is counted. */
 let worker: Worker | undefined
+let isLoaded = false
+let current: Block | undefined
+let timer: ReturnType<typeof setTimeout> | undefined
 
-function startWorker(): Worker {
-  const started = new Worker(new URL('./colouringWorker.ts', import.meta.url), { type: 'module' })
-  started.addEventListener('message', ({ data }: MessageEvent<CodeToken[]>) => {
-    const colouring = waiting.shift()
-    if (colouring && data.length <= MOST_TOKENS) colouring.value = data
+function startWorker(): void {
+  isLoaded = false
+  worker = new Worker(new URL('./colouringWorker.ts', import.meta.url), { type: 'module' })
+  worker.addEventListener('message', ({ data }: MessageEvent<CodeToken[]>) => {
+    if (current && data.length <= MOST_TOKENS) current.colouring.value = data
+    isLoaded = true
+    handOver()
   })
-  started.addEventListener('error', ({ message }) => {
-    waiting.shift()
-    logger.chat.warn('Code could not be coloured', { error: message })
-  })
-  return started
+  worker.addEventListener('error', ({ message }) => giveUp(message))
+}
+
+function handOver(): void {
+  clearTimeout(timer)
+  current = waiting.shift()
+  if (!current) return
+  const { code, lang } = current
+  worker?.postMessage({ code, lang })
+  timer = setTimeout(() => giveUp('It takes too long'), MOST_MS)
+}
+
+/** The block stays plain, and the next one gets a new worker. */
+function giveUp(reason: string): void {
+  logger.chat.warn('Code could not be coloured', { error: reason })
+  clearTimeout(timer)
+  worker?.terminate()
+  worker = undefined
+  if (!current) waiting.shift()
+  current = undefined
+  if (waiting.length > 0) startWorker()
 }
 
 /** Empty until the worker has answered: the code shows plain meanwhile. */
@@ -34,8 +64,9 @@ export function colouringOf(code: string, lang: string): Readonly<Colouring> {
   known.set(key, (colouring = shallowRef()))
   const [oldest = ''] = known.keys()
   if (known.size > REMEMBERED_BLOCKS) known.delete(oldest)
-  waiting.push(colouring)
-  worker ??= startWorker()
-  worker.postMessage({ code, lang })
+  if (code.length > MOST_CHARACTERS) return colouring
+  waiting.push({ code, lang, colouring })
+  if (!worker) startWorker()
+  else if (isLoaded && !current) handOver()
   return colouring
 }

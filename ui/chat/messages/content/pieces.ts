@@ -1,7 +1,7 @@
 // Cuts the raw text of a message into code, mentions, links and text. Nothing of it ever passes through HTML.
 import { splitMentions, type MentionPiece } from '#ui/chat/engine/text/mentions.ts'
 import type { Message } from '#ui/chat/records/message.ts'
-import { parseMessageSegments } from '#ui/widgets/text/codeFences.ts'
+import { CODE_FENCE, parseMessageSegments } from '#ui/widgets/text/codeFences.ts'
 import { formatEmojis } from '#ui/widgets/text/emoticons.ts'
 import { cutLinks, type TextPiece } from '#ui/widgets/text/formatting.ts'
 
@@ -9,6 +9,14 @@ export type Piece =
   | MentionPiece
   | ({ kind: 'text' } & TextPiece)
   | { kind: 'code'; lang: string; code: string }
+  /** As it was typed. */
+  | { kind: 'rest'; text: string }
+
+/** As many as can be drawn without being felt. */
+const MOST_PIECES = 300
+
+export const codeAsText = ({ lang, code }: { lang: string; code: string }): string =>
+  `${CODE_FENCE}${lang}\n${code}\n${CODE_FENCE}`
 
 const textPieces = (text: string) =>
   cutLinks(formatEmojis(text)).map((piece): Piece => ({ kind: 'text', ...piece }))
@@ -25,6 +33,14 @@ function cut(text: string, hasMentions: boolean): Piece[] {
   })
 }
 
+function withinLimit(pieces: Piece[]): Piece[] {
+  if (pieces.length <= MOST_PIECES) return pieces
+  const rest = pieces
+    .slice(MOST_PIECES)
+    .map((piece) => (piece.kind === 'code' ? codeAsText(piece) : piece.text))
+  return [...pieces.slice(0, MOST_PIECES), { kind: 'rest', text: rest.join('') }]
+}
+
 /** Rows are made again at every scroll. */
 const known = new WeakMap<Message, { text: string; type: string; pieces: Piece[] }>()
 
@@ -32,7 +48,7 @@ export function piecesOf(message: Message): Piece[] {
   const { text, type } = message
   const former = known.get(message)
   if (former?.text === text && former.type === type) return former.pieces
-  const pieces = cut(text, message.isMentionType)
+  const pieces = withinLimit(cut(text, message.isMentionType))
   known.set(message, { text, type, pieces })
   return pieces
 }

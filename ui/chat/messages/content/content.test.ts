@@ -1,0 +1,49 @@
+// @vitest-environment happy-dom
+// What a text may cost whoever reads it.
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { colouringOf } from '#ui/chat/messages/content/colouring.ts'
+import { piecesOf } from '#ui/chat/messages/content/pieces.ts'
+import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+
+beforeAll(() => void vi.useFakeTimers())
+afterAll(() => void vi.useRealTimers())
+
+test('some hundred links and blocks of code are drawn, and the rest is there as it was typed', () => {
+  const body = { content: 'see http://a.example ```b``` '.repeat(4000), status: 'sent' }
+  const pieces = piecesOf(
+    MessageFactory.createMessage({ session_id: 's', type: 'text', timestamp: 1n, body }),
+  )
+  expect(pieces.length).toBeLessThan(400)
+  const rest = pieces.at(-1)
+  expect(rest?.kind === 'rest' && rest.text).toContain('http://a.example')
+})
+
+test('a block that takes too long stays plain, and the one after it is coloured by a new worker', async () => {
+  const started: Colourer[] = []
+  class Colourer extends EventTarget {
+    terminate = vi.fn()
+    constructor() {
+      super()
+      started.push(this)
+      queueMicrotask(() => this.answer([]))
+    }
+    answer(data: unknown) {
+      this.dispatchEvent(new MessageEvent('message', { data }))
+    }
+    postMessage({ code }: { code: string }) {
+      if (code !== 'slow') queueMicrotask(() => this.answer([{ text: code, kind: 'keyword' }]))
+    }
+  }
+  vi.stubGlobal('Worker', Colourer)
+  const [quick, slow, next, long] = ['quick', 'slow', 'next', 'x'.repeat(20_000)].map((code) =>
+    colouringOf(code, ''),
+  )
+  await vi.advanceTimersByTimeAsync(1500)
+  expect([quick, slow, next, long].map((colouring) => colouring?.value?.[0]?.text)).toEqual([
+    'quick',
+    undefined,
+    'next',
+    undefined,
+  ])
+  expect(started.map(({ terminate }) => terminate.mock.calls.length)).toEqual([1, 0])
+})
