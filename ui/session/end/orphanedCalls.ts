@@ -51,6 +51,7 @@ export function reconcileOrphanedCalls(serverCalls: readonly Partial<CallRecord>
     }
     logger.cvproxy.info('[CONN] Hanging up orphaned call after reconnect', { uid, cdr_uid, sip_call_id })
     hangupCall(uid)
-    engine('callManager').removeCallSessionByUid(uid)
+    // A queue may want to know how its call went: what the PBX reports of the end decides.
+    if (!match.agent?.queue) engine('callManager').removeCallSessionByUid(uid)
   }
 }

@@ -197,7 +197,7 @@ test('nobody watches over a link whose session has ended', async () => {
   expect(login.send).not.toHaveBeenCalled()
 })
 
-test('calls that were cut off with the link are hung up once after the next sign-in', async () => {
+test('calls that were cut off with the link are hung up once after the next sign-in; those of a queue stay for their wrap-up', async () => {
   await applyAuthResponse(reply)
   callSessions.push(heldCall('a'), heldCall('b'), heldCall('gone', { cdr_uid: '' }), onDeskPhone('c'))
   fakeProxy.socket.close(1006)
@@ -213,14 +213,14 @@ test('calls that were cut off with the link are hung up once after the next sign
   await fakeProxy.connect()
   const listed = [
     { uid: 'a2', cdr_uid: 'cdr-a' },
-    { uid: 'b2', cdr_uid: 'new', sip_call_id: 'sip-b' },
+    { uid: 'b2', cdr_uid: 'new', sip_call_id: 'sip-b', agent: { queue: 'Support' } },
     { uid: 'c', cdr_uid: 'cdr-c' },
     { uid: 'other', cdr_uid: '' },
   ]
   for (let reports = 0; reports < 2; reports++)
     CvproxyManager.handleResponse(JSON.stringify({ action: 'calls', calls: listed }))
   expect(hangups()).toEqual(['a2', 'b2'])
-  expect(calls.removeCallSessionByUid.mock.calls).toEqual([['a2'], ['b2']])
+  expect(calls.removeCallSessionByUid.mock.calls).toEqual([['a2']])
 })
 
 test('a step that fails keeps no other from running, now or the next time', async () => {

@@ -180,22 +180,24 @@ test('whom the user waits for is offered once, when both their presence and thei
   expect(counts).toEqual([0, 0, 1, 1])
 })
 
-test('after a lost link a wrap-up can be finished, and an edit of a call goes on; after a sign-out neither', () => {
-  const entries = () => phone.calls.map(({ call, subjectDraft }) => [call.uid, subjectDraft])
+test('after a lost link a wrap-up can be finished, and a call goes on with its time and an edit; after a sign-out neither', async () => {
+  const entries = () =>
+    phone.calls.map(({ call, subjectDraft }) => [call.uid, call.formattedCallTime, subjectDraft])
   callManager.startCall(record('a'))
   callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
   callManager.startCall(record('b'))
   phone.call('b').setSubjectDraft('Half a')
+  await phone.wait(5000)
   commit('CLEAR_STATE')
   callManager.loadCalls([record('b')])
   expect(entries()).toEqual([
-    ['b', 'Half a'],
-    ['a', null],
+    ['b', '0:00:05', 'Half a'],
+    ['a', '0:00:00', null],
   ])
   commit('CLEAR_STATE')
   commit('CLEAR_STATE', 'user')
   callManager.loadCalls([record('b')])
-  expect(entries()).toEqual([['b', null]])
+  expect(entries()).toEqual([['b', '0:00:00', null]])
 })
 
 test('the wrap-up is no talk time', async () => {

@@ -34,7 +34,7 @@ export const sessionMutations = {
     }
     for (const former of interrupted) {
       const session = byUid(state, former.call.uid)
-      if (session) session.takeEntriesOf(former)
+      if (session) session.continueFrom(former)
       else if (former.wrapup) state.callSessions.push(former)
     }
   },

@@ -31,6 +31,8 @@ export class Call {
   readonly timestamp: number | null
   /** The seconds that it has lasted. */
   time = 0
+  /** By `steadyNow`: from when on they count. */
+  since = 0
   timerID: ReturnType<typeof setInterval> | undefined
 
   constructor(record: Partial<CallRecord> = {}) {
@@ -74,6 +76,7 @@ export class Call {
    * @param since by `steadyNow`
    */
   startTimer(since: number): void {
+    this.since = since
     const tick = () => (reactive(this).time = Math.round((steadyNow() - since) / 1000))
     tick()
     this.timerID = setInterval(tick, 1000)

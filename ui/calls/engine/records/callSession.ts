@@ -112,8 +112,10 @@ export class CallSession {
     this.subjectDraft = value
   }
 
-  /** The same call, as another link has left it. */
-  takeEntriesOf({ submitFeedbackForm, selectedDisposition, subjectDraft }: CallSession): void {
+  /** Goes on from what the former link has left of the same call: its duration, and what the user has entered. */
+  continueFrom({ call, submitFeedbackForm, selectedDisposition, subjectDraft }: CallSession): void {
+    this.call.stopTimer()
+    this.call.startTimer(call.since)
     Object.assign(this, { submitFeedbackForm, selectedDisposition, subjectDraft })
   }
 

@@ -174,7 +174,7 @@ beforeEach(async () => {
 
 afterEach(() => {
   softphone.forceTeardown()
-  commit('CLEAR_STATE')
+  for (const end of ['link', 'user'] as const) commit('CLEAR_STATE', end)
   vi.useRealTimers()
   vi.restoreAllMocks()
 })
