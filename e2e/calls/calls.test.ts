@@ -116,6 +116,7 @@ test('a cut link closes the microphone and ends the softphone call, as a reload 
   await nora.hearOfNetwork()
   await soon(() => control.calls.of(nora.email).map(({ uid }) => uid)).toEqual([desk.uid])
   await soon(() => nora.card().allInnerTexts()).toEqual([expect.stringContaining('Priya')])
+  await nora.page.getByText('your call with Echo has ended').waitFor()
   await nora.registered()
   await nora.dial('300')
   await hear(nora)

@@ -9,6 +9,7 @@ import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import type { FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
+import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -31,11 +32,24 @@ test('a lost registration is tried ever later, and the calls of the old connecti
     expect(phone.agents).toHaveLength(tried + 1)
     await phone.wait(1)
   }
-  expect(phone.commands).toEqual(['hangup a'])
+  expect([phone.commands, phone.toasts]).toEqual([['hangup a'], [expect.stringContaining('Tomasz')]])
   phone.isServerUp = true
   await phone.wait(30_000)
   expect(store.state.isSipRegistered).toBe(true)
   expect(phone.agents.filter(({ isStopped }) => !isStopped)).toHaveLength(1)
+})
+
+test.each([
+  ['a lost link', () => {}, [expect.stringContaining('your call with Tomasz has ended')]],
+  ['a sign-out', setDontReconnect, []],
+])('after %s the user is told of a call that it cut off', async (_, before, expected) => {
+  onTestFinished(clearDontReconnect)
+  await phone.speak('a')
+  before()
+  softphone.forceTeardown()
+  expect(phone.toasts).toEqual([])
+  softphone.authSIP({ extension: '101', name: '' }, 'secret')
+  expect(phone.toasts).toEqual(expected)
 })
 
 test('a connection that is lost without a network comes back with the network, but not after a sign-out', async () => {

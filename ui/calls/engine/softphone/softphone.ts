@@ -9,6 +9,7 @@ import {
   isFailure,
   showErrorToast,
 } from '#ui/calls/engine/softphone/callFailures.ts'
+import { noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCalls.ts'
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
@@ -20,6 +21,7 @@ import { Emitter } from '#ui/foundation/emitter.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
 import { emitter as proxy } from '#ui/state/session/proxyEvents.ts'
@@ -73,12 +75,15 @@ export class Softphone {
 
   /** Registers at the PBX with the extension's own password. */
   authSIP({ extension, name }: { extension: string; name: string }, password: string): void {
+    tellOfCutCalls()
     void this.#registration.initializeSIP({ extension, name, password })
   }
 
   /** Ends the calls and the registration, which doesn't come back by itself. */
   forceTeardown(): void {
     for (const stop of this.#stopListening.splice(0)) stop()
+    // A user who signs out has ended them.
+    if (shouldReconnect()) noteCutCalls(this.#registration.agent?.sessions ?? [])
     this.#registration.forceTeardown()
     soundManager.stopIncomingCallSounds()
     this.#stopRingback()
@@ -264,6 +269,8 @@ export class Softphone {
 
   #abandon(sessions: SipSession[]): void {
     this.#stopRingback()
+    noteCutCalls(sessions)
+    tellOfCutCalls()
     for (const sip of sessions) {
       const session = sessionOf(sip)
       // One that only rings here may still be answered on another phone.

@@ -170,6 +170,8 @@ beforeEach(async () => {
   softphone.initializeEventListeners()
   softphone.authSIP({ extension: '101', name: 'Nora' }, 'secret')
   await phone.wait()
+  // Of calls that the test before has left.
+  phone.toasts = []
 })
 
 afterEach(() => {
