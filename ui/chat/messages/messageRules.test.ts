@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { codeTokens } from '#ui/chat/messages/content/codeTokens.ts'
 import { firstNewMessageIndex, isInvalidFile, rowMarks } from '#ui/chat/messages/messageRules.ts'
 import { reactionSummary } from '#ui/chat/messages/reactionSummary.ts'
-import { markSeenUpTo, merged, withPreview } from '#ui/chat/messages/window/ordering.ts'
+import { markSeenUpTo, merged, movedDown, withPreview } from '#ui/chat/messages/window/ordering.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { at, message } from '#ui/storage/testing/records.ts'
 
@@ -66,6 +66,14 @@ test('a page joins by time, without doubles, and each root keeps its newest repl
   expect(ids(withPreview(withPreview(chat, by('bo', 'r2', 9, 'root')), by('bo', 'first', 9, 'a')))).toBe(
     'a first b root r2 c d',
   )
+})
+
+test('a message goes below those that the server has put before it, but not below one that waits', () => {
+  const mine = by('me', 'mine', 5)
+  const waiting = by('me', 'waiting', 1, '', '')
+  const shown = [by('anna', 'a', 0), mine, by('anna', 'root', 2), by('bo', 'reply', 9, 'root'), waiting]
+  expect(ids(movedDown(shown, mine))).toBe('a root reply mine waiting')
+  expect(movedDown(chat, chat[1] as Message)).toBe(chat)
 })
 
 test('seen reaches back over the own messages that the server has, up to one seen before', () => {

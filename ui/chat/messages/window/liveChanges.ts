@@ -4,7 +4,7 @@ import { draftOf, saveDraft, type Place } from '#ui/chat/composer/drafts.ts'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ThreadEventsInternal as Threads } from '#ui/chat/engine/emitter.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
-import { markSeenUpTo, withPreview } from '#ui/chat/messages/window/ordering.ts'
+import { markSeenUpTo, movedDown, withPreview } from '#ui/chat/messages/window/ordering.ts'
 import { watched } from '#ui/chat/messages/window/outgoing.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
@@ -27,7 +27,9 @@ export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: 
     else
       change(id, (message) => {
         message.advanceStatus(status)
-        message.timestamp = timestamp ?? message.timestamp
+        if (!timestamp) return
+        message.timestamp = timestamp
+        messages.value = movedDown(messages.value, message)
       })
   })
   onChatEvent(Threads.MESSAGE_DELIVERED, ({ msg_id }) => deliver(msg_id))

@@ -1,5 +1,5 @@
 // The order of a window of messages: oldest first, and in a chat each thread's newest reply right after its root.
-import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
+import { MessageStatus, statusesBefore, type Message } from '#ui/chat/records/message.ts'
 
 const byTime = (a: Message, b: Message) =>
   Number(a.timestamp > b.timestamp) - Number(a.timestamp < b.timestamp)
@@ -22,6 +22,19 @@ export function withPreview(shown: readonly Message[], reply: Message): readonly
   const at = shown.findIndex(({ id }) => id === reply.thread_id) + 1
   if (at === 0 || shown[at] === reply) return shown
   return shown.toSpliced(at, shown[at]?.thread_id === reply.thread_id ? 1 : 0, reply)
+}
+
+/** A message that the server has just given its time goes below those of others that came in before it. */
+export function movedDown(shown: readonly Message[], message: Message): readonly Message[] {
+  const at = shown.indexOf(message)
+  const isBefore = ({ thread_id, status, timestamp }: Message) =>
+    thread_id === message.thread_id &&
+    statusesBefore(status).includes(MessageStatus.FAILED) &&
+    timestamp < message.timestamp
+  const last = shown.findLastIndex(isBefore)
+  if (at < 0 || last < at) return shown
+  const hasPreview = shown[last + 1]?.thread_id === shown[last]?.id
+  return shown.toSpliced(last + (hasPreview ? 2 : 1), 0, message).toSpliced(at, 1)
 }
 
 /** Whoever has seen a message has seen the earlier ones of its side, back to one that was seen before. */
