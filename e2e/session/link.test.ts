@@ -30,9 +30,16 @@ afterAll(async () => {
   await sandbox.close()
 })
 
-test.each<[string, () => void]>([
+test.each<[string, () => unknown]>([
   ['a link that is cut', () => sandbox.control.disconnect(email)],
-  ['a server that restarts', () => sandbox.control.restart(1000)],
+  [
+    'a server that restarts under a press of Escape',
+    async () => {
+      sandbox.control.restart(1000)
+      await program.page.getByText('Reconnecting').waitFor()
+      await program.page.keyboard.press('Escape')
+    },
+  ],
 ])('%s comes back without the user', async (_, fail) => {
   const { page } = program
   const works = async () => {
@@ -41,7 +48,7 @@ test.each<[string, () => void]>([
   await works()
   const url = page.url()
   const next = page.waitForEvent('websocket')
-  fail()
+  await fail()
   await next
   await page.waitForURL(url)
   await works()
