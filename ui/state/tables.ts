@@ -51,11 +51,13 @@ export const useFiltersStore = defineStore('filters', {
     getTableTabLastActive: (state) => (key: string) => state.lastActiveTabs[key],
   },
   actions: {
-    /** Merges: a column keeps its place, an empty value removes it, and an empty list removes all. */
+    /** Merges: a column keeps its place, an empty value removes it, and an empty list removes all. The first page follows. */
     setTableFilters(tableId: string, newFilters: readonly ColumnFilter[]) {
       const kept = newFilters.length > 0 ? (this.tableFilters[tableId] ?? []) : []
       const byColumn = new Map([...kept, ...newFilters].map((filter) => [filter.columnId, filter]))
       this.tableFilters[tableId] = [...byColumn.values()].filter(({ filterValue }) => !isEmpty(filterValue))
+      const pagination = this.tablePagination[tableId]
+      if (pagination) this.setTablePagination(tableId, { ...pagination, pageIndex: 0 })
     },
     setTablePagination(tableId: string, pagination: Pagination) {
       this.tablePagination[tableId] = pagination

@@ -71,13 +71,15 @@ export function restoreTable(options: TableOptions<unknown>, address: Address): 
   const sort = !serverSideData && readSort(key('sort'), columns)
   if (sort) tables.setTableColumnSort(tableId, sort)
 
-  const pagination = showPagination && readPagination(key('page'), key('pageSize'))
-  if (pagination) tables.setTablePagination(tableId, pagination)
-
-  const filters = !address.hasNewerFilters(tableId) && readFilters(key('filters'), columns, serverSideData)
-  if (filters) {
-    tables.setTableFilters(tableId, [])
-    tables.setTableFilters(tableId, filters)
+  // The page belongs to the filters.
+  if (!address.hasNewerFilters(tableId)) {
+    const filters = readFilters(key('filters'), columns, serverSideData)
+    if (filters) {
+      tables.setTableFilters(tableId, [])
+      tables.setTableFilters(tableId, filters)
+    }
+    const pagination = showPagination && readPagination(key('page'), key('pageSize'))
+    if (pagination) tables.setTablePagination(tableId, pagination)
   }
 
   const search = parseGlobalFilterQueryParam(key('globalfilter'))

@@ -102,10 +102,14 @@ test('of an address only what the table could have written is taken, in place of
 })
 
 test('a filter that was set after the address came wins, and the address follows', async () => {
-  const router = await arriveAt({ t_filters: '[{"columnId":"name","filterValue":"Row 1"}]' })
+  const old = { t_filters: '[{"columnId":"name","filterValue":"Row 1"}]', t_page: '1', t_pageSize: '10' }
+  const router = await arriveAt(old)
   tables.setTableFilters('t', [{ columnId: 'name', filterValue: 'Row 2' }])
   expect(open({}, {}, router).ids()).toEqual([2, ...Array.from({ length: 9 }, (_, at) => 20 + at)])
   await vi.waitFor(() => expect(router.currentRoute.value.query.t_filters).toContain('Row 2'))
+  tables.setTablePagination('t', { pageIndex: 1, pageSize: 20 })
+  tables.setTableFilters('t', [{ columnId: 'name', filterValue: 'Row 3' }])
+  expect(tables.getTablePaginationByTableId('t')).toEqual({ pageIndex: 0, pageSize: 20 })
 })
 
 test('a column that comes with the settings finds its filter, sort and visibility of the address', async () => {

@@ -62,7 +62,6 @@ export function useTableState(options: TableOptions<unknown>) {
   function setFilter(columnId: string, filterValue: unknown) {
     if (filterValue === null && filterOf(columnId) === undefined) return
     tables.setTableFilters(tableId, [{ columnId, filterValue }])
-    storePage(0)
     report(columnId, filterValue)
   }
 
