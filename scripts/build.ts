@@ -7,7 +7,7 @@ import { buildConstants } from '#scripts/buildSettings.ts'
 
 const root = join(import.meta.dirname, '..')
 
-/** One file of the host's side, with everything it needs inside but Node's own modules and what `electron` stays to be. */
+/** One part of the host's side, with everything it needs inside but Node's own modules and what `electron` stays to be. */
 export function hostFile(
   entry: string,
   out: string,
@@ -30,7 +30,13 @@ export function hostFile(
       rolldownOptions: {
         external: electron ? [] : ['electron'],
         checks: { bundlerTimings: false },
-        output: { format, entryFileNames: out.slice(out.lastIndexOf('/') + 1), codeSplitting: false },
+        output: {
+          format,
+          entryFileNames: out.slice(out.lastIndexOf('/') + 1),
+          // What the host loads late has files of its own: the assistants' library is as large as the host.
+          codeSplitting: format === 'es',
+          chunkFileNames: 'late/[name].js',
+        },
       },
     },
   }

@@ -11,6 +11,7 @@ const ICONS = {
   Chat: 'message-square',
   CRM: 'briefcase',
   Appearance: 'sun-moon',
+  MCP: 'plug',
   Other: 'circle-ellipsis',
 }
 export type SettingsPage = keyof typeof ICONS

@@ -38,5 +38,9 @@ export default {
   'preferences-meeting': settings('Meeting'),
   'preferences-chat': settings('Chat', undefined, (page) => page.getByRole('slider').fill('1.5')),
   'preferences-appearance': settings('Appearance'),
+  'preferences-mcp': settings('MCP', undefined, async (page) => {
+    await page.locator('.settings-page [role=checkbox]').first().click()
+    await page.locator('.snippet').first().waitFor()
+  }),
   'preferences-other': settings('Other'),
 } satisfies Screens

@@ -38,6 +38,7 @@ import { watchSystem } from '#host/main/systemEvents.ts'
 import { setupUnreadCount } from '#host/main/unreadCount.ts'
 import { windowOf } from '#host/main/windows.ts'
 import { setupAccountSecrets } from '#host/services/accountSecrets.ts'
+import { setupAssistant } from '#host/services/assistant/control.ts'
 import { setupAudioConversion } from '#host/services/audio.ts'
 import { setupDatabaseService } from '#host/services/database/setupDatabaseService.ts'
 import { setupLocalFileService } from '#host/services/localFiles.ts'
@@ -167,6 +168,7 @@ function answerPages(settings: Settings): void {
   setupAudioConversion()
   setupAccountSecrets(settings)
   setupDatabaseService(userData)
+  setupAssistant(settings, userData)
   handle('getMsiConfig', { from: ['main'], args: [] }, () => msiConfig)
   setupLogService(
     () => state.mainWindow,

@@ -56,14 +56,14 @@ const buildKey = (accountId: string) => accountId.replaceAll('.', '_')
 const BUILT_IN_KEY_MARK = 'v10'
 
 /** Empty where the text would not be secret. */
-async function encrypt(text: string): Promise<string> {
+export async function encrypt(text: string): Promise<string> {
   const encrypted = await safeStorage.encryptStringAsync(text)
   const isOpen = process.platform === 'linux' && encrypted.toString('latin1').startsWith(BUILT_IN_KEY_MARK)
   return isOpen ? '' : encrypted.toString('base64')
 }
 
 /** What another user or computer encrypted reads as empty. */
-async function decrypt(stored: string): Promise<{ result: string; shouldReEncrypt: boolean }> {
+export async function decrypt(stored: string): Promise<{ result: string; shouldReEncrypt: boolean }> {
   try {
     return await safeStorage.decryptStringAsync(Buffer.from(stored, 'base64'))
   } catch {

@@ -26,6 +26,8 @@ const forms = {
   'eula.acceptedHash': z.string(),
   'preferences.language': z.string(),
   'advanced.ignoreCertificateErrors': z.boolean(),
+  /** Encrypted, in Base64. */
+  'mcp.token': z.string(),
   /** Version of the program that ran last. */
   lastRunVersion: z.string(),
 }

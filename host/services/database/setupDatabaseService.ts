@@ -6,7 +6,7 @@ import { isSqlValue } from '#host/services/database/values.ts'
 import type { BatchStatement, SqlValue } from '#host/types/data.ts'
 
 /** The name comes from the server's login reply: it must not lead out of the folder. */
-const fileName = z.string().regex(/^[a-zA-Z0-9_-]+\.db$/)
+export const fileName = z.string().regex(/^[a-zA-Z0-9_-]+\.db$/)
 const values = z.custom<SqlValue[]>((given) => Array.isArray(given) && given.every(isSqlValue))
 const statement: z.ZodType<BatchStatement> = z.object({ sql: z.string(), params: values.optional() })
 

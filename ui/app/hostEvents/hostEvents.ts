@@ -8,13 +8,16 @@ import {
   takeSsoCallback,
 } from '#ui/app/hostEvents/childWindows.ts'
 import { takeProtocolAction } from '#ui/clickToDial/engine/links.ts'
+import { answerAssistant } from '#ui/app/hostEvents/assistant/answers.ts'
 import { openStatusForm, takePresenceAnswer, toggleDnd } from '#ui/app/hostEvents/presence.ts'
 import { markThreadsAsRead, openSession } from '#ui/app/hostEvents/sessions.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch } from '#ui/state/store.ts'
+import { stopMcpServer } from '#ui/session/assistantServer.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { engine, loadEngines } from '#ui/state/engines/engines.ts'
 import { agentLogout, hangupActiveCalls } from '#ui/session/end/logout.ts'
 
@@ -23,6 +26,9 @@ export function initDesktopEventListeners(): void {
   if (!desktopAPI) return
   listenToTray(desktopAPI)
   listenToSystem(desktopAPI)
+  answerAssistant()
+  // A page that was loaded anew has signed nobody out.
+  if (!TokenStorageService.getProxyToken() && !TokenStorageService.getSSOToken()) void stopMcpServer()
   desktopAPI.onHandleSso(takeSsoCallback)
   desktopAPI.onChildWindowClose(childWindowClosed)
   desktopAPI.onChildWindowCloseOnUserIntent(childWindowClosedByUser)

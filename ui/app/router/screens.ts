@@ -40,6 +40,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   PREFERENCES_AUDIO: () => import('#ui/preferences/audio/PreferencesAudio.vue'),
   PREFERENCES_CHAT: () => import('#ui/preferences/chat/PreferencesChat.vue'),
   PREFERENCES_CRM: () => import('#ui/preferences/crm/PreferencesCRM.vue'),
+  PREFERENCES_MCP: () => import('#ui/preferences/assistant/PreferencesDeveloperMcp.vue'),
   PREFERENCES_MEETING: () => import('#ui/preferences/meeting/PreferencesMeeting.vue'),
   PREFERENCES_MODULES: () => import('#ui/preferences/modules/PreferencesModules.vue'),
   PREFERENCES_MODULES_CALL_ANSWERED: () => import('#ui/calls/popup/CallAnswered.vue'),

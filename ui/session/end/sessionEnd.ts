@@ -5,6 +5,7 @@ import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { currentRoute, openRoute, setLoggingOut } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
+import { stopMcpServer } from '#ui/session/assistantServer.ts'
 import { rememberCalls } from '#ui/session/end/orphanedCalls.ts'
 import { runAll } from '#ui/foundation/steps.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -32,6 +33,7 @@ export function handleLogout(): void {
     () => engine('softphone').forceTeardown(),
     () => engine('headset').unsubscribeFromHeadsetEvents(),
     () => engine('chatDatabase').disconnectDatabase(),
+    stopMcpServer,
     () => dispatch('socket/logout'),
     () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
     () => engine('meetings').cleanup(),

@@ -42,6 +42,8 @@ export const partialIndexes = [
   // Of a long conversation only the end changes its status.
   `CREATE INDEX IF NOT EXISTS idx_messages_under_way ON messages (session_id, thread_id, timestamp)
     WHERE ${isUnderWay}`,
+  // A conversation's messages are counted without a look at each.
+  'CREATE INDEX IF NOT EXISTS idx_messages_deleted ON messages (session_id) WHERE deleted = 1',
 ]
 
 export function isChatDbIndexingEnabled(): boolean {

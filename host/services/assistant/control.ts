@@ -1,0 +1,83 @@
+// Switches the server on and off that lets assistants on this computer read the signed-in user's chats, calls and meetings.
+import { join } from 'node:path'
+import * as z from 'zod'
+import { Branding } from '#host/brand/oemManager.ts'
+import { handle } from '#host/main/requests.ts'
+import { pushToMain } from '#host/main/windows.ts'
+import { ChatHistory } from '#host/services/assistant/history.ts'
+import type { ChatContext } from '#host/services/assistant/messages.ts'
+import { askPage, listenForAnswers } from '#host/services/assistant/pageBridge.ts'
+import { AssistantServer } from '#host/services/assistant/server.ts'
+import { AssistantToken } from '#host/services/assistant/token.ts'
+import { fileName } from '#host/services/database/setupDatabaseService.ts'
+import { log } from '#host/services/log/log.ts'
+import type { Settings } from '#host/services/settings.ts'
+import type { McpContacts, McpServerStatus } from '#host/types/assistant.ts'
+
+const contactsMap: z.ZodType<McpContacts> = z.record(
+  z.string(),
+  z.object({ name: z.string(), extension: z.string() }),
+)
+
+const getMcpServerName = () => Branding.APP_NAME.toLowerCase().replace(/\s+/g, '-')
+
+/** The users' files lie in `folder`. */
+export function setupAssistant(settings: Settings, folder: string): void {
+  const token = new AssistantToken(settings)
+  const chats: ChatContext = { contacts: {}, userId: '' }
+  let isAuthEnabled = true
+  let running: { server: AssistantServer; file: string } | undefined
+
+  const getStatus = (): McpServerStatus => {
+    const port = running?.server.port
+    return port ? { enabled: true, port, url: `http://127.0.0.1:${port}/mcp` } : { enabled: false }
+  }
+
+  async function stop(): Promise<void> {
+    const stopped = running
+    running = undefined
+    await stopped?.server.stop()
+  }
+
+  async function start(file: string, contacts: McpContacts): Promise<void> {
+    if (running?.file === file) return
+    await stop()
+    try {
+      const history = new ChatHistory(join(folder, file))
+      const { Protocol } = await import('#host/services/assistant/protocol.ts')
+      Object.assign(chats, { contacts, userId: file.replace(/\.db$/, '') })
+      const protocol = new Protocol(getMcpServerName(), { history, chats, askPage })
+      const server = new AssistantServer(protocol, () => (isAuthEnabled ? token.verify : undefined))
+      await server.start()
+      running = { server, file }
+      pushToMain('onMcpServerStatus', getStatus())
+    } catch (error) {
+      log.error('MCP server failed to start:', error)
+      pushToMain('onMcpServerStatus', { enabled: false, error: String(error) })
+    }
+  }
+
+  /** A sign-out that comes while the server still starts must find it. */
+  let turn = Promise.resolve()
+  const inTurn = (act: () => Promise<void>) => (turn = turn.then(act))
+
+  listenForAnswers()
+  const from: ['main'] = ['main']
+  handle('enableMcpServer', { from, args: [fileName, contactsMap], lenient: true }, ([file, contacts]) =>
+    inTurn(() => start(file, contacts)),
+  )
+  handle('disableMcpServer', { from, args: [] }, () =>
+    inTurn(async () => {
+      await stop()
+      pushToMain('onMcpServerStatus', getStatus())
+    }),
+  )
+  handle('getMcpServerStatus', { from, args: [] }, getStatus)
+  handle('updateMcpContacts', { from, args: [contactsMap] }, ([contacts]) => void (chats.contacts = contacts))
+  handle('mcpGetToken', { from, args: [] }, () => token.getOrCreate())
+  handle('mcpRotateToken', { from, args: [] }, () => token.rotate())
+  handle('mcpSetAuthEnabled', { from, args: [z.boolean()] }, async ([isEnabled]) => {
+    if (isEnabled) await token.getOrCreate()
+    isAuthEnabled = isEnabled
+  })
+}

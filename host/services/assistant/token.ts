@@ -1,0 +1,46 @@
+// The token by which an assistant proves that the user has let it in. It lies encrypted in the settings.
+import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { decrypt, encrypt } from '#host/services/accountSecrets.ts'
+import type { Settings } from '#host/services/settings.ts'
+
+const TOKEN_SETTINGS_KEY = 'mcp.token'
+const SCHEME = 'Bearer '
+
+export class AssistantToken {
+  readonly #settings: Settings
+  #current = ''
+
+  constructor(settings: Settings) {
+    this.#settings = settings
+  }
+
+  /** A stored one that can't be read any more gives way to a new one. */
+  async getOrCreate(): Promise<string> {
+    const stored = this.#settings.get(TOKEN_SETTINGS_KEY)
+    const known = stored ? (await decrypt(stored)).result : ''
+    if (!known) return this.rotate()
+    return (this.#current = known)
+  }
+
+  /** From the next request on only the new one counts. */
+  async rotate(): Promise<string> {
+    const made = randomBytes(32).toString('base64url')
+    const encrypted = await encrypt(made)
+    if (!encrypted) throw new Error('This computer has no place where a secret can be kept')
+    this.#settings.set(TOKEN_SETTINGS_KEY, encrypted)
+    return (this.#current = made)
+  }
+
+  /** @param authorization the whole header */
+  readonly verify = (authorization: string): boolean => {
+    if (!this.#current || !authorization.startsWith(SCHEME)) return false
+    const [given, expected] = [authorization.slice(SCHEME.length), this.#current].map((text) =>
+      Buffer.from(text),
+    )
+    if (!given || !expected) return false
+    // The time that it takes tells nothing about the token.
+    return given.length === expected.length
+      ? timingSafeEqual(given, expected)
+      : !timingSafeEqual(expected, expected)
+  }
+}

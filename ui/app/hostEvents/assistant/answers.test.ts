@@ -1,0 +1,70 @@
+// @vitest-environment happy-dom
+// What an assistant is told of calls and meetings.
+import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
+import { expect, test, vi } from 'vitest'
+import type { McpBridgeRequest } from '#host/types/assistant.ts'
+import { answerAssistant } from '#ui/app/hostEvents/assistant/answers.ts'
+import { CallDirection } from '#ui/calls/callHistory.wire.ts'
+import '#ui/calls/engine/register.ts'
+import '#ui/meetings/engine/register.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { commit } from '#ui/state/store.ts'
+
+const answered = vi.fn<(answer: object) => void>()
+let listener: (request: McpBridgeRequest) => void
+Object.assign(desktopAPI!, {
+  mcpBridgeOnRequest: (listen: typeof listener) => (listener = listen),
+  mcpBridgeSendResponse: answered,
+})
+answerAssistant()
+
+async function ask(name: string, params: Record<string, unknown> = {}): Promise<object> {
+  answered.mockClear()
+  listener({ id: 'one', name, params })
+  await vi.waitFor(() => expect(answered).toHaveBeenCalled())
+  return answered.mock.lastCall![0]
+}
+
+const seconds = (text: string) => new Date(text).getTime() / 1000
+
+test('before a sign-in nothing is told, and a tool that nobody knows is refused', async () => {
+  expect(await ask('list_call_history')).toEqual({ id: 'one', ok: true, text: 'User not logged in' })
+  expect(await ask('constructor')).toEqual({ id: 'one', ok: false, error: 'unknown-tool' })
+})
+
+test('calls are told by day, newest first', async () => {
+  commit('SET_FIELDS', { currentUser: new Contact({ user_id: 'nora', extension: '101' }) })
+  const call = { remoteNumber: '104', direction: CallDirection.MISSED, duration: 0 }
+  commit('callhistory/SET_CALLS', [
+    { ...call, id: 'a', remoteName: 'Anna', timestamp: seconds('2026-03-05T09:05') },
+    { ...call, id: 'b', remoteName: ' ', duration: 65, timestamp: seconds('2026-03-04T23:59') },
+  ] as never)
+  expect(await ask('list_call_history', { direction: 'missed' })).toMatchObject({
+    text: [
+      '## Call History',
+      '',
+      '### 2026-03-05',
+      '- 📞 **Anna** (ext. 104) — Missed — 0s — 09:05',
+      '',
+      '### 2026-03-04',
+      '- 📞 **104** (ext. 104) — Missed — 1m 5s — 23:59',
+      '',
+      'Total: 2 calls',
+    ].join('\n'),
+  })
+  expect(await ask('list_call_history', { direction: 'incoming' })).toMatchObject({
+    text: 'No call history found.',
+  })
+})
+
+test('meetings are told once, though two lists have them', async () => {
+  const meeting = { name: 'Plans', number: '4711', status: 0, duration: 30, host_extension: '101' }
+  const start = new Date(Date.now() + 60_000).toISOString().slice(0, 19).replace('T', ' ')
+  commit('meeting/SET_FIELDS', { now: Date.now(), scheduledFetched: true, previousFetched: true })
+  commit('meeting/STORE_MEETINGS', [{ ...meeting, id: '1', utc_date_time: start } as never])
+  const { text } = (await ask('list_scheduled_meetings', { filter: 'all' })) as { text: string }
+  expect(text).toContain('### All (1)\n- **Plans** — ')
+  expect(text).toContain(' — Meeting #4711\n\nTotal: 1 meeting')
+})

@@ -1,0 +1,53 @@
+// The server that lets assistants on this computer read chats, calls and meetings: each user switches it on for themselves.
+import { parseRecord } from '#ui/foundation/checks.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { session } from '#ui/state/session/session.ts'
+import { store } from '#ui/state/store.ts'
+
+/** For every user of the profile. */
+const MCP_AUTH_STORAGE_KEY = 'mcp-auth-enabled'
+
+const storageKey = () => `preferences-mcp-${session.currentUserId}`
+
+export const isMcpServerWanted = (): boolean =>
+  parseRecord(localStorage.getItem(storageKey()))?.enabled === true
+
+export const storeMcpServerWish = (enabled: boolean): void =>
+  localStorage.setItem(storageKey(), JSON.stringify({ enabled }))
+
+/** Whoever asks must prove who they are, unless the user has said otherwise. */
+export const isMcpAuthWanted = (): boolean => localStorage.getItem(MCP_AUTH_STORAGE_KEY) !== 'false'
+
+export const storeMcpAuthWish = (enabled: boolean): void =>
+  localStorage.setItem(MCP_AUTH_STORAGE_KEY, JSON.stringify(enabled))
+
+/** By their chat ids: the server names people, and finds chats by names. */
+const buildContactsMap = () =>
+  Object.fromEntries(
+    (store.state.contacts?.array ?? [])
+      .filter(({ user_id }) => user_id)
+      .map(({ user_id, name, extension }) => [user_id, { name, extension }]),
+  )
+
+const noteFailure = (error: unknown) =>
+  logger.app.warn('The server for assistants did not answer', { error: String(error) })
+
+/** How it went is pushed to the page. */
+export async function startMcpServer(): Promise<void> {
+  await desktopAPI?.mcpSetAuthEnabled(isMcpAuthWanted())
+  await desktopAPI?.enableMcpServer(`${session.currentUserId}.db`, buildContactsMap())
+}
+
+/** Also where it may run for nobody: a page that was loaded anew has signed nobody out. */
+export async function stopMcpServer(): Promise<void> {
+  try {
+    await desktopAPI?.disableMcpServer()
+  } catch (error) {
+    noteFailure(error)
+  }
+}
+
+/** Once the contacts are known. */
+export const startMcpServerIfEnabled = (): Promise<void> =>
+  isMcpServerWanted() ? startMcpServer().catch(noteFailure) : stopMcpServer()
