@@ -13,14 +13,13 @@ import { noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCall
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
-import { isSettingUp, whyToWait } from '#ui/calls/engine/softphone/settingUp.ts'
+import { isSettingUp, mustWait } from '#ui/calls/engine/softphone/settingUp.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { toast } from '#ui/kit/feedback/toast.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
@@ -110,11 +109,7 @@ export class Softphone {
     }
     if (!number) return
     if (getEmergencyNumbers().includes(number)) this.#makeWayForEmergency()
-    else if (isSettingUp()) {
-      // Most places that call somebody have no button that could be greyed for it.
-      toast.info(whyToWait())
-      return
-    }
+    else if (mustWait()) return
 
     const sip = agent.createCall(number, getSIPExtraHeaders(number))
     this.#follow(sip)
@@ -135,7 +130,7 @@ export class Softphone {
   answerSIP({ call, sip_session: sip, connectingState }: CallSession): void {
     commit('callmanager/REMOVE_FROM_CALLED_BUT_UNAVAILABLE_EXTENSIONS', call.connectedNum)
     this.#earlyAnswer = sip ? undefined : { uid: call.uid, until: Date.now() + EARLY_ANSWER_MS }
-    if (!sip?.isRinging || (isSettingUp() && !connectingState)) return
+    if (!sip?.isRinging || (!connectingState && mustWait())) return
     soundManager.stopIncomingCallSounds()
     // From the click on: the microphone takes a moment, in which no second call may be answered or placed.
     void dispatch('callmanager/setCallSessionStateToConnecting', sip.request.callId)
@@ -155,7 +150,7 @@ export class Softphone {
   }
 
   unholdSIP({ sip_session: sip }: CallSession): void {
-    if (!sip || isSettingUp()) return
+    if (!sip || mustWait()) return
     void dispatch('callmanager/putOtherConvsOnHold', sip)
     setOptions(sip, { onHold: false })
     sip.setHeld(false)
@@ -213,7 +208,6 @@ export class Softphone {
     const isWanted = await this.#announce(sip, await answer)
     const session = sessionOf(sip)
     if (session && isWanted) this.answerSIP(session)
-    // Also one that can't be answered, since another call is being set up.
     if (sip.isRinging) ringFor(sip)
   }
 
@@ -221,6 +215,8 @@ export class Softphone {
   async #announce(sip: SipSession, answer: Answer): Promise<boolean> {
     const session = sessionOf(sip)
     if (answer === 'manual' || !session || !sip.isRinging || isEmergencyBeside(session)) return false
+    // Another call is being set up: this one can only ring.
+    if (isSettingUp() && !session.connectingState) return false
     return answer === 'silent' || soundManager.announceAnswer()
   }
 
