@@ -217,3 +217,12 @@ test('a muted call that is switched to this softphone anew stays muted', async (
   expect(setMuted).toHaveBeenLastCalledWith(true)
   expect(phone.call('a')).toMatchObject({ sip_id: 'anew', softphone_options: { micMuted: true } })
 })
+
+test('a call that rings here before the PBX has listed it is one call, and can be answered', async () => {
+  const { session } = phone.invite('a')
+  callManager.loadCalls([record('a')])
+  expect(phone.calls).toHaveLength(1)
+  callManager.answerCallSession(phone.call('a'))
+  await phone.wait()
+  expect(session.accept).toHaveBeenCalledOnce()
+})

@@ -6,7 +6,11 @@ import {
   type CallManagerState as State,
 } from '#ui/calls/engine/callmanager/state.ts'
 import { Call } from '#ui/calls/engine/records/call.ts'
-import { CallSession, type SoftphoneOptions } from '#ui/calls/engine/records/callSession.ts'
+import {
+  CallSession,
+  isCvproxyCallCounterpart,
+  type SoftphoneOptions,
+} from '#ui/calls/engine/records/callSession.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { CallCtype, type CallRecord, type CallState } from '#ui/session/calls.wire.ts'
 import type { ActionContext } from '#ui/state/operations.ts'
@@ -29,8 +33,14 @@ export const sessionMutations = {
     const interrupted = state.interruptedCalls
     state.interruptedCalls = []
     for (const record of records.filter(({ uid }) => !byUid(state, uid))) {
+      const call = new Call(record)
       const confid = record.ctype === CallCtype.CONFERENCE ? record.confid : null
-      state.callSessions.push(new CallSession(new Call(record), null, {}, confid))
+      // The INVITE of one that rings here may have been faster.
+      const early = state.callSessions.find((held) => isCvproxyCallCounterpart(held, call))
+      if (early) {
+        sessionMutations.BIND_CVPROXY_CALL_TO_CALL_SESSION(state, { call, session: early })
+        early.connectingState = !early.sip_session?.isRinging
+      } else state.callSessions.push(new CallSession(call, null, {}, confid))
     }
     for (const former of interrupted) {
       const session = byUid(state, former.call.uid)
