@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 // Buttons in a column: what a press does that was meant for one which has just gone.
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { h, nextTick, ref, shallowRef, withDirectives } from 'vue'
-import { useSettledKeys, vActsOn } from '#ui/kit/keys/vActsOn.ts'
+import { expectEnd, useSettledKeys, vActsOn } from '#ui/kit/keys/vActsOn.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const ROW = 20
 const things = shallowRef<string[]>([])
 let pressed: string[]
+let boxes: MockInstance<() => DOMRect>
 
 const List = () =>
   things.value.map((thing) =>
@@ -19,8 +20,8 @@ const List = () =>
 const buttons = () => [...document.querySelectorAll('button')]
 
 /** With the mouse, in the row of that number; a key has no place. */
-function click(row: number, detail = 1): void {
-  const place = { clientX: 5, clientY: row * ROW + 5 }
+function click(row: number, detail = 1, clientX = 5): void {
+  const place = { clientX, clientY: row * ROW + 5 }
   buttons()[row]?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail, ...place }))
 }
 
@@ -31,7 +32,7 @@ async function show(...shown: string[]): Promise<void> {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
+  boxes = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
     return new DOMRect(0, buttons().indexOf(this as HTMLButtonElement) * ROW, 100, ROW)
   })
   pressed = []
@@ -71,6 +72,20 @@ test('what comes where nothing was takes a press at once, and so does what the u
   await vi.advanceTimersByTimeAsync(1)
   click(0)
   expect(pressed).toEqual(['b', 'b', 'b'])
+})
+
+test('after the user has ended one thing the next obeys at once, but not the same press once more', async () => {
+  await show('a', 'b')
+  vi.advanceTimersByTime(5000)
+  buttons()[0]?.addEventListener('click', () => expectEnd('a'))
+  // The whole row is the thing's, and its button lies in the left half.
+  boxes.mockReturnValueOnce(new DOMRect(0, 0, 50, ROW))
+  click(0)
+  await vi.advanceTimersByTimeAsync(300)
+  await show('b')
+  click(0)
+  click(0, 1, 60)
+  expect(pressed).toEqual(['a', 'b'])
 })
 
 test('the rest of a number goes to no other thing, before a pause', () => {

@@ -19,6 +19,9 @@ const things = new Map<Element, string>()
 let looks: { at: number; places: Place[] }[] = []
 let timer: ReturnType<typeof setInterval> | undefined
 
+/** What the user has ended themselves, and the button for it, which may be pressed once too often. */
+const ended = new Map<string, DOMRect | undefined>()
+
 /** On the screen, for a window of its own may move as it grows. */
 const onScreen = ({ x, y, width, height }: DOMRect) =>
   new DOMRect(x + window.screenX, y + window.screenY, width, height)
@@ -31,6 +34,7 @@ function look(): void {
   else if (looks.length === 0) {
     clearInterval(timer)
     timer = undefined
+    ended.clear()
   }
 }
 
@@ -40,8 +44,8 @@ function lookAnew(): void {
   look()
 }
 
-const holds = ({ left, right, top, bottom }: DOMRect, x: number, y: number) =>
-  x >= left && x < right && y >= top && y < bottom
+const holds = (box: DOMRect | undefined, x: number, y: number) =>
+  !!box && x >= box.left && x < box.right && y >= box.top && y < box.bottom
 
 const sizeOf = ({ box }: Place) => box.width * box.height
 
@@ -51,11 +55,13 @@ function hasJustSlidUnder(part: Element, { clientX, clientY }: MouseEvent): bool
   return looks.some(({ at, places }) => {
     // A row lies in its list and a card over a page: the smallest is on top.
     const [hit] = places.filter(({ box }) => holds(box, x, y)).toSorted((a, b) => sizeOf(a) - sizeOf(b))
-    return now - at < LOOK_LASTS_MS && hit && hit.thing !== things.get(part)
+    if (now - at >= LOOK_LASTS_MS || !hit || hit.thing === things.get(part)) return false
+    return !ended.has(hit.thing) || holds(ended.get(hit.thing), x, y)
   })
 }
 
 let isPressing = false
+let pressed: DOMRect | undefined
 
 /** Whether what happens now is the doing of the user's press. */
 export const isAskedFor = (): boolean => isPressing
@@ -72,7 +78,10 @@ function notePress(): void {
 function answerPress(event: MouseEvent): void {
   const part = event.composedPath().find((node) => things.has(node as Element)) as Element | undefined
   if (part && event.detail > 0 && hasJustSlidUnder(part, event)) refuseClick(event)
-  else if (event.type === 'click') notePress()
+  else if (event.type === 'click') {
+    notePress()
+    pressed = (event.target as Element).closest('button')?.getBoundingClientRect()
+  }
 }
 
 /** In a field, it is what the user sends or dials. */
@@ -82,6 +91,11 @@ function answerKey({ key }: KeyboardEvent): void {
 
 function answerScroll({ target }: Event): void {
   if ([...things.keys()].some((part) => (target as Node).contains(part))) lookAnew()
+}
+
+/** The user ends the thing: whatever comes in its place can be used at once, but for what lies under the same press. */
+export function expectEnd(thing: string): void {
+  ended.set(thing, isPressing && pressed ? onScreen(pressed) : undefined)
 }
 
 /** The part is keyed by the thing that it names, or it would keep the focus for the next one. */

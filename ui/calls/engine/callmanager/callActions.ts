@@ -3,6 +3,7 @@ import type { DetachedToastAction } from '#host/types/callStack.ts'
 import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 import { transferAttendedComplete } from '#ui/session/requests/callRequests.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -25,6 +26,7 @@ export function hangupCallSession(session: CallSession): void {
     commit('conferencing/SET_SELECTED_CONFERENCE', null)
     commit('conferencing/CLEAR_EXISTING_CONFERENCE_PARTICIPANTS')
   }
+  expectEnd(session.id)
   // Whoever has hung up isn't heard any more, however long the PBX takes.
   sip_session?.closeMicrophone()
   if (session.supervisedTransfer) {
