@@ -43,10 +43,11 @@ export function setupAssistant(settings: Settings, folder: string): void {
     if (running?.file === file) return
     await stop()
     try {
-      const history = new ChatHistory(join(folder, file))
+      const openHistory = () => new ChatHistory(join(folder, file))
+      openHistory().close()
       const { Protocol } = await import('#host/services/assistant/protocol.ts')
       Object.assign(chats, { contacts, userId: file.replace(/\.db$/, '') })
-      const protocol = new Protocol(getMcpServerName(), { history, chats, askPage })
+      const protocol = new Protocol(getMcpServerName(), { openHistory, chats, askPage })
       const server = new AssistantServer(protocol, () => (isAuthEnabled ? token.verify : undefined))
       await server.start()
       running = { server, file }

@@ -1,4 +1,4 @@
-// Reads the signed-in user's chats for an assistant. The file is opened for each question: it may be set aside at any time.
+// Reads the signed-in user's chats for an assistant. It is opened for each question: the file may be set aside at any time.
 import { DatabaseSync, type SQLInputValue } from 'node:sqlite'
 import { readRows } from '#host/services/database/values.ts'
 
@@ -52,12 +52,15 @@ const FIRST = '0'
 const LAST = '9'.repeat(19)
 
 export class ChatHistory {
-  readonly #path: string
+  readonly #database: DatabaseSync
 
   /** Fails where the file can't be opened. */
   constructor(path: string) {
-    this.#path = path
-    this.#read('SELECT 1')
+    this.#database = new DatabaseSync(path, { readOnly: true })
+  }
+
+  close(): void {
+    this.#database.close()
   }
 
   listSessions(type: string, limit = 200): SessionRow[] {
@@ -69,8 +72,13 @@ export class ChatHistory {
     return this.#read(sessionsWhere("type = 'chat' AND remote = ?", ''), userId)
   }
 
+  /** Whoever knows the id has no use for its figures. */
   findSessionById(id: string): SessionRow | undefined {
-    return this.#read<SessionRow>(sessionsWhere('id = ?', ''), id)[0]
+    return this.#read<SessionRow>(
+      `SELECT id, type, group_name, remote, participant_count, 0 AS message_count, NULL AS last_message_time
+       FROM sessions WHERE id = ?`,
+      id,
+    )[0]
   }
 
   findSessionsByGroupName(name: string): SessionRow[] {
@@ -105,13 +113,8 @@ export class ChatHistory {
   }
 
   #read<Row>(sql: string, ...values: SQLInputValue[]): Row[] {
-    const database = new DatabaseSync(this.#path, { readOnly: true })
-    try {
-      const statement = database.prepare(sql)
-      const toRow = readRows(statement)
-      return (statement.all(...values) as unknown as Parameters<typeof toRow>[0][]).map(toRow) as Row[]
-    } finally {
-      database.close()
-    }
+    const statement = this.#database.prepare(sql)
+    const toRow = readRows(statement)
+    return (statement.all(...values) as unknown as Parameters<typeof toRow>[0][]).map(toRow) as Row[]
   }
 }

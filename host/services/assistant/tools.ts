@@ -13,7 +13,7 @@ import {
 import type { McpContacts } from '#host/types/assistant.ts'
 
 export interface Sources {
-  history: ChatHistory
+  openHistory: () => ChatHistory
   chats: ChatContext
   /** Has the main window's page answer. */
   askPage: (tool: string, params: Record<string, unknown>) => Promise<string>
@@ -29,6 +29,23 @@ interface Tool<Shape extends z.ZodRawShape = z.ZodRawShape> {
 /** Ties the handler's arguments to the schema. */
 const tool = <Shape extends z.ZodRawShape>(made: Tool<Shape>): Tool => made as unknown as Tool
 
+interface ChatTool<Shape extends z.ZodRawShape> extends Omit<Tool<Shape>, 'handler'> {
+  answer: (params: z.infer<z.ZodObject<Shape>>, history: ChatHistory, chats: ChatContext) => string
+}
+
+const chatTool = <Shape extends z.ZodRawShape>({ answer, ...made }: ChatTool<Shape>): Tool =>
+  tool<Shape>({
+    ...made,
+    handler(params, { openHistory, chats }) {
+      const history = openHistory()
+      try {
+        return answer(params, history, chats)
+      } finally {
+        history.close()
+      }
+    },
+  })
+
 const day = z.string()
 const time = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/)
 const atMost = (most: number, usual: number) => z.number().min(1).max(most).default(usual)
@@ -36,7 +53,7 @@ const atMost = (most: number, usual: number) => z.number().min(1).max(most).defa
 const countIn = (text: SessionRow) =>
   `${text.message_count} messages${text.last_message_time ? ` | Last: ${formatWhen(text.last_message_time)}` : ''}`
 
-const listConversations = tool({
+const listConversations = chatTool({
   name: 'list_conversations',
   description:
     'Lists all chat conversations of the user, one-to-one and group, with their message counts, last activity and ids. ' +
@@ -47,7 +64,7 @@ const listConversations = tool({
       .default('all')
       .describe('Only one-to-one chats, only groups, or all'),
   },
-  handler({ type }, { history, chats: { contacts } }) {
+  answer({ type }, history, { contacts }) {
     const sessions = history.listSessions(type)
     if (sessions.length === 0) return 'No conversations found.'
     const chats = sessions.filter((session) => session.type === 'chat').length
@@ -85,7 +102,7 @@ function describeMatch(session: SessionRow, contacts: McpContacts): string {
   return `- ${buildSessionLabel(session, contacts)} — ${details.join(', ')} (id: ${id})`
 }
 
-const getConversationMessages = tool({
+const getConversationMessages = chatTool({
   name: 'get_conversation_messages',
   description:
     "Reads the messages of one conversation, found by a contact's name or extension, by a group's name, or by its conversation_id. " +
@@ -109,7 +126,7 @@ const getConversationMessages = tool({
       'How many messages at the most: 100 if not given, 500 if you ask for more',
     ),
   },
-  handler({ conversation_id: id, name = '', from_date, to_date, limit }, { history, chats }) {
+  answer({ conversation_id: id, name = '', from_date, to_date, limit }, history, chats) {
     const { contacts } = chats
     let matches: SessionRow[]
     if (id) {
@@ -137,7 +154,7 @@ const getConversationMessages = tool({
   },
 })
 
-const getMessagesByDate = tool({
+const getMessagesByDate = chatTool({
   name: 'get_messages_by_date',
   description:
     'Reads all messages of one date, grouped by conversation, with their times and senders. Made for summaries of a day.',
@@ -146,7 +163,7 @@ const getMessagesByDate = tool({
     from_time: time.optional().describe('From this time of the day on, such as "09:00"; 00:00 if not given'),
     to_time: time.optional().describe('Up to this time of the day, such as "17:30"; 23:59 if not given'),
   },
-  handler({ date, from_time, to_time }, { history, chats }) {
+  answer({ date, from_time, to_time }, history, chats) {
     const { from, to, label } = parseDateRange(date, from_time, to_time)
     const found = history.getMessagesByDateRange(dateToNs(from), dateToNs(to))
     if (found.length === 0) return `No messages found for ${label}.`
