@@ -8,14 +8,15 @@ import { engine } from '#ui/state/engines/engines.ts'
 
 const CLICK_TO_DIAL_PROTOCOL = 'web+varnok://'
 
-function stripSsoParamsFromQuery(query: LocationQuery): LocationQuery {
-  return Object.fromEntries(Object.entries(query).filter(([key]) => !SSO_URL_PARAMS.includes(key)))
-}
+const TAKEN_UP_ONCE = [...SSO_URL_PARAMS, 'clickToDialNumber']
+
+const without = (query: LocationQuery, parameters: readonly string[]): LocationQuery =>
+  Object.fromEntries(Object.entries(query).filter(([key]) => !parameters.includes(key)))
 
 /** The address without what a single sign-on left in it: neither the log nor a return address may hold its token. */
 export function buildPathWithoutSsoParams(path: string, query: LocationQuery): string {
   const parameters = new URLSearchParams()
-  for (const [key, values] of Object.entries(stripSsoParamsFromQuery(query)))
+  for (const [key, values] of Object.entries(without(query, SSO_URL_PARAMS)))
     for (const value of [values].flat()) if (value !== null) parameters.append(key, value)
   return parameters.size ? `${path}?${parameters.toString()}` : path
 }
@@ -41,6 +42,6 @@ export async function handleSsoAndClickToDial(
   }
   // The router would write them into the address again.
   const isTakenUp = isSignIn || store.getters.isUserAuthenticated
-  if (!isTakenUp || !SSO_URL_PARAMS.some((key) => key in to.query)) return undefined
-  return { path: to.path, query: stripSsoParamsFromQuery(to.query), replace: true }
+  if (!isTakenUp || !TAKEN_UP_ONCE.some((key) => key in to.query)) return undefined
+  return { path: to.path, query: without(to.query, TAKEN_UP_ONCE), replace: true }
 }

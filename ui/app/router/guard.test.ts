@@ -104,9 +104,9 @@ test('a screen of another edition leaves the user where he is', async () => {
   )
 })
 
-test('a number in the address waits in the dial pad', async () => {
+test('a number in the address waits in the dial pad, and comes but once', async () => {
   signIn()
-  await open('/voice?clickToDialNumber=web%2Bvarnok://%2B4144555')
+  expect(await open('/voice?clickToDialNumber=web%2Bvarnok://%2B4144555')).toBe('/voice/call-history/all')
   const { clickToDialNumber, isClickToDialConfirmed } = store.state
   expect([clickToDialNumber, isClickToDialConfirmed]).toEqual(['+4144555', false])
 })
