@@ -1,6 +1,8 @@
 // The main areas of the window, in the order of the navigation bar.
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
+import { meetingTrouble } from '#ui/meetings/engine/trouble.ts'
+import { showMeetingInvitations } from '#ui/shell/unread/meetingInvitations.ts'
 import { showMissedCalls } from '#ui/shell/unread/missedCalls.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { hasRoute, openRoute } from '#ui/state/routes/navigation.ts'
@@ -18,6 +20,10 @@ export interface Tab {
   open: () => unknown
   /** What a click on the badge does, where that isn't opening the tab. */
   openBadge?: () => unknown
+  /** What the badge counts, where that isn't messages. */
+  countedAs?: MessageKey
+  /** Why the area can't be used just now; empty while it can. */
+  trouble?: () => string
   /** Moves into the More menu where the bar is crowded. */
   overflows?: true
 }
@@ -41,6 +47,7 @@ export const tabs: readonly Tab[] = [
     icon: () => (isPhoneDnd() ? 'phone-off' : 'phone'),
     open: openVoice,
     openBadge: showMissedCalls,
+    countedAs: 'notifications.missed-calls',
   },
   {
     tab: NavigationTab.CHAT,
@@ -61,6 +68,16 @@ export const tabs: readonly Tab[] = [
     icon: 'smartphone',
     isShown: () => store.getters['sms/isSMSEnabled'],
     open: () => engine('sms').selectSmsTab(),
+    overflows: true,
+  },
+  {
+    tab: NavigationTab.MEETING,
+    label: 'navigation.meeting',
+    icon: 'video',
+    open: () => openRoute({ name: RouteNames.MEETING_CREATE }),
+    openBadge: showMeetingInvitations,
+    countedAs: 'notifications.meeting-invite',
+    trouble: meetingTrouble,
     overflows: true,
   },
 ]

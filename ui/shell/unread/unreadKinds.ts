@@ -1,6 +1,7 @@
 // Everything that can wait for the user. Tab, title, favicon, tray and user menu all read this table, so they agree.
 import type { TrayMenuInfo } from '#host/types/tray.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
+import { meetingInvitations } from '#ui/shell/unread/meetingInvitations.ts'
 import { missedCalls } from '#ui/shell/unread/missedCalls.ts'
 import { newVoicemails } from '#ui/shell/unread/newVoicemails.ts'
 import { unreadChats } from '#ui/shell/unread/unreadChats.ts'
@@ -36,6 +37,7 @@ export const unreadKinds: readonly UnreadKind[] = [
   unreadSms,
   missedCalls,
   newVoicemails,
+  meetingInvitations,
 ]
 
 const sum = (of: (kind: UnreadKind) => number): number =>
