@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { areAtRest, hear, hearNothing, soon } from '#e2e/calls/listening.ts'
 import { leaveVoiceScreen, Phone } from '#e2e/calls/phone.ts'
-import { button, stateIs } from '#e2e/calls/screen.ts'
+import { aimAt, button, stateIs } from '#e2e/calls/screen.ts'
 import { test } from '#e2e/journey.ts'
 import { userIdOf } from '#sandbox/company/company.ts'
 import { troubledNumbers } from '#sandbox/company/outsiders.ts'
@@ -199,8 +199,19 @@ test('the cards of the floating window act on the calls of the desktop program',
 
   calls.ring(nora.email)
   // By keyboard: a click so soon after the last call may be meant for that.
-  await stack.getByRole('button', { name: 'Answer', exact: true }).press('Enter')
+  const answer = stack.getByRole('button', { name: 'Answer', exact: true })
+  await answer.press('Enter')
   await soon(() => calls.of(nora.email)[0]?.state).toBe(CallState.CONNECTED)
+  const other = calls.ring(nora.email, { from: '102' })
+  await answer.press('Enter')
+  await soon(() => calls.of(nora.email)[0]?.isHolding).toBe(true)
+  const cards = stack.locator('.call-card')
+  const hangUpOther = await aimAt(cards.first().getByRole('button', { name: 'Hang up' }))
+  other.hangUp()
+  await soon(() => cards.count()).toBe(1)
+  await hangUpOther()
+  await stack.getByRole('button', { name: 'Resume' }).press('Enter')
+  await soon(() => calls.of(nora.email).map(({ isHolding }) => isHolding)).toEqual([false])
   await nora.desktop.click('tray', 'Quit')
   await soon(() => calls.of(nora.email)).toEqual([])
 })

@@ -38,6 +38,15 @@ export async function call(page: Page, number: string): Promise<void> {
   await command(page, 'Hold').waitFor()
 }
 
+/** Remembers where the button is, and presses there whatever has come in its place. */
+export async function aimAt(target: Locator): Promise<() => Promise<void>> {
+  const { x, y } = await target.evaluate((button) => {
+    const { left, top, width, height } = button.getBoundingClientRect()
+    return { x: left + width / 2, y: top + height / 2 }
+  })
+  return () => target.page().mouse.click(x, y)
+}
+
 /** Drops a text, as another program may. */
 export async function drop(target: Locator, text: string): Promise<void> {
   const dataTransfer = await target.evaluateHandle((_, dropped) => {

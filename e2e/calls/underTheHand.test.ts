@@ -1,18 +1,12 @@
 // What a press or a key does that was on its way when the calls changed by themselves.
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { soon } from '#e2e/calls/listening.ts'
-import { button, command, drawer, numberField, ready } from '#e2e/calls/screen.ts'
+import { aimAt, button, command, drawer, numberField, ready } from '#e2e/calls/screen.ts'
 import { test } from '#e2e/journey.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 
 const row = (page: Page, name: string) => page.locator('.active-call', { hasText: name })
-
-/** Remembers where the button is, and presses there whatever has come in its place. */
-async function aimAt(target: Locator): Promise<() => Promise<void>> {
-  const { x, y, width, height } = (await target.boundingBox())!
-  return () => target.page().mouse.click(x + width / 2, y + height / 2)
-}
 
 test('a press that was meant for one call does nothing to another', async ({ stage }) => {
   const { calls } = stage.sandbox.control
