@@ -71,7 +71,8 @@ export function unmuteCallSession(session: CallSession): void {
 }
 
 /** Connects the caller with the consulted party; the user is out of it. */
-export function completeAttendedTransfer(uid: string): void {
+export function completeAttendedTransfer({ id, call: { uid } }: CallSession): void {
+  expectEnd(id)
   transferAttendedComplete(uid)
   commit('callmanager/SET_SUPERVISED_UI', { uid, isSupervised: false })
 }
@@ -91,7 +92,7 @@ export const callActions: Readonly<Record<DetachedToastAction, (session: CallSes
   mute: muteCallSession,
   unmute: unmuteCallSession,
   'cancel-transfer': ({ call }) => cancelAttendedTransfer(call.uid),
-  'complete-transfer': ({ call }) => completeAttendedTransfer(call.uid),
+  'complete-transfer': completeAttendedTransfer,
 }
 
 /** For a button in another window, whose call may have ended meanwhile. */

@@ -2,6 +2,7 @@
 import { unholdCallSession } from '#ui/calls/engine/callmanager/callActions.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
@@ -19,9 +20,10 @@ export function voicemailNumberOf(extension: string): string {
   return code && extension ? `*${code}${extension}` : ''
 }
 
-export function transferBlind(session: OfCall, number: string): void {
+export function transferBlind(session: CallSession, number: string): void {
   if (!hasUid(session)) return
   const { uid } = session.call
+  expectEnd(session.id)
   emitter.emit('transfer-blind', uid, number)
   void dispatch('callmanager/setBlindTransferUI', { uid, isBlindTransfer: true })
 }
