@@ -1,5 +1,5 @@
 // `session`: what all pages share: the cache, their permissions and their downloads; and the partitions beside that.
-import type { Cookies, Session, WebRequest } from 'electron'
+import type { ClearStorageDataOptions, Cookies, Session, WebRequest } from 'electron'
 import { EventEmitter } from 'node:events'
 import { browser } from '#electron-local/chromium/process.ts'
 import { fromLocal } from '#electron-local/schemes.ts'
@@ -7,13 +7,18 @@ import { fromLocal } from '#electron-local/schemes.ts'
 type PermissionHandler = Parameters<Session['setPermissionRequestHandler']>[0]
 let permissionHandler: PermissionHandler = null
 
-class LocalSession extends EventEmitter implements Pick<Session, 'clearCache'> {
+class LocalSession extends EventEmitter implements Pick<Session, 'clearCache' | 'clearStorageData'> {
   /** Chromium heeds no policy that is added here; the program's own documents come with theirs. */
   readonly webRequest: Pick<WebRequest, 'onHeadersReceived'> = { onHeadersReceived: () => undefined }
 
   async clearCache(): Promise<void> {
     const { session } = await browser().firstPage
     await session.send('Network.clearBrowserCache')
+  }
+
+  async clearStorageData({ storages = [] }: ClearStorageDataOptions): Promise<void> {
+    if (String(storages) !== 'cookies') throw new Error('Only cookies can be cleared here')
+    await browser().session.send('Storage.clearCookies')
   }
 
   setPermissionRequestHandler(handler: PermissionHandler): void {
@@ -25,11 +30,14 @@ class LocalSession extends EventEmitter implements Pick<Session, 'clearCache'> {
   setDevicePermissionHandler(): void {}
 }
 
-/** Has cookies and storage of its own. Chromium keeps them in memory, so they end with the program. */
-class Partition implements Pick<Session, 'setPermissionCheckHandler' | 'setPermissionRequestHandler'> {
-  readonly id = browser()
+const newContext = () =>
+  browser()
     .session.send('Target.createBrowserContext')
     .then(({ browserContextId }) => browserContextId)
+
+/** Has cookies and storage of its own. Chromium keeps them in memory, so they end with the program. */
+class Partition implements Pick<Session, 'setPermissionCheckHandler' | 'setPermissionRequestHandler'> {
+  id = newContext()
 
   readonly cookies: Pick<Cookies, 'set' | 'flushStore'> = {
     set: async ({ url, name = '', value = '', path, secure, sameSite }) => {
@@ -38,6 +46,12 @@ class Partition implements Pick<Session, 'setPermissionCheckHandler' | 'setPermi
       await browser().session.send('Storage.setCookies', { browserContextId: await this.id, cookies })
     },
     flushStore: () => Promise.resolve(),
+  }
+
+  async clearStorageData(): Promise<void> {
+    const browserContextId = await this.id
+    this.id = newContext()
+    await browser().session.send('Target.disposeBrowserContext', { browserContextId })
   }
 
   /** Its pages are granted nothing, and Chromium asks the user. */

@@ -30,7 +30,10 @@ export default {
   },
   async 'saved-account'(stage) {
     // The one with the longest name.
-    const { page } = await stage.desktop('maria.jose')
+    const { page } = await stage.program()
+    const { email, password } = stage.account('maria.jose')
+    await page.getByText('Save this account').click()
+    await submit(page, email, password)
     await signOut(page)
     await page.locator('.account-details').waitFor()
     return page

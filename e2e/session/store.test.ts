@@ -47,7 +47,7 @@ test('whoever signs in next starts afresh', async () => {
   const { page } = program
   const [nora, next] = sandbox.accounts
   await signOut(page)
-  await page.getByText('Sign in with another account').click()
+  await page.locator('#email-input').waitFor()
   expect(path()).toBe('/login')
   // As a lost link leaves it: the page of the one who was there.
   await page.evaluate(() => {

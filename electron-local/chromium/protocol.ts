@@ -97,10 +97,12 @@ export interface Commands {
     exceptionDetails?: { text: string }
   }
   'Runtime.runIfWaitingForDebugger'(): void
+  'Storage.clearCookies'(): void
   'Storage.setCookies'(params: { browserContextId?: string; cookies: Cookie[] }): void
   'Target.activateTarget'(params: { targetId: string }): void
   'Target.closeTarget'(params: { targetId: string }): void
   'Target.createBrowserContext'(): { browserContextId: string }
+  'Target.disposeBrowserContext'(params: { browserContextId: string }): void
   'Target.createTarget'(params: { url: string; newWindow?: boolean; browserContextId?: string }): {
     targetId: string
   }

@@ -66,6 +66,7 @@ export const notices = every<keyof HostNotices>()(
   'focusMainWindow',
   'toggleMaximize',
   'closeChildWindows',
+  'forgetSignOns',
   'setLanguage',
   'setLaunchOnStartup',
   'notifyAuthStateChanged',

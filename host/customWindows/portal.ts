@@ -1,6 +1,7 @@
 // The PBX's self-care portal in a window of ours, signed in as the user. Its pages come from elsewhere: they have no way
 // to the host, no permissions, and a storage of their own.
 import { BrowserWindow, screen, session, type WebContents } from 'electron'
+import { once } from 'node:events'
 import * as z from 'zod'
 import { openExternalSafe } from '#host/main/externalLinks.ts'
 import { focusWindow } from '#host/main/focusWindow.ts'
@@ -28,6 +29,9 @@ const originOf = (url: string) => URL.parse(url)?.origin
 class OscViewManager {
   #window: BrowserWindow | undefined
   #closings = 0
+  /** A portal that is left may still store something. */
+  #closed: Promise<unknown> = Promise.resolve()
+  #forgotten: Promise<unknown> = Promise.resolve()
 
   /** The cookies first, so that the portal's first request carries them. */
   async open(options: OscWindowOptions): Promise<void> {
@@ -37,6 +41,7 @@ class OscViewManager {
     if (!URL.canParse(url) || originOf(oscUrl) !== originOf(url))
       throw new Error('The portal is opened only on the PBX, and over https')
     const closings = this.#closings
+    await this.#forgotten
     await preparePartition(url, cookies)
     // The user may have signed out meanwhile.
     if (closings === this.#closings) this.openWindow(options)
@@ -82,8 +87,18 @@ class OscViewManager {
 
   closeWindow(): void {
     this.#closings++
-    if (!this.#window?.isDestroyed()) this.#window?.close()
+    const window = this.#window
     this.#window = undefined
+    if (!window || window.isDestroyed()) return
+    this.#closed = once(window, 'closed')
+    window.close()
+  }
+
+  /** The next user finds nothing that the portal has stored for this one. */
+  forgetUser(): Promise<unknown> {
+    this.closeWindow()
+    this.#forgotten = this.#closed.then(() => session.fromPartition(PARTITION).clearStorageData())
+    return this.#forgotten
   }
 }
 

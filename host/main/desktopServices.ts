@@ -1,5 +1,5 @@
 // Answers the pages' small requests about the program, its main window and the desktop.
-import { systemPreferences } from 'electron'
+import { session, systemPreferences } from 'electron'
 import * as z from 'zod'
 import { oscViewManager } from '#host/customWindows/portal.ts'
 import { trayManager } from '#host/customWindows/tray/tray.ts'
@@ -35,6 +35,14 @@ export function registerDesktopServices(settings: Settings, qelmServer: string |
   handle('closeChildWindows', { from: ['main'], args: [z.boolean().optional()] }, () => {
     oscViewManager.closeWindow()
     closeAllChildWindows()
+  })
+  handle('forgetSignOns', { from: ['main'], args: [] }, async () => {
+    closeAllChildWindows()
+    await Promise.all([
+      oscViewManager.forgetUser(),
+      // The program's own storage lies there, too.
+      session.defaultSession.clearStorageData({ storages: ['cookies'] }),
+    ])
   })
 
   handle('setLanguage', { from: ['main'], args: [z.string()] }, ([language]) => {

@@ -84,6 +84,8 @@ export interface AppNotices {
   /** Maximises the main window, or restores it. */
   toggleMaximize(): void
   closeChildWindows(closedOnUserIntent?: boolean): void
+  /** Ends what would let the next person in as this user: at identity providers, at CRMs and in the portal. */
+  forgetSignOns(): void
   setLanguage(language: string): void
   setLaunchOnStartup(enabled: boolean): void
   /** True once the user and the facts of the PBX are known. */

@@ -12,6 +12,7 @@ const GlobalKey = {
   LANGUAGE: 'settings-lang',
   DEVICE_IDENTIFIER: 'settings-device-identifier',
   CUSTOM_HOST: 'custom-host',
+  CONFIRMED_SERVERS: 'confirmed-servers',
 } as const
 
 /** The user's id follows each of these. They outlive a sign-out: the same user finds them again. */
@@ -143,6 +144,15 @@ export class SettingsStorageService {
 
   static setDeviceIdentifier(deviceId: string): void {
     localStorage.setItem(GlobalKey.DEVICE_IDENTIFIER, deviceId)
+  }
+
+  /** Whether somebody here has confirmed that the server is that of the e-mail domain. */
+  static isServerConfirmed(domain: string, host: string): boolean {
+    return parseRecord(localStorage.getItem(GlobalKey.CONFIRMED_SERVERS))?.[`${domain} ${host}`] === true
+  }
+
+  static confirmServer(domain: string, host: string): void {
+    writeField(GlobalKey.CONFIRMED_SERVERS, `${domain} ${host}`, true)
   }
 
   /** The server that was last typed into the sign-in form, or that the installation came with. */

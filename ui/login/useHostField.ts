@@ -42,10 +42,7 @@ export function useHostField() {
 
   function hostOf(account: UserAccount | null): string {
     if (account?.host) return account.host
-    const { customHost } = store.state.socket
-    const hasSavedAccounts = loginActor.getSnapshot().context.savedAccounts.length > 0
-    const stored = hasSavedAccounts ? SettingsStorageService.getCustomHost() : ''
-    return customHost || stored || getDefaultHostname()
+    return store.state.socket.customHost || SettingsStorageService.getCustomHost() || getDefaultHostname()
   }
 
   /** What somebody types: pasted addresses become bare hosts. */

@@ -9,6 +9,8 @@ export interface ConnectionCandidate {
   url: string
   /** A host that was given, or the e-mail's own domain. */
   isDirectFallback: boolean
+  /** Outside the e-mail's domain: whoever answers for the network's name server may have made it up. */
+  isForeign: boolean
 }
 
 /** The host to use when none is known. */
@@ -58,13 +60,15 @@ export async function resolveHosts(host: string, email: string): Promise<Connect
   const records = await resolveSrvWithTimeout(domain)
   if (records.length > 0)
     logger.cvproxy.info('[SRV] Records returned', { domain, count: records.length, records })
-  return [...records.map(({ name }) => toCandidate(name, false)), toCandidate(domain, true)]
+  const isForeign = (name: string) => !`.${name.toLowerCase()}`.endsWith(`.${domain}`)
+  return [...records.map(({ name }) => toCandidate(name, false, isForeign(name))), toCandidate(domain, true)]
 }
 
-const toCandidate = (host: string, isDirectFallback: boolean): ConnectionCandidate => ({
+const toCandidate = (host: string, isDirectFallback: boolean, isForeign = false): ConnectionCandidate => ({
   host,
   url: buildWsUrl(host),
   isDirectFallback,
+  isForeign,
 })
 
 /** No answer in time counts like none at all: the domain itself is tried then. */

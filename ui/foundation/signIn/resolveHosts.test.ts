@@ -9,7 +9,7 @@ afterEach(() => vi.useRealTimers())
 
 const hosts = async (host: string, email: string) =>
   (await resolveHosts(host, email)).map(
-    ({ host, isDirectFallback }) => `${host}${isDirectFallback ? '!' : ''}`,
+    ({ host, isDirectFallback, isForeign }) => `${host}${isDirectFallback ? '!' : ''}${isForeign ? '?' : ''}`,
   )
 
 test('a given server is the only one', async () => {
@@ -25,6 +25,18 @@ test('the servers that the domain names come first, then the domain itself', asy
     'larkfield.test!',
   ])
   expect(await hosts('', 'nora')).toEqual([])
+})
+
+test('a server outside the domain is told from those within', async () => {
+  const names = ['PBX.Larkfield.test', 'larkfield.test.thief.test', 'notlarkfield.test', 'larkfield.test']
+  resolveSrv.mockResolvedValueOnce(names.map((name) => ({ name })))
+  expect(await hosts('', 'nora@larkfield.test')).toEqual([
+    'PBX.Larkfield.test',
+    'larkfield.test.thief.test?',
+    'notlarkfield.test?',
+    'larkfield.test',
+    'larkfield.test!',
+  ])
 })
 
 test('without an answer the domain alone is tried', async () => {

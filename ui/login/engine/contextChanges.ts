@@ -18,7 +18,7 @@ export const initialContext: LoginContext = {
   userAccount: null,
   savedAccounts: [],
   loginMethod: LoginModes.PASSWORD,
-  saveAccount: true,
+  saveAccount: false,
   editionsOnlyAuth: false,
   authInitiatedFromEditionSelect: false,
   errorMessage: '',
@@ -147,12 +147,14 @@ export function changeAuthType(
 }
 
 /** Whoever signs out is offered again only if the account is saved. */
-export function signOut({ userAccount, savedAccounts }: LoginContext): Changes {
+export function signOut({ userAccount, savedAccounts, loginMethod }: LoginContext): Changes {
   const withoutPin = ({ agent, ...account }: UserAccount): UserAccount => ({
     ...account,
     ...(agent && { agent: { number: agent.number } }),
   })
   const saved = savedAccounts.map(withoutPin)
   const account = saved.find(({ id }) => id === userAccount?.id) ?? getLastUsedAccount(saved)
-  return { ...attemptEnds, savedAccounts: saved, ...selectAccount(account) }
+  // The next person here mostly signs in the same way.
+  const method = account ? {} : { loginMethod }
+  return { ...attemptEnds, savedAccounts: saved, ...selectAccount(account), ...method }
 }

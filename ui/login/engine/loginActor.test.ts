@@ -53,6 +53,7 @@ beforeEach(() => {
 test('storage holds the accounts and no secret, and neither does the most verbose log', async () => {
   localStorage.setItem('log-verbose', 'true')
   const page = await load()
+  page.send({ type: 'ACCOUNT.TOGGLE_SAVE' })
   page.send({ type: 'ACCOUNT.SAVE', account: nora })
   page.send(submit)
   page.send({ type: 'ERROR', message: 'an old error' })
@@ -120,6 +121,7 @@ test('a record of another version is dropped, one that is no record is left', as
 
 test.each(['"renamedSince"', '{'])('a tab whose state is %s starts, with its accounts', async (stored) => {
   const first = await load()
+  first.send({ type: 'ACCOUNT.TOGGLE_SAVE' })
   first.send({ type: 'ACCOUNT.SAVE', account: nora })
   sessionStorage.setItem('login-machine-state', stored)
   const page = await load()

@@ -46,6 +46,7 @@ let actor: ReturnType<typeof createActor<typeof loginMachine>>
 beforeEach(() => {
   answer.mockReset()
   actor = createActor(loginMachine).start()
+  actor.send({ type: 'ACCOUNT.TOGGLE_SAVE' })
 })
 const reach = (state: LoginState) => waitFor(actor, (snapshot) => snapshot.matches(state))
 

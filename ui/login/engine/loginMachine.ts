@@ -278,6 +278,7 @@ export const loginMachine = login.createMachine({
     'LEGACY.MIGRATE': {
       actions: assign(({ event }) => ({
         savedAccounts: event.accounts,
+        saveAccount: event.accounts.length > 0,
         ...selectAccount(event.selectedAccount ?? getLastUsedAccount(event.accounts)),
       })),
     },

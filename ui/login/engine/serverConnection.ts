@@ -1,6 +1,8 @@
 // Finds a server that answers: tries the candidates in order, and says which one is being tried.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { extractSrvHost, resolveHosts, type ConnectionCandidate } from '#ui/foundation/signIn/hosts.ts'
@@ -23,6 +25,8 @@ export async function connectToServer(
   const candidates = await resolveHosts(serverIp, email)
   for (const [index, candidate] of candidates.entries()) {
     if (!isWanted()) return false
+    if (candidate.isForeign && !(await isKnown(candidate, extractSrvHost(email)))) continue
+    if (!isWanted()) return false
     report(describeAttempt(candidate, index, candidates.length))
     if (await connect(candidate)) {
       report(null)
@@ -36,6 +40,19 @@ export async function connectToServer(
   commit('socket/SET_SRV_EXTRACTED_HOST', extractSrvHost(email))
   await dispatch('socket/setSocketState', SocketState.DISCONNECTED)
   return false
+}
+
+/** It would get the password, so the user has to know it. The answer holds for everybody who signs in here. */
+async function isKnown({ host }: ConnectionCandidate, domain: string): Promise<boolean> {
+  if (SettingsStorageService.isServerConfirmed(domain, host)) return true
+  const isConfirmed = await useConfirmDialog().confirm({
+    title: t('login.foreign-server'),
+    description: t('login.foreign-server-question', { domain, host }),
+    confirmLabel: t('login.login'),
+    confirmVariant: 'warning',
+  })
+  if (isConfirmed) SettingsStorageService.confirmServer(domain, host)
+  return isConfirmed
 }
 
 function describeAttempt({ isDirectFallback }: ConnectionCandidate, index: number, total: number) {

@@ -147,6 +147,7 @@ test('the saved account has the password that the user chose, not the administra
   Object.assign(desktopAPI!, { setAccountData })
   // With its edition known, the account needs no second request.
   const account = draftAccount({ id: 'nora', email: nora.email, edition: 1 })
+  loginActor.send({ type: 'ACCOUNT.TOGGLE_SAVE' })
   loginActor.send({ type: 'ACCOUNT.SAVE', account })
   await askedForFirstPassword()
   loginActor.send({ type: 'FIRST_TIME_LOGIN.SUBMIT', newPassword: 'chosen' })

@@ -24,6 +24,7 @@ export function logout(): void {
     () => desktopAPI?.closeFeedbackWindow(),
     () => desktopAPI?.closePresenceWindow(),
     () => desktopAPI?.closeChildWindows(),
+    () => desktopAPI?.forgetSignOns(),
     () => engine('updates').stopQelmUpdatePolling(),
     agentLogout,
     () => TokenStorageService.removeAll(),
