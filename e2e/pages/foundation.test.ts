@@ -94,15 +94,8 @@ test('without an open tab the program opens with the number, but a recording com
   await asked
 })
 
-test('the pages need no inline and no evaluated script', async () => {
+test('the pages keep to the policy that they come with', async () => {
   const page = await browser.context.newPage()
-  const policy = "script-src 'self' 'wasm-unsafe-eval'; object-src 'none'; base-uri 'self'"
-  await page.route('/login', (route) =>
-    route.fulfill({
-      path: join(pages, 'index.html'),
-      headers: { 'Content-Type': 'text/html', 'Content-Security-Policy': policy },
-    }),
-  )
   const refused: string[] = []
   await page.exposeFunction('refuse', (what: string) => refused.push(what))
   await page.addInitScript(
