@@ -1,0 +1,83 @@
+// Scheduling, changing and reading up on meetings in the running program.
+import { expect } from 'vitest'
+import { press } from '#e2e/chat/steps.ts'
+import { test } from '#e2e/journey.ts'
+import { fillDate, fillMeeting, meetingRows, openMeetings, pickColleague } from '#e2e/meetings/steps.ts'
+
+test.beforeEach(({ stage }) => stage.sandbox.control.chat.startWith({ chats: 1, messages: 1 }))
+
+test('a series reaches a colleague whole, one occurrence moves, and an edit outlives other screens', async ({
+  stage,
+}) => {
+  const { meetings } = stage.sandbox.control
+  meetings.startWithNothing()
+  const [{ page }, tomasz] = await stage.clients('nora', 'tomasz')
+  await openMeetings(tomasz.page, 'list')
+  await openMeetings(page, 'schedule')
+
+  await fillMeeting(page, 'Plans', ['Mar 03, 2031', '03:00 PM'])
+  await pickColleague(page, 'Tomasz Wiśniewski')
+  await press(page, 'Options: Tomasz Wiśniewski')
+  await page.getByRole('menuitem', { name: 'Make co-organizer' }).click()
+  await page.getByLabel('External participant').fill('ann@shop.test')
+  await press(page, 'Add')
+  await page.getByRole('checkbox', { name: 'Recurring' }).click()
+  await press(page, 'Edit')
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('combobox', { name: 'Recurrence' }).click()
+  await page.getByRole('option', { name: 'Week' }).click()
+  await press(dialog, 'Wed')
+  await press(dialog, 'Mon')
+  await dialog.getByRole('radio', { name: 'By' }).click()
+  await fillDate(dialog.getByRole('combobox', { name: 'By' }), 'Mar 17, 2031')
+  await dialog.getByText('Every week on Wed, Mon, until Mar 17, 2031').waitFor()
+  await press(dialog, 'Save')
+  await press(page, 'Schedule')
+  await page.getByText('The meeting was scheduled.').waitFor()
+
+  await openMeetings(page, 'list')
+  // From Monday the 3rd to Monday the 17th.
+  for (const { page: of } of [{ page }, tomasz])
+    await expect.poll(() => meetingRows(of, 'Plans').count()).toBe(5)
+
+  await meetingRows(page, 'Plans').nth(1).click()
+  await press(page, 'Edit')
+  await press(page.getByRole('dialog'), 'Only this occurrence')
+  await openMeetings(page, 'list')
+  await meetingRows(page, 'Plans').nth(2).click()
+  await openMeetings(page, 'schedule')
+  await fillDate(page.getByRole('combobox', { name: 'Time' }), '04:30 PM')
+  await press(page, 'Save')
+  await page.getByText('The meeting was changed.').waitFor()
+  await openMeetings(page, 'list')
+  const moved = [false, true, false, false, false]
+  for (const { page: of } of [{ page }, tomasz])
+    await expect
+      .poll(async () =>
+        (await meetingRows(of, 'Plans').allTextContents()).map((text) => text.includes('4:30')),
+      )
+      .toEqual(moved)
+  const stored = meetings.stored.filter(({ recurring_meeting_id }) => recurring_meeting_id)
+  expect(stored.map(({ participants }) => participants.map(({ role }) => role))).toEqual(
+    moved.map(() => [20, 15, 10]),
+  )
+})
+
+test('each past meeting shows its own chat, though another was opened while the line was slow', async ({
+  stage,
+}) => {
+  const { page } = await stage.client('nora')
+  await openMeetings(page, 'list')
+  await press(page, 'Previous')
+  await meetingRows(page, 'Sensor calibration').first().click()
+  await press(page, 'Chat history')
+  await meetingRows(page, 'Price list').first().click()
+  await press(page, 'Chat history')
+  const messages = page.locator('.chat-records article')
+  await expect.poll(() => messages.allTextContents()).toHaveLength(3)
+  await meetingRows(page, 'Sensor calibration').first().click()
+  await press(page, 'Chat history')
+  await page.getByText('Oliver Whitcombe').last().waitFor()
+  await press(messages.filter({ hasText: 'Station 12' }), 'Open: Station 12')
+  await page.locator('.chat-records img').first().waitFor()
+})

@@ -1,0 +1,42 @@
+// The ways through the meetings tab that journeys, pictures and benchmarks share.
+import type { Locator, Page } from 'playwright-core'
+
+export const meetingRows = (page: Page, name?: string): Locator =>
+  page.locator('.meeting-list .list-row', name ? { hasText: name } : {})
+
+/** By its address, as a link within the page leads there. */
+export async function openMeetings(
+  page: Page,
+  screen: 'list' | 'schedule' | 'create-meeting' | 'join',
+): Promise<void> {
+  await page.evaluate((path) => {
+    history.pushState({}, '', path)
+    dispatchEvent(new PopStateEvent('popstate', { state: {} }))
+  }, `/meeting/${screen}`)
+  await page.locator(`.section-strip a.active[href$="/${screen}"]`).waitFor()
+}
+
+export async function fillDate(field: Locator, text: string): Promise<void> {
+  await field.fill(text)
+  await field.press('Enter')
+}
+
+/** @param start as "Mar 03, 2031" and "03:00 PM" */
+export async function fillMeeting(
+  page: Page,
+  name: string,
+  start: [day: string, time: string],
+): Promise<void> {
+  await page.getByLabel('Subject').fill(name)
+  await fillDate(page.getByRole('combobox', { name: 'Start' }), start[0])
+  await fillDate(page.getByRole('combobox', { name: 'Time' }), start[1])
+}
+
+/** Alone in the list: rows change places as people come and go. */
+export async function pickColleague(page: Page, name: string): Promise<void> {
+  const directory = page.locator('.directory-sidebar')
+  await directory.getByRole('searchbox').fill(name)
+  await directory.locator('.directory-list-item').nth(1).waitFor({ state: 'detached' })
+  await directory.getByRole('checkbox', { name }).click()
+  await directory.getByRole('searchbox').fill('')
+}
