@@ -1,5 +1,10 @@
 // How tests hold meetings as colleagues do, and trouble the meeting server's links.
-import { MeetingParticipantRole, MeetingStatus, type NewMeetingRecord } from '#ui/meetings/meetings.wire.ts'
+import {
+  MeetingParticipantRole,
+  MeetingStatus,
+  type MeetingChanges,
+  type NewMeetingRecord,
+} from '#ui/meetings/meetings.wire.ts'
 import type { StoredMeeting } from '../meetings/meetings.ts'
 import { writeTime } from '../meetings/times.ts'
 import type { Pbx } from '../pbx.ts'
@@ -39,6 +44,12 @@ export class MeetingControl {
     })
     meetings.tell(meeting, 'createEvent', { id: meeting.id })
     return meeting
+  }
+
+  /** Everybody in it hears of it. */
+  change(meeting: StoredMeeting, payload: MeetingChanges): void {
+    this.#pbx.meetings.change(meeting.id, payload)
+    this.#pbx.meetings.tell(meeting, 'updateEvent', { id: meeting.id, number: meeting.number, payload })
   }
 
   /** The organizer begins it, and everybody in it is called. */

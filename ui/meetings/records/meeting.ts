@@ -17,33 +17,48 @@ export interface Meeting extends MeetingRecord {
 
 const MINUTE = 60_000
 
-/** The instant that a text like "2026-03-05 14:30:00" names in UTC. */
-export function instantOf(utcText: string): Date {
-  const [year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0] = utcText.split(/\D+/).map(Number)
-  return new Date(Date.UTC(year, month - 1, day, hour, minute, second))
-}
+/** The instant that a text like "2026-03-05 14:30:00" names in UTC; long past for any other text. */
+export const instantOf = (utcText: string): Date =>
+  new Date(Date.parse(`${utcText.slice(0, 19).replace(' ', 'T')}Z`) || 0)
 
 /** The other way round. */
 export const toUtcText = (instant: Date): string => instant.toISOString().slice(0, 19).replace('T', ' ')
 
-export const localeDate = ({ utc_date_time }: Pick<MeetingRecord, 'utc_date_time'>): Date =>
-  instantOf(utc_date_time)
+type Timed = Pick<MeetingRecord, 'utc_date_time'>
 
-export const endOf = (meeting: Pick<MeetingRecord, 'utc_date_time' | 'duration'>): Date =>
-  new Date(localeDate(meeting).getTime() + meeting.duration * MINUTE)
+/** In milliseconds, by record: those of thousands are asked for whenever one changes, which gets a new record. */
+const starts = new WeakMap<Timed, number>()
+
+function startTimeOf(meeting: Timed): number {
+  const known = starts.get(meeting)
+  if (known !== undefined) return known
+  const start = instantOf(meeting.utc_date_time).getTime()
+  starts.set(meeting, start)
+  return start
+}
+
+export const localeDate = (meeting: Timed): Date => new Date(startTimeOf(meeting))
+
+const endTimeOf = (meeting: Timed & Pick<MeetingRecord, 'duration'>) =>
+  startTimeOf(meeting) + meeting.duration * MINUTE
+
+export const endOf = (meeting: Parameters<typeof endTimeOf>[0]): Date => new Date(endTimeOf(meeting))
 
 /** A meeting that runs is never over, whatever was planned; one that nobody started is when its time has gone. */
 export const isOver = (meeting: Meeting, now: number): boolean =>
   meeting.status === MeetingStatus.ENDED ||
-  (meeting.status === MeetingStatus.NOT_STARTED && endOf(meeting).getTime() < now)
+  (meeting.status === MeetingStatus.NOT_STARTED && endTimeOf(meeting) < now)
 
 const isRunning = ({ status }: Meeting): boolean => status === MeetingStatus.STARTED
+
+/** As they are coded: thousands are sorted at every change. */
+const compareTexts = (a: string, b: string): number => (a === b ? 0 : a < b ? -1 : 1)
 
 /** The running ones first, then by their start. */
 export const compareMeetings = (a: Meeting, b: Meeting): number =>
   Number(isRunning(b)) - Number(isRunning(a)) ||
-  a.utc_date_time.localeCompare(b.utc_date_time) ||
-  a.id.localeCompare(b.id)
+  compareTexts(a.utc_date_time, b.utc_date_time) ||
+  compareTexts(a.id, b.id)
 
 /** The whole series, which no list shows: its occurrences stand for it. */
 export const isSeries = ({ recurrence, recurring_meeting_id }: MeetingRecord): boolean =>

@@ -16,6 +16,7 @@ import { SocketState } from '#ui/state/session/socket.ts'
 import { store } from '#ui/state/store.ts'
 
 const ANSWER_MS = 30_000
+const EVENTS_MS = 50
 
 // Apart from each other, so that thousands of clients don't come back at the same moment.
 const pingInterval = 20_000
