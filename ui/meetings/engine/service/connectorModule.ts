@@ -190,11 +190,22 @@ function failWaiting(): void {
   for (const { request, fail } of waiting) fail(new MeetingRequestError(request.action))
 }
 
+let events: MeetingEvent[] = []
+
+/** Those that come close together are told in one go, or each would have the lists drawn anew. */
+function tellEvents(): void {
+  const told = events
+  events = []
+  for (const event of told) emitter.emit<EventName>(event.action, event)
+}
+
 function take(message: MeetingReply | MeetingEvent): void {
   if (isEvent(message)) {
-    emitter.emit<EventName>(message.action, message)
+    if (events.push(message) === 1) setTimeout(tellEvents, EVENTS_MS)
     return
   }
+  // An answer may know of them.
+  tellEvents()
   const { action, id, action_id, filter, payload } = message
   const answered = waiting.find(
     ({ request }) =>

@@ -60,7 +60,7 @@ export function createListFilter(
   ].join('&')
 }
 
-async function ask(filter: string): Promise<MeetingRecord[]> {
+export async function ask(filter: string): Promise<MeetingRecord[]> {
   const { data } = await ConnectorModule.request('list', { filter })
   return data ?? []
 }

@@ -1,19 +1,20 @@
 // Makes meetings from the forms of the meetings tab, and changes them.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
 import { noteChanges, noteGonePerson, noteNewPeople, noteRoles } from '#ui/meetings/engine/service/changes.ts'
-import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
+import { ask, createListFilter, fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
 import { startMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import type { MeetingEdit } from '#ui/meetings/engine/meetingState.ts'
 import {
+  MeetingListType,
   MeetingParticipantRole,
   MeetingType,
   type MeetingParticipantRecord,
   type NewMeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
-import { isExternalParticipant, isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { instantOf, isExternalParticipant, isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { toDateText } from '#ui/meetings/records/recurrence.ts'
 import {
   changesOf,
@@ -28,10 +29,46 @@ import { commit, store } from '#ui/state/store.ts'
 
 const tenant = () => Number(store.state.corvaneInfo?.tenant_code || 1)
 
-/** Lists it, and gives its record. */
+/**
+ * What the server was last asked to create without an answer, and the meetings that were known by then. It may have done
+ * so all the same, and the next try must not do it twice.
+ */
+let unanswered: { request: string; known: ReadonlySet<string> } | null = null
+
+async function findCreated(payload: NewMeetingRecord): Promise<Meeting | undefined> {
+  const request = JSON.stringify(payload)
+  if (unanswered?.request !== request) {
+    unanswered = { request, known: new Set(store.state.meeting.meetings.keys()) }
+    return undefined
+  }
+  const { known } = unanswered
+  const date_from = instantOf(payload.utc_date_time)
+  const listed = await ask(createListFilter(MeetingListType.UPCOMING, { date_from }))
+  return listed.find(
+    (one) =>
+      !known.has(one.id) &&
+      one.host_extension === store.state.currentUser.extension &&
+      one.name === payload.name &&
+      // The first occurrence may begin later than the series.
+      (payload.recurrence
+        ? one.recurrence === payload.recurrence
+        : one.utc_date_time === payload.utc_date_time),
+  )
+}
+
+/** Lists it, and gives its record: for a series that was found again, one of its occurrences. */
 async function create(payload: NewMeetingRecord): Promise<Meeting> {
-  const record = await ConnectorModule.request('create', { payload })
-  if (isSeries(record)) await fetchListRecurring(record.id)
+  let record = await findCreated(payload)
+  try {
+    record ??= await ConnectorModule.request('create', { payload })
+    unanswered = null
+  } catch (error) {
+    if (error instanceof MeetingRequestError && error.refusal) unanswered = null
+    throw error
+  }
+  const seriesId = record.recurring_meeting_id ?? (isSeries(record) && record.id)
+  // It is created: what can't be listed now comes with the next login.
+  if (seriesId) await fetchListRecurring(seriesId).catch(() => undefined)
   else commit('meeting/STORE_MEETINGS', [{ ...record, isComplete: true }])
   return record
 }
@@ -167,7 +204,7 @@ function formSteps({ id, meeting, form: before }: MeetingEdit, form: ScheduledMe
   const send = async () => {
     const tag = isMoved ? { action_id: 'updateRecurringMeeting' } : {}
     await ConnectorModule.request('update', { ...tag, id, payload })
-    await noteChanges(id, payload)
+    await noteChanges(id, payload).catch(() => undefined)
   }
   return [{ send, stored: { form } }]
 }

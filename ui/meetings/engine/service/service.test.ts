@@ -114,6 +114,17 @@ test('when the server goes as one saves, the form stays and the next try sends t
   expect(control.stored.filter(({ name }) => name === 'Budget')).toHaveLength(before + 1)
 })
 
+test('a meeting that was created though its answer got lost is not created again', async () => {
+  fillForm({ name: 'Fair', date: '2031-06-03', time: '10:00', isRecurring: true })
+  server.faults.add({ kind: 'cut', frame: 'create', times: 1 })
+  expect(await scheduleMeeting()).toBe(false)
+  const created = control.stored.length
+  await ready()
+  expect(await scheduleMeeting()).toBe(true)
+  expect(control.stored).toHaveLength(created)
+  expect(listed().filter(({ name }) => name === 'Fair').length).toBeGreaterThan(9)
+})
+
 test('an edit that the server takes in part is reported once, and its rest is sent at the next try', async () => {
   const budget = listed().find(({ name }) => name === 'Budget')!
   editMeeting(budget)
