@@ -16,6 +16,7 @@ export const meeting = {
   ends: {
     rest: 'link',
     // Another server gives them than the one whose link is lost.
+    wasLoggedIn: 'user',
     meetings: 'user',
     scheduledFetched: 'user',
     previousFetched: 'user',

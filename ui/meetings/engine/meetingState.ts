@@ -33,6 +33,8 @@ export const meetingState = () => ({
   connectionError: false,
   /** The server has refused the login. */
   authorizationError: false,
+  /** The server has let the user in once: what it gave stays while the link is lost. */
+  wasLoggedIn: false,
   calendarURI: '',
   multipleOrganizersEnabled: false,
   chatHistoryEnabled: false,
