@@ -88,6 +88,15 @@ test('after the user has ended one thing the next obeys at once, but not the sam
   expect(pressed).toEqual(['a', 'b'])
 })
 
+test('a thing that the user could not end, as by a refused transfer, is guarded like any other', async () => {
+  await show('a', 'b')
+  expectEnd('a')
+  vi.advanceTimersByTime(20_000)
+  await show('b')
+  click(0)
+  expect(pressed).toEqual([])
+})
+
 test('the rest of a number goes to no other thing, before a pause', () => {
   const thing = ref<string | undefined>('a')
   const keys = useSettledKeys(() => thing.value)

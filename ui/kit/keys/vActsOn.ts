@@ -19,8 +19,11 @@ const things = new Map<Element, string>()
 let looks: { at: number; places: Place[] }[] = []
 let timer: ReturnType<typeof setInterval> | undefined
 
-/** What the user has ended themselves, and the button for it, which may be pressed once too often. */
-const ended = new Map<string, DOMRect | undefined>()
+/** What is still there after so long has not ended, as when a transfer is refused. */
+const END_MS = 5000
+
+/** What the user ends themselves, since when, and the button for it, which may be pressed once too often. */
+const ended = new Map<string, { since: number; button: DOMRect | undefined }>()
 
 /** On the screen, for a window of its own may move as it grows. */
 const onScreen = ({ x, y, width, height }: DOMRect) =>
@@ -56,18 +59,21 @@ function hasJustSlidUnder(part: Element, { clientX, clientY }: MouseEvent): bool
     // A row lies in its list and a card over a page: the smallest is on top.
     const [hit] = places.filter(({ box }) => holds(box, x, y)).toSorted((a, b) => sizeOf(a) - sizeOf(b))
     if (now - at >= LOOK_LASTS_MS || !hit || hit.thing === things.get(part)) return false
-    return !ended.has(hit.thing) || holds(ended.get(hit.thing), x, y)
+    const end = ended.get(hit.thing)
+    return !end || at > end.since + END_MS || holds(end.button, x, y)
   })
 }
 
 let isPressing = false
+/** The button that is being pressed, where it is one. */
 let pressed: DOMRect | undefined
 
 /** Whether what happens now is the doing of the user's press. */
 export const isAskedFor = (): boolean => isPressing
 
-function notePress(): void {
+function notePress(target: EventTarget | null): void {
   isPressing = true
+  pressed = (target as Element).closest('button')?.getBoundingClientRect()
   setTimeout(() => {
     isPressing = false
     if (timer) lookAnew()
@@ -78,15 +84,12 @@ function notePress(): void {
 function answerPress(event: MouseEvent): void {
   const part = event.composedPath().find((node) => things.has(node as Element)) as Element | undefined
   if (part && event.detail > 0 && hasJustSlidUnder(part, event)) refuseClick(event)
-  else if (event.type === 'click') {
-    notePress()
-    pressed = (event.target as Element).closest('button')?.getBoundingClientRect()
-  }
+  else if (event.type === 'click') notePress(event.target)
 }
 
 /** In a field, it is what the user sends or dials. */
-function answerKey({ key }: KeyboardEvent): void {
-  if (key === 'Enter') notePress()
+function answerKey({ key, target }: KeyboardEvent): void {
+  if (key === 'Enter') notePress(target)
 }
 
 function answerScroll({ target }: Event): void {
@@ -95,7 +98,8 @@ function answerScroll({ target }: Event): void {
 
 /** The user ends the thing: whatever comes in its place can be used at once, but for what lies under the same press. */
 export function expectEnd(thing: string): void {
-  ended.set(thing, isPressing && pressed ? onScreen(pressed) : undefined)
+  const button = isPressing && pressed ? onScreen(pressed) : undefined
+  ended.set(thing, { since: performance.now(), button })
 }
 
 /** The part is keyed by the thing that it names, or it would keep the focus for the next one. */

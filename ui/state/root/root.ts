@@ -19,16 +19,23 @@ export const root = {
     ...selectionMutations,
     ...conversationMutations,
 
-    /** Takes back what ends now, here and in every module. */
+    /** Takes back what ends now, here and in every module. What a module lets go may still be asked about. */
     CLEAR_STATE(state: RootState, end: End = 'link'): void {
-      takeBack(state, { ends: rootEnds, start: rootState() }, end)
       const stateOf = (module: string) => (state as unknown as Record<string, unknown>)[module] as never
-      runAll(
-        Object.entries(presentModules()).flatMap(([name, { ends, state: start, release }]) => [
-          () => end === 'link' && release?.(stateOf(name)),
-          () => takeBack(stateOf(name), { ends, start: start() }, end),
-        ]),
-      )
+      const modules = Object.entries(presentModules())
+      runAll([
+        ...modules.map(
+          ([name, { release }]) =>
+            () =>
+              end === 'link' && release?.(stateOf(name)),
+        ),
+        () => takeBack(state, { ends: rootEnds, start: rootState() }, end),
+        ...modules.map(
+          ([name, { ends, state: start }]) =>
+            () =>
+              takeBack(stateOf(name), { ends, start: start() }, end),
+        ),
+      ])
     },
   },
   actions: {

@@ -72,6 +72,15 @@ test('the duration outlasts an update and a clock that is set back; a finished c
   expect([phone.calls, entries(), vi.getTimerCount()]).toEqual([[], [], 0])
 })
 
+test('the duration of a call on a desk phone is what it has lasted since the answer, whatever changes in it', async () => {
+  callManager.startCall(record('a'))
+  await phone.wait(5000)
+  callManager.connectCall(record('a', { state: CONNECTED }))
+  await phone.wait(65_000)
+  callManager.updateCall(record('a', { state: CONNECTED, connectedNum: '103' }))
+  expect(phone.call('a').call.formattedCallTime).toBe('0:01:05')
+})
+
 test('a call in wrap-up stays the one that is shown until the next is connected', () => {
   callManager.startCall(record('a'))
   callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
@@ -198,6 +207,19 @@ test('after a lost link a wrap-up can be finished, and a call goes on with its t
   commit('CLEAR_STATE', 'user')
   callManager.loadCalls([record('b')])
   expect(entries()).toEqual([['b', '0:00:00', null]])
+})
+
+test('a queue call that ends while the link is lost comes back for its wrap-up, where the queue has one', async () => {
+  commit('SET_QUEUES', [{ name: 'Support', number: '600', feedback_form_enabled: true }])
+  for (const queue of ['Support', 'Orders'])
+    callManager.startCall(record(queue, { state: CONNECTED, agent: { queue } as never }))
+  await phone.wait(5000)
+  commit('CLEAR_STATE')
+  await phone.wait(60_000)
+  callManager.loadCalls([])
+  expect(phone.calls).toMatchObject([
+    { wrapup: true, call: { uid: 'Support', formattedCallTime: '0:00:05' } },
+  ])
 })
 
 test('the wrap-up is no talk time', async () => {

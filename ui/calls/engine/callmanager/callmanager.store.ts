@@ -15,10 +15,17 @@ import {
 } from '#ui/calls/engine/callmanager/state.ts'
 import { transferStatusOf, type TransferCallStatus } from '#ui/calls/engine/callmanager/transferTarget.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { commits, type StoreModule } from '#ui/state/operations.ts'
+import { store } from '#ui/state/store.ts'
 
 const only = commits<typeof sessionMutations>()
+
+function hasWrapUp({ call }: CallSession): boolean {
+  const queue = store.getters.getQueueByName(call.agent?.queue ?? '')
+  return !!(queue?.feedback_form_enabled || queue?.queue_dispositions?.length)
+}
 
 export const callmanager = {
   namespaced: true,
@@ -28,6 +35,8 @@ export const callmanager = {
     for (const session of state.callSessions) {
       letGo(session)
       session.end()
+      // Its end may never be reported: one that the PBX doesn't list again waits for its outcome.
+      if (session.incall && hasWrapUp(session)) session.call.state = CallState.WRAP_UP
     }
     // More than one reconnect may fail before the PBX lists its calls.
     if (shouldReconnect()) state.interruptedCalls.push(...state.callSessions)

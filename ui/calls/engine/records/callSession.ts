@@ -119,10 +119,12 @@ export class CallSession {
     Object.assign(this, { submitFeedbackForm, selectedDisposition, subjectDraft })
   }
 
+  /** Without a SIP side, as on a desk phone, a call counts from the report that it is connected. */
   replaceCall(call: Call): void {
+    const since = this.incall ? this.call.since : steadyNow()
     this.call.stopTimer()
     this.call = call
-    call.startTimer(this.sip_session?.startTime ?? steadyNow())
+    call.startTimer(this.sip_session?.startTime ?? since)
   }
 
   /** The call may go on, on another phone. */
