@@ -1,9 +1,9 @@
 // When the voice screen shows a call in place of its section, and which. The root's `activeTab` is null meanwhile.
 import { computed, onMounted, onScopeDispose, onUnmounted, watch } from 'vue'
+import { mayShow } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { parkings } from '#ui/calls/engine/callmanager/parkedCalls.ts'
 import type { ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
-import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { holdFocus, holdScreen, isScreenHeld, isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { isAskedFor } from '#ui/kit/keys/vActsOn.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
@@ -26,10 +26,6 @@ const selectedSession = () => store.getters['callmanager/getCallSessionByUid'](s
 const isCallSelected = () => !!(selectedCall.value.extension || selectedCall.value.callId)
 
 export const isCallViewShown = computed(() => isCallSelected() && store.getters.activeTab === null)
-
-/** No other call takes the screen from a wrap-up, and none that only rings from what else the user is filling in. */
-export const mayShow = ({ ringing }: CallSession): boolean =>
-  !selectedSession()?.wrapup && !(ringing && isScreenHeld())
 
 export function selectCall({ uid, crmCallId, cdr_uid }: Call, extension: string): void {
   const selection = { extension, userId: '', callId: uid, crmCallId, callCdrUid: cdr_uid }

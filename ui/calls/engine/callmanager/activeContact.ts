@@ -2,6 +2,16 @@
 import type { SessionContext } from '#ui/calls/engine/callmanager/sessionMutations.ts'
 import { findCallSessionByUid, type ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
+import { store } from '#ui/state/store.ts'
+
+/** No other call takes the screen from a wrap-up, and none that only rings from what else the user is filling in. */
+export function mayShow({ ringing }: CallSession): boolean {
+  const { callmanager } = store.state
+  const shown = findCallSessionByUid(callmanager, callmanager.activeCallContactData?.callId ?? '')
+  return !shown?.wrapup && !(ringing && isScreenHeld())
+}
 
 export function contactDataOf({ connectedNum, connectedName, uid, crmCallId }: Call): ActiveCallContactData {
   return { extension: connectedNum, userId: connectedName, callId: uid, crmCallId }

@@ -1,5 +1,9 @@
 // The PBX's side of the calls: they start, are connected and finish, on whichever phone.
-import { contactDataOf, saveActiveCallContactData } from '#ui/calls/engine/callmanager/activeContact.ts'
+import {
+  contactDataOf,
+  mayShow,
+  saveActiveCallContactData,
+} from '#ui/calls/engine/callmanager/activeContact.ts'
 import { clearCallContact, resolveCallContact } from '#ui/calls/engine/callmanager/callerNames.ts'
 import {
   extensionShowing,
@@ -13,7 +17,6 @@ import { Call } from '#ui/calls/engine/records/call.ts'
 import { CallSession, isCvproxyCallCounterpart } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
-import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -49,9 +52,7 @@ export const proxyCallActions = {
     const session = findCallSessionByUid(state, call.uid)
     if (!session) return
     listInConversations(session)
-    const shown = findCallSessionByUid(state, state.activeCallContactData?.callId ?? '')
-    if (!shown?.wrapup && !(session.ringing && isScreenHeld()))
-      saveActiveCallContactData(context, contactDataOf(call))
+    if (mayShow(session)) saveActiveCallContactData(context, contactDataOf(call))
     headsetIntegration.announceCall(call)
     if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
     // One that was answered before its record came is connecting until the PBX reports that, too.

@@ -1,6 +1,7 @@
 // What the buttons of a headset do. It knows a call by the other party's number.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { store } from '#ui/state/store.ts'
@@ -39,7 +40,8 @@ function answer(press: ButtonPress): void {
 
 function hangupCall(session: CallSession | undefined): void {
   if (!session) return
-  const { call, sip_session, ringing } = session
+  const { id, call, sip_session, ringing } = session
+  expectEnd(id)
   sip_session?.closeMicrophone()
   if (call.uid) emitter.emit('call-hangup', call.uid)
   if (!call.uid || ringing) sip_session?.terminate()

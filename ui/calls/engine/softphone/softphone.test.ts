@@ -108,11 +108,15 @@ test.each([
   expect(phone.toasts).toEqual(toasts)
 })
 
-test('while a call dials only an emergency call passes, and the other comes up on hold', () => {
+test('while a call dials only an emergency call passes, and the other comes up on hold', async () => {
   const first = phone.dial('a', '555')
   softphone.inviteSIP({ number: '556' })
+  const caller = phone.ring('b')
+  callManager.answerCallSession(phone.call('b'))
+  await phone.wait()
+  expect(caller.session.accept).not.toHaveBeenCalled()
   softphone.inviteSIP({ number: '911' })
-  expect(phone.calls.map(({ number }) => number)).toEqual(['911', '555'])
+  expect(phone.calls.map(({ number }) => number)).toEqual(['911', '102', '555'])
   first.establish()
   expect(holds(first)).toEqual([undefined, true])
 })
