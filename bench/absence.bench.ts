@@ -14,6 +14,8 @@ const FRAME_MS = 1000 / 60
 /** Until the program has stored what it was told, and rests. */
 const SETTLING_MS = 5000
 const PATIENCE_MS = 180_000
+/** Nobody writes two texts faster. */
+const WRITING_MS = 700
 
 /** Milliseconds from each Enter until its text is handed to the socket. */
 const watchSocket = (page: Page) =>
@@ -106,7 +108,10 @@ async function figures(stage: Stage, edition: Edition, name: string): Promise<Fi
   await openChat(page, `Group ${CHATS}`)
   await sleep(SETTLING_MS)
   const sent = await watchSocket(page)
-  for (let text = 0; text < TEXTS; text++) await write(page, sent, `Text ${text}`)
+  for (let text = 0; text < TEXTS; text++) {
+    await write(page, sent, `Text ${text}`)
+    await sleep(WRITING_MS)
+  }
   const frames = (await sent.jsonValue()).map((ms) => ms / FRAME_MS)
   await edition.close()
   assert.equal(frames.length, TEXTS)
