@@ -10,7 +10,7 @@ import { openChat, openChatTab } from '#e2e/chat/steps.ts'
 import type { Stage } from '#e2e/stage.ts'
 
 const TEXTS = Number(process.env.CHAT_TEXTS ?? 1000)
-const TEXTS_BETWEEN_HALTS = 100
+const TEXTS_BETWEEN_HALTS = Math.min(100, TEXTS)
 const HISTORY = Number(process.env.CHAT_MESSAGES ?? MESSAGES)
 const GROUPS = ['Alpha', 'Beta']
 /** A silent link is noticed after two probes, and the program then waits longer after each failure. */
@@ -140,7 +140,7 @@ async function halt(stage: Stage, desks: readonly Desk[]): Promise<Faults> {
   return faults
 }
 
-const PEOPLE = { Laptop: 'nora', Desktop: 'nora', Tomasz: 'tomasz', Amara: 'amara' }
+const PEOPLE = { Amara: 'amara', Tomasz: 'tomasz', Laptop: 'nora', Desktop: 'nora' }
 
 async function sitDown(stage: Stage, name: string, mailbox: string): Promise<Desk> {
   const client = await (name === 'Desktop' ? stage.desktop(mailbox) : stage.client(mailbox))
@@ -155,9 +155,8 @@ async function sitDown(stage: Stage, name: string, mailbox: string): Promise<Des
 export default function measure(): Promise<Figure[]> {
   return inLargeCompany(async (stage) => {
     for (const group of GROUPS) stage.sandbox.control.chat.group('nora', group, 'tomasz', 'amara')
-    const desks = await Promise.all(
-      Object.entries(PEOPLE).map(([name, mailbox]) => sitDown(stage, name, mailbox)),
-    )
+    const desks: Desk[] = []
+    for (const [name, mailbox] of Object.entries(PEOPLE)) desks.push(await sitDown(stage, name, mailbox))
     const all: Faults = { lost: [], doubled: [], disordered: [], miscounted: [] }
     const written = () => desks.reduce((sum, desk) => sum + desk.written.length, 0)
     while (written() < TEXTS) {

@@ -109,6 +109,8 @@ test('a group that got lost is told and not made again, and one that was made is
   await desk.signIn()
   await quiet()
   expect([groups(), told.mock.calls]).toEqual([['Made'], [['The group could not be created.']]])
+  const form = desk.page.useGroupChatStore(desk.page.pinia)
+  expect(form).toMatchObject({ groupChatName: 'Lost', selectedGroupParticipants: [{ user_id: tomasz }] })
 })
 
 test('a sign-out forgets what was never sent', async () => {
