@@ -141,10 +141,17 @@ test('an agent works a queue call and wraps it up, whatever comes in between', a
   const subject = page.getByRole('textbox', { name: 'Subject' })
   await button(page, 'Edit').click()
   await subject.fill('Half a')
+  const next = control.calls.ring(email, { from: '102' })
+  const nextCall = page.locator('.active-call', { hasText: 'Tomasz' })
+  await nextCall.waitFor()
   control.disconnect(email)
   await page.locator('.home').waitFor({ state: 'detached' })
   await stateIs(page, 'Call ended')
   expect([await subject.inputValue(), await note.inputValue()]).toEqual(['Half a', 'Call after lunch'])
+  // Who rings meanwhile isn't turned away.
+  await nextCall.waitFor()
+  next.hangUp()
+  await nextCall.waitFor({ state: 'detached' })
   const { wrapUps } = control.calls
   wrapUps.isRefusing = true
   await save.click()

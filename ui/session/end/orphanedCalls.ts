@@ -16,7 +16,7 @@ let orphanedCallsToReconcile: RememberedCall[] = []
 
 /**
  * Only where a reconnect follows: after a sign-out there is nobody to clean up for. Those of an earlier link stay, since
- * more than one reconnect may fail before the PBX lists its calls.
+ * more than one reconnect may fail before the PBX lists its calls. A caller who still rings has lost nothing.
  */
 export function rememberCalls(): void {
   if (!shouldReconnect()) {
@@ -24,7 +24,7 @@ export function rememberCalls(): void {
     return
   }
   const cutOff = engine('callManager')
-    .callSessions.filter(({ sip_session }) => sip_session)
+    .callSessions.filter(({ sip_session, ringing }) => sip_session && !ringing)
     .map(({ call, sip_id }) => ({ cdr_uid: call.cdr_uid, sip_call_id: sip_id, uid: call.uid }))
   orphanedCallsToReconcile.push(...cutOff)
 }

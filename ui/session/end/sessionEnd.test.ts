@@ -200,6 +200,7 @@ test('nobody watches over a link whose session has ended', async () => {
 test('calls that were cut off with the link are hung up once after the next sign-in; those of a queue stay for their wrap-up', async () => {
   await applyAuthResponse(reply)
   callSessions.push(heldCall('a'), heldCall('b'), heldCall('gone', { cdr_uid: '' }), onDeskPhone('c'))
+  callSessions.push(heldCall('ringing', { state: CallState.RINGING }))
   fakeProxy.socket.close(1006)
   await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
   expect(softphone.forceTeardown).toHaveBeenCalled()
@@ -216,6 +217,7 @@ test('calls that were cut off with the link are hung up once after the next sign
     { uid: 'b2', cdr_uid: 'new', sip_call_id: 'sip-b', agent: { queue: 'Support' } },
     { uid: 'c', cdr_uid: 'cdr-c' },
     { uid: 'other', cdr_uid: '' },
+    { uid: 'ringing', cdr_uid: 'cdr-ringing' },
   ]
   for (let reports = 0; reports < 2; reports++)
     CvproxyManager.handleResponse(JSON.stringify({ action: 'calls', calls: listed }))

@@ -220,6 +220,9 @@ test('a queue call that ends while the link is lost comes back for its wrap-up, 
   expect(phone.calls).toMatchObject([
     { wrapup: true, call: { uid: 'Support', formattedCallTime: '0:00:05' } },
   ])
+  commit('CLEAR_STATE')
+  callManager.loadCalls([record('anew', { cdr_uid: 'cdr-Support' })])
+  expect(phone.calls).toHaveLength(1)
 })
 
 test('the wrap-up is no talk time', async () => {

@@ -43,7 +43,10 @@ export const sessionMutations = {
       } else state.callSessions.push(new CallSession(call, null, {}, confid))
     }
     for (const former of interrupted) {
-      const session = byUid(state, former.call.uid)
+      const { uid, cdr_uid } = former.call
+      // The PBX may list the same call under another id.
+      const session =
+        byUid(state, uid) ?? state.callSessions.find(({ call }) => cdr_uid && call.cdr_uid === cdr_uid)
       if (session) session.continueFrom(former)
       else if (former.wrapup) state.callSessions.push(former)
     }

@@ -129,9 +129,13 @@ export class SipAgent {
   /** Ends the calls and closes the connection, at once and without un-REGISTER. Nothing is reported from here on. */
   async stop(): Promise<void> {
     this.#registerer.stateChange.removeListener(this.#reportState)
-    for (const session of this.sessions) session.dispose()
+    const ringing = this.sessions.filter(({ isRinging }) => isRinging)
+    for (const session of this.sessions) if (!ringing.includes(session)) session.dispose()
     this.#isStopped = true
-    await this.#userAgent.stop()
+    const stopped = this.#userAgent.stop()
+    // Without a connection by now, or their refusal would turn callers away who still ring on the user's other phones.
+    for (const session of ringing) session.dispose()
+    await stopped
     // For its timers.
     void this.#registerer.dispose()
   }
