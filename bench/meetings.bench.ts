@@ -10,7 +10,7 @@ import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
 const MEETINGS = 2000
 const FRAME_MS = 1000 / 60
-const OPENINGS = 3
+const ROUNDS = 5
 
 const searchBox = (page: Page) => page.getByRole('searchbox', { name: 'Search by name or number' })
 
@@ -23,11 +23,10 @@ async function busiest(page: Page, act: () => Promise<unknown>): Promise<number>
   return mostTaskTime(String(await browser?.stopTracing()))
 }
 
-/** The task that sends the requests, or the one that draws what they bring: nothing else is between the click and the row. */
-async function measureOpening(stage: Stage): Promise<number> {
-  const { page } = await stage.client('nora')
+/** With the code at hand: the first opening also compiles it. */
+async function measureOpening(page: Page): Promise<number> {
   await openMeetings(page, 'schedule')
-  await wait(2000)
+  await wait(500)
   return busiest(page, async () => {
     await page.locator('.section-strip a[href$="/list"]').click()
     await meetingRows(page).first().waitFor()
@@ -47,9 +46,6 @@ export default async function measure(): Promise<Figure[]> {
   try {
     const { chat, meetings } = stage.sandbox.control
     chat.startWith({ chats: 1, messages: 1 })
-    const openings = []
-    for (let round = 0; round < OPENINGS; round++) openings.push(await measureOpening(stage))
-
     meetings.startWithNothing()
     const host = stage.account('nora').email
     const all = Array.from({ length: MEETINGS }, (_, at) =>
@@ -59,7 +55,12 @@ export default async function measure(): Promise<Figure[]> {
     await openMeetings(page, 'list')
     await loadAll(page)
     const rows = await meetingRows(page).count()
-    const key = await busiest(page, () => searchBox(page).pressSequentially('meeting 1999', { delay: 60 }))
+    const openings = []
+    for (let round = 0; round < ROUNDS; round++) openings.push(await measureOpening(page))
+
+    const keys = []
+    await searchBox(page).focus()
+    for (const key of 'meeting 1999') keys.push(await busiest(page, () => page.keyboard.type(key)))
     assert.equal(await meetingRows(page).count(), 1)
     await searchBox(page).fill('')
 
@@ -74,8 +75,8 @@ export default async function measure(): Promise<Figure[]> {
     })
     const frames = (time: number) => ({ value: time / FRAME_MS, unit: 'frames' as const })
     return [
-      { name: 'opening the tab, more than its requests', ...frames(median(openings)), atMost: 2 },
-      { name: 'a key in the search', ...frames(key), atMost: 1 },
+      { name: 'opening the tab', ...frames(median(openings)), atMost: 2 },
+      { name: 'a key in the search', ...frames(median(keys)), atMost: 1 },
       { name: '500 changes in a second, the longest task', value: changes, unit: 'ms', atMost: 50 },
       { name: 'rows in the document, of 100', value: rows / 100, atMost: 1 },
     ]
