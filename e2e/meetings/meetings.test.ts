@@ -69,6 +69,8 @@ test('each past meeting shows its own chat, though another was opened while the 
   const { page } = await stage.client('nora')
   await openMeetings(page, 'list')
   await press(page, 'Previous')
+  // The answers come once the other chat is open.
+  stage.sandbox.control.addFault({ kind: 'delay', ms: 1000, frame: 'getChatHistory', times: 1 })
   await meetingRows(page, 'Sensor calibration').first().click()
   await press(page, 'Chat history')
   await meetingRows(page, 'Price list').first().click()
