@@ -9,6 +9,7 @@ import {
   MeetingParticipantRole as Role,
   MeetingStatus,
   MeetingType,
+  type MeetingRecord,
   type MeetingRefusal,
 } from '#ui/meetings/meetings.wire.ts'
 import type { Person } from '../../company/company.ts'
@@ -88,7 +89,7 @@ export function meetings(pbx: Pbx): Service {
     return meeting
   }
 
-  function list(filterText: string, who: Person): { data?: StoredMeeting[] } {
+  function list(filterText: string, who: Person): { data?: MeetingRecord[] } {
     const filter = new URLSearchParams(filterText)
     const [from, to] = [readBound(filter.get('date_from')), readBound(filter.get('date_to'))]
     const isUpcoming = Number(filter.get('list_type')) === MeetingListType.UPCOMING
@@ -100,7 +101,10 @@ export function meetings(pbx: Pbx): Service {
       return isUpcoming ? status === MeetingStatus.NOT_STARTED && start >= now : start < now
     })
     listed.sort((a, b) => a.utc_date_time.localeCompare(b.utc_date_time) * (isUpcoming ? 1 : -1))
-    const data = listed.slice(0, MEETINGS_IN_REPLY)
+    // Only a request for one meeting brings all of it.
+    const data = listed
+      .slice(0, MEETINGS_IN_REPLY)
+      .map(({ description: _description, join_link: _link, ...rest }) => rest)
     return data.length ? { data } : {}
   }
 

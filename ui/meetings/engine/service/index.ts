@@ -2,6 +2,7 @@
 import { SocketState } from '#ui/state/session/socket.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { fetchListScheduledToday, refreshLists } from '#ui/meetings/engine/service/meetingLists.ts'
+import { refreshDetails } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { listenToServer } from '#ui/meetings/engine/service/serverEvents.ts'
 import { MeetingFeature } from '#ui/meetings/meetings.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
@@ -53,6 +54,7 @@ function noteState(socketState: SocketState): void {
   if (socketState === SocketState.DISCONNECTED && before === SocketState.CONNECTING)
     commit('meeting/SET_FIELDS', { connectionError: true })
   if (socketState !== SocketState.AUTHORIZED) return
+  if (store.state.meeting.wasLoggedIn) refreshDetails()
   commit('meeting/SET_FIELDS', { wasLoggedIn: true })
   for (const ask of [fetchCalendarURI, fetchCapabilities]) void ask().catch(() => undefined)
   refreshLists()

@@ -2,7 +2,7 @@
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
 import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
@@ -24,7 +24,12 @@ export async function fetchMeeting(id: string): Promise<Meeting | undefined> {
 async function loadInfo(id: string): Promise<void> {
   try {
     await fetchMeeting(id)
-  } catch {
+  } catch (error) {
+    // It was deleted while the link was lost.
+    if (error instanceof MeetingRequestError && error.refusal?.status === 404) {
+      forgetMeeting(id)
+      return
+    }
     commit('meeting/STORE_MEETINGS', [{ id, infoLoadFailed: true }])
     toast.error(t('meeting.failed-to-load-meeting-info'))
   }
@@ -35,6 +40,7 @@ async function loadParticipants(id: string): Promise<void> {
     const participants = await ConnectorModule.request('listParticipant', { id })
     commit('meeting/STORE_MEETINGS', [{ id, participants, participantsLoadFailed: false }])
   } catch {
+    if (!known(id)) return
     commit('meeting/STORE_MEETINGS', [{ id, participantsLoadFailed: true }])
     toast.error(t('meeting.failed-to-load-participants'))
   }
@@ -51,8 +57,21 @@ export function selectMeeting(id: string): void {
   const meeting = known(id)
   if (!meeting) return
   if (!meeting.isComplete) void loadInfo(id)
-  if (!meeting.participants) void loadParticipants(id)
+  if (!meeting.isComplete || !meeting.participants) void loadParticipants(id)
   if (!meeting.listDID) void loadNumbers(id)
+}
+
+/** After an absence: what is in view is asked for at once, the rest when it is next selected. */
+export function refreshDetails(): void {
+  const { meetings, selectedMeetingId: id } = store.state.meeting
+  const others = [...meetings.values()].filter((meeting) => meeting.isComplete && meeting.id !== id)
+  commit(
+    'meeting/STORE_MEETINGS',
+    others.map((meeting) => ({ id: meeting.id, isComplete: false })),
+  )
+  if (!known(id)) return
+  void loadInfo(id)
+  void loadParticipants(id)
 }
 
 /** Answers the link by which others join, or nothing where the join failed. */
@@ -133,8 +152,9 @@ export async function deleteMeeting(id: string): Promise<boolean> {
 export function forgetMeeting(id: string): void {
   if (store.state.meeting.editedMeeting?.id === id) commit('meeting/RESET_SCHEDULE_FORM')
   commit('meeting/DELETE_MEETING', id)
-  void MeetingMessageSQLiteService.deleteMeetingMessages(id)
-  void MeetingParticipantSQLiteService.deleteMeetingParticipants(id)
+  // Without an open store there is nothing to delete.
+  void MeetingMessageSQLiteService.deleteMeetingMessages(id).catch(() => undefined)
+  void MeetingParticipantSQLiteService.deleteMeetingParticipants(id).catch(() => undefined)
 }
 
 export function acceptInvite(id: string): void {

@@ -9,6 +9,7 @@ import '#ui/meetings/engine/register.ts'
 import { cleanup, initialize } from '#ui/meetings/engine/service/index.ts'
 import { getChatHistory, getParticipantHistory } from '#ui/meetings/engine/service/history.ts'
 import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/engine/service/meetingLists.ts'
+import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import type { Meeting } from '#ui/meetings/records/meeting.ts'
 import { startOf } from '#ui/meetings/records/scheduleForm.ts'
@@ -138,6 +139,26 @@ test('an edit that the server takes in part is reported once, and its rest is se
   expect(told.success).toHaveBeenCalledOnce()
   const stored = control.stored.find(({ id }) => id === budget.id)!
   expect(stored.participants.map(({ extension }) => extension)).toEqual([nora.extension, tomasz.extension])
+})
+
+test('what a colleague changed during an absence shows in the details', async () => {
+  const { id } = listed().find(({ name }) => name === 'Fair')!
+  const description = () => store.state.meeting.meetings.get(id)?.description
+  selectMeeting(id)
+  await expect.poll(description).toBe('')
+  server.isUp = false
+  control.disconnect(nora.email)
+  server.pbx.meetings.change(id, { description: 'Bring the mast.' })
+  server.isUp = true
+  await expect.poll(description, { timeout: 5000 }).toBe('Bring the mast.')
+
+  told.error.mockClear()
+  server.isUp = false
+  control.disconnect(nora.email)
+  server.pbx.meetings.remove(id)
+  server.isUp = true
+  await expect.poll(() => store.getters['meeting/selectedMeeting'], { timeout: 5000 }).toBeUndefined()
+  expect(told.error).not.toHaveBeenCalled()
 })
 
 test('a past chat comes from the server once, and then from the message store', async () => {
