@@ -29,6 +29,16 @@ test('a press that was meant for one call does nothing to another', async ({ sta
     await command(page, 'Hold').waitFor()
   }
 
+  // Nobody who rings closes a form.
+  const transfer = command(page, 'Transfer')
+  await transfer.press('Enter')
+  const caller = calls.ring(email, { from: '102' })
+  await row(page, 'Tomasz').waitFor()
+  expect(await transfer.getAttribute('aria-pressed')).toBe('true')
+  caller.hangUp()
+  await row(page, 'Tomasz').waitFor({ state: 'detached' })
+  await transfer.press('Enter')
+
   for (const place of [page.locator('#in-call-commands'), row(page, 'Tomasz')]) {
     const other = calls.ring(email, { from: '102' })
     await row(page, 'Tomasz').waitFor()

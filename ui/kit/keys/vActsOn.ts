@@ -71,9 +71,9 @@ let pressed: DOMRect | undefined
 /** Whether what happens now is the doing of the user's press. */
 export const isAskedFor = (): boolean => isPressing
 
-function notePress(target: EventTarget | null): void {
+function notePress(button?: Element | null): void {
   isPressing = true
-  pressed = (target as Element).closest('button')?.getBoundingClientRect()
+  pressed = button?.getBoundingClientRect()
   setTimeout(() => {
     isPressing = false
     if (timer) lookAnew()
@@ -84,12 +84,12 @@ function notePress(target: EventTarget | null): void {
 function answerPress(event: MouseEvent): void {
   const part = event.composedPath().find((node) => things.has(node as Element)) as Element | undefined
   if (part && event.detail > 0 && hasJustSlidUnder(part, event)) refuseClick(event)
-  else if (event.type === 'click') notePress(event.target)
+  else if (event.type === 'click') notePress((event.target as Element).closest('button'))
 }
 
 /** In a field, it is what the user sends or dials. */
-function answerKey({ key, target }: KeyboardEvent): void {
-  if (key === 'Enter') notePress(target)
+function answerKey({ key }: KeyboardEvent): void {
+  if (key === 'Enter') notePress()
 }
 
 function answerScroll({ target }: Event): void {
