@@ -85,6 +85,11 @@ export const DatabaseServiceFactory = {
     return held.ready
   },
 
+  /** The file that the sign-in opens. Nothing where the session ends first, or where it can't be opened, as others tell. */
+  whenOpen(): Promise<IDatabaseService | undefined> {
+    return DatabaseServiceFactory.create().catch(() => undefined)
+  },
+
   get(): IDatabaseService {
     if (!held?.backend || !held.isReady) throw new Error('Database not initialzied')
     return held.backend

@@ -40,7 +40,7 @@ export class CallHistoryModule {
 
   /** Asks for what has changed since the last time. Waits for the user's store where it is still being opened. */
   async startSync(): Promise<void> {
-    await DatabaseServiceFactory.create()
+    if (!(await DatabaseServiceFactory.whenOpen())) return
     const lastFetch = await this.#storage.getTimestamp()
     if (this.#isOver() || !store.getters['callhistory/enabled']) return
     this.#synchronizer.sync(lastFetch)

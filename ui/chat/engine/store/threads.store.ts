@@ -142,7 +142,8 @@ export const threads = {
 
     /** Takes the total and each thread's count from the local store. */
     async loadThreadTotalUnreadCount({ state, commit }: Context): Promise<void> {
-      const db = await DatabaseServiceFactory.create()
+      const db = await DatabaseServiceFactory.whenOpen()
+      if (!db) return
       const stored = await db.getAll().catch(() => [])
       if (DatabaseServiceFactory.dbName !== db.dbName) return
       const counts = new Map(stored.map(({ id, unread }) => [id, unread]))
