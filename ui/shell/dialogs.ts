@@ -51,6 +51,10 @@ export const dialogs: Record<string, AppDialog> = {
     isWanted: () => useModalsStore().selectedCallerId,
     load: () => import('#ui/calls/callerId/OneTimeCallerIdDialog.vue'),
   },
+  OrganizeMeetingModal: {
+    isWanted: () => useModalsStore().organizeMeetingModalData.participants,
+    load: () => import('#ui/meetings/organize/OrganizeMeetingModal.vue'),
+  },
   SelectSmsDestinationModal: {
     isWanted: () => useModalsStore().smsDestinationModalOpen,
     load: () => import('#ui/sms/dialogs/SelectSmsDestinationModal.vue'),

@@ -57,7 +57,14 @@ interface ModalsState {
   smsDestinationModalOpen: boolean
   smsDestinationModalData: { contact?: SmsContact; destinationNumber?: string }
   smsSharedDIDModalData: { contacts?: Contact[]; sharedNumber?: string }
-  organizeMeetingModalData: { participants?: Contact[]; chatSessionId?: string; chatSessionName?: string }
+  /** Open while there are `participants`, and be it none of them because a guest is asked alone. */
+  organizeMeetingModalData: {
+    participants?: Contact[]
+    guest?: { email: string; name: string }
+    /** The chat that gets the link. */
+    chatSessionId?: string | undefined
+    chatSessionName?: string | undefined
+  }
   threadListModalData: ThreadListModalData
   dialpadModalOpen: boolean
   /** Which group of a table's columns is explained. */

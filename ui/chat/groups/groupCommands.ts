@@ -2,10 +2,12 @@
 import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { confirmDeletion } from '#ui/chat/menus/deleteSession.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { ChatUser } from '#ui/chat/records/surroundings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
+import { useModalsStore } from '#ui/state/modals.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -13,6 +15,18 @@ import { dispatch, store } from '#ui/state/store.ts'
 const MAX_CONFERENCE_PARTICIPANTS = 20
 
 const { confirm } = useConfirmDialog()
+
+const othersAmong = (participants: readonly ChatUser[]): Contact[] =>
+  participants
+    .filter((member) => member instanceof Contact)
+    .filter(({ extension }) => extension !== store.state.currentUser.extension)
+
+export const organizeMeeting = ({ id, name }: ChatSession, participants: readonly ChatUser[]): void =>
+  useModalsStore().updateOrganizeMeetingModalData({
+    participants: othersAmong(participants),
+    chatSessionId: id,
+    chatSessionName: name,
+  })
 
 /** Leads to the conferences page with the other members picked. */
 export async function setupConference(participants: readonly ChatUser[]): Promise<void> {
@@ -25,11 +39,8 @@ export async function setupConference(participants: readonly ChatUser[]): Promis
     })
     return
   }
-  const others = participants
-    .filter((member) => member instanceof Contact)
-    .filter(({ extension }) => extension !== store.state.currentUser.extension)
   await dispatch('conferencing/setSelectedConference', new Conference({ name: 'New Instant Conference' }))
-  await dispatch('conferencing/setCreatingConferenceParticipants', others)
+  await dispatch('conferencing/setCreatingConferenceParticipants', othersAmong(participants))
   await openRoute({ name: RouteNames.VOICE_CONFERENCES })
 }
 

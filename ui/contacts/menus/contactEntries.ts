@@ -7,6 +7,7 @@ import {
 import { getEmailTypeLabel, getPhoneTypeLabel } from '#ui/contacts/records/labels.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { openEmailClient } from '#ui/foundation/system/openEmailClient.ts'
+import { organizeMeeting } from '#ui/meetings/engine/organizeMeeting.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { sendSMS, sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/engine/destinations.ts'
 import { getSmsPhoneOptions } from '#ui/sms/engine/numbers.ts'
@@ -140,6 +141,13 @@ const chatEntry = (extension: string): MenuEntry => ({
   choose: () => dispatch('selectExtension', { extension }),
 })
 
+function meetingEntry(contact: MenuContact): MaybeEntry {
+  const entry: MenuEntry = { text: t('notifications.start-meeting'), icon: 'video' }
+  if (contact instanceof Contact) return { ...entry, choose: () => organizeMeeting(contact) }
+  const name = nameOf(contact)
+  return offer(entry, describe(contact).emails, (email) => organizeMeeting({ name, emails: [{ email }] }))
+}
+
 export function smsEntry(contact: MenuContact): MaybeEntry {
   const numbers = getSmsPhoneOptions(contact).map(({ value, label }) => choice(value, value, label))
   return (
@@ -160,6 +168,7 @@ export function contactEntries(contact: MenuContact): MenuEntry[] {
     callEntries(contact),
     [
       !store.getters.isChatDisabled && extension && chatEntry(extension),
+      meetingEntry(contact),
       smsEntry(contact),
       extension && {
         text: t('attention.ask-for-attention'),

@@ -1,10 +1,12 @@
 // A contact's numbers, addresses and departments as cells and panels list them, each with what a click on it does.
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ExternalContactColumnID as Column } from '#ui/contacts/page/ids.ts'
+import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { getDropdownTooltipTitle, getEmailIconClass, getIconClass } from '#ui/contacts/records/labels.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { openEmailClient } from '#ui/foundation/system/openEmailClient.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
+import { organizeMeeting } from '#ui/meetings/engine/organizeMeeting.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { store } from '#ui/state/store.ts'
@@ -57,15 +59,36 @@ export const phoneList = (phones: readonly LabelledNumber[]): ValueList =>
     })),
   )
 
-export const emailList = (emails: readonly { email: string; label?: string }[]): ValueList =>
+interface LabelledAddress {
+  email: string
+  label?: string
+}
+
+const showAddress = ({ email, label }: LabelledAddress) => ({
+  value: email,
+  text: email,
+  icon: label ? getEmailIconClass(label) : undefined,
+})
+
+export const emailList = (emails: readonly LabelledAddress[]): ValueList =>
   listOf(
     Column.EMAIL,
-    emails.map(({ email, label }) => ({
-      value: email,
-      text: email,
-      icon: label ? getEmailIconClass(label) : undefined,
-      tooltip: `${t('contacts.send-email-to')} ${email}`,
-      action: { icon: 'mail', run: () => openEmailClient(email) },
+    emails.map((address) => ({
+      ...showAddress(address),
+      tooltip: `${t('contacts.send-email-to')} ${address.email}`,
+      action: { icon: 'mail', run: () => openEmailClient(address.email) },
+    })),
+  )
+
+const meetingList = (contact: ExternalContact): ValueList =>
+  listOf(
+    Column.EMAIL,
+    contact.emails.map((address) => ({
+      ...showAddress(address),
+      action: {
+        icon: 'video',
+        run: () => organizeMeeting({ name: fullNameOf(contact), emails: [address] }),
+      },
     })),
   )
 
@@ -93,10 +116,12 @@ export interface WayToReach {
   choices: ValueList
 }
 
-export function waysToReach({ phones, emails }: ExternalContact): WayToReach[] {
+export function waysToReach(contact: ExternalContact): WayToReach[] {
+  const { phones, emails } = contact
   const ways: WayToReach[] = [
     { text: t('call.call'), icon: 'phone', choices: phoneList(phones) },
     { text: t('sms.send-sms'), icon: 'message-square', choices: smsList(phones) },
+    { text: t('notifications.start-meeting'), icon: 'video', choices: meetingList(contact) },
     { text: t('contacts.send-email'), icon: 'mail', choices: emailList(emails) },
   ]
   return phones.length > 0 ? ways : ways.slice(1)

@@ -3,6 +3,7 @@ import { contactDataOf } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { ContactAction } from '#ui/foundation/settingsStorageService.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { organizeMeeting } from '#ui/meetings/engine/organizeMeeting.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
@@ -54,6 +55,15 @@ const kinds: readonly ActionKind[] = [
         return undefined
       }
       engine('sms').sendSMS(contact)
+      return { navigate: false }
+    },
+  },
+  {
+    action: ContactAction.MEETING,
+    label: 'preferences.meeting',
+    isAvailable: () => true,
+    run(contact) {
+      void organizeMeeting(contact)
       return { navigate: false }
     },
   },

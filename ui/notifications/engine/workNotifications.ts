@@ -1,18 +1,15 @@
 // The notifications of meetings, of the contact centre's tickets, and of the program's updates.
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
+import type { MeetingRecord } from '#ui/meetings/meetings.wire.ts'
+import { localeDate } from '#ui/meetings/records/meeting.ts'
 import { CustomNotification, showBriefly } from '#ui/notifications/engine/customNotification.ts'
 import { avatarPicture } from '#ui/notifications/engine/pictures.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
-interface Meeting {
-  number: string
-  name: string
-  /** When it begins. */
-  localeDate: Date
-}
+type Meeting = Pick<MeetingRecord, 'number' | 'name' | 'utc_date_time'>
 
 type TicketKind = 'messaging' | 'email'
 
@@ -25,21 +22,22 @@ const aboutTicket = (body: string, ticketId: string | number, kind: TicketKind):
   )
 
 export const workNotifications = {
-  async notifyMeetingInvite({ number, localeDate }: Meeting, organiser?: Contact): Promise<void> {
+  async notifyMeetingInvite(meeting: Meeting, organiser?: Contact): Promise<void> {
     if (!organiser) return
     const body = t('meeting.you-have-been-invited-to-join-the-meeting', {
       name: organiser.name,
-      time: d(localeDate, 'time'),
+      time: d(localeDate(meeting), 'time'),
     })
     await showBriefly(t('notifications.meeting-invite'), {
-      id: `meeting-invite-${number}`,
+      id: `meeting-invite-${meeting.number}`,
       body,
       icon: avatarPicture(organiser),
     })
   },
 
-  notifyScheduledMeeting({ number, name, localeDate }: Meeting, organiser?: Contact): Promise<void> {
-    const body = t('meeting.you-have-meeting-scheduled', { name, time: d(localeDate, 'time') })
+  notifyScheduledMeeting(meeting: Meeting, organiser?: Contact): Promise<void> {
+    const { number, name } = meeting
+    const body = t('meeting.you-have-meeting-scheduled', { name, time: d(localeDate(meeting), 'time') })
     const options = { id: `meeting-scheduled-${number}`, body, icon: avatarPicture(organiser) }
     return new CustomNotification(t('notifications.start-meeting'), options).show()
   },

@@ -12,6 +12,7 @@ import { useRestStartUp } from '#ui/shell/home/restStartUp.ts'
 import { useTabFocus } from '#ui/shell/home/tabFocus.ts'
 import { useSessionToasts } from '#ui/shell/home/toasts.ts'
 import { useTrayFeed } from '#ui/shell/home/trayFeed.ts'
+import { useMeetingCalls } from '#ui/shell/meetings/calls.ts'
 import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
 import { useUnreadThreads } from '#ui/shell/unread/unreadThreads.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -29,6 +30,7 @@ export const homeJobs: readonly (() => void)[] = [
   useDragTracking,
   useEmergencyPrompts,
   useHostFeed,
+  useMeetingCalls,
   useRestStartUp,
   useSessionToasts,
   useTabFocus,

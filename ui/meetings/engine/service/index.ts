@@ -2,30 +2,33 @@
 import { SocketState } from '#ui/state/session/socket.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { fetchListScheduledToday, refreshLists } from '#ui/meetings/engine/service/meetingLists.ts'
-import { refreshDetails } from '#ui/meetings/engine/service/oneMeeting.ts'
+import { fetchMeeting, refreshDetails } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { listenToServer } from '#ui/meetings/engine/service/serverEvents.ts'
-import { MeetingFeature } from '#ui/meetings/meetings.wire.ts'
+import { MeetingFeature, MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 const MINUTE = 60_000
 
-let clock: ReturnType<typeof setInterval> | undefined
+let clock: ReturnType<typeof setTimeout> | undefined
 
 export function initialize(): void {
-  clearInterval(clock)
-  clock = setInterval(tick, MINUTE)
+  clearTimeout(clock)
   tick()
   ConnectorModule.initialize()
 }
 
 export function cleanup(): void {
-  clearInterval(clock)
+  clearTimeout(clock)
   ConnectorModule.deinitialize()
 }
 
-/** By it meetings pass from one list to the other, and a new day's are asked for. */
+/**
+ * By it meetings pass from one list to the other, the user is reminded, and a new day's are asked for. It comes with each
+ * full minute, as meetings do.
+ */
 function tick(): void {
   const now = Date.now()
+  clock = setTimeout(tick, MINUTE - (now % MINUTE))
   const isNewDay = new Date(now).toDateString() !== new Date(store.state.meeting.now).toDateString()
   commit('meeting/SET_FIELDS', { now })
   if (isNewDay && ConnectorModule.webSocketOpen) void fetchListScheduledToday().catch(() => undefined)
@@ -58,6 +61,9 @@ function noteState(socketState: SocketState): void {
   commit('meeting/SET_FIELDS', { wasLoggedIn: true })
   for (const ask of [fetchCalendarURI, fetchCapabilities]) void ask().catch(() => undefined)
   refreshLists()
+  // They may have ended meanwhile.
+  for (const { id, status } of store.state.meeting.meetings.values())
+    if (status === MeetingStatus.STARTED) void fetchMeeting(id).catch(() => undefined)
 }
 
 ConnectorModule.emitter.on('socket-state-change', noteState)

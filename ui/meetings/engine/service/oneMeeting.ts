@@ -13,11 +13,15 @@ import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#u
 
 const known = (id: string): Meeting | undefined => store.state.meeting.meetings.get(id)
 
-/** The whole record; for a series its occurrences. */
+/** The whole record; for a series its occurrences, and the next of them as the answer. */
 export async function fetchMeeting(id: string): Promise<Meeting | undefined> {
   const record = await ConnectorModule.request('get', { id })
-  if (isSeries(record)) await fetchListRecurring(id)
-  else commit('meeting/STORE_MEETINGS', [{ ...record, isComplete: true, infoLoadFailed: false }])
+  if (isSeries(record)) {
+    await fetchListRecurring(id)
+    const scheduled: Meeting[] = store.getters['meeting/listScheduled']
+    return scheduled.find((one) => one.recurring_meeting_id === id)
+  }
+  commit('meeting/STORE_MEETINGS', [{ ...record, isComplete: true, infoLoadFailed: false }])
   return known(id)
 }
 

@@ -93,7 +93,9 @@ export async function createMeeting({ isPublic, participants }: InstantMeeting):
       is_public: isPublic ? 1 : 0,
       participants: toRecords(participants),
     })
-    commit('meeting/SET_FIELDS', { creatingParticipants: [] })
+    // The form may hold others, who were picked for another meeting than one that a chat begins.
+    const left = store.state.meeting.creatingParticipants.filter((person) => !participants.includes(person))
+    commit('meeting/SET_FIELDS', { creatingParticipants: left })
     return await startMeeting(id, number)
   } catch (error) {
     tellFailure(t('meeting.failed-to-create-meeting'), error)

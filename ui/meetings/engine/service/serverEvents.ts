@@ -28,8 +28,10 @@ const ROLE_TOAST = 'co-organizer-assigned-removed'
 const quietly = (work: Promise<unknown>): void => void work.catch(() => undefined)
 
 async function noteInvitation(name: 'invited' | 'planned', id: string): Promise<void> {
-  commit('meeting/ADD_TO_MEETING_INVITES', id)
   const meeting = store.state.meeting.meetings.get(id) ?? (await fetchMeeting(id))
+  // Planned by the user, on another device.
+  if (name === 'planned' && meeting?.host_extension === store.state.currentUser.extension) return
+  commit('meeting/ADD_TO_MEETING_INVITES', id)
   if (meeting) invitations.emit(name, meeting)
 }
 

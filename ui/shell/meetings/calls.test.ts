@@ -1,0 +1,124 @@
+// @vitest-environment happy-dom
+// Who is called to which meeting, and when.
+import '#ui/testing/store.ts'
+import '#ui/meetings/engine/register.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick } from 'vue'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { invitations } from '#ui/meetings/engine/service/serverEvents.ts'
+import { toUtcText, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { useMeetingCalls } from '#ui/shell/meetings/calls.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import { bindRouter } from '#ui/state/routes/navigation.ts'
+import { commit, store } from '#ui/state/store.ts'
+import { reach } from '#ui/testing/endings.ts'
+
+const MINUTE = 60_000
+const signIn = Date.UTC(2031, 2, 5, 8, 30)
+
+interface Question {
+  onAccept: () => unknown
+  onDecline: () => unknown
+}
+/** By meeting number. */
+const asked = new Map<string, Question>()
+vi.spyOn(toast, 'custom').mockImplementation((_, question, { id = '' } = {}) => {
+  asked.set(id, question as unknown as Question)
+  return id
+})
+vi.spyOn(toast, 'dismiss').mockImplementation((id) => void asked.delete(id))
+
+const plan = (number: string, startsIn: number, fields: Partial<Meeting> = {}) => {
+  const utc_date_time = toUtcText(new Date(signIn + startsIn * MINUTE))
+  const meeting = { id: number, number, status: 0, duration: 30, host_extension: '101', host_email: '' }
+  commit('meeting/STORE_MEETINGS', [{ ...meeting, name: number, utc_date_time, ...fields } as Meeting])
+  return store.state.meeting.meetings.get(number)!
+}
+async function at(minutes: number): Promise<string[]> {
+  commit('meeting/SET_FIELDS', { now: signIn + minutes * MINUTE })
+  await nextTick()
+  return [...asked.keys()].sort()
+}
+
+let home = effectScope()
+function openHome(): void {
+  home = effectScope()
+  home.run(useMeetingCalls)
+}
+/** As it goes with the link, and its toasts with it. */
+function closeHome(): void {
+  home.stop()
+  asked.clear()
+}
+
+beforeEach(async () => {
+  home.stop()
+  reach('user')
+  asked.clear()
+  registerEngine('meetingSession', { isInMeeting: false } as never)
+  commit('SET_FIELDS', { currentUser: new Contact({ extension: '101' }) })
+  await at(0)
+  openHome()
+})
+
+test('each meeting of the user that comes due is announced, also after a sleep and a lost link', async () => {
+  plan('late', 0.5)
+  plan('first', 10)
+  plan('second', 10)
+  plan("somebody else's", 10, { host_extension: '102' })
+  plan('after midnight', 16 * 60)
+  expect([await at(8), await at(9)]).toEqual([[], ['first', 'second']])
+  asked.get('first')!.onDecline()
+  closeHome()
+  await at(12)
+  openHome()
+  expect(await at(12)).toEqual(['second'])
+  // Begun on another device, and moved.
+  plan('second', 10, { status: 1 })
+  plan('first', 20)
+  expect([await at(13), await at(19), await at(16 * 60)]).toEqual([[], ['first'], ['after midnight']])
+})
+
+test('a change of the lead time counts at once, and nobody is reminded who does not want it', async () => {
+  const { meeting } = store.state.preferences
+  plan('budget', 30)
+  expect(await at(5)).toEqual([])
+  Object.assign(meeting, { scheduledMeetingNotificationMinutes: 25 })
+  expect(await at(5)).toEqual(['budget'])
+  Object.assign(meeting, { scheduledMeetingNotification: false })
+  expect(await at(6)).toEqual([])
+  Object.assign(meeting, { scheduledMeetingNotification: true, scheduledMeetingNotificationMinutes: 1 })
+})
+
+test('an invitation stays until it is answered or the meeting ends, and leads into the meeting', async () => {
+  const push = vi.fn()
+  bindRouter({ push, hasRoute: () => true } as never)
+  const notify = vi.spyOn(ConnectorModule, 'notify')
+  const invite = async (number: string) => {
+    invitations.emit('invited', plan(number, 0, { host_extension: '102', status: 1 }))
+    commit('meeting/ADD_TO_MEETING_INVITES', number)
+    await nextTick()
+  }
+  await vi.waitFor(() => invite('over').then(() => expect(asked.has('over')).toBe(true)))
+  plan('over', 0, { status: 2 })
+  await invite('unwanted')
+  asked.get('unwanted')!.onDecline()
+  await invite('busy')
+  expect(await at(1)).toEqual(['busy'])
+
+  registerEngine('meetingSession', { isInMeeting: true } as never)
+  const error = vi.spyOn(toast, 'error').mockReturnValue('')
+  asked.get('busy')!.onAccept()
+  expect([error.mock.calls.length, notify.mock.calls, await at(1)]).toEqual([1, [], []])
+
+  registerEngine('meetingSession', { isInMeeting: false } as never)
+  await invite('wanted')
+  asked.get('wanted')!.onAccept()
+  await vi.waitFor(() => expect(push).toHaveBeenCalledOnce())
+  expect(push.mock.calls[0]).toMatchObject([{ params: { meeting_number: 'wanted' } }])
+  expect(notify.mock.calls).toEqual([['inviteAccepted', { id: 'wanted' }]])
+  // Whoever was busy may still want to join.
+  expect(store.state.meeting.meetingInvitations).toEqual(['over', 'busy'])
+})

@@ -1,0 +1,108 @@
+// Calls the user into a meeting that has begun, and tells of those that somebody has planned with them.
+import { shallowReactive } from 'vue'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
+import { d, t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { canJoinMeetings } from '#ui/meetings/engine/canJoinMeetings.ts'
+import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
+import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { askInToast } from '#ui/shell/meetings/askInToast.ts'
+import type { MeetingCalls } from '#ui/shell/meetings/calls.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+/** The ids of the meetings in which others wait for an answer. */
+const waiting = shallowReactive(new Set<string>())
+/** The numbers of those that have a window, which outlives the link. */
+const windows = new Set<string>()
+onEnd('user', () => {
+  waiting.clear()
+  windows.forEach(closeWindow)
+})
+
+function closeWindow(number: string): void {
+  if (windows.delete(number)) desktopAPI?.closeMeetingInviteWindow(number)
+}
+
+const hostOf = ({ host_extension }: Meeting): Contact | undefined =>
+  store.state.contacts?.getByExtension(host_extension)
+
+let listening: Promise<unknown> | undefined
+
+async function listen(): Promise<void> {
+  const { invitations: told } = await import('#ui/meetings/engine/service/serverEvents.ts')
+  told.on('invited', ({ id }) => canJoinMeetings() && waiting.add(id))
+  told.on('planned', (meeting) =>
+    engine('notifications').notifyMeetingCreated(meeting.name, meeting.number, hostOf(meeting)),
+  )
+}
+
+/** From the first session on, for as long as the page lives. */
+export function listenForInvitations(): void {
+  listening ??= listen()
+}
+
+async function accept({ id, number }: Meeting): Promise<void> {
+  waiting.delete(id)
+  engine('notifications').closeNotification(`meeting-created-${number}`)
+  if (engine('meetingSession')?.isInMeeting) {
+    toast.error(t('meeting.no-multiple-active-meetings'), { timeout: Infinity })
+    return
+  }
+  const { acceptInvite } = await import('#ui/meetings/engine/service/oneMeeting.ts')
+  acceptInvite(id)
+  await openRoute({ name: RouteNames.MEETING_PRE_JOIN, params: { meeting_number: number } })
+}
+
+function decline({ id, number }: Meeting): void {
+  waiting.delete(id)
+  engine('notifications').closeNotification(`meeting-created-${number}`)
+  commit('meeting/REMOVE_FROM_MEETING_INVITES', id)
+}
+
+export const invitations: MeetingCalls = {
+  current: () =>
+    [...waiting]
+      .map((id) => store.state.meeting.meetings.get(id))
+      .filter((meeting) => !!meeting)
+      .filter(({ status }) => status !== MeetingStatus.ENDED),
+
+  announce(meeting) {
+    const { number, host_email } = meeting
+    const time = d(localeDate(meeting), 'time')
+    const host = hostOf(meeting)
+    const name = host?.name ?? host_email
+    if (desktopAPI) {
+      if (windows.has(number)) return
+      windows.add(number)
+      desktopAPI.onMeetingInviteResponse(number, (isAccepted) => {
+        windows.delete(number)
+        if (isAccepted) void accept(meeting)
+        else decline(meeting)
+      })
+      void desktopAPI.openMeetingInviteWindow(time, name, number)
+      return
+    }
+    askInToast(number, {
+      title: t('notifications.meeting-invite'),
+      message: [
+        t('meeting.you-have-been-invited-to-join-the-meeting', { name, time }),
+        `${t('meeting.meeting-number')}: ${number}`,
+        t('meeting.do-you-want-to-join-the-meeting'),
+      ].join('\n'),
+      confirmButtonText: t('common.join'),
+      onAccept: () => accept(meeting),
+      onDecline: () => decline(meeting),
+    })
+    if (!store.state.tabFocused) engine('notifications').notifyMeetingInvite(meeting, host)
+  },
+
+  withdraw(number) {
+    closeWindow(number)
+    engine('notifications').closeNotification(`meeting-invite-${number}`)
+  },
+}

@@ -1,0 +1,75 @@
+// Reminds the user of the meetings that they hold, as long before each as they want.
+import { shallowReactive } from 'vue'
+import { onEnd } from '#ui/foundation/endings.ts'
+import { d, t } from '#ui/foundation/internationalisation.ts'
+import { canJoinMeetings } from '#ui/meetings/engine/canJoinMeetings.ts'
+import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
+import { isOver, isSeries, localeDate, toUtcText, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { askInToast } from '#ui/shell/meetings/askInToast.ts'
+import type { MeetingCalls } from '#ui/shell/meetings/calls.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { store } from '#ui/state/store.ts'
+
+const MINUTE = 60_000
+
+/** At the sign-in: what was due before is past. */
+let since = 0
+const answered = shallowReactive(new Set<string>())
+onEnd('user', () => {
+  since = 0
+  answered.clear()
+})
+
+/** A meeting that moves is worth another reminder. */
+const keyOf = ({ id, utc_date_time }: Meeting) => `${id} ${utc_date_time}`
+
+async function start({ id, number }: Meeting): Promise<void> {
+  const { startMeeting } = await import('#ui/meetings/engine/service/oneMeeting.ts')
+  await startMeeting(id, number)
+}
+
+export const reminders: MeetingCalls = {
+  current() {
+    const { scheduledMeetingNotification: areWanted, scheduledMeetingNotificationMinutes: leadTime } =
+      store.state.preferences.meeting
+    const { meetings, now } = store.state.meeting
+    if (!areWanted || !now) return []
+    since ||= now
+    const { extension } = store.state.currentUser
+    // As the records have it: there may be thousands, and each change of one asks anew.
+    const startOfThoseDueAt = (time: number) => toUtcText(new Date(time + leadTime * MINUTE))
+    const [after, until] = [startOfThoseDueAt(since), startOfThoseDueAt(now)]
+    return [...meetings.values()].filter(
+      (meeting) =>
+        meeting.host_extension === extension &&
+        meeting.status === MeetingStatus.NOT_STARTED &&
+        meeting.utc_date_time > after &&
+        meeting.utc_date_time <= until &&
+        !isSeries(meeting) &&
+        !isOver(meeting, now) &&
+        !answered.has(keyOf(meeting)),
+    )
+  },
+
+  announce(meeting) {
+    const { number, name, host_extension } = meeting
+    const answer = () => answered.add(keyOf(meeting))
+    askInToast(number, {
+      title: t('notifications.start-meeting'),
+      message: [
+        t('meeting.you-have-meeting-scheduled', { name, time: d(localeDate(meeting), 'time') }),
+        `${t('meeting.meeting-number')}: ${number}`,
+      ].join('\n'),
+      confirmButtonText: canJoinMeetings() ? t('meeting.start') : '',
+      onAccept() {
+        answer()
+        void start(meeting)
+      },
+      onDecline: answer,
+    })
+    const organiser = store.state.contacts?.getByExtension(host_extension)
+    if (!store.state.tabFocused) engine('notifications').notifyScheduledMeeting(meeting, organiser)
+  },
+
+  withdraw: (number) => engine('notifications').closeNotification(`meeting-scheduled-${number}`),
+}
