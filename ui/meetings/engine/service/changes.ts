@@ -1,12 +1,13 @@
 // What a change on the server does to the meetings that are known here. One of a series stands for all occurrences that
 // don't differ from it.
 import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
+import { fetchMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import type { MeetingChanges, MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
 import { keyOfParticipant, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 /** The meeting of that id, or the occurrences of that series. */
-function meant(id: string): Meeting[] {
+export function meant(id: string): Meeting[] {
   const { meetings } = store.state.meeting
   const one = meetings.get(id)
   if (one) return [one]
@@ -20,9 +21,9 @@ const asException = ({ id, recurring_meeting_id }: Meeting, changed: string) =>
   id === changed && recurring_meeting_id ? { is_exception: 1 as const } : {}
 
 export async function noteChanges(id: string, changes: MeetingChanges): Promise<void> {
-  const isSeries = !store.state.meeting.meetings.has(id)
-  if (isSeries && changes.utc_date_time) {
-    if (meant(id).length) await fetchListRecurring(id)
+  if (!store.state.meeting.meetings.has(id) && changes.utc_date_time) {
+    // No list has reached it so far, but it may begin at once by now.
+    await (meant(id).length ? fetchListRecurring(id) : fetchMeeting(id))
     return
   }
   commit(

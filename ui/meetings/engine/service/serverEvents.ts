@@ -2,7 +2,13 @@
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { noteChanges, noteGonePerson, noteNewPeople, noteRoles } from '#ui/meetings/engine/service/changes.ts'
+import {
+  meant,
+  noteChanges,
+  noteGonePerson,
+  noteNewPeople,
+  noteRoles,
+} from '#ui/meetings/engine/service/changes.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { fetchMeeting, forgetMeeting, noteEnd } from '#ui/meetings/engine/service/oneMeeting.ts'
 import {
@@ -60,16 +66,23 @@ function noteRoleChanges({ id, payload }: MeetingEvents['updateParticipantMultiE
     toast.info(t('meeting.you-are-removed-as-a-co-organizer'), options)
 }
 
+function isUser({ extension, email }: Partial<MeetingParticipantRecord>): boolean {
+  const { currentUser } = store.state
+  return extension ? extension === currentUser.extension : Boolean(email) && email === currentUser.email
+}
+
+function noteAddition(id: string, added: readonly MeetingParticipantRecord[]): void {
+  noteNewPeople(id, added)
+  if (meant(id).length === 0 && added.some(isUser)) quietly(noteInvitation('planned', id))
+}
+
 function noteRemoval({ id, ...gone }: MeetingEvents['deleteParticipantEvent']): void {
   noteGonePerson(id, gone)
+  if (!gone.uuid && isUser(gone)) for (const meeting of meant(id)) forgetMeeting(meeting.id)
   const session = engine('meetingSession')
   const joined = session?.meetingData
   if (!session || joined?.id !== id) return
-  const { extension, email } = store.state.currentUser
-  const isOwn = gone.uuid
-    ? gone.uuid === joined.uuid
-    : (gone.extension && gone.extension === extension) || (gone.email && gone.email === email)
-  if (!isOwn) return
+  if (gone.uuid ? gone.uuid !== joined.uuid : !isUser(gone)) return
   void session.leaveServices()
   toast.error(t('meeting.you-have-been-removed-from-the-meeting'))
 }
@@ -88,7 +101,7 @@ export function listenToServer(): void {
   })
   emitter.on('deleteEvent', ({ id }) => forgetMeeting(id))
   emitter.on('updateEvent', noteUpdate)
-  emitter.on('addParticipantMultiEvent', ({ id, payload }) => noteNewPeople(id, listOf(payload)))
+  emitter.on('addParticipantMultiEvent', ({ id, payload }) => noteAddition(id, listOf(payload)))
   emitter.on('deleteParticipantEvent', noteRemoval)
   emitter.on('updateParticipantMultiEvent', noteRoleChanges)
 }

@@ -161,6 +161,24 @@ test('what a colleague changed during an absence shows in the details', async ()
   expect(told.error).not.toHaveBeenCalled()
 })
 
+test('a meeting to which the user is added later, or which moves nearer, is listed until they are taken off it', async () => {
+  const { meetings } = server.pbx
+  const far = control.schedule({ host: tomasz.email, name: 'Far' })
+  const { id } = far
+  const isListed = () => listed().some(({ name }) => name === 'Far')
+  const payload = meetings.addPeople(id, [{ extension: nora.extension, role: 10 }])
+  meetings.tell(far, 'addParticipantMultiEvent', { id, payload })
+  await expect.poll(isListed).toBe(true)
+  expect(store.state.meeting.meetingInvitations).toContain(id)
+
+  meetings.tell(far, 'deleteParticipantEvent', { id, extension: nora.extension })
+  await expect.poll(isListed).toBe(false)
+  expect(store.state.meeting.meetingInvitations).not.toContain(id)
+
+  control.change(far, { utc_date_time: '2031-01-01 10:00:00' })
+  await expect.poll(isListed).toBe(true)
+})
+
 test('a past chat comes from the server once, and then from the message store', async () => {
   const [longest] = [...control.stored]
     .filter(({ status }) => status === 2)
