@@ -38,13 +38,23 @@ export async function call(page: Page, number: string): Promise<void> {
   await command(page, 'Hold').waitFor()
 }
 
-/** Remembers where the button is, and presses there whatever has come in its place. */
-export async function aimAt(target: Locator): Promise<() => Promise<void>> {
+/**
+ * Remembers where the button is, and presses there whatever has come in its place, and the keys after it. The page's clock
+ * stands still until then: a hand is that fast, however busy the machine is.
+ */
+export async function aimAt(target: Locator, keys?: string): Promise<() => Promise<void>> {
+  const page = target.page()
   const { x, y } = await target.evaluate((button) => {
     const { left, top, width, height } = button.getBoundingClientRect()
+    const now = performance.now()
+    performance.now = () => now
     return { x: left + width / 2, y: top + height / 2 }
   })
-  return () => target.page().mouse.click(x, y)
+  return async () => {
+    await page.mouse.click(x, y)
+    if (keys) await page.keyboard.press(keys)
+    await page.evaluate(() => Reflect.deleteProperty(performance, 'now'))
+  }
 }
 
 /** Drops a text, as another program may. */

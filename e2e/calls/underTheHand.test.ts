@@ -19,11 +19,10 @@ test('a press that was meant for one call does nothing to another', async ({ sta
   await command(page, 'Hold').waitFor()
 
   for (const name of ['Hold', 'Transfer']) {
-    const press = await aimAt(command(page, name))
+    const press = await aimAt(command(page, name), 'Control+Alt+H')
     const caller = calls.ring(email, { from: '102' })
     await command(page, 'Answer').waitFor()
     await press()
-    await page.keyboard.press('Control+Alt+H')
     expect(states()).toEqual([CONNECTED, RINGING])
     caller.hangUp()
     await command(page, 'Hold').waitFor()
@@ -46,11 +45,10 @@ test('a press that was meant for one call does nothing to another', async ({ sta
     await page.keyboard.press('Control+Alt+A')
     await command(page, 'Hold').waitFor()
     await row(page, 'Tomasz').hover()
-    const press = await aimAt(button(place, 'Hang up'))
+    const press = await aimAt(button(place, 'Hang up'), 'Control+Alt+H')
     other.hangUp()
     await row(page, 'Tomasz').waitFor({ state: 'detached' })
     await press()
-    await page.keyboard.press('Control+Alt+H')
     // The call that was on hold is there, and obeys again after a moment.
     await soon(async () => {
       const resume = command(page, 'Resume')
