@@ -34,6 +34,10 @@ test('a series reaches a colleague whole, one occurrence moves, and an edit outl
   await press(dialog, 'Save')
   await press(page, 'Schedule')
   await page.getByText('The meeting was scheduled.').waitFor()
+  const invitations = tomasz.page.getByRole('button', { name: 'Meeting', exact: true }).locator('.count')
+  await expect.poll(() => invitations.textContent()).toBe('1')
+  await invitations.click()
+  await invitations.waitFor({ state: 'detached' })
 
   await openMeetings(page, 'list')
   // From Monday the 3rd to Monday the 17th.
