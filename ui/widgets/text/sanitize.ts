@@ -3,12 +3,19 @@ import purifier from 'dompurify'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { decodeTags, escapeText } from '#ui/widgets/text/escaping.ts'
 
-/** The result is safe as HTML. */
+/** A character that no text has. */
+const MARK = '\uFDD0'
+
+/** A tag takes as long to remove as to draw, and a text may have thousands. */
+const MOST_CHARACTERS = 2000
+
+/** The result is safe as HTML. A longer text stays as it was typed. */
 export function sanitizeHTML(text: string): string {
-  if (!text.includes('<')) return escapeText(text)
-  return escapeText(
-    purifier.sanitize(text, { ALLOWED_TAGS: [], RETURN_DOM_FRAGMENT: true })?.textContent ?? '',
-  )
+  if (!text.includes('<') || text.length > MOST_CHARACTERS) return escapeText(text)
+  // Browsers report each "onerror=" to the page's security policy, even while they parse what never runs.
+  const marked = text.replaceAll(/(?<=[\s"'/])on(?=[a-z])/gi, `$&${MARK}`)
+  const content = purifier.sanitize(marked, { ALLOWED_TAGS: [], RETURN_DOM_FRAGMENT: true })?.textContent
+  return escapeText((content ?? '').replaceAll(MARK, ''))
 }
 
 /** The result is plain text, for what shows it as text. */
