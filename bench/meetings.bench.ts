@@ -25,10 +25,12 @@ async function busiest(page: Page, act: () => Promise<unknown>): Promise<number>
 
 /** With the code at hand: the first opening also compiles it. */
 async function measureOpening(page: Page): Promise<number> {
-  await openMeetings(page, 'schedule')
+  const tabs = page.getByRole('navigation', { name: 'Main', exact: true })
+  await tabs.getByRole('button', { name: 'Settings' }).click()
+  await meetingRows(page).first().waitFor({ state: 'detached' })
   await wait(500)
   return busiest(page, async () => {
-    await page.locator('.section-strip a[href$="/list"]').click()
+    await tabs.getByRole('button', { name: 'Meeting' }).click()
     await meetingRows(page).first().waitFor()
   })
 }
