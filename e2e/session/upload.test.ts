@@ -19,7 +19,8 @@ test('an upload tells its progress, repeats a key for a list, and can be cancell
     build: { write: false, lib: { entry, name: 'rest', formats: ['iife'] } },
   })) as [Rolldown.RolldownOutput]
   const page = await stage.visitor()
-  await page.addScriptTag({ content: output[0].code })
+  // The page's policy lets no script element in that holds its code itself.
+  await page.evaluate(`${output[0].code}; globalThis.rest = rest`)
 
   const outcome = await page.evaluate(async () => {
     const client = new rest.ApiClient()

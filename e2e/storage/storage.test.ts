@@ -40,11 +40,14 @@ describe('in a browser', () => {
       expect(count).toBeGreaterThanOrEqual(before)
       expect(count % batchSize).toBe(0)
       expect(found).toBe(Math.min(count, 100))
+      const size = () => page.evaluate(() => store.fileSize('closed.db'))
+      const sizeBefore = await size()
       const ended = closing
         .evaluate((size) => store.fill('closed.db', size), batchSize)
         .catch(() => undefined)
-      // The file is written about half a second after the first change.
-      await closing.waitForTimeout(500 + tab * 300)
+      await expect.poll(size).toBeGreaterThan(sizeBefore)
+      // Any moment will do, and each tab ends in another.
+      await closing.waitForTimeout(tab * 300)
       await closing.close()
       await ended
       before = count

@@ -42,7 +42,7 @@ export function useHostField() {
 
   function hostOf(account: UserAccount | null): string {
     if (account?.host) return account.host
-    return store.state.socket.customHost || SettingsStorageService.getCustomHost() || getDefaultHostname()
+    return store.state.socket.customHost || getDefaultHostname()
   }
 
   /** What somebody types: pasted addresses become bare hosts. */

@@ -20,7 +20,7 @@ export type SocketState = (typeof SocketState)[keyof typeof SocketState]
 /** Credentials are kept in Base64 and in memory only: a reconnect signs in with them again. */
 interface SocketModuleState {
   userLoggedOut: boolean
-  /** What the user typed as server; empty to find it from the e-mail address. */
+  /** What the user typed as server, now or last time; empty to find it from the e-mail address. */
   customHost: string
   userEmail: string
   userPass: string
@@ -42,12 +42,7 @@ const decode = (encoded: string): string =>
   new TextDecoder().decode(Uint8Array.from(atob(encoded), (character) => character.charCodeAt(0)))
 
 /** In the browser the page's own server is the only one. */
-const isCustomHostAllowed = (): boolean => isDesktop
-
-/** The server to begin with. */
-function getServerIp(): string {
-  return (isCustomHostAllowed() && SettingsStorageService.getCustomHost()) || getDefaultHostname()
-}
+const rememberedHost = (): string => (isDesktop && SettingsStorageService.getCustomHost()) || ''
 
 const mutations = {
   LOGOUT(state: SocketModuleState) {
@@ -102,14 +97,14 @@ export const socket = {
   namespaced: true,
   state: (): SocketModuleState => ({
     userLoggedOut: true,
-    customHost: '',
+    customHost: rememberedHost(),
     userEmail: '',
     userPass: '',
     userToken: '',
     apiToken: '',
     socketState: SocketState.DISCONNECTED,
     tenantCode: '',
-    serverIp: getServerIp(),
+    serverIp: rememberedHost() || getDefaultHostname(),
     srvFailed: false,
     srvExtractedHost: '',
     appName: Branding.APP_NAME,

@@ -10,6 +10,11 @@ const open = async (name: string) => {
   return store
 }
 
+async function fileOf(name: string): Promise<File> {
+  const root = await navigator.storage.getDirectory()
+  return (await root.getFileHandle(name, { create: true })).getFile()
+}
+
 const storeOnPage = {
   /** What a case of the contract gives on a new store. */
   async runCase(name: string): Promise<unknown> {
@@ -82,8 +87,11 @@ const storeOnPage = {
   },
 
   async readFile(name: string): Promise<string> {
-    const root = await navigator.storage.getDirectory()
-    return (await (await root.getFileHandle(name)).getFile()).text()
+    return (await fileOf(name)).text()
+  },
+
+  async fileSize(name: string): Promise<number> {
+    return (await fileOf(name)).size
   },
 }
 
