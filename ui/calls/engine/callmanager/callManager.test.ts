@@ -251,3 +251,16 @@ test('a call that rings here before the PBX has listed it is one call, and can b
   await phone.wait()
   expect(session.accept).toHaveBeenCalledOnce()
 })
+
+test('a call whose softphone side fails to end stays neither on the screen nor in the way of the others', () => {
+  const [last, ...failing] = ['a', 'b', 'c'].map((uid) => {
+    const { sip } = phone.dial(uid, '102')
+    callManager.connectCall(record(uid, { state: CONNECTED }))
+    return vi.spyOn(sip, 'release')
+  })
+  for (const release of failing) release.mockThrow(new Error('Broken'))
+  callManager.finishCall(record('c'))
+  expect(phone.calls.map(({ call }) => call.uid)).toEqual(['b', 'a'])
+  commit('CLEAR_STATE')
+  expect(last).toHaveBeenCalledOnce()
+})

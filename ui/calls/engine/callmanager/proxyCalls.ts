@@ -17,6 +17,7 @@ import { Call } from '#ui/calls/engine/records/call.ts'
 import { CallSession, isCvproxyCallCounterpart } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { runAll } from '#ui/foundation/steps.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -127,11 +128,13 @@ function removeCallSessionByUid(context: Context, uid: string): void {
   commit('conversationsDeleteCallSession', { uid, connectedNum: session?.call.connectedNum ?? '' })
 }
 
-/** Ends what runs for a call that the user no longer sees. */
+/** Ends what runs for a call that the user no longer sees. What fails there keeps neither this call nor another. */
 export function letGo(session: CallSession): void {
   const { call, sip_session, remoteDtmfEnabled } = session
-  sip_session?.release()
-  headsetIntegration.announceEnd(session)
-  clearCallContact(call.uid)
-  if (remoteDtmfEnabled) desktopAPI?.stopRemoteDtmfWatch()
+  runAll([
+    () => sip_session?.release(),
+    () => headsetIntegration.announceEnd(session),
+    () => clearCallContact(call.uid),
+    () => remoteDtmfEnabled && desktopAPI?.stopRemoteDtmfWatch(),
+  ])
 }
