@@ -36,7 +36,17 @@ test.for([
   expect(seen.mock.calls.flatMap(([newest]) => newest?.id ?? [])).toEqual(read)
 })
 
-test('a group that opens by itself is read when somebody comes to look at it', async () => {
+test.each<[string, () => unknown]>([
+  [
+    'comes back to the window',
+    async () => {
+      commit('SET_FIELDS', { tabFocused: false })
+      await nextTick()
+      commit('SET_FIELDS', { tabFocused: true })
+    },
+  ],
+  ['sits there and moves the pointer', () => window.dispatchEvent(new Event('pointermove'))],
+])('a group that opens by itself is read when somebody %s', async (_, look) => {
   const scope = effectScope()
   onTestFinished(() => {
     scope.stop()
@@ -52,8 +62,6 @@ test('a group that opens by itself is read when somebody comes to look at it', a
   ChatAPI.emitter.emit('chat_messages_fetched', [message('m')], 's')
   expect(seen).not.toHaveBeenCalled()
 
-  commit('SET_FIELDS', { tabFocused: false })
-  await nextTick()
-  commit('SET_FIELDS', { tabFocused: true })
+  await look()
   await vi.waitFor(() => expect(seen.mock.calls[0]).toMatchObject([{ id: 'm' }, false]))
 })

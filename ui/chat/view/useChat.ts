@@ -1,5 +1,5 @@
 // The open chat: its window of messages, what arrives in it, and when the user counts as having read it.
-import { useTimeoutFn } from '@vueuse/core'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { watch } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
@@ -73,8 +73,12 @@ export function useChat({ session, list, isHidden }: ChatHost) {
   onChatEvent('chat_messages_fetched', (page, id) => {
     if (id !== session().id || !shown.takeLatest(page)) return
     isNew = true
-    // After a lost link a chat opens by itself, with nobody in front of it.
+    // After a lost link a chat opens by itself, perhaps with nobody in front of it.
     if (navigator.userActivation.isActive) readFirstPage()
+  })
+  useEventListener(['pointermove', 'pointerdown', 'wheel', 'keydown'], readFirstPage, {
+    capture: true,
+    passive: true,
   })
   onChatEvent('chat_messages_more_fetched', (page, id) => {
     // What wasn't asked for is the history of a group that has become shared. It adjoins only a window that has the start.
