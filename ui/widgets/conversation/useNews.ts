@@ -1,5 +1,6 @@
 // What screen readers hear of an open conversation: what arrives at its end, and what has become of the last messages.
 import { computed, ref, watch, type Ref } from 'vue'
+import { excerpt } from '#ui/widgets/conversation/excerpt.ts'
 
 /** Older messages change unheard. */
 const LAST = 10
@@ -21,7 +22,7 @@ export function useNews<Item>(
       new Map(
         items()
           .slice(-LAST)
-          .map((item) => [keyOf(item), say(item)]),
+          .map((item) => [keyOf(item), excerpt(say(item))]),
       ),
   )
 

@@ -2,8 +2,13 @@
 import { h, type VNode } from 'vue'
 import { splitMatches } from '#ui/chat/engine/text/highlighting.ts'
 
+/** With emoji or brackets in it, a node takes the browser a time that grows with the square of its length. */
+const NODE = /[^]{1,499}(?:\s|$)|[^]{1,500}/gu
+
 export const marked = (text: string, pattern?: RegExp): (string | VNode)[] =>
-  splitMatches(text, pattern).map((piece) => (piece.marked ? h('mark', piece.text) : piece.text))
+  splitMatches(text, pattern).flatMap<string | VNode>((piece) =>
+    piece.marked ? h('mark', piece.text) : (piece.text.match(NODE) ?? ''),
+  )
 
 export const MarkedText = ({ text, pattern }: { text: string; pattern?: RegExp }) => marked(text, pattern)
 MarkedText.props = ['text', 'pattern']
