@@ -4,12 +4,15 @@ import { reach } from '#ui/testing/endings.ts'
 import { answerOnce, holdRequests, local, manager } from '#ui/crm/engine/testing/localCrms.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { customers, stranger } from '#sandbox/company/outsiders.ts'
+import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { CRM_CACHE_TTL_MS } from '#ui/crm/engine/integrationManager.ts'
 import { IntegrationAuthStatus, useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
 import * as loaders from '#ui/crm/engine/loaders.ts'
 import { integrations } from '#ui/crm/engine/register.ts'
+import { initCRMManagerAndFetchIntegrations } from '#ui/crm/engine/startUp.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { store } from '#ui/state/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 
 const crms = useIntegrationsStore()
 const readMarcus = () => manager.fetchObjectData('tidewater', 'contact', '101')
@@ -168,4 +171,11 @@ test("a conference's number is searched once, and not stored when the conference
   integrations.clearConferenceMatchCache()
   await late
   expect(store.state.conferencing.conferenceContactMatches).toEqual({})
+})
+
+test('a call that was there before the CRMs, as after a lost link, gets its name from them', async () => {
+  commit('callmanager/ADD_CALL_SESSION', heldCall('a', { connectedNum: customers.marcus.number }))
+  vi.spyOn(manager, 'initialize').mockReturnValueOnce()
+  initCRMManagerAndFetchIntegrations(new AbortController().signal)
+  await vi.waitFor(() => expect(getCallContactName('a')).toBe('Marcus Bell'))
 })

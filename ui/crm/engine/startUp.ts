@@ -1,5 +1,6 @@
 // The CRMs' step after the REST login: what there is, where the user is signed in, and then the callers' names.
 import { promiseTimeout } from '@vueuse/core'
+import { resolveNamelessCalls } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
 import {
   clearConferenceMatchCache,
@@ -57,6 +58,7 @@ async function loadAndMatch(sessionEnded: AbortSignal): Promise<void> {
   // The contact book has names, too.
   await Promise.race([connected, promiseTimeout(CRM_START_TIMEOUT_MS)])
   if (isOver()) return
+  resolveNamelessCalls()
   void matchAllParkedCalls()
   engine('voicemail').markInitialMatchDone()
   void engine('voicemail').matchAllVoicemails()

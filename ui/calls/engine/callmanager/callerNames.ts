@@ -17,6 +17,15 @@ export async function resolveCallContact(uid: string, number: string): Promise<v
   if (match && matches.has(uid)) matches.set(uid, match)
 }
 
+/** For calls that were there before the CRMs: what was searched until then was searched without them. */
+export function resolveNamelessCalls(): void {
+  for (const { call } of store.state.callmanager.callSessions) {
+    if (getCallContactName(call.uid)) continue
+    clearCallContact(call.uid)
+    void resolveCallContact(call.uid, call.connectedNum)
+  }
+}
+
 export const getCallContactName = (uid: string): string | null => matches.get(uid)?.name ?? null
 
 export function clearCallContact(uid: string): void {
