@@ -1,5 +1,5 @@
 // The colleagues in the order of their presence: who is online, who was here last, who never was.
-import { effect, onScopeDispose, shallowRef, type ShallowRef } from 'vue'
+import { effect, onScopeDispose, shallowRef, type Ref, type ShallowRef } from 'vue'
 import { colleagues } from '#ui/contacts/directory/colleagues.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
@@ -17,14 +17,23 @@ export function sortByStatus(contacts: readonly Contact[]): Contact[] {
   return online.concat(offline.sort((a, b) => b.lastSeen - a.lastSeen).map(({ contact }) => contact))
 }
 
-/** However many come and go, it sorts once a frame at most. */
-export function useContactsSortedByStatus(): Readonly<ShallowRef<readonly Contact[]>> {
+/**
+ * However many come and go, it sorts once a frame at most.
+ * @param isHeld while nobody is to change places, as under a hand that is about to press
+ */
+export function useContactsSortedByStatus(
+  isHeld: Readonly<Ref<boolean>>,
+): Readonly<ShallowRef<readonly Contact[]>> {
   const sorted = shallowRef<readonly Contact[]>([])
+  let shown: readonly Contact[] | undefined
   let frame = 0
   const sort = effect(
     () => {
       frame = 0
-      sorted.value = sortByStatus(colleagues.value)
+      const contacts = colleagues.value
+      if (isHeld.value && contacts === shown) return
+      shown = contacts
+      sorted.value = sortByStatus(contacts)
     },
     { scheduler: () => (frame ||= requestAnimationFrame(sort)) },
   )

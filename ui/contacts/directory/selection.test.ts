@@ -3,12 +3,12 @@
 import '#ui/testing/store.ts'
 import '#ui/calls/engine/register.ts'
 import { beforeEach, expect, test } from 'vitest'
-import { effectScope, nextTick } from 'vue'
+import { effectScope, nextTick, ref } from 'vue'
 import { BgJob, Participant } from '#ui/calls/engine/records/conference.ts'
 import { colleagues } from '#ui/contacts/directory/colleagues.ts'
 import { DepartmentsFilterValues, useDepartmentsFilter } from '#ui/contacts/directory/departmentsFilter.ts'
 import { startEntryDrag } from '#ui/contacts/directory/drags.ts'
-import { sortByStatus } from '#ui/contacts/directory/presenceOrder.ts'
+import { sortByStatus, useContactsSortedByStatus } from '#ui/contacts/directory/presenceOrder.ts'
 import { allSelected, selectionStateOf, selectItem, toggleAll } from '#ui/contacts/directory/selection.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { BgJobState } from '#ui/session/calls.wire.ts'
@@ -90,6 +90,35 @@ test('those online come first, then who was here last; the user, the suspended a
     'Ann',
     'bob',
   ])
+})
+
+test('nobody changes places under the hand, and whoever is new shows all the same', async () => {
+  const isUnderHand = ref(false)
+  const scope = effectScope()
+  const sorted = scope.run(() => useContactsSortedByStatus(isUnderHand))!
+  const names = async () => {
+    await new Promise(requestAnimationFrame)
+    return sorted.value.map(({ name }) => name).join(' ')
+  }
+  const setOnline = (ex: string) =>
+    commit('presence/SET_EXTENSIONS_PRESENCE', [{ ex, os: 1 } as PresenceRecord])
+  commit('SET_CONTACTS', shown)
+  setOnline('2')
+  const before = await names()
+  isUnderHand.value = true
+  setOnline('3')
+  const held = await names()
+  isUnderHand.value = false
+  const released = await names()
+  isUnderHand.value = true
+  commit('SET_CONTACTS', [...shown, person('4', 'Dan')])
+  expect([before, held, released, await names()]).toEqual([
+    'bob Ann Cay',
+    'bob Ann Cay',
+    'Cay Ann bob',
+    'Cay Ann bob Dan',
+  ])
+  scope.stop()
 })
 
 test('a dragged colleague carries what the record keeps behind getters', () => {
