@@ -61,6 +61,8 @@ export class AssistantServer {
       request.socket.destroy()
       return
     }
+    // Or a stop would wait for as long as the client keeps the connection.
+    response.once('close', () => this.#isStopping && request.socket.end())
     const refusal = findRefusal(request, this.port, this.#verifier())
     if (refusal) {
       response.writeHead(refusal.status, { 'Content-Type': 'application/json' })
