@@ -149,12 +149,14 @@ export class Meetings {
   change(id: string, changes: MeetingChanges): void {
     const meeting = this.get(id)
     if (!meeting) return
-    const shift = changes.utc_date_time
-      ? readTime(changes.utc_date_time) - readTime(meeting.utc_date_time)
-      : 0
-    const { utc_date_time: _, ...fields } = changes
+    const isAhead = ({ utc_date_time }: StoredMeeting) => readTime(utc_date_time) > Date.now()
+    // The new start of a series is that of its next occurrence: what has been stays as it was.
+    const next = this.occurrences(id).find((one) => !one.is_exception && isAhead(one)) ?? meeting
+    const { utc_date_time: start = next.utc_date_time, ...fields } = changes
+    const shift = readTime(start) - readTime(next.utc_date_time)
     for (const one of this.#meant(id)) {
-      Object.assign(one, fields, { utc_date_time: writeTime(readTime(one.utc_date_time) + shift) })
+      if (one === next || isAhead(one)) one.utc_date_time = writeTime(readTime(one.utc_date_time) + shift)
+      Object.assign(one, fields)
       if (one.id === id && one.recurring_meeting_id) one.is_exception = 1
     }
   }

@@ -6,12 +6,13 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { control, people, server } from '#ui/meetings/engine/testing/meetingServer.ts'
 import '#ui/meetings/engine/register.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { cleanup, initialize } from '#ui/meetings/engine/service/index.ts'
 import { getChatHistory, getParticipantHistory } from '#ui/meetings/engine/service/history.ts'
 import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/engine/service/meetingLists.ts'
 import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
-import type { Meeting } from '#ui/meetings/records/meeting.ts'
+import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { startOf } from '#ui/meetings/records/scheduleForm.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
@@ -96,6 +97,17 @@ test('a series until a date has its last occurrence, and one that moves leaves t
   expect([stored.name, stored.participants.length, stored.is_exception]).toEqual(['Plans', 3, 1])
 })
 
+test('a new time for a series leaves its days alone, whichever occurrence was selected', async () => {
+  const standUps = () => listed().filter((one) => one.name === 'Stand-up' && !one.is_exception)
+  const before = new Map(standUps().map((one) => [one.id, localeDate(one).toDateString()]))
+  editMeeting(standUps()[3]!, { isWholeSeries: true })
+  fillForm({ time: '12:00' })
+  expect(await saveEdit()).toBe(true)
+  const after = standUps().filter(({ id }) => before.has(id))
+  expect(new Map(after.map((one) => [one.id, localeDate(one).toDateString()]))).toEqual(before)
+  expect(new Set(after.map((one) => localeDate(one).getHours()))).toEqual(new Set([12]))
+})
+
 test('when the server goes as one saves, the form stays and the next try sends the rest once', async () => {
   fillForm({ name: 'Budget', date: '2031-05-05', time: '10:00' })
   server.isUp = false
@@ -139,6 +151,21 @@ test('an edit that the server takes in part is reported once, and its rest is se
   expect(told.success).toHaveBeenCalledOnce()
   const stored = control.stored.find(({ id }) => id === budget.id)!
   expect(stored.participants.map(({ extension }) => extension)).toEqual([nora.extension, tomasz.extension])
+})
+
+test("at midnight the new day's meetings are asked for, and those of which it still reminds", () => {
+  vi.useFakeTimers({ now: new Date(2031, 2, 5, 23, 59, 30) })
+  const request = vi.spyOn(ConnectorModule, 'request').mockResolvedValue({})
+  initialize()
+  request.mockClear()
+  vi.advanceTimersByTime(60_000)
+  const until = new Date(2031, 2, 7, 1, 38, 59).toISOString().replace(/[-:]|\.\d+/g, '')
+  expect(request.mock.calls).toEqual([
+    ['list', { filter: expect.stringContaining(`date_to=${until}`) as string }],
+  ])
+  request.mockRestore()
+  vi.useRealTimers()
+  initialize()
 })
 
 test('what a colleague changed during an absence shows in the details', async () => {
