@@ -277,6 +277,24 @@ test("a wrap-up ignores typed text, other keys' releases, a foreign colour and a
   expect(store.getters['callmanager/getCallSessionByUid']('c2')).toBeDefined()
 })
 
+test('a wrap-up whose outcome the PBX refuses can be closed without it', async () => {
+  const queue_dispositions = [{ id: '1', name: 'Solved', hotkey: 'a', color: '' }]
+  commit('SET_QUEUES', [{ number: '501', name: 'Support', queue_dispositions }])
+  const callSession = reactive(heldCall('c5', { state: WRAP_UP, agent }))
+  commit('callmanager/ADD_CALL_SESSION', callSession as never)
+  const { root } = mount(QueueForms, { callSession, hasRoom: true })
+  const buttons = () => [...root.querySelectorAll<HTMLElement>('.save button')]
+  const labels = () => buttons().map(({ textContent }) => textContent.trim())
+  await nextTick()
+  expect(labels()).toEqual(['Save and close'])
+  buttons()[0]?.click()
+  emitter.emit('got-disposition-response', 0)
+  await nextTick()
+  expect(labels()).toEqual(['Close', 'Save and close'])
+  buttons()[0]?.click()
+  expect(store.getters['callmanager/getCallSessionByUid']('c5')).toBeUndefined()
+})
+
 test('a feedback form outlasts its screen, but not its call', async () => {
   commit('callmanager/ADD_CALL_SESSION', heldCall('c4'))
   const place = document.createElement('div')
