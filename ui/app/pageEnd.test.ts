@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import '#ui/calls/engine/register.ts'
+import { expect, test } from 'vitest'
+import { endCallsWithPage } from '#ui/app/pageEnd.ts'
+import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
+import { commit } from '#ui/state/store.ts'
+
+endCallsWithPage()
+
+const asksBeforeItGoes = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
+
+test('a page asks before it goes in a call or in a wrap-up, also while the link is lost', () => {
+  const add = (state: CallState, softphone: boolean) =>
+    commit('callmanager/ADD_CALL_SESSION', heldCall('a', { state }, { softphone }))
+  const end = () => commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'a')
+  expect(asksBeforeItGoes()).toBe(false)
+  add(CallState.CONNECTED, true)
+  expect(asksBeforeItGoes()).toBe(true)
+  end()
+  // It goes on without this page.
+  add(CallState.CONNECTED, false)
+  expect(asksBeforeItGoes()).toBe(false)
+  end()
+  add(CallState.WRAP_UP, false)
+  expect(asksBeforeItGoes()).toBe(true)
+  commit('CLEAR_STATE')
+  expect(asksBeforeItGoes()).toBe(true)
+  commit('CLEAR_STATE', 'user')
+  expect(asksBeforeItGoes()).toBe(false)
+})
