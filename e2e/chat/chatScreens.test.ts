@@ -305,7 +305,12 @@ test("a member's client follows a group from its creation to the admin's leaving
   await press(member, 'Group info')
   await expect.poll(() => people(member)).toEqual(['Nora Lindqvist', 'Amara Okonkwo', 'Tomasz Wiśniewski'])
 
-  await page.locator('.group-name input').fill('Day shift')
+  const groupName = page.locator('.group-name input')
+  await groupName.fill('Day shift')
+  stage.sandbox.control.disconnect(stage.account('nora').email)
+  await groupName.waitFor({ state: 'detached' })
+  await expect.poll(() => page.locator('.group-name input:focus').inputValue()).toBe('Day shift')
+  expect(await row(member, 'Night shift').count()).toBe(1)
   await page.keyboard.press('Enter')
   await member.getByRole('heading', { name: 'Day shift' }).waitFor()
 

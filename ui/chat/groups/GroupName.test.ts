@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import '#ui/testing/store.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
@@ -26,7 +27,12 @@ test.for<[string, string, Step, string[], string, number]>([
   ],
   ["somebody else's name drops the edit", 'Dea', (_, props) => (props.name = 'Orders'), [], 'Orders', 0],
 ])('%s', async ([, typed, step, sent, shown, handedOn]) => {
-  const props = reactive({ name: 'Sales', editable: true, onRename: vi.fn<(name: string) => void>() })
+  const props = reactive({
+    sessionId: 'sales',
+    name: 'Sales',
+    editable: true,
+    onRename: vi.fn<(name: string) => void>(),
+  })
   const goOnInChat = vi.fn<() => void>()
   onTestFinished(focusRequests.on('chat', goOnInChat))
   const field = mount(GroupName, props).root.querySelector('input')!
