@@ -141,3 +141,28 @@ test('a lost link takes nothing that the user has made, and a sign-out leaves no
   }
   expect(errors).toEqual([])
 })
+
+test('a contact that is saved beside an SMS while the link is lost is linked to it', async ({ stage }) => {
+  withFewMessages(stage)
+  const nora = await stage.client('nora')
+  const { page, errors } = nora
+  const details = page.locator('.details-sidebar')
+  stage.sandbox.control.sms.receive(SHARED_NUMBER, UNLINKED, smsLines.sales.number)
+  await openSms(page, UNLINKED)
+  await details.getByRole('button', { name: 'Add to contacts' }).click()
+  await details.getByLabel('First name').fill('Ida')
+  await details.getByLabel('Last name').fill('Jonasson')
+  const isBack = Promise.withResolvers<undefined>()
+  await page.route(/v2\/contacts$/, async (route) => {
+    await isBack.promise
+    await route.continue()
+  })
+  await details.getByRole('button', { name: 'Save' }).click()
+  await page.getByText('Creating the contact').waitFor()
+  await loseLink(nora, stage)
+  await page.getByText('Creating the contact').waitFor()
+  isBack.resolve(undefined)
+  await details.getByRole('button', { name: 'Unlink contact' }).waitFor()
+  await page.locator('.conversation-row', { hasText: 'Ida Jonasson' }).waitFor()
+  expect(errors).toEqual([])
+})

@@ -31,8 +31,8 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
 
   const draftKey = () => `contact ${contactId.value} ${customerKey()}`
   const { values: draft, isInterrupted } = useFormDraft<ContactForm | undefined>(draftKey, () => undefined)
-  /** Answers whether it was saved. */
-  const { values: saving } = useFormDraft<Promise<boolean> | undefined>(
+  /** Answers with what was saved, if it was. */
+  const { values: saving } = useFormDraft<Promise<ExternalContact | undefined> | undefined>(
     () => `saving ${draftKey()}`,
     () => undefined,
   )
