@@ -14,9 +14,14 @@ export function tokenPattern({ exact, fuzzy }: FilterTokens): RegExp | undefined
   return all.length > 0 ? new RegExp(`(${all.join('|')})`, 'gi') : undefined
 }
 
+/** In one text: as many as can be drawn without being felt. */
+const MOST_MARKS = 300
+
 /** A plain text in pieces, for views that build their own nodes. */
 export function splitMatches(text: string, pattern: RegExp | undefined): { text: string; marked: boolean }[] {
-  return (pattern ? text.split(pattern) : [text])
+  const pieces = pattern ? text.split(pattern) : [text]
+  const rest = pieces.splice(2 * MOST_MARKS).join('')
+  return [...pieces, rest]
     .map((piece, at) => ({ text: piece, marked: at % 2 === 1 }))
     .filter((piece) => piece.text)
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import { expect, test } from 'vitest'
-import { highlightSearchTerms } from '#ui/chat/engine/text/highlighting.ts'
+import { highlightSearchTerms, splitMatches } from '#ui/chat/engine/text/highlighting.ts'
 import { extractMentionContent, formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { parseSearchQuery } from '#ui/chat/engine/text/searchTokens.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
@@ -26,6 +26,13 @@ test.each([
 ])('%s marks %j', (conversationsSidebarFilter, content, marked) => {
   commit('SET_FIELDS', { conversationsSidebarFilter })
   expect(highlightSearchTerms({ content })).toBe(marked)
+})
+
+test('a text that is nothing but the searched word stays whole, with as many marks as can be drawn', () => {
+  const text = 'pier'.repeat(30_000)
+  const pieces = splitMatches(text, /(pier)/gi)
+  expect(pieces.map((piece) => piece.text).join('')).toBe(text)
+  expect(pieces.filter(({ marked }) => marked)).toHaveLength(300)
 })
 
 test('mentions of a colleague, of somebody who has left, and of nobody', () => {
