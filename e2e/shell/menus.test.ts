@@ -48,6 +48,10 @@ test('a menu stays inside the window, and calls from the device that is chosen',
   await page.keyboard.press('Escape')
   await menu.waitFor({ state: 'detached' })
 
+  await options.press('Enter')
+  await menu.locator('[role="menuitem"]:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await menu.waitFor({ state: 'detached' })
   await options.click()
   await item(page, 'Call with').hover()
   await item(page, 'Desk phone').hover()

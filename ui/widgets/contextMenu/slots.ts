@@ -92,6 +92,7 @@ export interface ShownMenu {
   anchor: Anchor
   /** What was clicked to open it. */
   opener: Element | null
+  isOpenedByKey: boolean
   /** Not called when another menu takes its place. */
   onClose?: (() => void) | undefined
 }
