@@ -2,7 +2,7 @@
 // The meeting service against the sandbox's meeting server: lists, forms, and what a lost link costs.
 import '#ui/testing/page.ts'
 import '#ui/testing/store.ts'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { control, people, server } from '#ui/meetings/engine/testing/meetingServer.ts'
 import '#ui/meetings/engine/register.ts'
@@ -15,6 +15,7 @@ import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/serv
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { startOf } from '#ui/meetings/records/scheduleForm.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
 
@@ -147,7 +148,10 @@ test('an edit that the server takes in part is reported once, and its rest is se
   told.success.mockClear()
   expect([await saveEdit(), told.success.mock.calls]).toEqual([false, []])
   expect(listed().some(({ name }) => name === 'Budget 2032')).toBe(true)
+  const request = vi.spyOn(ConnectorModule, 'request')
   expect(await saveEdit()).toBe(true)
+  expect(request.mock.calls.map(([action]) => action)).toEqual(['addParticipantMulti'])
+  request.mockRestore()
   expect(told.success).toHaveBeenCalledOnce()
   const stored = control.stored.find(({ id }) => id === budget.id)!
   expect(stored.participants.map(({ extension }) => extension)).toEqual([nora.extension, tomasz.extension])
@@ -180,12 +184,42 @@ test('what a colleague changed during an absence shows in the details', async ()
   await expect.poll(description, { timeout: 5000 }).toBe('Bring the mast.')
 
   told.error.mockClear()
+  const other = listed().find((one) => one.id !== id)!
   server.isUp = false
   control.disconnect(nora.email)
-  server.pbx.meetings.remove(id)
+  for (const gone of [id, other.id]) server.pbx.meetings.remove(gone)
   server.isUp = true
   await expect.poll(() => store.getters['meeting/selectedMeeting'], { timeout: 5000 }).toBeUndefined()
+  await expect.poll(() => listed().some((one) => one.id === other.id)).toBe(false)
   expect(told.error).not.toHaveBeenCalled()
+})
+
+test('a link on which nothing comes any more gives way to a new one, and after a sign-out there is none', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  const links = () => [...server.pbx.meetings.links]
+  const [first] = links()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  initialize()
+  control.disconnect(nora.email)
+  await vi.advanceTimersByTimeAsync(1)
+  await ready()
+  const [silent] = links()
+  expect(silent).not.toBe(first)
+  server.faults.add({ kind: 'drop', frame: 'pong', times: 2 })
+  await vi.advanceTimersByTimeAsync(60_000)
+  await ready()
+  expect(links()).toHaveLength(1)
+  expect(links()[0]).not.toBe(silent)
+
+  server.isUp = false
+  control.disconnect(nora.email)
+  cleanup()
+  server.isUp = true
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(store.state.meeting.socketState).toBe(SocketState.DISCONNECTED)
+  vi.useRealTimers()
+  initialize()
+  await ready()
 })
 
 test('a meeting to which the user is added later, or which moves nearer, is listed until they are taken off it', async () => {
