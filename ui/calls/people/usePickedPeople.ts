@@ -5,6 +5,7 @@ import { withoutPicks } from '#ui/foundation/lists/picks.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode as Mode } from '#ui/state/values.ts'
+import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
 
 export function usePickedPeople() {
   /** For a plain call: those who aren't in the directory. */
@@ -41,6 +42,7 @@ export function usePickedPeople() {
     void dispatch('conferencing/clearExistingConferenceParticipants')
   }
 
-  onUnmounted(deselectAll)
+  // The stores say which of them a lost link takes.
+  onUnmounted(() => isLinkLost() || deselectAll())
   return { allSelectedParticipants, addParticipant, removeParticipant, deselectAll }
 }

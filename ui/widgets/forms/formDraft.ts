@@ -4,6 +4,9 @@ import { drafts } from '#ui/foundation/drafts.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { store } from '#ui/state/store.ts'
 
+/** Whether what goes now is taken away by a lost link, and not left by the user. */
+export const isLinkLost = (): boolean => !store.getters.isUserAuthenticated && shouldReconnect()
+
 /**
  * Leaving the form in any other way gives its values up; while they are undefined there is nothing to keep.
  * @param key names the form, and what it is about
@@ -17,8 +20,7 @@ export function useFormDraft<Values>(
   const values = ref(isInterrupted ? drafts.forms.get(toValue(key)) : start()) as Ref<Values>
   drafts.forms.delete(toValue(key))
   onScopeDispose(() => {
-    const isLinkLost = !store.getters.isUserAuthenticated && shouldReconnect()
-    if (isLinkLost && values.value !== undefined) drafts.forms.set(toValue(key), values.value)
+    if (isLinkLost() && values.value !== undefined) drafts.forms.set(toValue(key), values.value)
   })
   return { values, isInterrupted }
 }

@@ -30,7 +30,7 @@ function hasWrapUp({ call }: CallSession): boolean {
 export const callmanager = {
   namespaced: true,
   state: callManagerDefaults,
-  ends: { rest: 'user', callSessions: 'link' },
+  ends: { rest: 'user', callSessions: 'link', selectedOngoingCallParticipants: 'link' },
   release(state: State): void {
     for (const session of state.callSessions) {
       letGo(session)

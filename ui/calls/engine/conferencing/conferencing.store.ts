@@ -29,7 +29,7 @@ const only = commits<typeof mutations>()
 export const conferencing = {
   namespaced: true,
   state: conferencingDefaults,
-  ends: 'link',
+  ends: { rest: 'link', selectedCreatingConferenceParticipants: 'user' },
   release({ conferences }: ConferencingState): void {
     for (const conference of conferences) conference.markPresentLeft()
   },
