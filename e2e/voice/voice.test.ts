@@ -15,14 +15,20 @@ async function missAndReturn({ sandbox: { control } }: Stage, { page, email }: C
   const rows = page.locator('.call-history-row')
   const missed = () => sectionTab(page, 'Call history').locator('.badge').allInnerTexts()
   await expect.poll(() => control.calls.softphones(email)).toHaveLength(1)
-  const caller = control.calls.ring(email, { from: '103' })
-  await activeCall(page, '103').waitFor()
-  caller.hangUp()
+  const miss = async () => {
+    const caller = control.calls.ring(email, { from: '103' })
+    await activeCall(page, '103').waitFor()
+    caller.hangUp()
+    await activeCall(page, '103').waitFor({ state: 'detached' })
+  }
+  await miss()
   await expect.poll(missed).toEqual([count])
   await page.getByRole('link', { name: 'Missed' }).click()
   await expect.poll(missed).toEqual([])
 
   await page.locator('.base-tab-button.active', { hasText: 'Missed' }).waitFor()
+  await miss()
+  await expect.poll(missed).toEqual([])
   await rows.first().locator('.row-name').click()
   await page.locator('.contact-card').getByText('103', { exact: true }).waitFor()
   expect(await violations(page)).toEqual([])
