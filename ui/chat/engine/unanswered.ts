@@ -1,12 +1,10 @@
 // What the user has sent, changed or deleted, until the chat server has answered. It lies in the page storage and not with
-// the messages: that takes it at once, and the link or the page may end in the next moment.
+// the messages, whose file is written later.
 import type { ChatActions, ChatRequests, ThreadActions } from '#ui/chat/chat.wire.ts'
+import { keptList } from '#ui/chat/engine/keptList.ts'
 import { request } from '#ui/chat/engine/senders.ts'
 import { perLink } from '#ui/chat/engine/turns.ts'
-import { listOf } from '#ui/chat/records/serverRecords.ts'
-import { hasTexts, isRecord, parseJson } from '#ui/foundation/checks.ts'
-import { logger } from '#ui/foundation/logger.ts'
-import { session } from '#ui/state/session/session.ts'
+import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
 
 interface Requests {
   message: (typeof ChatActions | typeof ThreadActions)['SEND_MESSAGE' | 'SEND_SUBTYPED_MESSAGE']
@@ -30,13 +28,6 @@ export interface Unanswered<Of extends Kind = Kind> {
   namesakes?: string[]
 }
 
-/** The user's id follows. */
-const STORED_FOR = 'chat-unanswered-'
-
-const storage = localStorage
-
-const storageKey = () => STORED_FOR + session.currentUserId
-
 const isUnanswered = (value: unknown): value is Unanswered =>
   hasTexts(value, 'kind', 'id', 'action') && isRecord(value.fields) && typeof value.time === 'number'
 
@@ -45,16 +36,7 @@ const keyOf = ({ kind, id }: Pick<Unanswered, 'kind' | 'id'>) => `${kind} ${id}`
 /** Those that went out on this link: its end alone makes them doubtful. */
 const underWay = perLink(() => new Set<string>())
 
-const read = (): Unanswered[] => listOf(parseJson(storage.getItem(storageKey())), isUnanswered)
-
-function write(list: readonly Unanswered[]): void {
-  try {
-    if (list.length > 0) storage.setItem(storageKey(), JSON.stringify(list))
-    else storage.removeItem(storageKey())
-  } catch (error) {
-    logger.chat.warn('The page storage takes no unanswered request', { error: String(error) })
-  }
-}
+const { read, write } = keptList('chat-unanswered-', isUnanswered)
 
 /** Again as it was, or for the first time. */
 export function ask({ kind, id, action, fields }: Unanswered): void {

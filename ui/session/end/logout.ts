@@ -18,8 +18,9 @@ export function logout(): void {
   setDontReconnect()
   runAll([
     hangupActiveCalls,
-    // Not with what else ends with the user: it is stored for each, and somebody else's sign-in leaves it.
+    // Not with what else ends with the user: they are stored for each, and somebody else's sign-in leaves them.
     () => engine('chat').forgetUnanswered(),
+    () => engine('sms').forgetAllUntaken(),
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closeFeedbackWindow(),
     () => desktopAPI?.closePresenceWindow(),

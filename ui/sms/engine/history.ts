@@ -32,7 +32,7 @@ export async function getSessionMessages(sessionId: string): Promise<SMSMessage[
   let messages: SMSMessage[] = []
   await inTurn('the reading of a conversation', async () => {
     messages = (await storedMessages.getMessagesBySessionId(sessionId)).map(readMessage)
-    if (store.state.sms.sessionsSynced.has(sessionId)) await failLostMessages(messages)
+    if (store.state.sms.sessionsSynced.has(sessionId)) await failLostMessages(sessionId, messages)
   })
   return [...messages, ...unsentMessagesOf(sessionId)].sort(oldestFirst)
 }

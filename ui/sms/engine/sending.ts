@@ -11,6 +11,7 @@ import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { reasonOf, reportFailedMessage } from '#ui/sms/engine/failures.ts'
 import { ask, tell } from '#ui/sms/engine/requests.ts'
 import { findMessage, inTurn, storedMessages } from '#ui/sms/engine/storage.ts'
+import { forgetUntaken, keepUntaken, untakenOf } from '#ui/sms/engine/untaken.ts'
 import { readMessage, type SMSMessage } from '#ui/sms/records/sms.ts'
 import { SMSActions, SMSEvents, SMSMessageStatus, SMSMessageType } from '#ui/sms/sms.wire.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -67,6 +68,7 @@ async function submit(message: SMSMessage): Promise<void> {
     reportFailedMessage(message, reason)
   }
   sentHere().add(uid)
+  keepUntaken(message)
   emitter.emit(SMSEventsInternal.MESSAGE_SUBMITTED, message)
   const turn = { hasCome: false }
   await inTurn('a message to send', async () => {
@@ -88,7 +90,10 @@ async function submit(message: SMSMessage): Promise<void> {
         },
         {
           actionid: uid,
-          answered: () => updateStatus(uid, SENT),
+          answered() {
+            forgetUntaken(uid)
+            return updateStatus(uid, SENT)
+          },
           refused: (refusal) => fail(reasonOf(refusal)),
         },
       )
@@ -107,18 +112,23 @@ export async function updateStatus(uid: string, status: SMSMessageStatus): Promi
 }
 
 /** For a synchronised conversation: what an earlier link left unanswered has never reached the server. */
-export async function failLostMessages(messages: SMSMessage[]): Promise<void> {
+export async function failLostMessages(sessionId: string, messages: SMSMessage[]): Promise<void> {
+  const untaken = untakenOf(sessionId).filter(({ uid }) => !sentHere().has(uid) && !drafts.smsUnsent.has(uid))
+  // The page may have ended before the local store was written.
+  messages.push(...untaken.filter(({ uid }) => !messages.some((stored) => stored.uid === uid)))
   const lost = messages.filter(
     ({ uid, status, inbound }) => status === null && !inbound && !sentHere().has(uid),
   )
   for (const message of lost) message.status = FAILED
   await storedMessages.updateMessages(lost)
+  for (const { uid } of untaken) forgetUntaken(uid)
 }
 
 /** A copy takes the failed message's place. */
 export async function resendMessage(failed: SMSMessage): Promise<void> {
   const { uid, session_id, message, files } = failed
   emitter.emit(SMSEvents.MESSAGES_DELETED, failed)
+  forgetUntaken(uid)
   if (!drafts.smsUnsent.delete(uid)) {
     void inTurn('a resent message', () => storedMessages.updateMessages([{ ...failed, deleted: true }]))
     deleteMessage({ sessionId: session_id, messageId: uid })

@@ -11,7 +11,7 @@ async function computerOf(office: Office, mailbox: string, conversations = 1) {
   const device = await office.device(mailbox)
   const { smsEngine: api } = await import('#ui/sms/engine/register.ts')
   const { composeMessage, updateStatus } = await import('#ui/sms/engine/sending.ts')
-  const { inTurn } = await import('#ui/sms/engine/storage.ts')
+  const { inTurn, storedMessages } = await import('#ui/sms/engine/storage.ts')
   const destinations = await import('#ui/sms/engine/destinations.ts')
   const { nameOfConversation } = await import('#ui/sms/engine/naming.ts')
   const { store, toast, endSession } = device.page
@@ -44,6 +44,7 @@ async function computerOf(office: Office, mailbox: string, conversations = 1) {
     write,
     updateStatus,
     inTurn,
+    storedMessages,
     signIn,
     endSession,
   }
@@ -202,6 +203,32 @@ test('a message that was lost with the link fails after the next synchronisation
     { message: 'Into the void', status: FAILED },
     { message: 'In the queue', status: FAILED },
   ])
+})
+
+test('a text that the local store had no time to write can be sent again after a restart, and is there once', async () => {
+  const office = await openOffice()
+  const { control } = office.sandbox
+  const nora = await computerOf(office, 'nora')
+  const id = control.sms.idOf(STATION)
+  const tries = async () => (await nora.sync(id)).filter(({ message }) => message === 'Into the void')
+  const restart = async () => {
+    nora.endSession()
+    await nora.signIn()
+  }
+  control.sms.set({ isDown: true })
+  control.addFault({ kind: 'drop', frame: 'sms_send', times: 1 })
+  await nora.write(id, 'Into the void')
+  await office.quiet()
+  control.sms.set({ isDown: false })
+  await nora.storedMessages.deleteMessage((await nora.shown(id)).at(-1)!.uid)
+  await restart()
+  const [lost, ...others] = await tries()
+  expect([lost?.status, others]).toEqual([FAILED, []])
+  await restart()
+  await nora.api.resendMessage((await tries())[0]!)
+  await eventually(() => expect(control.sms.messagesWith(STATION).at(-1)?.status).toBe(DELIVERED))
+  await restart()
+  expect(await tries()).toHaveLength(1)
 })
 
 test('a deleted text leaves the preview, also of a conversation that was never opened', async () => {
