@@ -143,13 +143,17 @@ test('hanging up in an attended transfer takes the transfer back first', async (
   expect(phone.commands).toEqual(['cancel a', 'hangup a'])
 })
 
-test('an outside caller is looked up once, and shown by the name that is found', async () => {
+test('an outside caller is looked up once on each link, and shown by the name that is found', async () => {
   const matchContactByNumber = vi.fn(() => Promise.resolve({ name: 'Helga Brandt' }))
   registerEngine('integrations', { matchContactByNumber } as never)
   const outside = record('a', { connectedNum: '0049', connectedName: '0049' })
   for (const started of [outside, outside, record('b')]) callManager.startCall(started)
   await phone.wait()
   expect(matchContactByNumber).toHaveBeenCalledExactlyOnceWith('0049')
+  expect(serializeCallSession(phone.call('a')).call.connectedName).toBe('Helga Brandt')
+  commit('CLEAR_STATE')
+  callManager.loadCalls([outside])
+  await phone.wait()
   expect(serializeCallSession(phone.call('a')).call.connectedName).toBe('Helga Brandt')
 })
 

@@ -41,7 +41,10 @@ export const proxyCallActions = {
       return { ...record, connectedNum, connectedName: conference?.name || record.connectedName }
     })
     context.commit('LOAD_CALLS', named)
-    for (const session of context.state.callSessions) listInConversations(session)
+    for (const session of context.state.callSessions) {
+      listInConversations(session)
+      void resolveCallContact(session.call.uid, session.call.connectedNum)
+    }
   },
 
   startCall(context: Context, record: CallRecord): void {
