@@ -3,8 +3,11 @@
 interface Probe {
   /** Raises a command on the session's emitter, as the screens do. */
   command(name: string, ...payload: unknown[]): void
+  /** Answers a call that the PBX knows nothing of, so that no card offers to. Whether one rings. */
+  answer(): boolean
   state: {
     isSipRegistered: boolean
+    callmanager: { callSessions: { sip_session?: { isRinging: boolean } }[] }
     callerIDPrefix: string
     callbackNumber: string
     conferencing: { conferences: { participants: { speaking?: boolean }[] }[] }
@@ -38,6 +41,7 @@ export function installProbe(modules: object[]): void {
   const session: { emitter: { emit: Probe['command'] } } = having('currentUserSecret')
   const logger: { getEntries(): unknown } = having('getEntryCount')
   const store: Pick<Probe, 'state'> = having('getters')
+  const softphone: { answerSIP(call: object): void } = having('answerSIP')
 
   const microphones = new Set<MediaStreamTrack>()
   const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
@@ -84,6 +88,11 @@ export function installProbe(modules: object[]): void {
 
   globalThis.probe = {
     command: (name, ...payload) => session.emitter.emit(name, ...payload),
+    answer() {
+      const ringing = store.state.callmanager.callSessions.find(({ sip_session }) => sip_session?.isRinging)
+      if (ringing) softphone.answerSIP(ringing)
+      return !!ringing
+    },
     state: store.state,
     connections,
     isMicrophoneRefused: false,

@@ -12,10 +12,11 @@ test.skipIf(!hasKamailio())('two softphones register at Kamailio, speak and hang
   const signIn = (mailbox: string) =>
     Phone.signIn(stage, mailbox, { prepare: (browser) => browser.routeWebSocket('**/wsrtc', toKamailio) })
   const phones = await Promise.all([signIn('nora'), signIn('priya')])
-  const [nora] = phones
+  const [nora, priya] = phones
   expect(phones.flatMap(({ email }) => calls.softphones(email))).toEqual([])
 
   await nora.command('call-anyway', '202')
+  await priya.page.waitForFunction(() => probe.answer())
   await hear(...phones)
   await nora.press('Hang up')
   await areAtRest(...phones)
