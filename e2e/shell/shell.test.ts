@@ -28,6 +28,8 @@ async function missCall({ sandbox: { control } }: Stage, email: string): Promise
 }
 
 test('Busy with a message for an hour, by keyboard alone', async ({ stage }) => {
+  // Unread chats would begin with the same letter as the custom status.
+  startWithNothingUnread(stage, 'nora')
   const { page, name, errors } = await stage.client('nora')
   await userButton(page, name).press('Enter')
   await page.locator('[role="menuitem"]:focus').waitFor()
