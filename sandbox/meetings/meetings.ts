@@ -25,7 +25,7 @@ export interface StoredMeeting extends MeetingRecord {
   join_link: string
 }
 
-export interface MeetingData {
+interface MeetingData {
   /** Series, occurrences and single meetings, by id. */
   meetings: Map<string, StoredMeeting>
   /** Of meetings that are over, oldest first. */
@@ -36,7 +36,7 @@ export interface MeetingData {
 /** Dial-in numbers of public meetings. */
 export const dialInNumbers = ['+46 31 390 06 90', '+1 415 555 0190']
 
-export const isIn = (person: Person, { host_extension, participants }: StoredMeeting): boolean =>
+const isIn = (person: Person, { host_extension, participants }: StoredMeeting): boolean =>
   host_extension === person.extension || participants.some(({ extension }) => extension === person.extension)
 
 /** Organizers and those they have named. */

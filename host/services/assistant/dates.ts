@@ -2,7 +2,7 @@
 import { endOfDay, format, parseISO, set, startOfDay, subDays } from 'date-fns'
 
 /** "2026-03-05" is that day's midnight here; a time without a zone is one of this computer's clock. */
-export function parseDateInput(text: string): Date {
+function parseDateInput(text: string): Date {
   const word = text.trim().toLowerCase()
   if (word === 'today') return startOfDay(new Date())
   if (word === 'yesterday') return startOfDay(subDays(new Date(), 1))

@@ -15,7 +15,7 @@ type Contact = McpContacts[string]
 export const contactOf = (userId: string | null, contacts: McpContacts): Contact | undefined =>
   userId !== null && Object.hasOwn(contacts, userId) ? contacts[userId] : undefined
 
-export const describeContact = ({ name, extension }: Contact): string => `${name} (ext. ${extension})`
+const describeContact = ({ name, extension }: Contact): string => `${name} (ext. ${extension})`
 
 /** As "2026-03-05 14:30". */
 export function formatWhen(timestamp: string): string {
@@ -56,7 +56,7 @@ function describeFile(body: string): string {
   return `[File: ${typeof name === 'string' && name ? name : 'unknown'}]`
 }
 
-export function formatMessageBody({ type, body }: Pick<MessageRow, 'type' | 'body'>): string {
+function formatMessageBody({ type, body }: Pick<MessageRow, 'type' | 'body'>): string {
   if (type === 'event') return '[System event]'
   if (type === 'voice') return '[Voice message]'
   if (type === 'file') return describeFile(body)

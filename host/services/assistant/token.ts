@@ -1,10 +1,13 @@
 // The token by which an assistant proves that the user has let it in. It lies encrypted in the settings.
-import { randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
 import { decrypt, encrypt } from '#host/services/accountSecrets.ts'
 import type { Settings } from '#host/services/settings.ts'
 
 const TOKEN_SETTINGS_KEY = 'mcp.token'
 const SCHEME = 'Bearer '
+
+/** Of equal length for all texts, so that the time of a comparison tells nothing about the token. */
+const digest = (text: string) => createHash('sha256').update(text).digest()
 
 export class AssistantToken {
   readonly #settings: Settings
@@ -32,15 +35,6 @@ export class AssistantToken {
   }
 
   /** @param authorization the whole header */
-  readonly verify = (authorization: string): boolean => {
-    if (!this.#current || !authorization.startsWith(SCHEME)) return false
-    const [given, expected] = [authorization.slice(SCHEME.length), this.#current].map((text) =>
-      Buffer.from(text),
-    )
-    if (!given || !expected) return false
-    // The time that it takes tells nothing about the token.
-    return given.length === expected.length
-      ? timingSafeEqual(given, expected)
-      : !timingSafeEqual(expected, expected)
-  }
+  readonly verify = (authorization: string): boolean =>
+    this.#current !== '' && timingSafeEqual(digest(authorization), digest(SCHEME + this.#current))
 }

@@ -32,11 +32,14 @@ export interface GeneralRecurringRule {
   }
 }
 
+const inTwoDigits = (parts: readonly number[]) => parts.map((part) => String(part).padStart(2, '0'))
+
 /** The date as the user's calendar has it. */
 export const toDateText = (date: Date): string =>
-  [date.getFullYear(), date.getMonth() + 1, date.getDate()]
-    .map((part) => String(part).padStart(2, '0'))
-    .join('-')
+  inTwoDigits([date.getFullYear(), date.getMonth() + 1, date.getDate()]).join('-')
+
+/** The time of day as the user's clock has it: "09:30". */
+export const toTimeText = (hours: number, minutes: number): string => inTwoDigits([hours, minutes]).join(':')
 
 export const newRecurrence = (): GeneralRecurringRule => ({
   interval: 1,

@@ -17,6 +17,7 @@ import {
   EndOptionEnum,
   recurrenceRule,
   toDateText,
+  toTimeText,
   type GeneralRecurringRule,
 } from '#ui/meetings/records/recurrence.ts'
 
@@ -46,11 +47,10 @@ export const newScheduledMeeting = (): ScheduledMeeting => ({
 /** The meeting as a form shows it. */
 export function formOf(meeting: Meeting): ScheduledMeeting {
   const start = localeDate(meeting)
-  const clock = [start.getHours(), start.getMinutes()].map((part) => String(part).padStart(2, '0'))
   return {
     name: meeting.name,
     date: toDateText(start),
-    time: clock.join(':'),
+    time: toTimeText(start.getHours(), start.getMinutes()),
     duration: meeting.duration,
     isRecurring: false,
     description: meeting.description ?? '',

@@ -2,6 +2,9 @@
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 
+/** In place of a token that isn't shown. */
+export const HIDDEN_TOKEN = '•'.repeat(24)
+
 export interface Access {
   url: string
   /** "Bearer" and the token, as it is to be written; empty where none is asked for. */

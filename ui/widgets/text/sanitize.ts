@@ -10,7 +10,7 @@ const MARK = '\uFDD0'
 const MOST_CHARACTERS = 2000
 
 /** The result is safe as HTML. A longer text stays as it was typed. */
-export function sanitizeHTML(text: string): string {
+function sanitizeHTML(text: string): string {
   if (!text.includes('<') || text.length > MOST_CHARACTERS) return escapeText(text)
   // Browsers report each "onerror=" to the page's security policy, even while they parse what never runs.
   const marked = text.replaceAll(/(?<=[\s"'/])on(?=[a-z])/gi, `$&${MARK}`)

@@ -15,7 +15,7 @@ import {
   type NewMeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
 import { instantOf, isExternalParticipant, isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
-import { toDateText } from '#ui/meetings/records/recurrence.ts'
+import { toDateText, toTimeText } from '#ui/meetings/records/recurrence.ts'
 import {
   changesOf,
   formOf,
@@ -83,7 +83,7 @@ export async function createMeeting({ isPublic, participants }: InstantMeeting):
   if (store.state.meeting.requestingCreateMeeting) return undefined
   commit('meeting/SET_FIELDS', { requestingCreateMeeting: true })
   const now = new Date()
-  const time = `${String(now.getHours()).padStart(2, '0')}:${String(now.getMinutes()).padStart(2, '0')}`
+  const time = toTimeText(now.getHours(), now.getMinutes())
   try {
     const { id, number } = await create({
       name: store.state.currentUser.name,
