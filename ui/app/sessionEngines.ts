@@ -2,6 +2,7 @@
 import '#ui/about/engine/register.ts'
 import '#ui/calls/engine/register.ts'
 import '#ui/chat/engine/register.ts'
+import '#ui/contactCentre/engine/register.ts'
 import '#ui/contacts/engine/register.ts'
 import '#ui/crm/engine/register.ts'
 import '#ui/meetings/engine/register.ts'

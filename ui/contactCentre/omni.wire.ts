@@ -207,6 +207,8 @@ export interface OmniTicketRecord {
   /** Below zero where the service has lost count. */
   unread_msgs?: number
   supervisor?: boolean
+  /** Its agent hasn't opened it yet. An event that doesn't say is about a new one. */
+  pending?: boolean
 }
 
 export interface OmniAgentStatus {
@@ -258,8 +260,8 @@ export interface OmniQueueRecord {
   agents: string[]
   channels: number
   voice: boolean
-  show_in_dashboard: boolean
-  dashboard_info: {
+  show_in_dashboard?: boolean
+  dashboard_info?: {
     waiting: number
     assigned: number
     logged_in: number
@@ -273,13 +275,13 @@ export interface OmniArchivedTicket {
   ticket_id: string
   channel: OmniChannel
   creation_time: number
-  closed_time: number
-  duration: number
-  subject: string
-  description: string
-  queue_id: string
-  agent: string
-  answered: boolean
+  closed_time?: number
+  duration?: number
+  subject?: string
+  description?: string
+  queue_id?: string
+  agent?: string
+  answered?: boolean
 }
 
 export interface OmniLoginReply {
@@ -444,8 +446,8 @@ export interface OmniEvents {
       msg_id: string
       message: string
       agent?: string
-      html: string
-      files: OmniFileRecord[]
+      html?: string
+      files?: OmniFileRecord[]
     }
   message_sent: OfMessage
   message_delivered: OfMessage
@@ -546,7 +548,8 @@ export interface WhatsAppTemplateEndpoint {
   endpointId: string
   /** As HTTP has it. */
   apiResponseStatus: number
-  statusInfo: {
+  /** Absent where the status is no success. */
+  statusInfo?: {
     templateName: string
     languageInfo: { text: string; language: string; status: OmniTemplateStatus }[]
   }[]

@@ -2,6 +2,7 @@
 import { reactive, shallowReactive } from 'vue'
 import { onEnd } from '#ui/foundation/endings.ts'
 import type { MentionPosition, MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import type { RecordDraft } from '#ui/crm/records/workingCopy.ts'
 import type { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 import type { SMSMessage } from '#ui/sms/records/sms.ts'
@@ -17,6 +18,8 @@ export const drafts = reactive({
   sms: new Map<string, SmsDraftMessage>(),
   /** The picture messages whose upload failed, by uid. */
   smsUnsent: new Map<string, SMSMessage>(),
+  /** By the id of the conversation with a customer. */
+  tickets: new Map<string, TicketDraft>(),
   /** By conversation and CRM. */
   crm: new Map<string, RecordDraft>(),
   /** What a lost link has interrupted, by the form's name and what it is about: see `useFormDraft`. */

@@ -1,6 +1,8 @@
-// How the user has left the sidebars of each kind of page. In memory only, until the sign-out.
+// How the contact centre is set up, and how the user has left the columns of its pages.
 import { defineStore } from 'pinia'
+import type { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import type { LayoutTypeEnum } from '#ui/foundation/look/layout.ts'
+import type { PauseReasonRecord } from '#ui/session/contactCentre.wire.ts'
 
 export interface SidebarState {
   leftCollapsed: boolean
@@ -10,6 +12,13 @@ export interface SidebarState {
   rightManuallyExpanded: boolean
 }
 
+/** Of the lists in the left sidebar, in percent of its height. */
+export interface PaneSizes {
+  assigned: number
+  unassigned: number
+  supervised: number
+}
+
 const bothOpen = (): SidebarState => ({
   leftCollapsed: false,
   rightCollapsed: false,
@@ -17,10 +26,32 @@ const bothOpen = (): SidebarState => ({
   rightManuallyExpanded: false,
 })
 
+const thirds = (): PaneSizes => ({ assigned: 33, unassigned: 33, supervised: 33 })
+
+interface State {
+  sidebarStates: Record<LayoutTypeEnum, SidebarState>
+  resizablePanesSizes: Record<'messaging' | 'email', PaneSizes>
+  /** Those that a conversation can be given, in the service's order. */
+  ticketStatuses: OmniTicketStatus[]
+  /** The names of numbers and pages, by endpoint. */
+  channels: Map<string, string>
+  /** From which mails can be sent. */
+  mailboxes: string[]
+  pauseReasons: PauseReasonRecord[]
+  /** The agent is answering: only then do customers hear that their messages were seen. */
+  isMessagingTextareaFocused: boolean
+}
+
 export const useContactCenterConfigStore = defineStore('contactCenterConfig', {
-  ends: 'user',
-  state: (): { sidebarStates: Record<LayoutTypeEnum, SidebarState> } => ({
+  ends: { rest: 'link', sidebarStates: 'user', resizablePanesSizes: 'user' },
+  state: (): State => ({
     sidebarStates: { messaging: bothOpen(), voice: bothOpen(), email: bothOpen(), sms: bothOpen() },
+    resizablePanesSizes: { messaging: thirds(), email: thirds() },
+    ticketStatuses: [],
+    channels: new Map(),
+    mailboxes: [],
+    pauseReasons: [],
+    isMessagingTextareaFocused: false,
   }),
   actions: {
     getSidebarState(layout: LayoutTypeEnum): SidebarState {
@@ -28,6 +59,13 @@ export const useContactCenterConfigStore = defineStore('contactCenterConfig', {
     },
     setSidebarState(layout: LayoutTypeEnum, state: SidebarState) {
       this.sidebarStates[layout] = state
+    },
+    setResizablePanesSizes({ type, sizes }: { type: 'messaging' | 'email'; sizes: Partial<PaneSizes> }) {
+      Object.assign(this.resizablePanesSizes[type], sizes)
+    },
+    /** Empty for one that the service hasn't named. */
+    getChannelName(endpoint: string): string {
+      return this.channels.get(endpoint) ?? ''
     },
   },
 })

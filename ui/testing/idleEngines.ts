@@ -14,6 +14,11 @@ const held: Record<keyof Engines, object> = {
   chat: { isSyncing: false },
   chatDatabase: {},
   conferencing: { conferences: [] },
+  contactCentre: {
+    isTransferring: false,
+    unread: () => ({ own: 0, unassigned: 0 }),
+    callerName: () => undefined,
+  },
   contacts: {},
   headset: {},
   integrations: { activeIntegrations: [], hasMatchedParkedCalls: false, dataModelsOf: () => [] },

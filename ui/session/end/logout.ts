@@ -56,7 +56,7 @@ export function hangupActiveCalls(): void {
 /** Logs the contact centre's agent off, if there is one and isn't off already. */
 export function agentLogout(): void {
   if (!store.getters.isContactCenterEdition) return
-  const agent = engine('contactCentre')?.currentAgent
+  const agent = engine('contactCentre').currentAgent
   if (agent && !agent.isOffline) sendAgentLogoff()
 }
 

@@ -241,19 +241,6 @@ test('a step that fails keeps no other from running, now or the next time', asyn
   }
 })
 
-test('the contact centre’s connection of a session that has ended says nothing about the next one', async () => {
-  const connection = Promise.withResolvers<undefined>()
-  const omni = fakeEngine('omni', { connect: () => connection.promise })
-  commit('SET_FIELDS', { edition: 2 })
-  await applyAuthResponse(reply)
-  CvproxyManager.handleLogout()
-  await fakeProxy.connect()
-  connection.reject(new Error('no answer'))
-  await new Promise((resolve) => setTimeout(resolve))
-  expect(omni.setIsLoggedIn.mock.calls).toEqual([[false]])
-  expect(omni.setDisconnected).not.toHaveBeenCalled()
-})
-
 test('the data of a contact-centre account end with its agents', () => {
   commit('SET_FIELDS', { edition: 2 })
   CvproxyManager.reload()

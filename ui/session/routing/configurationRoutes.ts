@@ -71,14 +71,15 @@ export const configurationReplies: Record<string, Route> = {
   ),
 
   [CCActionTypes.AGENTS]: route({ lists: { agents: ['id'] } }, ({ agents }: AgentsReply) =>
-    engine('contactCentre')?.setAgents(agents),
+    engine('contactCentre').setAgents(agents),
   ),
   [CCActionTypes.AGENT_PAUSE_REASON_CODES]: route(
     { lists: { reasons: ['code'] } },
-    ({ reasons }: PauseReasonsReply) => engine('contactCentre')?.setPauseReasons(reasons),
+    ({ reasons }: PauseReasonsReply) => engine('contactCentre').setPauseReasons(reasons),
   ),
-  [CCActionTypes.DIALER_CONFIG]: route({ lists: { dialerCampaigns: [] } }, (config: DialerConfigReply) =>
-    engine('contactCentre')?.loadDialerConfig(config),
+  [CCActionTypes.DIALER_CONFIG]: route(
+    { lists: { dialerCampaigns: [], dialerMembers: [] } },
+    (config: DialerConfigReply) => engine('contactCentre').loadDialerConfig(config),
   ),
 }
 
@@ -87,10 +88,10 @@ const agent = (take: (event: AgentEvent) => unknown) => route({ texts: ['agent_i
 export const configurationEvents: Record<string, Route> = {
   event_reload: takeChange,
   [CCEventTypes.AGENT_LOGGED_IN]: agent(({ agent_id, extension = '' }: AgentEvent) =>
-    engine('contactCentre')?.setAgentLoginExt(agent_id, extension),
+    engine('contactCentre').setAgentLoginExt(agent_id, extension),
   ),
   [CCEventTypes.AGENT_LOGGED_OFF]: agent(({ agent_id }) =>
-    engine('contactCentre')?.removeAgentLoginExt(agent_id),
+    engine('contactCentre').removeAgentLoginExt(agent_id),
   ),
-  [CCEventTypes.AGENT_REMOVED]: agent(({ agent_id }) => engine('contactCentre')?.removeAgent(agent_id)),
+  [CCEventTypes.AGENT_REMOVED]: agent(({ agent_id }) => engine('contactCentre').removeAgent(agent_id)),
 }

@@ -3,11 +3,7 @@ import type { Engines, LaterEngines } from '#ui/state/engines/ports.ts'
 
 export type AllEngines = Engines & LaterEngines
 
-const LATER: Record<keyof LaterEngines, true> = {
-  contactCentre: true,
-  meetingSession: true,
-  omni: true,
-}
+const LATER: Record<keyof LaterEngines, true> = { meetingSession: true }
 
 const engines: Partial<AllEngines> = {}
 

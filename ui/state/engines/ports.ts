@@ -19,7 +19,7 @@ import type * as singleSignOn from '#ui/login/engine/singleSignOn.ts'
 import type { updateNotificationCount } from '#ui/notifications/engine/badge.ts'
 import type { NotificationManager } from '#ui/notifications/engine/notificationManager.ts'
 import type { smsEngine } from '#ui/sms/engine/register.ts'
-import type { ContactCentre, Omni } from '#ui/state/engines/contactCentre.ts'
+import type { ContactCentre } from '#ui/state/engines/contactCentre.ts'
 import type { Meetings } from '#ui/state/engines/meetings.ts'
 import type { MeetingSession } from '#ui/state/engines/meetingSession.ts'
 import type { updates } from '#ui/updates/engine/register.ts'
@@ -51,6 +51,7 @@ export interface Engines {
   chat: ChatEngine
   chatDatabase: Pick<typeof chatDatabase, 'initDatabase' | 'disconnectDatabase'>
   conferencing: Conferencing
+  contactCentre: ContactCentre
   contacts: typeof contacts
   headset: HeadsetIntegration
   integrations: Integrations
@@ -68,9 +69,7 @@ export interface Engines {
   voicemail: ReturnType<typeof useVoicemailStore>
 }
 
-/** The program doesn't have these, and the session skips its steps for them. */
+/** The program doesn't have this one, and the session skips its steps for it. */
 export interface LaterEngines {
-  contactCentre: ContactCentre
   meetingSession: MeetingSession
-  omni: Omni
 }

@@ -1,6 +1,6 @@
 // A user's text with its links and emoji: as pieces to draw, or as HTML for screens that need markup.
 import { formatEmojis } from '#ui/widgets/text/emoticons.ts'
-import { decodeTags, escapeText } from '#ui/widgets/text/escaping.ts'
+import { decodeTags, escapeText } from '#ui/foundation/texts/escaping.ts'
 import {
   getFormattedUrl,
   LINK_DETECTION_REGEX,

@@ -1,7 +1,7 @@
 // Takes the markup out of a text that may have some.
 import purifier from 'dompurify'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { decodeTags, escapeText } from '#ui/widgets/text/escaping.ts'
+import { decodeTags, escapeText } from '#ui/foundation/texts/escaping.ts'
 
 /** A character that no text has. */
 const MARK = '\uFDD0'

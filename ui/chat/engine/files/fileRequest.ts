@@ -12,12 +12,14 @@ export interface FileRequest {
   contentType?: string
   /** A larger answer is broken off: the sender's word for the size of a file may be wrong. */
   mostBytes?: number
+  /** In place of the user's own: another service of the PBX has a token of its own. */
+  authorization?: string
   signal?: AbortSignal
   /** From 0 to 100, while the size is known. */
   onProgress?: (percent: number) => void
 }
 
-async function authorization(): Promise<string> {
+async function ownAuthorization(): Promise<string> {
   const { getters } = store
   const token = getters['socket/getDecodedUserToken']
   if (token) return `Bearer ${token}`
@@ -32,12 +34,13 @@ export async function requestFile({
   body,
   contentType,
   mostBytes = Infinity,
+  authorization,
   signal,
   onProgress,
 }: FileRequest): Promise<Blob> {
   const address = buildWebUrl(store.state.socket.serverIp, path)
   const headers = {
-    Authorization: await authorization(),
+    Authorization: authorization ?? (await ownAuthorization()),
     ...(contentType && { 'Content-Type': contentType }),
     ...desktopAPI?.desktopRequestHeaders,
   }

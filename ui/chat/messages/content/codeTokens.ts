@@ -1,6 +1,6 @@
 // Code in stretches of one colour each. Guessing a language can take a second, so only the worker runs this.
 import hljs from 'highlight.js/lib/common'
-import { decodeTags } from '#ui/widgets/text/escaping.ts'
+import { decodeTags } from '#ui/foundation/texts/escaping.ts'
 
 export interface CodeToken {
   text: string

@@ -1,0 +1,18 @@
+// What loads once somebody works in the contact centre, or once a call has a customer. The port in `register.ts` hands on to it.
+import { syncVoiceTicket, callerName } from '#ui/contactCentre/engine/customers/voiceTickets.ts'
+import { connect } from '#ui/contactCentre/engine/omniManager.ts'
+import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
+import { useDialerStore } from '#ui/contactCentre/engine/people/dialerStore.ts'
+import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
+import type { AgentRecord } from '#ui/session/contactCentre.wire.ts'
+
+export { callerName, connect, syncVoiceTicket }
+
+export const agents = useAgentsStore()
+export const tickets = useTicketsStore()
+export const dialer = useDialerStore()
+
+/** Where they are logged in is all that the client proxy tells us anew. */
+export function setLoginExtensions(records: readonly AgentRecord[]): void {
+  for (const { id, extension = '' } of records) agents.updateAgent(id, { loginExt: extension })
+}

@@ -1,0 +1,107 @@
+// Asks the contact-centre service and hears from it. Each request has one answer: a reply, a refusal, or that none came.
+import { ApiError, OmniSdkErrorCode, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
+import { OmniSocket, type OmniConnectionState } from '#ui/contactCentre/engine/client/omniSocket.ts'
+import type { OmniActions, OmniEvents, OmniReply, OmniRequest } from '#ui/contactCentre/omni.wire.ts'
+import { hasTexts, isRecord, parseRecord } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+
+const REQUEST_TIMEOUT = 60_000
+
+export type OmniEventHandlers = { [Name in keyof OmniEvents]?: (payload: OmniEvents[Name]) => unknown }
+
+interface Options {
+  domain: string
+  token: string
+  handlers: OmniEventHandlers
+  /** Runs each time that a socket has opened. */
+  onOpen: () => void
+  onStateChange: (state: OmniConnectionState) => void
+}
+
+interface Waiting {
+  resolve: (payload: unknown) => void
+  reject: (error: Error) => void
+}
+
+export class OmniClient {
+  readonly #socket: OmniSocket
+  readonly #handlers: OmniEventHandlers
+  readonly #waiting = new Map<string, Waiting>()
+  #lastId = 0
+
+  constructor({ domain, token, handlers, onOpen, onStateChange }: Options) {
+    this.#handlers = handlers
+    this.#socket = new OmniSocket(domain, token, {
+      opened: onOpen,
+      lost: () => this.#failAll(),
+      received: (text) => this.#receive(text),
+      changed: onStateChange,
+    })
+  }
+
+  get isConnected(): boolean {
+    return this.#socket.isOpen
+  }
+
+  /** Rejects with an `ApiError` for a refusal, else with an `SDKError`. */
+  request<Action extends keyof OmniActions>(
+    action: Action,
+    payload: OmniActions[Action][0],
+  ): Promise<OmniActions[Action][1]> {
+    if (!this.#socket.isOpen) return Promise.reject(new SDKError(OmniSdkErrorCode.NOT_CONNECTED))
+    const action_id = `${Date.now()}-${++this.#lastId}`
+    const { promise, resolve, reject } = Promise.withResolvers<unknown>()
+    this.#waiting.set(action_id, { resolve, reject })
+    const timer = setTimeout(() => reject(new SDKError(OmniSdkErrorCode.TIMEOUT)), REQUEST_TIMEOUT)
+    logger.omni.debug('Request', { action, action_id })
+    this.#socket.send({ action, action_id, payload } satisfies OmniRequest)
+    return promise.finally(() => {
+      clearTimeout(timer)
+      this.#waiting.delete(action_id)
+    }) as Promise<OmniActions[Action][1]>
+  }
+
+  settle(): void {
+    this.#socket.settle()
+  }
+
+  reconnect(): void {
+    this.#socket.restart()
+  }
+
+  disconnect(): void {
+    this.#socket.close()
+  }
+
+  #failAll(): void {
+    for (const { reject } of this.#waiting.values()) reject(new SDKError(OmniSdkErrorCode.NOT_CONNECTED))
+  }
+
+  #receive(text: string): void {
+    const frame = parseRecord(text)
+    if (!hasTexts(frame, 'event')) logger.omni.warn('A frame is no event', { length: text.length })
+    else if (frame.event === 'response') this.#takeReply(frame as unknown as OmniReply)
+    else this.#takeEvent(frame.event, frame.payload)
+  }
+
+  #takeReply({ action, action_id, success, payload, err_code }: OmniReply): void {
+    const waiting = this.#waiting.get(action_id)
+    if (success === 1) waiting?.resolve(payload)
+    else {
+      logger.omni.warn('Refused', { action, action_id, err_code })
+      waiting?.reject(new ApiError(err_code || undefined))
+    }
+  }
+
+  #takeEvent(event: string, payload: unknown): void {
+    // What a plain object inherits is no handler.
+    const take = Object.hasOwn(this.#handlers, event) && this.#handlers[event as keyof OmniEvents]
+    if (!take || !isRecord(payload)) return
+    logger.omni.debug('Event', { event, ticket: payload.ticket_id })
+    try {
+      take(payload as never)
+    } catch (error) {
+      logger.omni.error('An event was lost', { event, error: String(error) })
+    }
+  }
+}

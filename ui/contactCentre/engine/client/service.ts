@@ -1,0 +1,110 @@
+// The page's one way to the contact-centre service: over the socket of this session, and over HTTPS with its token.
+import { requestFile, type FileRequest } from '#ui/chat/engine/files/fileRequest.ts'
+import { OmniSdkErrorCode, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
+import type { OmniClient } from '#ui/contactCentre/engine/client/omniClient.ts'
+import {
+  OMNI_HTTP_PATH,
+  type OmniActions,
+  type OmniFileRecord,
+  type OmniHttpActions,
+} from '#ui/contactCentre/omni.wire.ts'
+import { parseJson } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
+import { ApiClient, type ApiRequest } from '#ui/session/rest/apiClient.ts'
+
+interface Connection {
+  client: OmniClient
+  domain: string
+  token: string
+  /** Aborted when the session ends: nothing of it reaches the next user. */
+  ended: AbortController
+}
+
+let connection: Connection | undefined
+
+export function useConnection(next: Omit<Connection, 'ended'>): void {
+  endConnection()
+  connection = { ...next, ended: new AbortController() }
+}
+
+export function endConnection(): void {
+  const last = connection
+  connection = undefined
+  last?.ended.abort()
+  last?.client.disconnect()
+}
+
+export function ask<Action extends keyof OmniActions>(
+  action: Action,
+  payload: OmniActions[Action][0],
+): Promise<OmniActions[Action][1]> {
+  return connection?.client.request(action, payload) ?? Promise.reject(notConnected())
+}
+
+/** For marks that nobody waits for: the next login brings what the service knows. */
+export function tell<Action extends keyof OmniActions>(
+  action: Action,
+  payload: OmniActions[Action][0],
+): void {
+  ask(action, payload).catch((error: unknown) =>
+    logger.omni.info('Nobody was told', { action, error: String(error) }),
+  )
+}
+
+type JsonAction = Exclude<keyof OmniHttpActions, 'POST files' | 'GET files'>
+
+const http = new ApiClient()
+
+export async function fetchFromService<Action extends JsonAction>(
+  action: Action,
+  fields: OmniHttpActions[Action][0],
+  signal?: AbortSignal,
+): Promise<OmniHttpActions[Action][1]> {
+  const { domain, token, ended } = demandConnection()
+  const [method = '', path = ''] = action.split(' ')
+  const { data } = await http.request({
+    method: method as NonNullable<ApiRequest['method']>,
+    url: buildWebUrl(domain, OMNI_HTTP_PATH + path),
+    headers: { Authorization: `Bearer ${token}` },
+    ...(method === 'GET' ? { params: fields as NonNullable<ApiRequest['params']> } : { data: fields }),
+    signal: AbortSignal.any([ended.signal, ...(signal ? [signal] : [])]),
+  })
+  return data as OmniHttpActions[Action][1]
+}
+
+type Transfer = Pick<FileRequest, 'signal' | 'onProgress'>
+
+/** Rejects with a `TransferFailure`. */
+export async function uploadFile(file: File, name: string, transfer: Transfer = {}): Promise<OmniFileRecord> {
+  const answer = await requestServiceFile({ query: { name }, body: file, ...transfer })
+  return parseJson(await answer.text()) as OmniFileRecord
+}
+
+/** Rejects with a `TransferFailure`. */
+export const downloadFile = (fileId: string, transfer: Transfer = {}): Promise<Blob> =>
+  requestServiceFile({ query: { file_id: fileId }, ...transfer })
+
+export const downloadThumbnail = (fileId: string, transfer?: Transfer): Promise<Blob> =>
+  downloadFile(`${fileId}_thumb.jpg`, transfer)
+
+async function requestServiceFile({
+  query,
+  signal,
+  ...request
+}: Omit<FileRequest, 'path'> & { query: Record<string, string> }): Promise<Blob> {
+  const { token, ended } = demandConnection()
+  return requestFile({
+    ...request,
+    path: `${OMNI_HTTP_PATH}files?${new URLSearchParams(query)}`,
+    authorization: `Bearer ${token}`,
+    signal: AbortSignal.any([ended.signal, ...(signal ? [signal] : [])]),
+  })
+}
+
+function demandConnection(): Connection {
+  if (!connection) throw notConnected()
+  return connection
+}
+
+const notConnected = () => new SDKError(OmniSdkErrorCode.NOT_CONNECTED)

@@ -1,0 +1,120 @@
+// A customer's former conversations: the contact book has those of a contact, the service those of a number or address.
+import type { ContactActivitiesResponse } from '#ui/contacts/contacts.wire.ts'
+import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
+import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
+import { readMessage } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import type { OmniArchivedTicket } from '#ui/contactCentre/omni.wire.ts'
+import {
+  ConversationHistoryLoadMode,
+  TicketDirectionEnum,
+  type HistoryPage,
+  type HistoryTicket,
+} from '#ui/contactCentre/records/historyTicket.ts'
+import { decodeTags } from '#ui/foundation/texts/escaping.ts'
+import { store } from '#ui/state/store.ts'
+
+const PAGE_LENGTH = 10
+
+interface ActivitiesQuery {
+  mode?: ConversationHistoryLoadMode
+  /** From which entry's time to go on, in seconds. */
+  date?: number
+  search?: string
+  signal?: AbortSignal
+}
+
+export async function fetchContactActivities(
+  contactId: string,
+  { mode = 'initial_load', date = 0, search, signal }: ActivitiesQuery = {},
+): Promise<HistoryPage> {
+  const isRefresh = mode === ConversationHistoryLoadMode.REFRESH
+  const isFurther = isRefresh || mode === ConversationHistoryLoadMode.LOAD_MORE
+  const { activities, has_more } = await ContactService.getInstance().getContactActivities(contactId, {
+    date: isFurther ? date : 0,
+    ...(isRefresh ? { newer_tickets: true } : { limit: PAGE_LENGTH }),
+    ...(search && !isRefresh && { search }),
+    ...(signal && { signal }),
+  })
+  return { tickets: activities.map(readActivity), hasMore: has_more }
+}
+
+const readActivity = (activity: ContactActivitiesResponse['activities'][number]): HistoryTicket => ({
+  ticketId: activity.conversation_id,
+  channel: activity.channel,
+  creationTime: activity.date,
+  closedTime: activity.closed_time ?? 0,
+  duration: activity.duration ?? 0,
+  subject: activity.subject ?? '',
+  description: activity.description ?? '',
+  agent: activity.agent_id ?? '',
+  agentName: activity.agent_name ?? '',
+  direction:
+    activity.direction === TicketDirectionEnum.OUTBOUND
+      ? TicketDirectionEnum.OUTBOUND
+      : TicketDirectionEnum.INBOUND,
+  answered: activity.answered ?? false,
+  ext: activity.ext ?? '',
+  queueId: activity.queue_id ?? '',
+  queueName: activity.queue_name ?? '',
+  hasRecording: activity.has_recording ?? false,
+  messages: [],
+  hasMoreMessages: true,
+})
+
+interface HistoryQuery {
+  mode?: Exclude<ConversationHistoryLoadMode, 'search'>
+  fromTicketId?: string
+}
+
+/** Empty where the account has no contact centre. */
+export async function fetchConversationHistory(
+  customerId: string,
+  { mode = 'initial_load', fromTicketId }: HistoryQuery = {},
+): Promise<HistoryPage> {
+  if (!store.getters.isContactCenterEdition) return { tickets: [], hasMore: false }
+  const { tickets, more_exists } = await ask('get_conversation_history', {
+    customer_id: customerId,
+    ...(fromTicketId && {
+      from_ticket_id: fromTicketId,
+      newer_tickets: mode === ConversationHistoryLoadMode.REFRESH,
+    }),
+  })
+  return { tickets: tickets.map(mapConversationHistoryTicket), hasMore: more_exists }
+}
+
+const mapConversationHistoryTicket = (ticket: OmniArchivedTicket): HistoryTicket => ({
+  ticketId: ticket.ticket_id,
+  channel: ticket.channel,
+  creationTime: ticket.creation_time,
+  closedTime: ticket.closed_time ?? 0,
+  duration: ticket.duration ?? 0,
+  subject: decodeTags(ticket.subject ?? ''),
+  description: decodeTags(ticket.description ?? ''),
+  agent: ticket.agent ?? '',
+  agentName: useAgentsStore().getAgentNameById(ticket.agent ?? ''),
+  direction: TicketDirectionEnum.INBOUND,
+  answered: ticket.answered ?? false,
+  ext: '',
+  queueId: ticket.queue_id ?? '',
+  queueName: useQueuesStore().getQueueNameById(ticket.queue_id ?? ''),
+  hasRecording: false,
+  messages: [],
+  hasMoreMessages: true,
+})
+
+export const fetchInitialTicketHistory = ({ linkedContact, customerId }: Ticket): Promise<HistoryPage> =>
+  linkedContact ? fetchContactActivities(linkedContact.id) : fetchConversationHistory(customerId)
+
+/** Adds the next messages of an ended conversation; the archive is read from its beginning on. */
+export async function loadArchivedMessages(ticket: HistoryTicket): Promise<void> {
+  const last = ticket.messages.at(-1)
+  const { messages, more_exists } = await ask('get_ticket_msg', {
+    ticket_id: ticket.ticketId,
+    ...(last && { from_msg_id: last.id }),
+  })
+  ticket.messages.push(...messages.map(readMessage))
+  ticket.hasMoreMessages = more_exists
+}

@@ -1,0 +1,15 @@
+// Whether the contact-centre service can be reached.
+import { defineStore } from 'pinia'
+import { OmniConnectionState } from '#ui/contactCentre/engine/client/omniSocket.ts'
+
+export const useOmniStore = defineStore('omni', {
+  ends: 'link',
+  state: (): { clientConnectionState: OmniConnectionState; isLoggedIn: boolean } => ({
+    clientConnectionState: OmniConnectionState.DISCONNECTED,
+    /** The conversations were there once in this session. What the user reads and writes outlasts a lost connection. */
+    isLoggedIn: false,
+  }),
+  getters: {
+    isConnected: ({ clientConnectionState }) => clientConnectionState === OmniConnectionState.CONNECTED,
+  },
+})

@@ -1,0 +1,99 @@
+// An agent of the company's contact centre, as everybody in it sees them.
+import { decodeChannels } from '#ui/contactCentre/engine/people/channels.ts'
+import type {
+  AgentStatistics,
+  OmniAgentRecord,
+  OmniAgentStatus,
+  OmniCapacity,
+  OmniConversationCounter,
+} from '#ui/contactCentre/omni.wire.ts'
+import { AgentState } from '#ui/contactCentre/records/agentState.ts'
+import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+
+export interface AgentStatus {
+  state: AgentState
+  /** In seconds since the epoch; 0 for none. */
+  loginTime: number
+  busy: boolean
+  pauseTime: number
+  /** Its name; empty for none. */
+  pauseReason: string
+}
+
+export interface ActiveConversations {
+  /** "voice", "livechat", "messaging" or "email". */
+  channel: string
+  count: number
+  limit: number
+  /** When the oldest has begun. */
+  oldestTime: number
+}
+
+const nobody: OmniAgentStatus = {
+  state: AgentState.OFFLINE,
+  login_time: 0,
+  busy: false,
+  pause_time: 0,
+  pause_reason: '',
+}
+
+export const readStatus = (status: OmniAgentStatus): AgentStatus => ({
+  state: status.state as AgentState,
+  loginTime: status.login_time,
+  busy: status.busy,
+  pauseTime: status.pause_time,
+  pauseReason: status.pause_reason,
+})
+
+export const readCounter = ({
+  channel,
+  count,
+  limit,
+  oldest_time,
+}: OmniConversationCounter): ActiveConversations => ({ channel, count, limit, oldestTime: oldest_time })
+
+export class Agent {
+  /** "Agent/" and the number. */
+  readonly id: string
+  name: string
+  status: AgentStatus
+  channels: OmniChannel[]
+  showInDashboard: boolean
+  dashboardInfo: { activeConversations: ActiveConversations[]; capacity: OmniCapacity }
+  /** Since midnight; null until somebody has asked. */
+  dailyStats: AgentStatistics | null = null
+  /** The extension on which the agent is logged in; empty for none. */
+  loginExt = ''
+
+  constructor({ id, name, ...record }: Partial<OmniAgentRecord> & Pick<OmniAgentRecord, 'id' | 'name'>) {
+    this.id = id
+    this.name = name
+    this.status = readStatus(record.status ?? nobody)
+    this.channels = decodeChannels(record.channels ?? 0)
+    this.showInDashboard = record.show_in_dashboard ?? false
+    this.dashboardInfo = {
+      activeConversations: (record.dashboard_info?.active_conversations ?? []).map(readCounter),
+      capacity: record.dashboard_info?.capacity ?? { current: 0, limit: 0 },
+    }
+  }
+
+  get loginStatus(): AgentState {
+    const { state, pauseReason } = this.status
+    return state === AgentState.PAUSED && pauseReason ? AgentState.PAUSED_WITH_REASON : state
+  }
+  get isOnline(): boolean {
+    return this.status.state === AgentState.ONLINE
+  }
+  get isOffline(): boolean {
+    return this.status.state === AgentState.OFFLINE
+  }
+  get isPaused(): boolean {
+    return this.loginStatus === AgentState.PAUSED || this.loginStatus === AgentState.PAUSED_WITH_REASON
+  }
+  /** As lists of agents tell it. */
+  get loginStatusText(): 'online' | 'busy' | 'offline' {
+    if (this.isPaused) return 'busy'
+    if (!this.isOnline) return 'offline'
+    return this.status.busy ? 'busy' : 'online'
+  }
+}

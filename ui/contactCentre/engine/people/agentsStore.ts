@@ -1,0 +1,47 @@
+// All agents of the contact centre, and the one who works here.
+import { defineStore } from 'pinia'
+import { Agent } from '#ui/contactCentre/engine/people/agent.ts'
+import type { OmniAgentRecord } from '#ui/contactCentre/omni.wire.ts'
+import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
+
+export const useAgentsStore = defineStore('agents', {
+  ends: 'link',
+  state: () => ({ agents: new Map<string, Agent>() }),
+  getters: {
+    agentsList: ({ agents }): Agent[] => [...agents.values()],
+    /** Nothing while the service hasn't told of them. */
+    currentAgent: ({ agents }): Agent | undefined => agents.get(useCurrentAgentStore().agentId),
+    getAgentById:
+      ({ agents }) =>
+      (id: string): Agent | undefined =>
+        agents.get(id),
+    getAgentNameById:
+      ({ agents }) =>
+      (id: string): string =>
+        agents.get(id)?.name ?? '',
+  },
+  actions: {
+    /** Everybody there is. Where they are logged in, and their day so far, others tell. */
+    setAgents(records: OmniAgentRecord[]) {
+      const known = this.agents
+      this.agents = new Map(
+        records.map((record) => {
+          const agent = new Agent(record)
+          const { loginExt = '', dailyStats = null } = known.get(agent.id) ?? {}
+          return [agent.id, Object.assign(agent, { loginExt, dailyStats })]
+        }),
+      )
+    },
+    addAgent(record: ConstructorParameters<typeof Agent>[0]) {
+      this.agents.set(record.id, new Agent(record))
+    },
+    removeAgent(id: string) {
+      this.agents.delete(id)
+    },
+    /** Changes nothing of somebody unknown. */
+    updateAgent(id: string, change: Partial<Omit<Agent, 'id'>>) {
+      const agent = this.agents.get(id)
+      if (agent) Object.assign(agent, change)
+    },
+  },
+})

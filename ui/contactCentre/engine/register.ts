@@ -1,0 +1,48 @@
+// Adds the contact centre to the page. All but this loads when it is first needed, and what comes until then waits in line.
+import { shallowRef } from 'vue'
+import { currentLink } from '#ui/session/link/link.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { ContactCentre } from '#ui/state/engines/contactCentre.ts'
+import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
+import { pinia } from '#ui/state/pinia.ts'
+
+type Centre = typeof import('#ui/contactCentre/engine/centre.ts')
+
+const centre = shallowRef<Centre>()
+let loading: Promise<Centre> | undefined
+
+async function load(): Promise<Centre> {
+  loading ??= import('#ui/contactCentre/engine/centre.ts')
+  return (centre.value = await loading)
+}
+
+/** For news that mean nothing to a page that hasn't needed the contact centre yet. */
+const whenLoaded = (take: (loaded: Centre) => void): void => void loading?.then(take)
+
+const contactCentre: ContactCentre = {
+  get currentAgent() {
+    return centre.value?.agents.currentAgent
+  },
+  get isTransferring() {
+    return Boolean(centre.value?.tickets.transferredTicketId)
+  },
+  unread: (kind) => centre.value?.tickets.unread[kind] ?? { own: 0, unassigned: 0 },
+  callerName: (callId) => centre.value?.callerName(callId),
+  async connect(domain, token) {
+    const link = currentLink()
+    const { connect } = await load()
+    if (link === currentLink()) connect(domain, token)
+  },
+  setAgents: (agents) => whenLoaded(({ setLoginExtensions }) => setLoginExtensions(agents)),
+  setAgentLoginExt: (id, loginExt) => whenLoaded(({ agents }) => agents.updateAgent(id, { loginExt })),
+  removeAgentLoginExt: (id) => whenLoaded(({ agents }) => agents.updateAgent(id, { loginExt: '' })),
+  removeAgent: (id) => whenLoaded(({ agents }) => agents.removeAgent(id)),
+  loadDialerConfig: (config) => void load().then(({ dialer }) => dialer.loadDialerConfig(config)),
+  setPauseReasons: (pauseReasons) => useContactCenterConfigStore(pinia).$patch({ pauseReasons }),
+  syncVoiceTicket(call) {
+    if (call.crmCallId) void load().then(({ syncVoiceTicket }) => syncVoiceTicket(call))
+  },
+  removeVoiceTicket: (callId) => whenLoaded(({ tickets }) => tickets.removeVoiceTicket(callId)),
+}
+
+registerEngine('contactCentre', contactCentre)

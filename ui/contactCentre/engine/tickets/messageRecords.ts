@@ -1,0 +1,137 @@
+// Reads the service's messages. They come in pages, in events, and as copies of what the agent has sent from elsewhere.
+import { TicketMessage, type MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
+import {
+  OmniContentType,
+  OmniMessageStatus,
+  type OmniEvents,
+  type OmniFileRecord,
+  type OmniLastMessage,
+  type OmniMailFields,
+  type OmniMessageRecord,
+} from '#ui/contactCentre/omni.wire.ts'
+import { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
+import { base64ToBytes } from '#ui/foundation/base64.ts'
+import { decodeTags } from '#ui/foundation/texts/escaping.ts'
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
+
+export const readFile = (file: OmniFileRecord): FileAttachment =>
+  new FileAttachment({
+    ...file,
+    mimeType: file.mime_type,
+    thumbDim: file.thumb_dim,
+    thumbSize: file.thumb_size,
+    status: FileStatus.READY_TO_DOWNLOAD,
+  })
+
+export const fileRecordOf = ({
+  id,
+  type,
+  mimeType,
+  name,
+  size,
+  dimensions = '',
+  thumbnail = '',
+  thumbDim = '',
+  thumbSize = 0,
+  duration = 0,
+}: FileAttachment): OmniFileRecord => ({
+  id,
+  type: type as OmniFileRecord['type'],
+  mime_type: mimeType,
+  name,
+  size,
+  dimensions,
+  thumbnail,
+  thumb_dim: thumbDim,
+  thumb_size: thumbSize,
+  duration,
+})
+
+/** Where the service doesn't say. */
+const kindOf = (files: readonly unknown[]) => (files.length > 0 ? OmniContentType.FILE : OmniContentType.TEXT)
+
+function decodeHtml(base64: string): string {
+  try {
+    return new TextDecoder().decode(base64ToBytes(base64))
+  } catch {
+    return ''
+  }
+}
+
+const readMail = (fields: Partial<OmniMailFields>, rawHtml: string): MailFields => ({
+  from: fields.from ?? '',
+  to: fields.to ?? [],
+  cc: fields.cc ?? [],
+  bcc: fields.bcc ?? [],
+  subject: fields.subject ?? '',
+  inReplyTo: fields.in_reply_to ?? '',
+  rawHtml,
+})
+
+/** One of a page. */
+export function readMessage(record: OmniMessageRecord): TicketMessage {
+  const { metadata = {} } = record
+  const files = (metadata.files ?? []).map(readFile)
+  const { html } = metadata
+  return new TicketMessage({
+    ...record,
+    from: record.agent || record.from,
+    message: decodeTags(record.message),
+    contentType: record.content_type ?? kindOf(files),
+    status: record.status ?? OmniMessageStatus.SENT,
+    files,
+    mail: html === undefined ? undefined : readMail(metadata, decodeHtml(html)),
+  })
+}
+
+export const readLastMessage = (record: OmniLastMessage): TicketMessage =>
+  new TicketMessage({ ...record, message: decodeTags(record.message ?? '') })
+
+export function readReceivedMessage(
+  { msg_id, type, metadata, ...record }: OmniEvents['message_received'],
+  time: number,
+): TicketMessage {
+  const files = (metadata?.files ?? []).map(readFile)
+  return new TicketMessage({
+    ...record,
+    id: msg_id,
+    time,
+    message: decodeTags(record.message),
+    contentType: type ?? kindOf(files),
+    status: OmniMessageStatus.DELIVERED,
+    files,
+  })
+}
+
+export function readReceivedEmail(record: OmniEvents['email_received'], time: number): TicketMessage {
+  const files = (record.files ?? []).map(readFile)
+  return new TicketMessage({
+    id: record.msg_id,
+    time,
+    from: record.agent || record.from,
+    message: decodeTags(record.message),
+    contentType: kindOf(files),
+    status: OmniMessageStatus.DELIVERED,
+    files,
+    mail: readMail(record, record.html ?? ''),
+  })
+}
+
+/** Its texts aren't escaped. */
+export function readCarbonCopy(
+  { msg_id, metadata = {}, ...record }: OmniEvents['carbon_copy'],
+  from: string,
+  time: number,
+): TicketMessage {
+  const files = (metadata.files ?? []).map(readFile)
+  return new TicketMessage({
+    ...record,
+    id: msg_id,
+    time,
+    from,
+    contentType: kindOf(files),
+    status: OmniMessageStatus.SENT,
+    files,
+    mail: metadata.html === undefined ? undefined : readMail(metadata, metadata.html),
+  })
+}

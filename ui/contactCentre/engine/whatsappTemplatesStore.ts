@@ -1,0 +1,76 @@
+// The texts that WhatsApp lets a company write first, and the one that the user is writing.
+import { defineStore } from 'pinia'
+import { OmniTemplateStatus, type WhatsAppTemplateEndpoint } from '#ui/contactCentre/omni.wire.ts'
+import { parseRecord, textOrEmpty } from '#ui/foundation/checks.ts'
+
+export interface WhatsAppTemplate {
+  title: string
+  text: string
+  language: string
+  status: OmniTemplateStatus
+}
+
+interface TemplateDraft {
+  title: string
+  language: string
+  message: string
+}
+
+/** Both outlive a reload of the window. */
+const DRAFT_KEY = 'whatsapp-template-draft'
+const EXAMPLES_KEY = 'whatsapp-template-example-values'
+
+function storedDraft(): TemplateDraft {
+  const { title, language, message } = parseRecord(sessionStorage.getItem(DRAFT_KEY)) ?? {}
+  return { title: textOrEmpty(title), language: textOrEmpty(language), message: textOrEmpty(message) }
+}
+
+function storedExamples(): Record<number, string> {
+  const stored = Object.entries(parseRecord(sessionStorage.getItem(EXAMPLES_KEY)) ?? {})
+  return Object.fromEntries(stored.map(([place, text]) => [place, textOrEmpty(text)]))
+}
+
+export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
+  ends: { rest: 'link', draft: 'user', exampleValues: 'user' },
+  state: () => ({
+    endpoints: [] as WhatsAppTemplateEndpoint[],
+    selectedEndpointId: null as string | null,
+    /** The titles of those that are being deleted. */
+    deletingTemplateNames: new Set<string>(),
+    draft: storedDraft(),
+    /** By the number of the placeholder. */
+    exampleValues: storedExamples(),
+  }),
+  getters: {
+    selectedEndpoint: ({ endpoints, selectedEndpointId }): WhatsAppTemplateEndpoint | undefined =>
+      endpoints.find(({ endpointId }) => endpointId === selectedEndpointId),
+    templates(): WhatsAppTemplate[] {
+      return (this.selectedEndpoint?.statusInfo ?? []).flatMap(({ templateName, languageInfo }) =>
+        languageInfo.map(({ status, ...rest }) => ({
+          title: templateName,
+          ...rest,
+          status: status.toLowerCase() as OmniTemplateStatus,
+        })),
+      )
+    },
+  },
+  actions: {
+    /** The chosen number stays, if it is still there. */
+    setEndpoints(endpoints: WhatsAppTemplateEndpoint[]) {
+      this.endpoints = endpoints
+      if (!this.selectedEndpoint) this.selectedEndpointId = endpoints[0]?.endpointId ?? null
+    },
+    removeTemplate({ name, endpoints }: { name: string; endpoints: readonly string[] }) {
+      for (const endpoint of this.endpoints)
+        if (endpoints.includes(endpoint.endpointId))
+          endpoint.statusInfo = (endpoint.statusInfo ?? []).filter(
+            ({ templateName }) => templateName !== name,
+          )
+    },
+    saveDraft(draft: TemplateDraft, exampleValues: Record<number, string>) {
+      this.$patch({ draft, exampleValues })
+      sessionStorage.setItem(DRAFT_KEY, JSON.stringify(draft))
+      sessionStorage.setItem(EXAMPLES_KEY, JSON.stringify(exampleValues))
+    },
+  },
+})

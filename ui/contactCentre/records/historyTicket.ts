@@ -1,0 +1,59 @@
+// A past conversation of a customer, whoever remembers it: the contact book or the contact centre.
+import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
+import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+
+export const TicketDirectionEnum = { INBOUND: 'inbound', OUTBOUND: 'outbound' } as const
+export type TicketDirectionEnum = (typeof TicketDirectionEnum)[keyof typeof TicketDirectionEnum]
+
+export interface HistoryTicket {
+  ticketId: string
+  channel: OmniChannel
+  /** In seconds since the epoch, as all times here. */
+  creationTime: number
+  /** 0 for one that is still open. */
+  closedTime: number
+  duration: number
+  subject: string
+  /** The notes. */
+  description: string
+  /** The agent's id. */
+  agent: string
+  agentName: string
+  direction: TicketDirectionEnum
+  answered: boolean
+  /** Of a call. */
+  ext: string
+  queueId: string
+  queueName: string
+  hasRecording: boolean
+  /** Empty until the archive was asked. */
+  messages: TicketMessage[]
+  hasMoreMessages: boolean
+}
+
+/** Newest first. */
+export interface HistoryPage {
+  tickets: HistoryTicket[]
+  hasMore: boolean
+}
+
+export const ConversationHistoryLoadMode = {
+  INITIAL_LOAD: 'initial_load',
+  /** Newer entries than those that are held. */
+  REFRESH: 'refresh',
+  LOAD_MORE: 'load_more',
+  SEARCH: 'search',
+} as const
+export type ConversationHistoryLoadMode =
+  (typeof ConversationHistoryLoadMode)[keyof typeof ConversationHistoryLoadMode]
+
+/** What is held, with one more page of that kind. */
+export function joinHistory(
+  held: HistoryPage,
+  page: HistoryPage,
+  mode: ConversationHistoryLoadMode,
+): HistoryPage {
+  const { REFRESH, LOAD_MORE } = ConversationHistoryLoadMode
+  if (mode === REFRESH) return { tickets: [...page.tickets, ...held.tickets], hasMore: held.hasMore }
+  return mode === LOAD_MORE ? { ...page, tickets: [...held.tickets, ...page.tickets] } : page
+}
