@@ -30,6 +30,10 @@ export const dialogs: Record<string, AppDialog> = {
     isWanted: () => useModalsStore().contactInfoExtension,
     load: () => import('#ui/contacts/info/ContactInfoModal.vue'),
   },
+  DashboardTableDetailsModal: {
+    isWanted: () => useModalsStore().dashboardTableModal.isOpen,
+    load: () => import('#ui/dashboards/columns/DashboardTableDetailsModal.vue'),
+  },
   DialpadModal: {
     isWanted: () => useModalsStore().dialpadModalOpen,
     load: () => import('#ui/calls/dialpad/DialpadModal.vue'),

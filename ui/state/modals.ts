@@ -3,6 +3,7 @@ import { defineStore } from 'pinia'
 import { markRaw } from 'vue'
 import type { Contact } from '#host/types/people.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { AgentTableGroup, QueueTableGroup } from '#ui/dashboards/columns/tableColumns.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { CallerIdType } from '#ui/foundation/values/callerId.ts'
@@ -44,6 +45,8 @@ export class ThreadListModalData {
   }
 }
 
+type ColumnGroup = AgentTableGroup | QueueTableGroup | ''
+
 /** "forced": the deadline of an update has passed. */
 type ReleaseNotesSource = 'manual' | 'forced'
 
@@ -68,7 +71,7 @@ interface ModalsState {
   threadListModalData: ThreadListModalData
   dialpadModalOpen: boolean
   /** Which group of a table's columns is explained. */
-  dashboardTableModal: { tableGroup?: string; isOpen?: boolean }
+  dashboardTableModal: { tableGroup?: ColumnGroup; isOpen?: boolean }
   displayConversationHistoryModal: boolean
   conversationHistoryModalData: Identified | null
   selectedCallerId: string
@@ -143,7 +146,7 @@ export const useModalsStore = defineStore('modals', {
     updateDialpadModalState(open: boolean) {
       this.dialpadModalOpen = open
     },
-    updateDashboardModalState({ tableGroup, isOpen }: { tableGroup: string; isOpen: boolean }) {
+    updateDashboardModalState({ tableGroup, isOpen }: { tableGroup: ColumnGroup; isOpen: boolean }) {
       this.dashboardTableModal = { tableGroup, isOpen }
     },
     updateSelectedCallerId(callerId: string, type: CallerIdType = CallerIdType.CALLER_ID) {

@@ -3,6 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import {
   convertPresenceExpirationToMins,
   formatDuration,
+  formatFullDuration,
+  formatTimeDuration,
   parseTimeStringToMinutes,
   parseTimeStringToSeconds,
   PresenceStatusDuration,
@@ -25,6 +27,33 @@ test('units can be marked up as small text', () => {
     '1<span class="xs">h </span>1<span class="xs">min </span>',
   )
 })
+
+const DAY = 86_400
+test.each([
+  [null, {}, 'N/A'],
+  [null, { emptyText: '-' }, '-'],
+  [0, {}, '<1min'],
+  [0, { compact: true }, '0'],
+  [59, {}, '<1min'],
+  [59, { showSeconds: true }, '59s'],
+  [59, { showSeconds: true, compact: true }, '<1min'],
+  [125, { showSeconds: true }, '2min'],
+  [3725, {}, '1h 2min'],
+  [DAY + 3661, {}, '1d 1h'],
+  [31 * DAY, {}, '1mo'],
+  [120 * DAY + 3600, {}, '4mo'],
+  [366 * DAY, {}, '1y 1d'],
+  [-5, { showSeconds: true }, '<1min'],
+])('a span of %s seconds with %o reads %j', (seconds, options, text) =>
+  expect(formatTimeDuration(seconds, options)).toBe(text),
+)
+
+test.each([
+  [0, '0s'],
+  [3725, '1h 2min 5s'],
+  [59.7, '1min'],
+  [90_000, '25h'],
+])('%d seconds are %j in full', (seconds, text) => expect(formatFullDuration(seconds)).toBe(text))
 
 test.each([
   ['01:30', 5400, 90],

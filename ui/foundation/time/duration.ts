@@ -28,6 +28,53 @@ export function formatDuration(timestamp: number, seconds = false, parseHtml = f
     .trim()
 }
 
+/**
+ * "1d 2h" or "5min" in pieces, the largest unit first. Months and years are those of the calendar from 1970 on, and only
+ * a span under a minute ever shows its seconds.
+ */
+export function formatDurationParts(seconds: number, showSeconds = false): string[] {
+  const end = new Date(Math.max(0, seconds) * 1000)
+  const years = end.getUTCFullYear() - 1970
+  const months = end.getUTCMonth()
+  const days = end.getUTCDate() - 1
+  const isUnderMonth = !years && !months
+  const units = {
+    y: years,
+    mo: months,
+    d: days,
+    h: isUnderMonth && end.getUTCHours(),
+    min: isUnderMonth && !days && end.getUTCMinutes(),
+    s: showSeconds && seconds < 60 && end.getUTCSeconds(),
+  }
+  return Object.entries(units).flatMap(([unit, count]) => (count ? `${count}${unit}` : []))
+}
+
+interface TimeDurationOptions {
+  /** For a span that nobody knows. */
+  emptyText?: string
+  compact?: boolean
+  /** Of a span under a minute; the compact form never does. */
+  showSeconds?: boolean
+}
+
+/** "1h 2min", and "<1min" for less. */
+export function formatTimeDuration(
+  seconds: number | null,
+  { emptyText, compact, showSeconds }: TimeDurationOptions = {},
+): string {
+  if (seconds === null) return emptyText || 'N/A'
+  if (compact && seconds === 0) return '0'
+  return formatDurationParts(seconds, showSeconds && !compact).join(' ') || '<1min'
+}
+
+/** "1h 2min 5s", and "0s" for no time at all. */
+export function formatFullDuration(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds))
+  const units = { h: Math.floor(whole / 3600), min: Math.floor(whole / 60) % 60, s: whole % 60 }
+  const parts = Object.entries(units).flatMap(([unit, count]) => (count ? `${count}${unit}` : []))
+  return parts.join(' ') || '0s'
+}
+
 interface TimeParts {
   hours?: number
   minutes?: number
