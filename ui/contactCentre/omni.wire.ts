@@ -165,7 +165,7 @@ export interface OmniMessageRecord {
   from: string
   /** The agent who sent a mail. */
   agent?: string
-  message: string
+  message?: string
   status?: OmniMessageStatus
   survey?: boolean
   private?: boolean
@@ -188,7 +188,7 @@ export interface OmniLastMessage {
 export interface OmniTicketRecord {
   ticket_id: string
   /** An agent's id; empty while it waits for one. */
-  assignee: string
+  assignee?: string
   queue_id: string
   channel: OmniChannel
   /** The number, page or mailbox to which the customer wrote. */
@@ -200,8 +200,8 @@ export interface OmniTicketRecord {
   customer_id: string
   customer_name: string
   channel_user_info?: { name?: string; number?: string; email?: string }
-  subject: string
-  description: string
+  subject?: string
+  description?: string
   last_message?: OmniLastMessage
   last_customer_message_timestamp?: number
   /** Below zero where the service has lost count. */

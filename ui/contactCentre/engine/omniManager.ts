@@ -17,6 +17,7 @@ import { getAgents } from '#ui/session/requests/agentRequests.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 
 export function connect(domain: string, token: string): void {
+  endConnection()
   const client: OmniClient = new OmniClient({
     domain,
     token,

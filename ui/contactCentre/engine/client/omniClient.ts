@@ -28,6 +28,7 @@ export class OmniClient {
   readonly #handlers: OmniEventHandlers
   readonly #waiting = new Map<string, Waiting>()
   #lastId = 0
+  #heardAt = 0
 
   constructor({ domain, token, handlers, onOpen, onStateChange }: Options) {
     this.#handlers = handlers
@@ -52,7 +53,12 @@ export class OmniClient {
     const action_id = `${Date.now()}-${++this.#lastId}`
     const { promise, resolve, reject } = Promise.withResolvers<unknown>()
     this.#waiting.set(action_id, { resolve, reject })
-    const timer = setTimeout(() => reject(new SDKError(OmniSdkErrorCode.TIMEOUT)), REQUEST_TIMEOUT)
+    const askedAt = performance.now()
+    const timer = setTimeout(() => {
+      reject(new SDKError(OmniSdkErrorCode.TIMEOUT))
+      // Some connections die without a word.
+      if (this.#heardAt < askedAt) this.reconnect()
+    }, REQUEST_TIMEOUT)
     logger.omni.debug('Request', { action, action_id })
     this.#socket.send({ action, action_id, payload } satisfies OmniRequest)
     return promise.finally(() => {
@@ -78,6 +84,7 @@ export class OmniClient {
   }
 
   #receive(text: string): void {
+    this.#heardAt = performance.now()
     const frame = parseRecord(text)
     if (!hasTexts(frame, 'event')) logger.omni.warn('A frame is no event', { length: text.length })
     else if (frame.event === 'response') this.#takeReply(frame as unknown as OmniReply)

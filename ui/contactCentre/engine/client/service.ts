@@ -24,7 +24,6 @@ interface Connection {
 let connection: Connection | undefined
 
 export function useConnection(next: Omit<Connection, 'ended'>): void {
-  endConnection()
   connection = { ...next, ended: new AbortController() }
 }
 

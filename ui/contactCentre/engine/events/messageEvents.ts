@@ -21,7 +21,7 @@ function receive(ticketId: string, read: (time: number) => TicketMessage): void 
   const ticket = tickets.getTicketById(ticketId)
   const message = ticket && tickets.addMessageToTicket(ticketId, read(timeAfter(ticket)))
   if (!message) return
-  ticket.sneakPeekContent = ''
+  if (message.isIncoming) ticket.sneakPeekContent = ''
   if ((ticket.isMyTicket || ticket.supervisor) && !message.isMyMessage)
     engine('notifications').notifyCcMessageReceived(ticketId, ticket.kind)
 }

@@ -4,7 +4,6 @@ import { readMessage } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
-import { keepUnsent, unsentOf } from '#ui/contactCentre/engine/tickets/unsent.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 /** A shorter page is the oldest one. */
@@ -24,11 +23,11 @@ const isOldest = (ticket: Ticket, page: readonly TicketMessage[]): boolean =>
 export async function loadFirstPage(ticket: Ticket): Promise<void> {
   if (ticket.isSyncing) return
   ticket.isSyncing = !ticket.synced
-  const newest = ticket.messages.at(-1)
+  const before = new Set(ticket.messages)
   try {
     const reply = await ask('get_msg', { ticket_id: ticket.id })
     const page = reply.messages.map(readMessage)
-    joinNewest(ticket, page, newest)
+    joinNewest(ticket, page, before)
     ticket.synced = reply.chat_member === 1
     ticket.allMessagesLoaded ||= isOldest(ticket, page)
     await findWhatToAnswer(ticket)
@@ -47,9 +46,10 @@ export async function loadOlderMessages(ticket: Ticket): Promise<void> {
     ticket_id: ticket.id,
     ...(oldest && { from_msg_id: oldest.id, time: oldest.time }),
   })
+  // Another page has come before it.
+  if (ticket.messages[0] !== oldest) return
   const page = reply.messages.map(readMessage)
-  const held = new Set(ticket.messages.map(({ id }) => id))
-  ticket.messages = [...page.filter(({ id }) => !held.has(id)), ...ticket.messages]
+  ticket.messages.unshift(...page)
   ticket.allMessagesLoaded = isOldest(ticket, page)
 }
 
@@ -58,45 +58,45 @@ async function findWhatToAnswer(ticket: Ticket): Promise<void> {
   while (!ticket.lastMessageByType && !ticket.allMessagesLoaded) await loadOlderMessages(ticket)
 }
 
-/** @param newest the last message that was held when the page was asked for */
-function joinNewest(ticket: Ticket, page: TicketMessage[], newest: TicketMessage | undefined): void {
+/** @param before what was held when the page was asked for: the rest has come or was written meanwhile */
+function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<TicketMessage>): void {
   const held = ticket.messages
   const heldById = new Map(held.map((message) => [message.id, message]))
+  for (const { id, status, time } of page) {
+    const known = heldById.get(id)
+    if (known) Object.assign(known, { status, time })
+  }
   const pageIds = new Set(page.map(({ id }) => id))
-  const unsent = dropArrived(ticket.id, page, heldById)
-
-  const overlap = held.findIndex(({ id }) => pageIds.has(id))
-  const rest = (messages: TicketMessage[]) =>
-    messages.filter(({ id }) => !pageIds.has(id) && !unsent.some((message) => message.id === id))
+  const overlap = held.findIndex((message) => before.has(message) && pageIds.has(message.id))
   // Without a message in common something lies between them and the page, which scrolling then fetches.
-  const older = overlap < 0 ? [] : rest(held.slice(0, overlap))
-  const cameMeanwhile = rest(newest ? held.slice(held.findIndex(({ id }) => id === newest.id) + 1) : held)
   if (overlap < 0) ticket.allMessagesLoaded = false
 
-  for (const { id, status } of page) {
-    const known = heldById.get(id)
-    if (known) known.status = status
-  }
-  ticket.messages = [...older, ...page.map((message) => heldById.get(message.id) ?? message)]
-  ticket.messages.push(...unsent, ...cameMeanwhile)
+  const untaken = findUntaken(held, page, heldById)
+  const later = held
+    .slice(Math.max(overlap, 0))
+    .filter((message) => !pageIds.has(message.id) && (!before.has(message) || untaken.has(message)))
+  ticket.messages = [
+    ...held.slice(0, Math.max(overlap, 0)),
+    ...page.map((message) => heldById.get(message.id) ?? message),
+    ...later,
+  ]
 }
 
 /** What was sent into a dying connection may have arrived after all, on WhatsApp under another id. */
-function dropArrived(
-  ticketId: string,
-  page: TicketMessage[],
-  held: ReadonlyMap<string, TicketMessage>,
-): TicketMessage[] {
-  const arrived = page.filter(({ isMyMessage }) => isMyMessage)
-  const unsent = unsentOf(ticketId).filter((message) => {
-    const at = arrived.findIndex(
-      ({ id, message: text, time }) =>
-        id === message.id ||
-        (!held.has(id) && text === message.message && time > message.time - CLOCK_TOLERANCE),
-    )
-    if (at >= 0) arrived.splice(at, 1)
-    return at < 0
-  })
-  keepUnsent(ticketId, unsent)
-  return unsent
+function findUntaken(
+  held: readonly TicketMessage[],
+  page: readonly TicketMessage[],
+  heldById: ReadonlyMap<string, TicketMessage>,
+): ReadonlySet<TicketMessage> {
+  const arrived = page.filter(({ id, isMyMessage }) => isMyMessage && !heldById.has(id))
+  return new Set(
+    held.filter((message) => {
+      if (!message.isFailed) return message.isSending
+      const at = arrived.findIndex(
+        ({ message: text, time }) => text === message.message && time > message.time - CLOCK_TOLERANCE,
+      )
+      if (at >= 0) arrived.splice(at, 1)
+      return at < 0
+    }),
+  )
 }

@@ -76,7 +76,7 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
   return new TicketMessage({
     ...record,
     from: record.agent || record.from,
-    message: decodeTags(record.message),
+    message: decodeTags(record.message ?? ''),
     contentType: record.content_type ?? kindOf(files),
     status: record.status ?? OmniMessageStatus.SENT,
     files,

@@ -1,6 +1,7 @@
 // Which conversation is open on each page. It follows the user, and moves by itself only when the open one has gone.
 import { loadFirstPage } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
 
@@ -25,22 +26,31 @@ export function selectTicketById(id: string): void {
   if (tickets.selected[ticket.kind] !== id) open(ticket.kind, id, true)
 }
 
+const openFirst = (kind: TicketKind): void =>
+  open(kind, useTicketsStore().sections[kind].assigned[0]?.id ?? '', false)
+
 /** When the open conversation is no longer the agent's. One with unsent text stays: it isn't to reach somebody else. */
 export function leaveTicket(kind: TicketKind, id: string): void {
   const { selected, sections } = useTicketsStore()
-  if (selected[kind] !== id || hasUnsentText(id)) return
-  const next = sections[kind].assigned.find((ticket) => ticket.id !== id)
-  if (next) open(kind, next.id, false)
+  if (selected[kind] === id && !hasUnsentText(id) && sections[kind].assigned.length > 0) openFirst(kind)
 }
 
-/** After a login: the open conversations are read anew, and where none is open the agent's first one is. */
-export function refreshSelection(): void {
+/** Takes it out of the lists, whatever it holds. */
+export function dropTicket({ kind, id }: Ticket): void {
   const tickets = useTicketsStore()
-  for (const ticket of tickets.tickets.values()) {
-    const isOpen = tickets.selected[ticket.kind] === ticket.id
-    if (isOpen) void loadFirstPage(ticket)
-    else ticket.synced = false
-  }
-  for (const kind of ['messaging', 'email'] as const)
-    if (!tickets.getSelectedTicket(kind)) open(kind, tickets.sections[kind].assigned[0]?.id ?? '', false)
+  tickets.removeTicket(id)
+  if (tickets.selected[kind] === id) openFirst(kind)
+}
+
+/** Whoever reads it may have missed something, or may no longer write in it. The others are read when they open. */
+export function refreshTicket(ticket: Ticket): void {
+  if (useTicketsStore().selected[ticket.kind] === ticket.id) void loadFirstPage(ticket)
+  else ticket.synced = false
+}
+
+/** After a login: where no conversation is open, the agent's first one is. */
+export function refreshSelection(): void {
+  const { tickets, getSelectedTicket } = useTicketsStore()
+  for (const ticket of tickets.values()) refreshTicket(ticket)
+  for (const kind of ['messaging', 'email'] as const) if (!getSelectedTicket(kind)) openFirst(kind)
 }

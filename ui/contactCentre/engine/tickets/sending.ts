@@ -4,7 +4,6 @@ import { fileRecordOf } from '#ui/contactCentre/engine/tickets/messageRecords.ts
 import { timeAfter } from '#ui/contactCentre/engine/tickets/messageTimes.ts'
 import { TicketMessage, type MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
-import { keepUnsent, unsentOf } from '#ui/contactCentre/engine/tickets/unsent.ts'
 import { OmniContentType, OmniMessageStatus } from '#ui/contactCentre/omni.wire.ts'
 import type { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -99,16 +98,11 @@ async function deliver(
   }
 }
 
-export function markAsFailed(ticketId: string, message: TicketMessage): void {
+/** Also for one whose files can't be uploaded. */
+export function markAsFailed(_ticketId: string, message: TicketMessage): void {
   message.status = OmniMessageStatus.FAILED
-  keepUnsent(ticketId, [...unsentOf(ticketId), message])
 }
 
 /** The user sends it again, which makes a new one, or gives it up. */
-export function forgetFailed(ticketId: string, messageId: string): void {
-  keepUnsent(
-    ticketId,
-    unsentOf(ticketId).filter(({ id }) => id !== messageId),
-  )
+export const forgetFailed = (ticketId: string, messageId: string): void =>
   useTicketsStore().removeMessageFromTicket(ticketId, messageId)
-}

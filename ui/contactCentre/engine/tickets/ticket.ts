@@ -102,12 +102,12 @@ export class Ticket {
   /** Follows the service. What its record lacks stays. */
   take(record: OmniTicketRecord): void {
     const { name = '', number = '', email = '' } = record.channel_user_info ?? {}
-    this.agentId = record.assignee
+    this.agentId = record.assignee ?? ''
     this.status = record.ticket_status
     this.customerName = record.customer_name
     this.channelUserInfo = { name: decodeTags(name), number, email }
-    this.subject = decodeTags(record.subject)
-    this.description = decodeTags(record.description)
+    this.subject = decodeTags(record.subject ?? '')
+    this.description = decodeTags(record.description ?? '')
     this.queueId = record.queue_id
     this.queueEnterTime = record.queue_enter_time ?? this.queueEnterTime
     if (record.last_message) this.lastMessage = readLastMessage(record.last_message)
@@ -115,7 +115,7 @@ export class Ticket {
       record.last_customer_message_timestamp ?? this.lastCustomerMessageTimestamp
     this.unreadMessagesCount = Math.max(0, record.unread_msgs ?? this.unreadMessagesCount)
     this.supervisor = record.supervisor ?? this.supervisor
-    this.pending = record.pending ?? record.assignee !== ''
+    this.pending = record.pending ?? this.isAssigned
     this.inactive = false
   }
 

@@ -25,7 +25,8 @@ export const hasUnsentText = (ticketId: string): boolean => {
 }
 
 export const useTicketsStore = defineStore('tickets', {
-  ends: 'link',
+  // A lost link leaves the user where they were: the next login says what has changed.
+  ends: { rest: 'user', voiceTickets: 'link', transferredTicketId: 'link' },
   state: () => ({
     /** By id, in the order in which they came. Whatever changes one takes it from here, or no screen sees the change. */
     tickets: new Map<string, Ticket>(),
@@ -44,8 +45,8 @@ export const useTicketsStore = defineStore('tickets', {
       const sections = { [TicketType.MESSAGING]: noSections(), [TicketType.EMAIL]: noSections() }
       for (const ticket of tickets.values()) {
         const { assigned, unassigned, supervised } = sections[ticket.kind]
-        if (!ticket.agentId) unassigned.push(ticket)
-        else if (ticket.agentId === agentId) assigned.push(ticket)
+        if (ticket.inactive || ticket.agentId === agentId) assigned.push(ticket)
+        else if (!ticket.agentId) unassigned.push(ticket)
         if (ticket.supervisor) supervised.push(ticket)
       }
       for (const { assigned, unassigned, supervised } of Object.values(sections)) {
@@ -90,7 +91,8 @@ export const useTicketsStore = defineStore('tickets', {
         }),
       )
       for (const [id, ticket] of this.tickets) {
-        if (listed.has(id) || !(ticket.inactive || hasUnsentText(id))) continue
+        if (listed.has(id) || !(ticket.inactive || hasUnsentText(id) || ticket.lastMessage?.isFailed))
+          continue
         ticket.inactive = true
         listed.set(id, ticket)
       }
@@ -121,12 +123,13 @@ export const useTicketsStore = defineStore('tickets', {
     addMessageToTicket(ticketId: string, message: TicketMessage): TicketMessage | undefined {
       const ticket = this.tickets.get(ticketId)
       if (!ticket) return undefined
+      const isKnown = Boolean(ticket.getMessageById(message.id))
       this.removeMessageFromTicket(ticketId, message.id)
       ticket.messages.push(message)
       if (!message.isMyMessage) ticket.removeAgentFromTyping(message.from)
       if (!message.isEventMessage) {
         ticket.lastMessage = message
-        if (!message.isMyMessage && !message.isBotMessage) ticket.unreadMessagesCount++
+        if (!isKnown && !message.isMyMessage && !message.isBotMessage) ticket.unreadMessagesCount++
         if (message.isIncoming) ticket.lastCustomerMessageTimestamp = message.time
       }
       return ticket.messages.at(-1)
