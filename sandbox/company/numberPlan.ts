@@ -43,10 +43,22 @@ export const rooms = [
 export const FIRST_INSTANT_CONFERENCE = 8100
 
 /** All members ring at once. Calls tell of an enhanced group that they came through it. */
-export const ringGroups: (RingGroupRecord & { members: string[]; isEnhanced: boolean })[] = [
+export const ringGroups: (RingGroupRecord & {
+  members: string[]
+  /** Those who have to log in before their phones ring. */
+  loggedOut?: string[]
+  isEnhanced: boolean
+})[] = [
   { ext: '601', name: 'Sales', members: ['101', '102', '103'], isEnhanced: false },
   { ext: '602', name: 'Sales', members: ['101', '104', '106'], isEnhanced: true },
-  { ext: '603', name: 'Workshop', members: ['201', '202', '204'], isEnhanced: true, login_required: true },
+  {
+    ext: '603',
+    name: 'Workshop',
+    members: ['201', '202', '204'],
+    loggedOut: ['204'],
+    isEnhanced: true,
+    login_required: true,
+  },
 ]
 
 export const queues: QueueRecord[] = [

@@ -158,10 +158,11 @@ export function calls(pbx: Pbx): Service {
       }),
       cmd_native_transfer: (request, { signIn }) => {
         const leg = exchange.legs.get(controlRequest.parse(request).call_id)
-        // Those of the contact centre move the calls of others, too.
-        if (!leg || (leg.person !== signIn.person && !signIn.person.account.agent))
+        const isOwn = leg?.person === signIn.person
+        // Those of the contact centre move the callers of its queues, too, whose calls it knows by the caller's part.
+        if (!leg || (!isOwn && !signIn.person.account.agent))
           throw new Refusal(CallError.NO_SUCH_CALL, 'No such call')
-        transferBlind(exchange, otherPartyOf(leg), transferRequest.parse(request).number)
+        transferBlind(exchange, isOwn ? otherPartyOf(leg) : leg, transferRequest.parse(request).number)
         return {}
       },
       park: withOwnCall((leg, request, person) => {

@@ -39,7 +39,8 @@ export const partyOf = ({ extension, name }: Person): Party => ({ number: extens
 export interface Group {
   readonly number: string
   readonly name: string
-  readonly members: Person[]
+  /** Those who take its calls at this moment. */
+  readonly takers: () => Person[]
   readonly routeTo: (member: Person) => Route
 }
 
@@ -53,13 +54,13 @@ export function findGroup(
   const ringGroup = ringGroups.find(({ ext }) => ext === number)
   if (ringGroup) {
     const { name, isEnhanced } = ringGroup
-    const members = people.filter(({ extension }) => ringGroup.members.includes(extension))
-    return { number, name, members, routeTo: () => (isEnhanced ? { details: { erg: name } } : {}) }
+    const takers = () => people.filter(({ ringGroups: joined }) => joined.get(number)?.takesCalls)
+    return { number, name, takers, routeTo: () => (isEnhanced ? { details: { erg: name } } : {}) }
   }
   const queue = queues.find((candidate) => candidate.number === number)
   if (!queue) return undefined
-  const members = people.filter((agent) => queue.members?.includes(agentIdOf(agent)))
-  return { number, name: queue.name, members, routeTo: (agent) => throughQueue(queue, agent, callerUid) }
+  const takers = () => people.filter((agent) => queue.members?.includes(agentIdOf(agent)))
+  return { number, name: queue.name, takers, routeTo: (agent) => throughQueue(queue, agent, callerUid) }
 }
 
 /** Makes a number's phones ring; or says why none does. */
@@ -67,7 +68,7 @@ export function ringNumber(exchange: Exchange, number: string, from: Party): Leg
   const person = exchange.findPerson(number)
   if (person && (person.dnd || number === from.number)) return Cause.BUSY
   const group = findGroup(exchange, number)
-  const people = person ? [person] : group?.members
+  const people = person ? [person] : group?.takers()
   if (people) {
     const legs = ringAll(exchange, people, from, group?.routeTo)
     return legs.length > 0 ? legs : Cause.UNAVAILABLE

@@ -16,6 +16,8 @@ export class WaitingCaller {
   readonly group: Group
   /** In milliseconds since the epoch. */
   readonly since = Date.now()
+  /** The extensions of the members whose phones have rung for them. */
+  readonly rang = new Set<string>()
   /** Who has taken them. */
   member: Leg | undefined
   readonly #exchange: Exchange
@@ -47,9 +49,12 @@ export class WaitingCaller {
       answered: (member) => this.#take(member),
       left: (member) => this.#ringing.delete(member),
     }
-    const { members, routeTo } = this.group
-    for (const member of ringAll(this.#exchange, members.filter(isFree), this.leg.party, routeTo)) {
-      if (member.person) this.#tried.add(member.person)
+    const { takers, routeTo } = this.group
+    for (const member of ringAll(this.#exchange, takers().filter(isFree), this.leg.party, routeTo)) {
+      if (member.person) {
+        this.#tried.add(member.person)
+        this.rang.add(member.person.extension)
+      }
       member.place = place
       this.#ringing.add(member)
     }

@@ -1,0 +1,43 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { findPerson } from '../control/callers.ts'
+import { Pbx } from '../pbx.ts'
+import { partyOf } from '../telephony/callees.ts'
+import { dial } from '../telephony/dialPlan.ts'
+import { RINGING_MS } from '../telephony/legs/simulatedPhone.ts'
+import { transferBlind } from '../telephony/transfers.ts'
+import { offHook } from '../telephony/scenery.ts'
+import { CentreCalls } from './calls.ts'
+
+function open() {
+  const pbx = new Pbx([], () => undefined)
+  onTestFinished(() => pbx.exchange.close())
+  const calls = new CentreCalls(pbx.exchange)
+  const steps: string[] = []
+  for (const step of ['joined', 'answered', 'ended'] as const)
+    calls.on(step, ({ group }) => steps.push(`${group} ${step}`))
+  const callFrom = (number: string, to: string) => {
+    const leg = offHook(pbx.exchange, { number, name: '' }, partyOf(findPerson(pbx, 'nora@larkfield.test')))
+    dial(pbx.exchange, leg, to)
+    return leg
+  }
+  return { pbx, calls, steps, callFrom }
+}
+
+test('a caller who is handed on to another group has a call in each; the phones that nobody took are known', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { pbx, calls, steps, callFrom } = open()
+  const caller = callFrom('0012025550143', '603')
+  expect(calls.live).toMatchObject([{ group: '603', rang: new Set(['201', '202']) }])
+  vi.advanceTimersByTime(RINGING_MS)
+  expect(calls.all).toMatchObject([{ member: '201', caller: { number: '0012025550143' } }])
+  vi.advanceTimersByTime(5000)
+  transferBlind(pbx.exchange, caller, '602')
+  caller.end()
+  expect(steps).toEqual(['603 joined', '603 answered', '603 ended', '602 joined', '602 ended'])
+  const [taken, abandoned] = calls.all
+  expect(taken!.ended! - taken!.answered!).toBe(5000)
+  expect(abandoned).toMatchObject({ rang: new Set(['101', '104', '106']) })
+  expect(abandoned).not.toHaveProperty('answered')
+  expect(calls.live).toEqual([])
+})

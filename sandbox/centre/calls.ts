@@ -1,0 +1,75 @@
+// The phone calls of queues and ring groups. All figures about calls are sums over these.
+import { EventEmitter } from 'node:events'
+import type { Party } from '../company/outsiders.ts'
+import type { Exchange } from '../telephony/exchange.ts'
+import type { WaitingCaller } from '../telephony/waitingCaller.ts'
+
+/** Times are milliseconds since the epoch. */
+export interface CentreCall {
+  /** Of the caller's leg. */
+  readonly uid: string
+  /** The number of the queue or ring group. */
+  readonly group: string
+  readonly caller: Party
+  readonly joined: number
+  /** The extensions of the members whose phones have rung for it. */
+  readonly rang: Set<string>
+  /** The extension of the one who has taken it. */
+  member?: string
+  answered?: number
+  /** When they had spoken, or the caller gave up. */
+  ended?: number
+}
+
+/** Tells of each step, once the call's record says it. */
+export class CentreCalls extends EventEmitter<{
+  joined: [CentreCall]
+  answered: [CentreCall]
+  ended: [CentreCall]
+}> {
+  /** Also those that have ended; in the order in which they came. */
+  readonly all: CentreCall[]
+  readonly #waiting = new Map<WaitingCaller, CentreCall>()
+
+  constructor(exchange: Exchange, past: CentreCall[] = []) {
+    super()
+    this.all = past
+    exchange.on('joinedLine', (waiting) => this.#join(waiting))
+    exchange.on('leftLine', (waiting) => this.#leaveLine(waiting))
+  }
+
+  /** Those that wait or talk now. */
+  get live(): CentreCall[] {
+    return this.all.filter(({ ended }) => ended === undefined)
+  }
+
+  #join(waiting: WaitingCaller): void {
+    const { leg, group, since, rang } = waiting
+    // An agent who hands a caller on leaves the call only after that.
+    for (const call of this.live) if (call.uid === leg.uid) this.#end(call)
+    const call: CentreCall = { uid: leg.uid, group: group.number, caller: leg.party, joined: since, rang }
+    this.#waiting.set(waiting, call)
+    this.all.push(call)
+    this.emit('joined', call)
+  }
+
+  #leaveLine(waiting: WaitingCaller): void {
+    const call = this.#waiting.get(waiting)
+    if (!call) return
+    this.#waiting.delete(waiting)
+    const { leg, member } = waiting
+    if (!member?.person) {
+      this.#end(call)
+      return
+    }
+    Object.assign(call, { member: member.person.extension, answered: Date.now() })
+    this.emit('answered', call)
+    for (const party of [leg, member]) party.once('ended', () => this.#end(call))
+  }
+
+  #end(call: CentreCall): void {
+    if (call.ended !== undefined) return
+    call.ended = Date.now()
+    this.emit('ended', call)
+  }
+}
