@@ -1,8 +1,8 @@
 // Who the other side of a conversation is, and the changes of its link to the contact book.
-import { computed, watch } from 'vue'
-import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
-import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { computed, shallowRef, watch } from 'vue'
 import { during } from '#ui/contacts/engine/busyFlags.ts'
+import type { Customer, Linkable } from '#ui/contacts/linking/customer.ts'
+import { fetchContact, fetchPhoneMatches } from '#ui/contacts/linking/lookUps.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -12,14 +12,11 @@ import { changeLink } from '#ui/sms/engine/linkChange.ts'
 import { isSharedDID, localContactData, selectedColleague } from '#ui/sms/engine/numbers.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
-import { PAGE_SIZE } from '#ui/sms/list/useBookSearch.ts'
 import { isMultiplePlmContactsMatch, linkedEntries, type LinkedEntry } from '#ui/sms/records/contactInfo.ts'
 import type { SMSConversation } from '#ui/sms/records/sms.ts'
 import { SMS_CONTACT_PROVIDER_PLM, SmsApiErrorCodes, SmsContactSource } from '#ui/sms/sms.wire.ts'
 import { session } from '#ui/state/session/session.ts'
-
-/** As much of a contact as a link holds. */
-export type Linkable = Pick<ExternalContact, 'id' | 'first_name' | 'last_name' | 'company' | 'type'>
+import { cardOfColleague, type CardPerson } from '#ui/widgets/contactCard/cardPerson.ts'
 
 const toLinkable = ({ object_id: id, name, company, object_type }: LinkedEntry): Linkable => ({
   id,
@@ -28,25 +25,6 @@ const toLinkable = ({ object_id: id, name, company, object_type }: LinkedEntry):
   company,
   type: object_type === 'lead' ? 'lead' : 'customer',
 })
-
-/** What can't be fetched leaves the sidebar with what the link says. */
-async function fromBook<Answer>(what: string, ask: (book: ContactService) => Promise<Answer>) {
-  try {
-    return await ask(ContactService.getInstance())
-  } catch (error) {
-    logger.app.warn(`[useSmsContactSidebar] ${what}`, { error: String(error) })
-    return undefined
-  }
-}
-
-export const fetchContact = (id: string): Promise<ExternalContact | undefined> =>
-  fromBook('failed to fetch linked contact', (book) => book.getContact(id))
-
-export async function fetchPhoneMatches(number: string): Promise<ExternalContact[] | undefined> {
-  return (
-    await fromBook('PLM search failed', (book) => book.searchContactsByField('phone', number, PAGE_SIZE))
-  )?.contacts
-}
 
 /** Belongs to one conversation for good. */
 export function useSmsContactSidebar(conversation: SMSConversation) {
@@ -67,14 +45,29 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
     () => !internalContact.value && conversation.contact_info.some(isMultiplePlmContactsMatch),
   )
 
-  const link = computed(() => primary.value && toLinkable(primary.value))
+  const linked = computed(() => primary.value && toLinkable(primary.value))
   const linkedContact = computed(() => {
     const contact = ui.get(id)?.linkedContact
-    return contact?.id === link.value?.id ? contact : undefined
+    return contact?.id === linked.value?.id ? contact : undefined
   })
   const suggestedMatches = computed<Linkable[]>(() => {
-    if (internalContact.value || link.value) return []
+    if (internalContact.value || linked.value) return []
     return isSharedNumber.value ? (ui.get(id)?.plmMatches ?? []) : matched.value.map(toLinkable)
+  })
+
+  /** The contact that is being linked, until the SMS server has taken it. */
+  const chosen = shallowRef<Linkable>()
+  const person = computed<CardPerson>(() => {
+    if (internalContact.value) return cardOfColleague(internalContact.value)
+    const known = chosen.value ?? linked.value
+    const hasDetails = !isSharedDid.value && !isSharedNumber.value
+    return {
+      name: (known ? fullNameOf(known) : '') || number,
+      phones: hasDetails ? [number] : [],
+      company: known?.company,
+      type: known?.type,
+      isUnknown: hasDetails && !known,
+    }
   })
 
   watch(
@@ -121,22 +114,29 @@ export function useSmsContactSidebar(conversation: SMSConversation) {
     }
   }
 
-  /** Also after an edit: the link holds the contact's name. */
-  function handleLinkContact(contact: Linkable): Promise<boolean> {
+  async function link(contact: Linkable): Promise<boolean> {
     if (conversation.selected_internal_contact_id) void SmsAPI.setSelectedInternalContact(id, null)
-    return change('linking', contact)
+    chosen.value = contact
+    const isLinked = await change('linking', contact)
+    chosen.value = undefined
+    return isLinked
   }
 
-  const handleUnlinkContact = () => change('unlinking')
+  const findMatches = () => fetchPhoneMatches(number)
+  const unlink = () => change('unlinking')
 
-  return {
-    isSharedDid,
-    isSharedNumber,
-    internalContact,
+  const customer = computed<Customer>(() => ({
+    id,
+    person: person.value,
+    defaultCustomerInfo: { name: person.value.name, number },
+    isLinkable: !internalContact.value && !isSharedDid.value,
+    isLinked: !!linked.value,
+    linkedContact: linkedContact.value,
+    suggestedMatches: suggestedMatches.value,
+    findMatches,
     link,
-    linkedContact,
-    suggestedMatches,
-    handleLinkContact,
-    handleUnlinkContact,
-  }
+    unlink,
+  }))
+
+  return { customer, internalContact }
 }
