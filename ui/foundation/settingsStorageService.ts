@@ -42,6 +42,7 @@ const UserKey = {
 type UserKey = (typeof UserKey)[keyof typeof UserKey]
 
 const USER_DEVICE_UID = 'settings-user-device-uid-'
+const AGENT_DEVICES = 'agent-audio-device-map'
 const TABLE_COLUMNS = 'settings-table-columns-'
 const TABLE_COLUMN_SIZING = 'settings-table-column-sizing-'
 
@@ -60,6 +61,8 @@ export type RememberedDialog =
 /** What choosing a colleague in the search does. */
 export const ContactAction = { CALL: 'call', CHAT: 'chat', SMS: 'sms', MEETING: 'meeting' } as const
 export type ContactAction = (typeof ContactAction)[keyof typeof ContactAction]
+
+export type AgentDevice = 'softphone' | 'deskphone'
 
 /** Widths in pixels, each there once it was set. */
 interface Layout {
@@ -170,6 +173,16 @@ export class SettingsStorageService {
 
   static setUserDeviceUid(deviceUid: string, host: string): void {
     localStorage.setItem(USER_DEVICE_UID + host, deviceUid)
+  }
+
+  /** On which of the two the calls from queues ring; an agent can have another one on another server. */
+  static getAgentDevice(host: string, agentId: string): AgentDevice {
+    const devices = parseRecord(localStorage.getItem(AGENT_DEVICES))
+    return devices?.[`${host}-${agentId}`] === 'deskphone' ? 'deskphone' : 'softphone'
+  }
+
+  static setAgentDevice(host: string, agentId: string, device: AgentDevice): void {
+    writeField(AGENT_DEVICES, `${host}-${agentId}`, device)
   }
 
   static getDepartmentsFilter(userId: string): string | null {
