@@ -2,6 +2,7 @@
 import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from './company/company.ts'
 import { CallControl } from './control/calls.ts'
+import { CentreControl } from './control/centre.ts'
 import { ChatControl } from './control/chat.ts'
 import { configure } from './control/configuration.ts'
 import { MeetingControl } from './control/meetings.ts'
@@ -18,6 +19,7 @@ import { releasesOf, type UpdateOffer } from './services/updates.ts'
 export class Control {
   readonly chat: ChatControl
   readonly calls: CallControl
+  readonly centre: CentreControl
   readonly crm: CrmControl
   readonly meetings: MeetingControl
   readonly sms: SmsControl
@@ -29,6 +31,7 @@ export class Control {
 
   constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
     this.calls = new CallControl(pbx)
+    this.centre = new CentreControl(pbx, faults)
     this.crm = new CrmControl(pbx)
     this.meetings = new MeetingControl(pbx)
     this.sms = new SmsControl(pbx)

@@ -1,4 +1,4 @@
-// The agents of the contact centre: who takes calls, on which phone, and who makes a pause.
+// The contact centre's agents as the client proxy has them: they log in on a phone, make a pause, and go.
 import { z } from 'zod'
 import {
   AgentPauseFlag,
@@ -9,59 +9,65 @@ import {
   type PauseReasonsReply,
 } from '#ui/session/contactCentre.wire.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
+import type { Agent } from '../centre/agents.ts'
+import { pauseReasons } from '../company/contactCentre.ts'
 import type { Pbx } from '../pbx.ts'
 import { Refusal, type Answer, type Service } from './service.ts'
 
-const loginRequest = z.object({ agent_number: z.string(), pin: z.string(), pause: z.number() })
-const pauseRequest = z.object({ pause: z.literal(Object.values(AgentPauseFlag)), pause_reason: z.string() })
+const pauseFields = { pause: z.enum(AgentPauseFlag), pause_reason: z.string() }
+const loginRequest = z.object({ agent_number: z.string(), pin: z.string(), ...pauseFields })
+const pauseRequest = z.object(pauseFields)
 
 export function contactCentre(pbx: Pbx): Service {
-  const agents = pbx.company.people.flatMap(({ account, ...person }) =>
-    account.agent
-      ? [{ id: person.userId, name: person.name, extension: person.extension, ...account.agent }]
-      : [],
-  )
-  const loggedIn = pbx.keep('agents at work', () => new Set<string>())
-  const tell = (agent: (typeof agents)[number], event: AgentEvent['event']) =>
-    pbx.clients.tell({ type: 'event', event, agent_id: agent.id, extension: agent.extension } as AgentEvent)
+  const { agents } = pbx.centre
+  const tell = (event: AgentEvent['event'], { id }: Agent, extension?: string) => {
+    const frame: AgentEvent = { type: 'event', event, agent_id: id, ...(extension && { extension }) }
+    pbx.clients.tell(frame)
+  }
+  agents.on('loggedIn', (agent, { extension }) => tell(CCEventTypes.AGENT_LOGGED_IN, agent, extension))
+  agents.on('loggedOff', (agent) => tell(CCEventTypes.AGENT_LOGGED_OFF, agent))
 
   return {
     requests: {
       agents: (): Answer<AgentsReply> => ({
-        agents: agents.map(({ id, number, name, extension }) => ({
-          id,
-          number,
-          name,
-          ...(loggedIn.has(id) && { extension }),
-        })),
+        agents: agents.all.map((agent) => {
+          const { extension } = agents.shiftOf(agent) ?? {}
+          return {
+            id: agent.id,
+            number: agent.number,
+            name: agent.person.name,
+            ...(extension && { extension }),
+          }
+        }),
       }),
-      agent_pause_reason_codes: (): Answer<PauseReasonsReply> => ({
-        reasons: [
-          { code: '1', name: 'Lunch' },
-          { code: '2', name: 'Training' },
-        ],
-      }),
+      agent_pause_reason_codes: (): Answer<PauseReasonsReply> => ({ reasons: pauseReasons }),
       cmd_dialer_config: (): Answer<DialerConfigReply> => ({
         dialerCampaigns: [],
         dialerMembers: [],
         dialerDispositions: [],
       }),
-      agent_login: (request) => {
-        const { agent_number, pin } = loginRequest.parse(request)
-        const agent = agents.find(({ number }) => number === agent_number)
-        if (!agent) throw new Refusal(AuthErrorType.AGENT_NUMBER_INVALID, 'No such agent')
+      agent_login: (request, { signIn }) => {
+        const { agent_number, pin, pause, pause_reason } = loginRequest.parse(request)
+        const agent = agents.of(signIn.person)
+        if (agent?.number !== agent_number)
+          throw new Refusal(AuthErrorType.AGENT_NUMBER_INVALID, 'Not your agent number')
         if (agent.pin !== pin) throw new Refusal(AuthErrorType.AGENT_PIN_INVALID, 'Wrong PIN')
-        loggedIn.add(agent.id)
-        tell(agent, CCEventTypes.AGENT_LOGGED_IN)
+        agents.login(agent, signIn.person.extension)
+        // A reason goes by its name here, and by its code below.
+        if (pause) agents.pause(agent, pause_reason)
         return {}
       },
       agent_logoff: (_, { signIn }) => {
-        const agent = agents.find(({ id }) => id === signIn.person.userId)
-        if (agent && loggedIn.delete(agent.id)) tell(agent, CCEventTypes.AGENT_LOGGED_OFF)
+        const agent = agents.of(signIn.person)
+        if (agent) agents.logoff(agent)
         return {}
       },
-      agent_pause: (request) => {
-        pauseRequest.parse(request)
+      agent_pause: (request, { signIn }) => {
+        const { pause, pause_reason } = pauseRequest.parse(request)
+        const agent = agents.of(signIn.person)
+        if (!agent) throw new Refusal(AuthErrorType.AGENT_NUMBER_INVALID, 'No agent')
+        if (pause) agents.pause(agent, pauseReasons.find(({ code }) => code === pause_reason)?.name)
+        else agents.resume(agent)
         return {}
       },
     },

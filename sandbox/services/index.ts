@@ -15,6 +15,7 @@ import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { maker } from './maker.ts'
 import { meetings } from './meetings/link.ts'
+import { omni } from './omni/index.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
 import { portal } from './portal.ts'
 import { presence } from './presence.ts'
@@ -43,6 +44,7 @@ export const services: ServiceMaker[] = [
   crm,
   maker,
   meetings,
+  omni,
   passwordRecovery,
   portal,
   presence,

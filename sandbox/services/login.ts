@@ -13,9 +13,10 @@ import type { Client, SignIn } from '../client.ts'
 import type { Pbx } from '../pbx.ts'
 import { SealedLogin } from '../server/sealedLogin.ts'
 import { settingsOf } from './configuration.ts'
+import { OmniTokens } from './omni/tokens.ts'
 import { restLogin } from './restLogin.ts'
 import type { Service } from './service.ts'
-import { SignInRules, loginRecord } from './signInRules.ts'
+import { BUSINESS_EDITION, SignInRules, loginRecord } from './signInRules.ts'
 import { Tokens } from './tokens.ts'
 
 const loginRequest = z
@@ -58,7 +59,7 @@ export function login(pbx: Pbx): Service {
     rules.sessions.renew(signIn.token)
     const tfa_required = rules.needsSecondFactor(person, record)
     const described: LoginReplyRecord = {
-      ...describeSession(pbx, signIn),
+      ...describeSession(pbx, signIn, record.edition ?? person.editions[0]),
       ...(tfa_required && { tfa_required }),
       // The device is still trusted, though not by its old token.
       ...(record.tfa_token && record.otp_code && { auth_token: rules.devices.issue(person) }),
@@ -104,13 +105,13 @@ export function login(pbx: Pbx): Service {
   }
 }
 
-function describeSession(pbx: Pbx, { person, token }: SignIn): LoginReplyRecord {
+function describeSession(pbx: Pbx, { person, token }: SignIn, edition = BUSINESS_EDITION): LoginReplyRecord {
   const { agent } = person.account
   return {
     varnok_sessionID: randomUUID(),
     token,
     api_token: new Tokens(pbx, 'api').issue(person),
-    ...(agent && { omni_token: randomUUID(), agent_pin: agent.pin }),
+    ...(agent && { omni_token: new OmniTokens(pbx).issue(person, edition), agent_pin: agent.pin }),
     extension: person.extension,
     secret: person.secret,
     chat_user_id: person.userId,

@@ -32,7 +32,7 @@ const SECOND_FACTOR_MISSING = 188
 const TOKEN_EXPIRED = 192
 const SINGLE_SIGN_ON_ENFORCED = 195
 
-const BUSINESS = 1
+export const BUSINESS_EDITION = 1
 
 export class SignInRules {
   /** By which a client signs in again without a password. */
@@ -80,11 +80,11 @@ export class SignInRules {
   askForEdition({ editions, account }: Person, record: LoginRecord): string | null {
     const { edition, editions_only, agent_number, agent_pin_hash } = record
     if (editions_only || (edition === undefined && editions.length !== 1)) return editions.join(',')
-    const wanted = edition ?? editions[0] ?? BUSINESS
+    const wanted = edition ?? editions[0] ?? BUSINESS_EDITION
     if (!editions.includes(wanted))
       throw new Refusal(AuthErrorType.EDITION_NOT_ALLOWED, 'This edition is not allowed for the account.')
     // The token of a sign-in stands for the agent's data, too.
-    if (wanted === BUSINESS || record.token !== undefined) return null
+    if (wanted === BUSINESS_EDITION || record.token !== undefined) return null
     if (agent_number !== account.agent?.number)
       throw new Refusal(AuthErrorType.AGENT_NUMBER_INVALID, 'Unknown agent number.')
     if (agent_pin_hash !== sha256(account.agent?.pin ?? ''))

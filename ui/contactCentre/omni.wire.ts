@@ -211,6 +211,10 @@ export interface OmniTicketRecord {
   pending?: boolean
 }
 
+/** The service knows no state of its own for a pause with a reason. */
+export const AgentState = { OFFLINE: 0, ONLINE: 1, PAUSED: 2, PAUSED_WITH_REASON: 3 } as const
+export type AgentState = ValueOf<typeof AgentState>
+
 export interface OmniAgentStatus {
   state: number
   /** In seconds; 0 for none. */

@@ -1,0 +1,149 @@
+// The company's contact centre: its agents, queues and conversations, and who hears of what happens to them.
+import { isDeepStrictEqual } from 'node:util'
+import type { OmniEvent, OmniEvents, OmniReply } from '#ui/contactCentre/omni.wire.ts'
+import type { Person } from '../company/company.ts'
+import { centreQueues, type CentreQueue } from '../company/contactCentre.ts'
+import type { Pbx } from '../pbx.ts'
+import type { Line } from '../server/line.ts'
+import { Links } from '../server/links.ts'
+import { Hint } from '../telephony/exchange.ts'
+import { Agents, type Agent } from './agents.ts'
+import type { Conversation } from './conversation.ts'
+import { demoConversations } from './demo/conversations.ts'
+import { capacityOf, countAgents, countConversations, workloadOf } from './overview.ts'
+
+/** An agent who is logged in to the contact-centre service. */
+export interface OmniLink {
+  readonly person: Person
+  readonly agent: Agent
+  /** Signed in to the Supervisor edition, which sees all conversations. */
+  readonly isSupervisor: boolean
+  readonly line: Line
+  send(frame: OmniEvent | OmniReply): void
+}
+
+type Meant = (link: OmniLink) => boolean
+
+/** What tests can change. */
+export interface CentreSettings {
+  /** The queues are in their working hours. */
+  isOpen: boolean
+  /** Answers take three seconds. */
+  isSlow: boolean
+}
+
+/** The least that a number of this size can still tell apart. */
+const MICROSECOND = 1000
+
+export class Centre {
+  readonly agents: Agents
+  readonly queues = centreQueues
+  readonly links = new Links<OmniLink>()
+  readonly settings: CentreSettings = { isOpen: true, isSlow: false }
+  /** By id. What has ended moves into the archive. */
+  readonly conversations: Map<string, Conversation>
+  readonly #pbx: Pbx
+  /** What was told last, by queue or agent and channel. */
+  readonly #told = new Map<string, unknown>()
+  #isToldSoon = false
+  #lastTime = 0
+
+  constructor(pbx: Pbx) {
+    this.#pbx = pbx
+    this.agents = new Agents(pbx)
+    this.conversations = pbx.keep('conversations', demoConversations)
+    this.agents.on('changed', (agent) => this.#tellStatus(agent))
+    pbx.exchange.on('phone', (person) => {
+      const agent = this.agents.of(person)
+      if (agent) this.#tellAnew(`busy ${agent.id}`, 'agent_busy', { id: agent.id, busy: this.isBusy(agent) })
+    })
+  }
+
+  get open(): Conversation[] {
+    return [...this.conversations.values()]
+  }
+
+  findQueue(id: string): CentreQueue | undefined {
+    return this.queues.find((queue) => queue.id === id)
+  }
+
+  /** In nanoseconds since the epoch, and later than ever before. */
+  now(): number {
+    this.#lastTime = Math.max(Date.now() * 1e6, this.#lastTime + MICROSECOND)
+    return this.#lastTime
+  }
+
+  /** On the phone. */
+  isBusy({ person }: Agent): boolean {
+    return (this.#pbx.exchange.hintOf(person) & (Hint.IN_USE | Hint.ON_HOLD)) > 0
+  }
+
+  isMember(agentId: string, queueId: string): boolean {
+    return this.findQueue(queueId)?.members.includes(agentId) ?? false
+  }
+
+  /** Whether the conversation is in an agent's lists. */
+  sees({ agent, isSupervisor }: OmniLink, conversation: Conversation): boolean {
+    const isMember = this.isMember(agent.id, conversation.queueId)
+    return isSupervisor || isMember || this.takesPart(agent.id, conversation)
+  }
+
+  /** Whether an agent hears what is written in it, and may write. */
+  takesPart(agentId: string, { assignee, supervisors, queueId }: Conversation): boolean {
+    return assignee === agentId || supervisors.has(agentId) || (!assignee && this.isMember(agentId, queueId))
+  }
+
+  /** Sends an event to everybody who is meant; a payload that differs is made for each. */
+  tell<Name extends keyof OmniEvents>(
+    event: Name,
+    payload: OmniEvents[Name] | ((link: OmniLink) => OmniEvents[Name]),
+    isMeant: Meant = () => true,
+  ): void {
+    for (const link of this.links)
+      if (isMeant(link))
+        link.send({ event, payload: typeof payload === 'function' ? payload(link) : payload } as OmniEvent)
+  }
+
+  /** Whoever changes a conversation calls this. Once that is done, everybody hears of the counters that differ. */
+  changed(): void {
+    if (this.#isToldSoon) return
+    this.#isToldSoon = true
+    queueMicrotask(() => {
+      this.#isToldSoon = false
+      this.#tellCounters()
+    })
+  }
+
+  #tellCounters(): void {
+    for (const queue of this.queues)
+      this.#tellAnew(`queue ${queue.id}`, 'queue_conversations', {
+        queue_id: queue.id,
+        ...countConversations(this, queue),
+      })
+    for (const agent of this.agents.all) {
+      const counters = workloadOf(this, agent)
+      for (const active_conversation of counters)
+        this.#tellAnew(`${active_conversation.channel} ${agent.id}`, 'agent_conversations', {
+          agent_id: agent.id,
+          capacity: capacityOf(counters),
+          active_conversation,
+        })
+    }
+  }
+
+  #tellStatus(agent: Agent): void {
+    this.tell('agent_status', {
+      id: agent.id,
+      status: this.agents.statusOf(agent, this.isBusy(agent)),
+    })
+    for (const queue of this.queues)
+      if (queue.members.includes(agent.id))
+        this.tell('queue_agent_counters', { queue_id: queue.id, ...countAgents(this, queue) })
+  }
+
+  #tellAnew<Name extends keyof OmniEvents>(key: string, event: Name, payload: OmniEvents[Name]): void {
+    if (isDeepStrictEqual(this.#told.get(key), payload)) return
+    this.#told.set(key, payload)
+    this.tell(event, payload)
+  }
+}

@@ -1,0 +1,44 @@
+// Who writes to the demo's contact centre: people of the contact book, and some that it doesn't know.
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { customers, stranger } from '../../company/outsiders.ts'
+import type { Customer, WrittenChannel } from '../conversation.ts'
+
+interface Writer {
+  name: string
+  number?: string
+  email?: string
+  /** By which Facebook knows them. */
+  facebook?: string
+}
+
+export const writers = {
+  helga: { ...customers.helga, email: 'helga.brandt@nordhavn.example' },
+  oliver: { ...customers.oliver, email: 'o.whitcombe@barrier.example' },
+  camille: customers.camille,
+  marcus: { ...customers.marcus, facebook: '7100000143' },
+  dana: { ...customers.dana, email: 'dana.whitfield@prairie.example' },
+  aaliyah: { name: 'Aaliyah Mensah', number: '00442079460410', email: 'aaliyah@volta.example' },
+  anders: { name: 'Anders Vik', email: 'anders@fjordferries.example' },
+  layla: { name: 'ليلى الخطيب', number: '0012025550163', email: 'layla@aqaba.example' },
+  taro: { name: '佐藤 太郎', number: '0012025550161' },
+  nobody: { ...stranger, name: '' },
+} satisfies Record<string, Writer>
+
+/** As the channel knows the person. */
+export function asCustomer({ name, number, email, facebook }: Writer, channel: WrittenChannel): Customer {
+  const international = number?.replace(/^00/, '+')
+  const id = {
+    [OmniChannel.EMAIL]: email,
+    [OmniChannel.FACEBOOK]: facebook,
+    [OmniChannel.LIVECHAT]: `visitor-${email ?? number}`,
+    [OmniChannel.SMS]: international,
+    [OmniChannel.WHATSAPP]: international,
+  }[channel]
+  const isChat = channel === OmniChannel.LIVECHAT
+  return {
+    id: id ?? name,
+    name: channel === OmniChannel.SMS ? '' : name,
+    ...(email && (isChat || channel === OmniChannel.EMAIL) && { email }),
+    ...(international && id === international && { number: international }),
+  }
+}

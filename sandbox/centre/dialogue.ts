@@ -1,0 +1,161 @@
+// What customers and agents write to each other: where it goes, who hears of it, and how far it got.
+import { randomUUID } from 'node:crypto'
+import {
+  OmniChatRoomEvent,
+  OmniMessageStatus,
+  type OmniRoomEventRecord,
+} from '#ui/contactCentre/omni.wire.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import type { Centre, OmniLink } from './centre.ts'
+import {
+  escapeText,
+  newConversation,
+  newEvent,
+  newMessage,
+  senderOf,
+  toTicket,
+  type Beginning,
+  type Conversation,
+  type Message,
+  type Written,
+} from './conversation.ts'
+
+const DELIVERY_MS = 100
+const READING_MS = 400
+
+/** Something has happened to the conversation. Who takes part hears of it. */
+export function addEvent(centre: Centre, conversation: Conversation, info: OmniRoomEventRecord): void {
+  const message = newEvent(info, centre.now())
+  conversation.messages.push(message)
+  centre.tell('chat_room_event', { ticket_id: conversation.id, msg_id: message.id, info }, ({ agent }) =>
+    centre.takesPart(agent.id, conversation),
+  )
+}
+
+function begin(centre: Centre, beginning: Beginning): Conversation {
+  const conversation = newConversation(beginning, centre.now())
+  const { messages, queueId: queue_id } = conversation
+  messages.push(newEvent({ name: OmniChatRoomEvent.CONVERSATION_STARTED }, centre.now()))
+  messages.push(newEvent({ name: OmniChatRoomEvent.JOINED_QUEUE, queue_id }, centre.now()))
+  return conversation
+}
+
+/** A customer writes: in their open conversation, or in a new one. */
+export function receive(centre: Centre, beginning: Beginning, written: Written): Conversation {
+  const { channel, customer } = beginning
+  const known = centre.open.find((one) => one.channel === channel && one.customer.id === customer.id)
+  const conversation = known ?? begin(centre, beginning)
+  const message = newMessage({ from: customer.id, ...written }, centre.now())
+  conversation.messages.push(message)
+  if (known) pass(centre, known, message)
+  else {
+    conversation.subject = written.metadata?.subject ?? ''
+    centre.conversations.set(conversation.id, conversation)
+    centre.tell(
+      'ticket_created',
+      ({ agent }) => toTicket(conversation, agent.id),
+      (link) => centre.sees(link, conversation),
+    )
+  }
+  centre.changed()
+  return conversation
+}
+
+/** An agent writes. The link over which they do so knows already. */
+export function send(
+  centre: Centre,
+  conversation: Conversation,
+  agentId: string,
+  written: Written,
+  link?: OmniLink,
+): void {
+  const isMail = conversation.channel === OmniChannel.EMAIL
+  const sender = isMail ? { from: conversation.endpoint, agent: agentId } : { from: agentId }
+  const message = newMessage({ ...sender, status: OmniMessageStatus.SENDING, ...written }, centre.now())
+  conversation.messages.push(message)
+  conversation.seen.set(agentId, message.time)
+  pass(centre, conversation, message, link)
+  // After the reply.
+  setImmediate(() => carry(centre, conversation, message))
+}
+
+/** To everybody who takes part, but for the link from which it came. */
+function pass(centre: Centre, conversation: Conversation, message: Message, from?: OmniLink): void {
+  const ticket_id = conversation.id
+  const { id: msg_id, content_type: type, survey, private: isPrivate, metadata } = message
+  const sender = senderOf(message)
+  const isOwn = ({ agent }: OmniLink) => agent.id === sender
+  const isOther = (link: OmniLink) => !isOwn(link) && centre.takesPart(link.agent.id, conversation)
+  const common = {
+    ticket_id,
+    msg_id,
+    ...(survey && { survey }),
+    ...(isPrivate && { private: isPrivate }),
+  }
+  centre.tell(
+    'carbon_copy',
+    { ...common, message: message.message, from: message.from, metadata },
+    (link) => link !== from && isOwn(link),
+  )
+  const text = escapeText(message.message)
+  if (conversation.channel !== OmniChannel.EMAIL) {
+    const files = metadata?.files
+    centre.tell(
+      'message_received',
+      {
+        ...common,
+        message: text,
+        from: sender,
+        ...(type && { type }),
+        ...(files && { metadata: { files } }),
+      },
+      isOther,
+    )
+    return
+  }
+  const { to = [], cc = [], bcc = [], subject = '', in_reply_to = '', html, files } = metadata ?? {}
+  const mail = { from: message.from, to, cc, bcc, subject, in_reply_to }
+  centre.tell(
+    'email_received',
+    {
+      ...mail,
+      ticket_id,
+      msg_id,
+      message: text,
+      ...(message.agent && { agent: message.agent }),
+      ...(html !== undefined && { html }),
+      ...(files && { files }),
+    },
+    isOther,
+  )
+}
+
+/** The channel takes a message to the customer, who reads it. A whisper stays here. */
+function carry(centre: Centre, conversation: Conversation, message: Message): void {
+  const { id: ticket_id, channel } = conversation
+  const tell = (event: 'message_sent' | 'message_delivered' | 'message_seen' | 'message_failed') =>
+    centre.tell(event, { ticket_id, message_id: message.id }, ({ agent }) =>
+      centre.takesPart(agent.id, conversation),
+    )
+  if (channel === OmniChannel.WHATSAPP && !message.private) {
+    const own = message.id
+    message.id = `wamid.${randomUUID()}`
+    conversation.renamed.set(own, message.id)
+    centre.tell('replace_msg_id', { ticket_id, old: own, new: message.id }, ({ agent }) =>
+      centre.takesPart(agent.id, conversation),
+    )
+  }
+  message.status = OmniMessageStatus.SENT
+  tell('message_sent')
+  if (message.private) return
+  setTimeout(() => {
+    message.status = OmniMessageStatus.DELIVERED
+    tell('message_delivered')
+  }, DELIVERY_MS).unref()
+  // Nobody tells when a mail or an SMS is read.
+  if (channel === OmniChannel.EMAIL || channel === OmniChannel.SMS) return
+  setTimeout(() => {
+    message.status = OmniMessageStatus.SEEN
+    tell('message_seen')
+  }, READING_MS).unref()
+}
