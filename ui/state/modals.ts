@@ -47,6 +47,14 @@ export class ThreadListModalData {
 
 type ColumnGroup = AgentTableGroup | QueueTableGroup | ''
 
+/** A WhatsApp template with its placeholders filled in. */
+export interface FilledTemplate {
+  /** As the customer reads it. */
+  message: string
+  /** As WhatsApp needs it. */
+  data: { name: string; text: string; args: string[]; language: string }
+}
+
 /** "forced": the deadline of an update has passed. */
 type ReleaseNotesSource = 'manual' | 'forced'
 
@@ -81,7 +89,7 @@ interface ModalsState {
   contactHistoryModalData: Identified | null
   updateReleaseNotesModalOpen: boolean
   updateReleaseNotesModalSource: ReleaseNotesSource | null
-  messagingTemplatesModalData: { ticketEndpointId: string; onSend: (template: Identified) => void } | null
+  messagingTemplatesModalData: { ticketEndpointId: string; onSend: (template: FilledTemplate) => void } | null
 }
 
 const defaults = (): ModalsState => ({

@@ -35,6 +35,10 @@ export interface TicketDraft {
   text: string
   /** For colleagues alone. It belongs to the text: only the user makes a private text public. */
   isPrivate: boolean
+  /** Who had the conversation when it was marked so: an empty box keeps the mark no longer than that. */
+  markedUnder: string
   files: DraftAttachment[]
   email?: EmailDraft
+  /** What is typed as the new subject; null while nobody changes it. */
+  subject: string | null
 }

@@ -53,6 +53,7 @@ export {
   ExternalLink as 'external-link',
   FaceSlightlySmiling as 'face-slightly-smiling',
   FaceSlightlySmilingPlus as 'face-slightly-smiling-plus',
+  EyeOff as 'eye-off',
   File as file,
   FileSpreadsheet as 'file-spreadsheet',
   FileText as 'file-text',

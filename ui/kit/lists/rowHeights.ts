@@ -6,6 +6,8 @@ export const ROW_HEIGHTS = {
   compact: 71,
   /** With a line above the name. */
   meeting: 71,
+  /** With a line below the second. */
+  ticket: 80,
   call: 60,
   directory: 55,
   member: 40,

@@ -135,6 +135,14 @@ export class Ticket {
   get isAssigned(): boolean {
     return this.agentId !== ''
   }
+  /** This agent can write to the customer. */
+  get isAnswerable(): boolean {
+    return this.isMyTicket && !this.inactive
+  }
+  /** This agent can write to colleagues only. */
+  get isSupervised(): boolean {
+    return this.supervisor && !this.isMyTicket
+  }
   get agentName(): string {
     return useAgentsStore().getAgentNameById(this.agentId)
   }

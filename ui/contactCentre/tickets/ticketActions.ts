@@ -1,0 +1,58 @@
+// What an agent does with a whole conversation, from its row, from its top bar or by a key.
+import { ask, tell } from '#ui/contactCentre/engine/client/service.ts'
+import { dropTicket } from '#ui/contactCentre/engine/tickets/selection.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
+
+async function report(request: Promise<unknown>, success: MessageKey, error: MessageKey): Promise<void> {
+  try {
+    await request
+    toast.success(t(success))
+  } catch {
+    toast.error(t(error))
+  }
+}
+
+/** The conversation that this user has asked for last: once it is theirs, they write in it. */
+let askedFor = ''
+export const wasAskedFor = ({ id }: Pick<Ticket, 'id'>): boolean => askedFor === id
+
+/** The service's event puts it among the agent's own. */
+export function pickTicket({ id }: Pick<Ticket, 'id'>): void {
+  askedFor = id
+  tell('pick_chat', { ticket_id: id })
+}
+
+export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
+  const isConfirmed = await useConfirmDialog().confirm({
+    title: t('cc.close-ticket'),
+    description: t('cc.are-you-sure-you-want-to-close-this-conversation'),
+    confirmLabel: t('cc.close-ticket'),
+    confirmVariant: 'danger',
+    confirmWidth: 150,
+  })
+  if (!isConfirmed) return
+  expectEnd(id)
+  await report(ask('close_chat', { ticket_id: id }), 'cc.close-ticket-success', 'cc.close-ticket-error')
+}
+
+export const stopSupervising = ({ id }: Pick<Ticket, 'id'>): Promise<void> =>
+  report(
+    ask('stop_supervise_chat', { ticket_id: id }),
+    'cc.supervised-ticket-success',
+    'cc.supervised-ticket-error',
+  )
+
+/** One that somebody else has closed goes out of the list. */
+export function hideTicket(ticket: Ticket): void {
+  expectEnd(ticket.id)
+  dropTicket(ticket)
+}
+
+/** Opens the dialog for it. */
+export const transferTicket = ({ id }: Pick<Ticket, 'id'>): void =>
+  useTicketsStore().$patch({ transferredTicketId: id })

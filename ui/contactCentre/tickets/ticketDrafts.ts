@@ -1,0 +1,26 @@
+// What an agent has written in a conversation with a customer and not sent, and whether the customer may see it.
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+
+/** Reactive. */
+export function draftOf(ticketId: string): TicketDraft {
+  const draft = drafts.tickets.get(ticketId)
+  if (draft) return draft
+  drafts.tickets.set(ticketId, { text: '', isPrivate: false, markedUnder: '', files: [], subject: null })
+  return draftOf(ticketId)
+}
+
+/** Changes with every hand-over: what was meant for a colleague then isn't meant for the next answer. */
+const holderOf = ({ isSupervised, agentId }: Ticket) => (isSupervised ? 'supervised' : agentId)
+
+/** A supervisor can only whisper. Of whoever has the conversation the text's own mark counts. */
+export function isPrivate(ticket: Ticket): boolean {
+  const draft = draftOf(ticket.id)
+  const hasContent = draft.text !== '' || draft.files.length > 0
+  return ticket.isSupervised || (draft.isPrivate && (hasContent || draft.markedUnder === holderOf(ticket)))
+}
+
+export function markPrivate(ticket: Ticket, value: boolean): void {
+  Object.assign(draftOf(ticket.id), { isPrivate: value, markedUnder: holderOf(ticket) })
+}
