@@ -11,9 +11,6 @@ const CC_MESSAGING_SYNC_LENGTH = 15
 /** Of mails, not counting events. */
 const CC_EMAIL_SYNC_LENGTH = 5
 
-/** In nanoseconds: how far the clocks of this computer and the service may be apart. */
-const CLOCK_TOLERANCE = 60e9
-
 const isOldest = (ticket: Ticket, page: readonly TicketMessage[]): boolean =>
   ticket.isEmail
     ? page.filter(({ isEventMessage }) => !isEventMessage).length < CC_EMAIL_SYNC_LENGTH
@@ -82,6 +79,9 @@ function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<T
   ]
 }
 
+const contentOf = ({ message, files }: TicketMessage) =>
+  [message, ...files.map(({ name }) => name)].join('\n')
+
 /** What was sent into a dying connection may have arrived after all, on WhatsApp under another id. */
 function findUntaken(
   held: readonly TicketMessage[],
@@ -92,9 +92,7 @@ function findUntaken(
   return new Set(
     held.filter((message) => {
       if (!message.isFailed) return message.isSending
-      const at = arrived.findIndex(
-        ({ message: text, time }) => text === message.message && time > message.time - CLOCK_TOLERANCE,
-      )
+      const at = arrived.findIndex((one) => contentOf(one) === contentOf(message))
       if (at >= 0) arrived.splice(at, 1)
       return at < 0
     }),
