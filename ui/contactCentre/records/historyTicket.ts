@@ -54,6 +54,10 @@ export function joinHistory(
   mode: ConversationHistoryLoadMode,
 ): HistoryPage {
   const { REFRESH, LOAD_MORE } = ConversationHistoryLoadMode
-  if (mode === REFRESH) return { tickets: [...page.tickets, ...held.tickets], hasMore: held.hasMore }
-  return mode === LOAD_MORE ? { ...page, tickets: [...held.tickets, ...page.tickets] } : page
+  if (mode !== REFRESH && mode !== LOAD_MORE) return page
+  const known = new Set(held.tickets.map(({ ticketId }) => ticketId))
+  const others = page.tickets.filter(({ ticketId }) => !known.has(ticketId))
+  return mode === REFRESH
+    ? { tickets: [...others, ...held.tickets], hasMore: held.hasMore }
+    : { tickets: [...held.tickets, ...others], hasMore: page.hasMore }
 }

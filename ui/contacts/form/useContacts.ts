@@ -1,14 +1,47 @@
-// Writes contacts into the book, and tells the whole page while it does.
+// Writes contacts into the book, and ties conversations to them when the user agrees. The whole page can tell while it does.
 import type { ContactFields } from '#ui/contacts/contacts.wire.ts'
 import { during, isCreating, isUpdating } from '#ui/contacts/engine/busyFlags.ts'
+import type { Customer, Linkable } from '#ui/contacts/linking/customer.ts'
+import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
 
 export function useContacts() {
   const service = useService(contactServiceKey)
+  const { confirm } = useConfirmDialog()
+
+  /** Answers whether the customer has the contact now. */
+  async function linkContact(contact: Linkable, customer: Customer): Promise<boolean> {
+    const named = { contact_name: fullNameOf(contact) }
+    const isConfirmed = await confirm({
+      title: t('external-contacts.link-to-existing-contact'),
+      description: [t('external-contacts.link-are-you-sure', named), t('external-contacts.link-note', named)],
+      confirmLabel: t('crm.link'),
+      size: 'md',
+    })
+    return isConfirmed && customer.link(contact)
+  }
+
+  /** Answers whether the customer has no contact any more. */
+  async function unlinkContact(customer: Customer): Promise<boolean> {
+    // A colleague may change the link while the question stands.
+    const { unlink } = customer
+    const isConfirmed = await confirm({
+      title: t('external-contacts.unlink-contact'),
+      description: t('external-contacts.are-you-sure-unlink'),
+      confirmLabel: t('crm.unlink'),
+      confirmVariant: 'danger',
+    })
+    return isConfirmed && unlink()
+  }
+
   return {
     isCreating,
     isUpdating,
     createContact: (fields: ContactFields) => during('creating', service.createContact(fields)),
     updateContact: (id: string, fields: ContactFields) => during('updating', service.editContact(id, fields)),
+    linkContact,
+    unlinkContact,
   }
 }

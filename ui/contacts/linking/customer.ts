@@ -20,8 +20,8 @@ export interface Customer {
   /** Those who may be the customer. */
   suggestedMatches: readonly Linkable[]
   /** The same to choose from, with all that the book has; nothing when they can't be had. */
-  findMatches(): Promise<readonly ExternalContact[] | undefined>
+  findMatches: () => Promise<readonly ExternalContact[] | undefined>
   /** Also after an edit of the linked contact. Answers whether it was done, and tells the user if not. */
-  link(contact: Linkable): Promise<boolean>
-  unlink(): Promise<boolean>
+  link: (contact: Linkable) => Promise<boolean>
+  unlink: () => Promise<boolean>
 }

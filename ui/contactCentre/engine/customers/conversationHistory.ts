@@ -2,8 +2,6 @@
 import type { ContactActivitiesResponse } from '#ui/contacts/contacts.wire.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
-import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
-import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { readMessage } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { OmniArchivedTicket } from '#ui/contactCentre/omni.wire.ts'
@@ -13,29 +11,38 @@ import {
   type HistoryPage,
   type HistoryTicket,
 } from '#ui/contactCentre/records/historyTicket.ts'
+import { logger } from '#ui/foundation/logger.ts'
 import { decodeTags } from '#ui/foundation/texts/escaping.ts'
 import { store } from '#ui/state/store.ts'
 
 const PAGE_LENGTH = 10
 
-interface ActivitiesQuery {
+interface HistoryQuery {
   mode?: ConversationHistoryLoadMode
-  /** From which entry's time to go on, in seconds. */
-  date?: number
+  /** The entry from which to go on. */
+  from?: HistoryTicket | undefined
+  /** Only the contact book can search. */
   search?: string
+  limit?: number
   signal?: AbortSignal
 }
 
-export async function fetchContactActivities(
+export const fetchHistory = (
+  { linkedContact, customerId }: Pick<Ticket, 'linkedContact' | 'customerId'>,
+  query: HistoryQuery = {},
+): Promise<HistoryPage> =>
+  linkedContact
+    ? fetchContactActivities(linkedContact.id, query)
+    : fetchConversationHistory(customerId, query)
+
+async function fetchContactActivities(
   contactId: string,
-  { mode = 'initial_load', date = 0, search, signal }: ActivitiesQuery = {},
+  { mode, from, search = '', limit = PAGE_LENGTH, signal }: HistoryQuery,
 ): Promise<HistoryPage> {
   const isRefresh = mode === ConversationHistoryLoadMode.REFRESH
-  const isFurther = isRefresh || mode === ConversationHistoryLoadMode.LOAD_MORE
   const { activities, has_more } = await ContactService.getInstance().getContactActivities(contactId, {
-    date: isFurther ? date : 0,
-    ...(isRefresh ? { newer_tickets: true } : { limit: PAGE_LENGTH }),
-    ...(search && !isRefresh && { search }),
+    date: from?.creationTime ?? 0,
+    ...(isRefresh ? { newer_tickets: true } : { limit, search }),
     ...(signal && { signal }),
   })
   return { tickets: activities.map(readActivity), hasMore: has_more }
@@ -64,21 +71,16 @@ const readActivity = (activity: ContactActivitiesResponse['activities'][number])
   hasMoreMessages: true,
 })
 
-interface HistoryQuery {
-  mode?: Exclude<ConversationHistoryLoadMode, 'search'>
-  fromTicketId?: string
-}
-
 /** Empty where the account has no contact centre. */
-export async function fetchConversationHistory(
+async function fetchConversationHistory(
   customerId: string,
-  { mode = 'initial_load', fromTicketId }: HistoryQuery = {},
+  { mode, from }: HistoryQuery,
 ): Promise<HistoryPage> {
   if (!store.getters.isContactCenterEdition) return { tickets: [], hasMore: false }
   const { tickets, more_exists } = await ask('get_conversation_history', {
     customer_id: customerId,
-    ...(fromTicketId && {
-      from_ticket_id: fromTicketId,
+    ...(from && {
+      from_ticket_id: from.ticketId,
       newer_tickets: mode === ConversationHistoryLoadMode.REFRESH,
     }),
   })
@@ -94,19 +96,28 @@ const mapConversationHistoryTicket = (ticket: OmniArchivedTicket): HistoryTicket
   subject: decodeTags(ticket.subject ?? ''),
   description: decodeTags(ticket.description ?? ''),
   agent: ticket.agent ?? '',
-  agentName: useAgentsStore().getAgentNameById(ticket.agent ?? ''),
+  agentName: '',
   direction: TicketDirectionEnum.INBOUND,
   answered: ticket.answered ?? false,
   ext: '',
   queueId: ticket.queue_id ?? '',
-  queueName: useQueuesStore().getQueueNameById(ticket.queue_id ?? ''),
+  queueName: '',
   hasRecording: false,
   messages: [],
   hasMoreMessages: true,
 })
 
-export const fetchInitialTicketHistory = ({ linkedContact, customerId }: Ticket): Promise<HistoryPage> =>
-  linkedContact ? fetchContactActivities(linkedContact.id) : fetchConversationHistory(customerId)
+/** In place of what is held. Never rejects: the ticket tells of a failure. */
+export async function loadHistory(ticket: Ticket, limit?: number): Promise<void> {
+  const contactId = ticket.linkedContact?.id
+  const page = await fetchHistory(ticket, limit ? { limit } : {}).catch((error: unknown) => {
+    logger.omni.info('No history', { ticket: ticket.id, error: String(error) })
+  })
+  // It is another customer's by now.
+  if (ticket.linkedContact?.id !== contactId) return
+  if (page) ticket.customerHistory = page
+  ticket.historyStatus = page ? 'loaded' : 'failed'
+}
 
 /** Adds the next messages of an ended conversation; the archive is read from its beginning on. */
 export async function loadArchivedMessages(ticket: HistoryTicket): Promise<void> {

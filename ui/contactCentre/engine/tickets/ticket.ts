@@ -82,8 +82,9 @@ export class Ticket {
   linkOperationPending = false
   /** The customer's former conversations. */
   customerHistory: HistoryPage = { tickets: [], hasMore: false }
-  historyInitialized = false
-  selectedHistoryTicketId: string | null = null
+  historyStatus: 'waiting' | 'loaded' | 'failed' = 'waiting'
+  /** The one that is open beside this. */
+  selectedHistoryTicket: HistoryTicket | null = null
 
   /** These three are of a call. */
   crmCallId = ''
@@ -241,9 +242,5 @@ export class Ticket {
       company: contact?.company ?? '',
       type: contact?.type,
     }
-  }
-
-  get selectedHistoryTicket(): HistoryTicket | undefined {
-    return this.customerHistory.tickets.find(({ ticketId }) => ticketId === this.selectedHistoryTicketId)
   }
 }
