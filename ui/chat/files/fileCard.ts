@@ -2,7 +2,7 @@
 import { toRaw } from 'vue'
 import type { FileRecord } from '#ui/chat/records/fileRecord.ts'
 import { resizeDimensions } from '#ui/widgets/attachments/fileKinds.ts'
-import { localPicture, remotePicture } from '#ui/widgets/attachments/thumbnails.ts'
+import { localPicture, remotePicture, type ThumbnailFile } from '#ui/widgets/attachments/thumbnails.ts'
 
 export function formattedFileSize(size: number): string {
   if (size > 1024 ** 2) return `${(size / 1024 ** 2).toFixed(2)} MB`
@@ -30,11 +30,14 @@ export async function measurePicture(file: FileRecord): Promise<void> {
 }
 
 /** None for a file without a picture. */
-export function pictureBox(file: FileRecord): [width: number, height: number] | undefined {
+export function pictureBox(
+  file: ThumbnailFile & Partial<Pick<FileRecord, 'thumb_dim'>>,
+  size = file.thumb_dim,
+): [width: number, height: number] | undefined {
   if (!localPicture(file) && !remotePicture(file, true)) return undefined
-  const size = resizeDimensions(
-    typeof file.thumb_dim === 'string' ? file.thumb_dim.split('x') : (measured.get(toRaw(file)) ?? []),
+  const fitted = resizeDimensions(
+    typeof size === 'string' ? size.split('x') : (measured.get(toRaw(file)) ?? []),
   )
-  const [width, height] = size.every((side) => side > 0) ? size : UNKNOWN_BOX
+  const [width, height] = fitted.every((side) => side > 0) ? fitted : UNKNOWN_BOX
   return [Math.max(width, SHORTEST_SIDE_PX), Math.max(height, SHORTEST_SIDE_PX)]
 }

@@ -16,6 +16,8 @@ export interface FileDescription {
   thumbSize?: number
   duration?: number
   status?: FileStatus
+  /** The file on this computer, while it is being sent. */
+  content?: File
 }
 
 export class FileAttachment {
@@ -29,6 +31,7 @@ export class FileAttachment {
   thumbDim: string | undefined
   thumbSize: number | undefined
   duration: number | undefined
+  readonly content: File | undefined
   status: FileStatus
   progress = 0
   abortController = new AbortController()
@@ -44,6 +47,7 @@ export class FileAttachment {
     this.thumbDim = file.thumbDim
     this.thumbSize = file.thumbSize
     this.duration = file.duration
+    this.content = file.content
     this.status = status
   }
 

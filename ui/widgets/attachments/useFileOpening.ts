@@ -43,25 +43,33 @@ async function fetchOnce(file: Attachment): Promise<Blob | undefined> {
 function createFileOpening() {
   const previews = useMediaPreview()
 
+  /** Resolves with the path of the new copy; with null after a failure, of which the user was told. */
+  async function saveCopy(file: Attachment, isPreviewed: boolean): Promise<string | null> {
+    const content = await fetchOnce(file)
+    if (!content) return null
+    const tellPreview = isPreviewed ? previews.openPreviewFromBlob(content, file.name) : undefined
+    const path = await saveLocalCopy(content, file.name)
+    if (!path) {
+      toast.error(t('chat.download-failed'))
+      return null
+    }
+    tellPreview?.(path)
+    if (file.messageId) await setStoredFileName(file.messageId, baseName(path))
+    return path
+  }
+
+  const findCopy = async ({ messageId, size }: Attachment) =>
+    messageId ? findLocalCopy(messageId, size) : null
+
   async function openOnDesktop(file: Attachment, asksFirst: boolean): Promise<void> {
     const isConfirmed = asksFirst && isUnsafeFile(file.name)
     if (isConfirmed && !(await confirmUnsafeFile())) return
     const isPreviewed = wantsPreview(file.name)
 
-    let path = file.messageId ? await findLocalCopy(file.messageId, file.size) : null
-    if (path && isPreviewed) previews.openPreviewFromPath(path, file.name)
-    if (!path) {
-      const content = await fetchOnce(file)
-      if (!content) return
-      const tellPreview = isPreviewed ? previews.openPreviewFromBlob(content, file.name) : undefined
-      path = await saveLocalCopy(content, file.name)
-      if (!path) {
-        toast.error(t('chat.download-failed'))
-        return
-      }
-      tellPreview?.(path)
-      if (file.messageId) await setStoredFileName(file.messageId, baseName(path))
-    }
+    const known = await findCopy(file)
+    if (known && isPreviewed) previews.openPreviewFromPath(known, file.name)
+    const path = known ?? (await saveCopy(file, isPreviewed))
+    if (!path) return
     file.onSaved?.()
     if (!isPreviewed) await openLocalCopy(path, { isConfirmed })
   }
@@ -80,7 +88,15 @@ function createFileOpening() {
     if (content) saveToFileSystem(URL.createObjectURL(content), file.name)
   }
 
-  return { ...previews, open, download }
+  /** For a button that only saves. What is on the desktop's disk already opens. */
+  async function save(file: Attachment): Promise<void> {
+    if (!isDesktop) return download(file)
+    const known = await findCopy(file)
+    if (known) await openLocalCopy(known)
+    else if (await saveCopy(file, false)) file.onSaved?.()
+  }
+
+  return { ...previews, open, download, save }
 }
 
 export type FileOpening = ReturnType<typeof createFileOpening>
