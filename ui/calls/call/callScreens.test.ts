@@ -12,7 +12,7 @@ import { freeSlotsOf } from '#ui/calls/commands/parking.ts'
 import Dialpad from '#ui/calls/dialpad/Dialpad.vue'
 import Keypad from '#ui/calls/dialpad/Keypad.vue'
 import { droppedPerson } from '#ui/calls/drops.ts'
-import { resolveCallContact } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { identifyCaller } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import AudioRecording from '#ui/calls/info/AudioRecording.vue'
@@ -92,9 +92,10 @@ test('an outside caller gets the name that the contact book has for the number',
   const matchContactByNumber = () =>
     Promise.resolve({ name: 'Maya Tremblay', source: 'plm', contactId: '9' } as const)
   Object.assign(engine('integrations'), { matchContactByNumber })
-  await resolveCallContact('outside', '5550177')
-  const { root } = mount(CallInfo, { callSession: heldCall('outside', { connectedNum: '5550177' }) })
-  expect(root.querySelector('h2')?.textContent).toContain('Maya Tremblay')
+  const callSession = heldCall('outside', { connectedNum: '5550177' })
+  identifyCaller(callSession.call)
+  const { root } = mount(CallInfo, { callSession })
+  await expect.poll(() => root.querySelector('h2')?.textContent).toContain('Maya Tremblay')
 })
 
 test.each([

@@ -9,6 +9,7 @@ import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import { sendMessage, showOutgoing } from '#ui/contactCentre/engine/tickets/sending.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
@@ -30,7 +31,8 @@ const texts = (id: string) => ticket(id).messages.map(({ message }) => message)
 const listed = (section: 'assigned' | 'unassigned') =>
   tickets.sections.messaging[section].map(({ id, inactive }) => (inactive ? `${id} (inactive)` : id))
 
-const write = (id: string, text: string) => drafts.tickets.set(id, { text, isPrivate: false, files: [] })
+const write = (id: string, text: string) =>
+  drafts.tickets.set(id, { text, files: [] as unknown[] } as TicketDraft)
 
 const send = (ticketId: string, message: string) =>
   void sendMessage({ ticketId, messageId: `id of ${message}`, message, type: 0, private: false })

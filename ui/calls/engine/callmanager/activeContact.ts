@@ -29,9 +29,5 @@ export function saveActiveCallContactData(
 export function followActiveCall(context: SessionContext, call: Call): void {
   const shown = context.state.activeCallContactData
   if (shown?.callId !== call.uid) return
-  saveActiveCallContactData(context, {
-    ...contactDataOf(call),
-    crmCallId: call.crmCallId || shown.crmCallId,
-    callCdrUid: call.cdr_uid || shown.callCdrUid,
-  })
+  saveActiveCallContactData(context, { ...contactDataOf(call), callCdrUid: call.cdr_uid })
 }

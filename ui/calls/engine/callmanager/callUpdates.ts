@@ -1,5 +1,6 @@
 // A running call changes: it has another party after a transfer, or has become part of a conference.
 import { followActiveCall } from '#ui/calls/engine/callmanager/activeContact.ts'
+import { forgetCaller, identifyCaller } from '#ui/calls/engine/callmanager/callerNames.ts'
 import {
   extensionShowing,
   listInConversations,
@@ -67,6 +68,7 @@ function enterConference(
 }
 
 function updateCallRemoteParty(context: Context, session: CallSession, record: CallRecord): void {
+  const { call: previous } = session
   const call = new Call({
     ...record,
     connectedNum: session.originalConnectedNum ?? record.connectedNum,
@@ -75,4 +77,7 @@ function updateCallRemoteParty(context: Context, session: CallSession, record: C
   context.commit('UPDATE_CVPROXY_CALL', call)
   followActiveCall(context, call)
   listInConversations(session)
+  if (call.connectedNum === previous.connectedNum) return
+  forgetCaller(call.uid)
+  identifyCaller(call)
 }

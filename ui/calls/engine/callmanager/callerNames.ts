@@ -1,5 +1,7 @@
 // Names of outside callers, as a CRM or the contact book knows them. Whoever reads one follows it when it comes.
+// A call that the PBX ties to the CRMs is also a conversation with a customer, whose record names them best.
 import { shallowReactive } from 'vue'
+import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
@@ -9,8 +11,14 @@ const matches = shallowReactive(new Map<string, ContactMatch | null>())
 
 export const isExternalNumber = (number: string): boolean => !store.state.contacts?.getByExtension(number)
 
-/** Searches once for each call. */
-export async function resolveCallContact(uid: string, number: string): Promise<void> {
+/** Once for each call. */
+export function identifyCaller(call: Call): void {
+  const { uid, crmCallId, connectedNum, connectedName, cdr_uid: cdrUid } = call
+  void resolveCallContact(uid, connectedNum)
+  engine('contactCentre').syncVoiceTicket({ uid, crmCallId, connectedNum, connectedName, cdrUid })
+}
+
+async function resolveCallContact(uid: string, number: string): Promise<void> {
   if (!uid || !number || matches.has(uid) || !isExternalNumber(number)) return
   matches.set(uid, null)
   const match = await engine('integrations').matchContactByNumber(number)
@@ -21,13 +29,16 @@ export async function resolveCallContact(uid: string, number: string): Promise<v
 export function resolveNamelessCalls(): void {
   for (const { call } of store.state.callmanager.callSessions) {
     if (getCallContactName(call.uid)) continue
-    clearCallContact(call.uid)
-    void resolveCallContact(call.uid, call.connectedNum)
+    forgetCaller(call.uid)
+    identifyCaller(call)
   }
 }
 
-export const getCallContactName = (uid: string): string | null => matches.get(uid)?.name ?? null
+export const getCallContactName = (uid: string): string | null =>
+  engine('contactCentre').callerName(uid) ?? matches.get(uid)?.name ?? null
 
-export function clearCallContact(uid: string): void {
+/** The call is over, or has another party. */
+export function forgetCaller(uid: string): void {
   matches.delete(uid)
+  engine('contactCentre').removeVoiceTicket(uid)
 }

@@ -4,7 +4,7 @@ import {
   mayShow,
   saveActiveCallContactData,
 } from '#ui/calls/engine/callmanager/activeContact.ts'
-import { clearCallContact, resolveCallContact } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { forgetCaller, identifyCaller } from '#ui/calls/engine/callmanager/callerNames.ts'
 import {
   extensionShowing,
   listInConversations,
@@ -43,7 +43,7 @@ export const proxyCallActions = {
     context.commit('LOAD_CALLS', named)
     for (const session of context.state.callSessions) {
       listInConversations(session)
-      void resolveCallContact(session.call.uid, session.call.connectedNum)
+      identifyCaller(session.call)
     }
   },
 
@@ -51,7 +51,7 @@ export const proxyCallActions = {
     const { state } = context
     const call = new Call(record)
     if (call.state === CallState.RINGING) drawAttention(call)
-    void resolveCallContact(call.uid, call.connectedNum)
+    identifyCaller(call)
     pairCvproxyCallWithCallSession(context, call)
     const session = findCallSessionByUid(state, call.uid)
     if (!session) return
@@ -137,7 +137,7 @@ export function letGo(session: CallSession): void {
   runAll([
     () => sip_session?.release(),
     () => headsetIntegration.announceEnd(session),
-    () => clearCallContact(call.uid),
+    () => forgetCaller(call.uid),
     () => remoteDtmfEnabled && desktopAPI?.stopRemoteDtmfWatch(),
   ])
 }

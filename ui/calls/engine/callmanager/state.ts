@@ -1,8 +1,8 @@
 // What the `callmanager` module of the store holds, and how a call is found in it.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import type { Agent } from '#ui/contactCentre/engine/people/agent.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
-import type { AgentRecord } from '#ui/session/contactCentre.wire.ts'
 import type { Queue } from '#ui/state/root/rootState.ts'
 
 /** The call whose contact the screens show. All empty once that call has ended. */
@@ -43,7 +43,7 @@ export interface CallManagerState {
   selectedOngoingCallParticipants: PickedContact[]
   transferToContact: PickedContact | null
   transferToQueue: Queue | null
-  transferToAgent: AgentRecord | null
+  transferToAgent: Agent | null
   transferToRingGroup: RingGroup | null
   /** The other party's digits that the keypad hasn't taken yet. */
   remoteDtmfKeypadBuffer: string

@@ -14,8 +14,9 @@ export class Call {
   readonly pbx_user: string | undefined
   state: CallState | undefined
   readonly ctype: number | undefined
-  readonly cdr_uid: string
-  readonly crmCallId: string
+  cdr_uid: string
+  /** By which the PBX ties it to the CRMs; empty where it doesn't. */
+  crmCallId: string
   /** 0 not recorded, 1 recorded, 2 paused. */
   callrecord: number
   readonly connectedNum: string

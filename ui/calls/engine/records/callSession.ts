@@ -123,6 +123,9 @@ export class CallSession {
   replaceCall(call: Call): void {
     const since = this.incall ? this.call.since : steadyNow()
     this.call.stopTimer()
+    // Only the first report is sure to have them.
+    call.cdr_uid ||= this.call.cdr_uid
+    call.crmCallId ||= this.call.crmCallId
     this.call = call
     call.startTimer(this.sip_session?.startTime ?? since)
   }

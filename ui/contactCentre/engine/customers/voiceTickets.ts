@@ -36,11 +36,11 @@ export function syncVoiceTicket(call: CustomerCall): void {
   void fetchCRMContactName(shown)
 }
 
-/** The customer's name, from the contact book or a CRM. */
+/** The customer's name, from a CRM or the contact book. */
 export function callerName(callId: string): string | undefined {
   const ticket = useTicketsStore().getVoiceTicketByCallId(callId)
   const contact = ticket?.linkedContact
-  return (contact && fullNameOf(contact)) || ticket?.crmContactName || undefined
+  return ticket?.crmContactName || (contact && fullNameOf(contact)) || undefined
 }
 
 /** The first CRM that knows exactly one record for the customer says its name. */

@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+// A phone call that the PBX ties to the CRMs, as a conversation with a customer.
+import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
+import '#ui/contactCentre/engine/register.ts'
+import { expect, test, vi } from 'vitest'
+import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { tickets } from '#ui/contactCentre/engine/centre.ts'
+import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
+import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
+
+const names: Record<string, string[]> = { '5550177': ['Maya Tremblay'], '5550188': ['Ole', 'Ola'] }
+
+test('a queue call has the name that a CRM knows, through a login and a transfer, until it ends', async () => {
+  vi.spyOn(useIntegrationsStore(), 'connectedIntegrations', 'get').mockReturnValue([{ id: 'plm' }] as never)
+  vi.spyOn(IntegrationManager.getInstance(), 'searchLinkableObjects').mockImplementation((_, customer) =>
+    Promise.resolve({ objects: (names[customer] ?? []).map((title) => ({ title })) } as never),
+  )
+  const call = (connectedNum: string, more = {}) =>
+    record('a', { connectedNum, connectedName: connectedNum, ...more })
+  callManager.startCall(call('5550177', { crm_call_id: 'crm-1' }))
+  callManager.startCall(record('b', { connectedNum: '5550177' }))
+  await expect.poll(() => getCallContactName('a')).toBe('Maya Tremblay')
+  expect(getCallContactName('b')).toBeNull()
+
+  tickets.setTickets([])
+  callManager.connectCall(call('5550177', { state: CallState.CONNECTED }))
+  expect(getCallContactName('a')).toBe('Maya Tremblay')
+
+  // Two records may be anybody's.
+  callManager.updateCall(call('5550188'))
+  await phone.wait(100)
+  expect(getCallContactName('a')).toBeNull()
+  expect(tickets.getVoiceTicketByCallId('a')).toMatchObject({
+    customerId: '5550188',
+    crmCallId: 'crm-1',
+    id: 'cdr-a',
+  })
+
+  callManager.finishCall(call('5550188'))
+  await phone.wait()
+  expect(tickets.voiceTickets.size).toBe(0)
+})
