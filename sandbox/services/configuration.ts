@@ -44,6 +44,8 @@ export function settingsOf(pbx: Pbx): Settings {
       chat_enabled: '1',
       // With "US" the program offers emergency locations, and asks for one after each sign-in.
       country_code: 'CA',
+      erg_dashboards_enabled: '1',
+      queue_wallboard_enabled: '1',
       varnok_default_client_phone: '',
       varnok_upload_limit: '100',
     },

@@ -1,11 +1,17 @@
 // Checks of single screens, after the guard of all.
+import { until } from '@vueuse/core'
 import type { RouteLocationRaw } from 'vue-router'
 import { canJoinMeetings } from '#ui/meetings/engine/canJoinMeetings.ts'
 import { HOMEPAGE, RouteNames } from '#ui/state/routes/routeNames.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
-export function dashboardCheck(): RouteLocationRaw | undefined {
+const CONFIGURATION_MS = 10_000
+
+/** After a reload or a lost link the user is here before the PBX has told what it offers. */
+export async function dashboardCheck(): Promise<RouteLocationRaw | undefined> {
+  const isTold = () => store.state.corvaneConfig.length > 0 || !store.getters.isUserAuthenticated
+  await until(isTold).toBe(true, { timeout: CONFIGURATION_MS })
   const { isContactCenterEdition, isErgDashboardsEnabled } = store.getters
   return isContactCenterEdition || isErgDashboardsEnabled ? undefined : HOMEPAGE
 }

@@ -19,6 +19,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   LOGIN_TFA: () => import('#ui/login/TFA.vue'),
   LOGIN_CHOOSE_EDITION: () => import('#ui/login/ChooseEdition.vue'),
   HOME: () => import('#ui/shell/Home.vue'),
+  HOME_DASHBOARD: () => import('#ui/dashboards/Dashboard.vue'),
   HOME_CONTACTS: () => import('#ui/contacts/page/Contacts.vue'),
   HOME_PERSONAL_INFO: () => import('#ui/contacts/info/PersonalInfo.vue'),
   ADD_EXTERNAL_CONTACT: () => import('#ui/contacts/form/CreateNewExternalContact.vue'),

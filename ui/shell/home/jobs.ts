@@ -5,6 +5,7 @@ import { useChatReopening } from '#ui/chat/conversations/reopening.ts'
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useCallStackFeed } from '#ui/shell/calls/callStackFeed.ts'
 import { useChatNotifications } from '#ui/shell/home/chatNotifications.ts'
+import { useDashboardFeed } from '#ui/shell/home/dashboardFeed.ts'
 import { useDragTracking } from '#ui/shell/home/dragTracking.ts'
 import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
 import { useHostFeed } from '#ui/shell/home/hostFeed.ts'
@@ -27,6 +28,7 @@ export const homeJobs: readonly (() => void)[] = [
   useChatNotifications,
   useChatReopening,
   useClickToDial,
+  useDashboardFeed,
   useDragTracking,
   useEmergencyPrompts,
   useHostFeed,

@@ -4,6 +4,7 @@ import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { initContactService, loadContactConfig } from '#ui/contacts/engine/startUp.ts'
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import { initCRMManagerAndFetchIntegrations } from '#ui/crm/engine/startUp.ts'
+import { initMetrics } from '#ui/shell/home/dashboardFeed.ts'
 import { APIServiceLogger } from '#ui/foundation/log/apiLogger.ts'
 import { startRestSession } from '#ui/session/rest/restSession.ts'
 import { authServiceKey, contactServiceKey, crmManagerKey, useService } from '#ui/session/rest/services.ts'
@@ -17,6 +18,7 @@ const restSteps: readonly RestStep[] = [
   initContactService,
   loadContactConfig,
   initCRMManagerAndFetchIntegrations,
+  initMetrics,
 ]
 
 /** A step that fails keeps neither the later ones nor the views waiting. */

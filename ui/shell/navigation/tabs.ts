@@ -57,6 +57,13 @@ export const tabs: readonly Tab[] = [
     open: () => dispatch('selectChatTab'),
   },
   {
+    tab: NavigationTab.DASHBOARD,
+    label: 'navigation.dashboard',
+    icon: 'layout-dashboard',
+    isShown: () => store.getters.isContactCenterEdition || store.getters.isErgDashboardsEnabled,
+    open: () => openRoute({ name: RouteNames.HOME_DASHBOARD }),
+  },
+  {
     tab: NavigationTab.CONTACTS,
     label: 'navigation.contacts',
     icon: 'book-user',

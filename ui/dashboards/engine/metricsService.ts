@@ -1,0 +1,102 @@
+// Asks the PBX for the figures of ring groups and queues. Its requests go through the page's one REST client.
+import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
+import {
+  DAILY,
+  IDENTITY_HEADER,
+  MetricsPath,
+  type DailyStatsResponse,
+  type ErgMembersResponse,
+  type ErgsResponse,
+  type MemberStatsResponse,
+  type RealtimeStatsResponse,
+} from '#ui/dashboards/metrics.wire.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { ApiClientManager } from '#ui/session/rest/apiClientManager.ts'
+
+/** Whose figures they are. */
+interface Asker {
+  userId: string
+  tenantCode: string
+}
+
+export class MetricsService {
+  static readonly #instance = new MetricsService()
+  static getInstance = (): MetricsService => MetricsService.#instance
+
+  /** Resolves once the REST API can be asked. */
+  #asker = Promise.withResolvers<Asker>()
+  /** What was last sent: a renewal takes the token away for a moment. */
+  #identity = ''
+
+  initialize(asker: Asker): void {
+    this.#identity = ''
+    this.#asker.resolve(asker)
+  }
+
+  /** The session has ended; who asks from now on waits for the next. */
+  reset(): void {
+    this.#asker = Promise.withResolvers()
+  }
+
+  /** What the user may see of all ring groups, or of the named one. */
+  getErgs = (signal: AbortSignal, name?: string): Promise<RealtimeStatsResponse> =>
+    this.#ask(MetricsPath.ERGS, signal, { erg_id: name })
+
+  getErgCalls = (signal: AbortSignal): Promise<ErgsResponse> => this.#ask(MetricsPath.ERG_CALLS, signal)
+
+  getErgMembers = (signal: AbortSignal): Promise<ErgMembersResponse> =>
+    this.#ask(MetricsPath.ERG_MEMBERS, signal)
+
+  getErgDailyStats = (signal: AbortSignal, name?: string): Promise<DailyStatsResponse> =>
+    this.#ask(MetricsPath.ERG_DAY, signal, { aggregate: DAILY, erg_id: name })
+
+  getMemberStats = (signal: AbortSignal): Promise<MemberStatsResponse> =>
+    this.#ask(MetricsPath.MEMBERS_DAY, signal, { aggregate: DAILY })
+
+  getQueuesRealtimeStatistics = (signal: AbortSignal, name?: string): Promise<RealtimeStatsResponse> =>
+    this.#ask(MetricsPath.QUEUES, signal, { queue_id: name })
+
+  getQueuesDailyStatistics = (signal: AbortSignal, name?: string): Promise<DailyStatsResponse> =>
+    this.#ask(MetricsPath.QUEUE_DAY, signal, { aggregate: DAILY, queue_id: name })
+
+  async #ask<Answer>(
+    path: string,
+    signal: AbortSignal,
+    params: Record<string, string | undefined> = {},
+  ): Promise<Answer> {
+    const { userId, tenantCode } = await this.#asker.promise
+    signal.throwIfAborted()
+    const client = ApiClientManager.getInstance().apiClient
+    if (!client) throw new Error('API client not initialized')
+    this.#identity = userIdentity(TokenStorageService.getAccessToken(userId)) || this.#identity
+    const headers = { [IDENTITY_HEADER]: this.#identity }
+    const { data } = await client.request({ url: `/${tenantCode}${path}`, headers, params, signal })
+    if (!isRecord(data)) throw new Error(`The answer of ${path} is no record`)
+    return data as Answer
+  }
+}
+
+/** The claims of an access token as the metrics take them; empty without a readable token. */
+export function userIdentity(accessToken: string | null): string {
+  const claims = readClaims(accessToken)
+  if (!claims) return ''
+  const { ext_id: extid, ext_uuid: uuid } = claims
+  const isKept = ([name, value]: [string, unknown]) => !value || !['exp', 'ext_id', 'ext_uuid'].includes(name)
+  const identity = {
+    ...Object.fromEntries(Object.entries(claims).filter(isKept)),
+    ...(extid ? { extid } : {}),
+    ...(uuid ? { uuid } : {}),
+  }
+  const bytes = new TextEncoder().encode(JSON.stringify(identity))
+  return btoa(String.fromCharCode(...bytes))
+}
+
+function readClaims(accessToken: string | null): Record<string, unknown> | undefined {
+  const [, part = ''] = accessToken?.split('.') ?? []
+  try {
+    const text = atob(part.replaceAll('-', '+').replaceAll('_', '/'))
+    return parseRecord(new TextDecoder().decode(Uint8Array.from(text, (byte) => byte.charCodeAt(0))))
+  } catch {
+    return undefined
+  }
+}

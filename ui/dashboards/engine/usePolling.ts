@@ -1,0 +1,156 @@
+// Keeps a dashboard current while it shows: its live state, and with it the day's statistics where it has some. What comes
+// late, for something that is no longer shown, is dropped.
+import { useDocumentVisibility } from '@vueuse/core'
+import { computed, onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { ApiError } from '#ui/session/rest/apiClient.ts'
+import { dashboardFacts } from '#ui/state/dashboardFacts.ts'
+
+interface Source<Answer> {
+  ask: (signal: AbortSignal) => Promise<Answer>
+  /** Fails for an answer that makes no sense. */
+  take: (answer: Answer) => void
+}
+
+interface Polling<State, Day> {
+  isActive: () => boolean
+  /** In milliseconds. */
+  period: () => number
+  /** What is asked about. Another one begins with nothing known. */
+  subject?: () => string
+  state: Source<State>
+  day?: Source<Day>
+  /** Nothing is known. */
+  clear: () => void
+  /** Each failure is told at once, and none ends the polling. */
+  isPersistent?: boolean
+}
+
+export type Knowledge = 'waiting' | 'known' | 'failed'
+
+/** One notice for all dashboards. */
+const NOTICE = 'dashboard-failure'
+const MAX_FAILURES = 3
+const MAX_DAY_FAILURES = 6
+const FIRST_DAY_RETRY_MS = 10_000
+const ANSWER_MS = 30_000
+/** Nobody may be there to open a dashboard on a wall again. */
+const STANDALONE_RETRY_MS = 60_000
+
+export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<Ref<Knowledge>> {
+  const { isActive, period, subject, state, day, clear, isPersistent } = polling
+  const knowledge = ref<Knowledge>('waiting')
+  const visibility = useDocumentVisibility()
+  const shown = computed(() => (isActive() ? (subject?.() ?? '') : undefined))
+
+  function forget(reason: Knowledge) {
+    clear()
+    knowledge.value = reason
+  }
+
+  function tellFailure(error: unknown, timeout?: number) {
+    logger.omni.warn('The figures of a dashboard could not be fetched', { error: String(error) })
+    forget('failed')
+    const isRefused = error instanceof ApiError && error.response?.status === 401
+    if (isRefused) toast.error(t('dashboard.auth-failed'), { id: NOTICE, timeout })
+    else toast.warning(t('dashboard.failed-to-retrieve-data'), { id: NOTICE, timeout })
+  }
+
+  /** Ends with the signal, or fails after too many failures in a row. */
+  async function follow(ended: AbortSignal): Promise<void> {
+    for (let failures = 0; ;) {
+      const began = Date.now()
+      try {
+        await refresh(state, ended)
+        failures = 0
+        knowledge.value = 'known'
+        toast.dismiss(NOTICE)
+      } catch (error) {
+        if (ended.aborted) return
+        if (isPersistent) tellFailure(error)
+        else if (++failures === MAX_FAILURES) throw error
+      }
+      await sleep(period() - ((Date.now() - began) % period()), ended)
+    }
+  }
+
+  async function followDay(statistics: Source<Day>, ended: AbortSignal): Promise<void> {
+    for (let failures = 0; ;) {
+      try {
+        await refresh(statistics, ended)
+        failures = 0
+        await sleep(period(), ended)
+      } catch (error) {
+        if (ended.aborted) return
+        if (++failures === MAX_DAY_FAILURES) throw error
+        await sleep(FIRST_DAY_RETRY_MS * 2 ** (failures - 1), ended)
+      }
+    }
+  }
+
+  async function poll(ended: AbortSignal): Promise<void> {
+    while (!ended.aborted) {
+      const attempt = new AbortController()
+      ended.addEventListener('abort', () => attempt.abort(), { signal: attempt.signal })
+      try {
+        await Promise.all([follow(attempt.signal), day && followDay(day, attempt.signal)])
+      } catch (error) {
+        attempt.abort()
+        tellFailure(error, Infinity)
+        if (!dashboardFacts.isStandalone) return
+        await sleep(STANDALONE_RETRY_MS, ended)
+      }
+    }
+  }
+
+  // At once, so that nothing of the one before can come in between.
+  watch(
+    [shown, visibility, period],
+    ([now], [before], onCleanup) => {
+      if (now !== before) forget('waiting')
+      if (now === undefined || visibility.value === 'hidden') return
+      const end = new AbortController()
+      onCleanup(() => end.abort())
+      void poll(end.signal)
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  onScopeDispose(() => {
+    clear()
+    toast.dismiss(NOTICE)
+  })
+  return readonly(knowledge)
+}
+
+async function refresh<Answer>({ ask, take }: Source<Answer>, ended: AbortSignal): Promise<void> {
+  ended.throwIfAborted()
+  const request = new AbortController()
+  const { promise: failure, reject } = Promise.withResolvers<never>()
+  const end = () => {
+    reject(new Error('There was no answer'))
+    request.abort()
+  }
+  const timer = setTimeout(end, ANSWER_MS)
+  ended.addEventListener('abort', end)
+  try {
+    const answer = await Promise.race([ask(request.signal), failure])
+    if (!ended.aborted) take(answer)
+  } finally {
+    clearTimeout(timer)
+    ended.removeEventListener('abort', end)
+  }
+}
+
+function sleep(ms: number, ended: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer)
+      ended.removeEventListener('abort', end)
+      resolve()
+    }
+    const timer = setTimeout(end, ms)
+    ended.addEventListener('abort', end)
+  })
+}

@@ -1,0 +1,33 @@
+// The dashboards of the main window, in the order of their tabs. A new one is a line here: its view is loaded with the page,
+// and is told its `tabIndex`, by which `useTab` knows whether it shows. One with a table exposes `closeFilter`.
+import { defineAsyncComponent, h, type Component } from 'vue'
+import { t } from '#ui/foundation/internationalisation.ts'
+import EmptyState from '#ui/kit/feedback/EmptyState.vue'
+import type { DashboardMode } from '#ui/state/dashboard.ts'
+import { store } from '#ui/state/store.ts'
+
+interface DashboardTab {
+  id: string
+  label: () => string
+  view: Component
+  inputs?: Record<string, unknown>
+  isShown?: () => boolean
+}
+
+const loadingComponent = () => h(EmptyState, { state: 'loading', message: t('dashboard.loading') })
+const later = (loader: () => Promise<Component>) => defineAsyncComponent({ loader, loadingComponent })
+
+// One view for both, so that it stays when the mode changes.
+const wallboard = later(() => import('#ui/dashboards/wallboard/Wallboard.vue'))
+const wallboardOf = (mode: DashboardMode): DashboardTab => ({
+  id: 'wallboard',
+  label: () => t('dashboard.wallboard'),
+  view: wallboard,
+  inputs: { mode },
+  isShown: () => mode === 'erg' || store.getters.isQueueWallboardEnabled,
+})
+
+export const dashboardTabs: Record<DashboardMode, readonly DashboardTab[]> = {
+  erg: [wallboardOf('erg')],
+  queue: [wallboardOf('queue')],
+}

@@ -1,0 +1,71 @@
+// The wallboard's figures, of one ring group or queue, or of all.
+import { ref, type Ref } from 'vue'
+import { MetricsService } from '#ui/dashboards/engine/metricsService.ts'
+import { usePolling } from '#ui/dashboards/engine/usePolling.ts'
+import type { DailyStatsResponse, RealtimeStatsResponse } from '#ui/dashboards/metrics.wire.ts'
+import type { DashboardMode } from '#ui/state/dashboard.ts'
+
+/** Times are seconds. What isn't known is left out. */
+export interface WallboardMetrics {
+  waitingCalls?: number
+  online?: number
+  paused?: number
+  loggedIn?: number
+  onCall?: number
+  idle?: number
+  abandoned?: number
+  answered?: number
+  avgTalkTime?: number
+  avgWaitTime?: number
+  completedCalls?: number
+}
+
+/** A server may leave out what is 0. */
+const count = (value: unknown) => (typeof value === 'number' ? value : 0)
+
+export function useWallboard(of: {
+  mode: () => DashboardMode
+  /** None for all. */
+  name: () => string | undefined
+  period: () => number
+  isActive: () => boolean
+}): Readonly<Ref<WallboardMetrics>> {
+  const service = MetricsService.getInstance()
+  const metrics = ref<WallboardMetrics>({})
+  const isErg = () => of.mode() === 'erg'
+
+  usePolling<RealtimeStatsResponse, DailyStatsResponse>({
+    isActive: of.isActive,
+    period: of.period,
+    subject: () => `${of.mode()} ${of.name() ?? ''}`,
+    clear: () => (metrics.value = {}),
+    state: {
+      ask: (signal) =>
+        isErg() ? service.getErgs(signal, of.name()) : service.getQueuesRealtimeStatistics(signal, of.name()),
+      take: ({ waiting_calls, members }) =>
+        Object.assign(metrics.value, {
+          waitingCalls: count(waiting_calls),
+          loggedIn: count(members.logged_in),
+          onCall: count(members.on_call),
+          idle: count(members.idle),
+          online: members.online ?? metrics.value.online,
+          paused: members.paused ?? metrics.value.paused,
+        }),
+    },
+    day: {
+      ask: (signal) =>
+        isErg()
+          ? service.getErgDailyStats(signal, of.name())
+          : service.getQueuesDailyStatistics(signal, of.name()),
+      take: (day) =>
+        Object.assign(metrics.value, {
+          completedCalls: count(day.completed),
+          answered: count(day.answered),
+          abandoned: count(day.abandoned),
+          avgWaitTime: count(day.average_wait_time),
+          avgTalkTime: count(day.average_talk_time),
+        }),
+    },
+  })
+  return metrics
+}

@@ -1,0 +1,179 @@
+// A sign-in to the PBX's REST API that stays alive: every service of the page shares its client, which sends the access token
+// along and renews it. Windows of one user share the tokens, too.
+import { promiseTimeout } from '@vueuse/core'
+import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { Emitter } from '#ui/foundation/emitter.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { ApiError, type ApiRequest, type ApiResponse } from '#ui/session/rest/apiClient.ts'
+import { ApiClientManager } from '#ui/session/rest/apiClientManager.ts'
+import {
+  INVALID_TOKEN_CODE,
+  REST_LOGIN_PATH,
+  REST_REFRESH_PATH,
+  type RefreshRequest,
+  type RestLoginRequest,
+  type RestTokens,
+} from '#ui/session/rest/auth.wire.ts'
+
+export interface AuthEvents {
+  /** The whole body of the answer. */
+  login_success: [tokens: RestTokens]
+  login_failed: [error: unknown]
+  /** The refresh token was refused: nothing but a new sign-in helps. */
+  token_expired: []
+}
+
+export const SESSION_ENDED = 'The session that asked for this has ended'
+
+/** So long another window takes at most until the tokens that it has renewed are known here. */
+const SHARING_MS = 500
+
+export class TokenSession {
+  readonly emitter = new Emitter<AuthEvents>()
+  protected userId = ''
+  protected readonly clients = ApiClientManager.getInstance()
+  #baseURL = ''
+  #refresh: Promise<void> | undefined
+  /** Set while the link is lost. */
+  #return: PromiseWithResolvers<undefined> | undefined
+
+  /** For each user who signs in. The access token is the one that is stored for the user, if any. */
+  initialize(baseURL: string, authToken: string | null, userId: string): void {
+    this.close()
+    this.#baseURL = baseURL
+    this.userId = userId
+    if (authToken) TokenStorageService.setAccessToken(userId, authToken)
+    this.createApiClient()
+  }
+
+  /** The link is lost. What begins or has to renew its token waits until the same user is signed in again. */
+  pause(): void {
+    this.#return ??= Promise.withResolvers()
+  }
+
+  /** The user has left: what is still under way fails, and no token of it is stored any more. */
+  close(): void {
+    this.userId = ''
+    this.#refresh = undefined
+    this.#return?.resolve(undefined)
+    this.#return = undefined
+  }
+
+  /** Renews the tokens; whoever asks meanwhile waits for the same renewal. */
+  refreshAccessToken(): Promise<void> {
+    if (this.#refresh) return this.#refresh
+    const refresh = this.#refreshTokens().finally(() => {
+      if (this.#refresh === refresh) this.#refresh = undefined
+    })
+    this.#refresh = refresh
+    return refresh
+  }
+
+  /** One window after the other: a refresh token serves once, and the window before may have renewed it for all. */
+  #refreshTokens(): Promise<void> {
+    const userId = this.userId
+    const refreshToken = TokenStorageService.getRefreshToken(userId)
+    return navigator.locks.request(`rest-tokens-${userId}`, async () => {
+      const isUnused = refreshToken && refreshToken === TokenStorageService.getRefreshToken(userId)
+      if (isUnused && (await this.#useRefreshToken(userId, refreshToken))) return
+      if (await comesFromElsewhere(userId, refreshToken)) return
+      if (refreshToken && userId === this.userId) this.emitter.emit('token_expired')
+    })
+  }
+
+  /** Gives whether the server has taken it. */
+  async #useRefreshToken(userId: string, refreshToken: string): Promise<boolean> {
+    try {
+      const request: RefreshRequest = { refresh_token: refreshToken }
+      this.storeTokens(userId, await this.requestTokens(REST_REFRESH_PATH, request))
+      return true
+    } catch (error) {
+      if (error instanceof ApiError && error.response?.status === 401) return false
+      return this.handleError(error, 'refresh token')
+    }
+  }
+
+  protected async requestTokens(path: string, data: RestLoginRequest | RefreshRequest): Promise<RestTokens> {
+    const url = this.#baseURL.replace('/api/org', '/api') + path
+    const tokens = (await this.clients.apiClient?.request({ url, method: 'POST', data }))?.data
+    if (!hasTexts(tokens, 'access_token', 'refresh_token')) throw new Error('The answer holds no tokens')
+    return tokens
+  }
+
+  /** Tokens that arrive when somebody else has signed in belong to nobody here. */
+  protected storeTokens(userId: string, { access_token, refresh_token }: RestTokens): void {
+    if (userId !== this.userId) throw new Error(SESSION_ENDED)
+    TokenStorageService.setAccessToken(userId, access_token)
+    TokenStorageService.setRefreshToken(userId, refresh_token)
+  }
+
+  /** A client serves one user: what is left of the one before fails, and never speaks for the next. */
+  protected createApiClient(): void {
+    const userId = this.userId
+    this.clients.createClient(
+      (response) => response,
+      (error) => this.onHTTPRequestError(error, userId),
+      (request) => this.onBeforeHTTPRequest(request, userId),
+    )
+  }
+
+  async onBeforeHTTPRequest(request: ApiRequest, userId: string): Promise<ApiRequest> {
+    await this.#return?.promise
+    if (userId !== this.userId) throw new Error(SESSION_ENDED)
+    const Authorization = bearer(userId)
+    const headers = {
+      ...request.headers,
+      ...(Authorization && { Authorization }),
+      // A form names its own type, with the line that parts its fields.
+      ...(!(request.data instanceof FormData) && { 'Content-Type': 'application/json' }),
+    }
+    return { ...request, baseURL: this.#baseURL, headers }
+  }
+
+  /** Renews a refused access token and sends the request again, once. */
+  async onHTTPRequestError(error: unknown, userId: string): Promise<ApiResponse> {
+    if (!(error instanceof ApiError) || !isTokenRefused(error)) throw error
+    if (userId !== this.userId) throw error
+    // A refusal may come late, when another request has had the token renewed already.
+    const current = bearer(userId)
+    if (!current || current === error.request.headers?.Authorization) await this.refreshAccessToken()
+    const client = this.clients.apiClient
+    if (userId !== this.userId || !client || !TokenStorageService.getAccessToken(userId)) throw error
+    return client.request({ ...error.request, isRenewed: true })
+  }
+
+  handleError(error: unknown, context: 'login' | 'refresh token'): never {
+    logger.api.error(`v2API Error in ${context}`, { error: String(error) })
+    throw new Error(`Failed to ${context}: ${getErrorMessage(error)}`, { cause: error })
+  }
+}
+
+/**
+ * Tokens that another window has renewed are stored a moment later, and on the desktop the ones before are away meanwhile.
+ */
+async function comesFromElsewhere(userId: string, used: string | null): Promise<boolean> {
+  for (let waited = 0; waited <= SHARING_MS; waited += 50) {
+    const stored = TokenStorageService.getRefreshToken(userId)
+    if (stored && stored !== used) return true
+    await promiseTimeout(50)
+  }
+  return false
+}
+
+function bearer(userId: string): string | undefined {
+  const token = TokenStorageService.getAccessToken(userId)
+  return token ? `Bearer ${token}` : undefined
+}
+
+function isTokenRefused({ request, response }: ApiError): boolean {
+  if (request.isRenewed || response?.status !== 401) return false
+  if (request.url.includes(REST_LOGIN_PATH) || request.url.includes(REST_REFRESH_PATH)) return false
+  return isRecord(response.data) && response.data.code === INVALID_TOKEN_CODE
+}
+
+function getErrorMessage(error: unknown): string {
+  if (!(error instanceof ApiError)) return error instanceof Error ? error.message : String(error)
+  if (!error.response) return 'No response received from server'
+  return error.response.statusText || `Request failed with status ${error.response.status}`
+}

@@ -1,0 +1,34 @@
+// What the dashboards need of the session: those on the page as `dashboardFacts`, those in windows of their own through the
+// page storage.
+import { watch, watchEffect } from 'vue'
+import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
+import { MetricsService } from '#ui/dashboards/engine/metricsService.ts'
+import { session } from '#ui/state/session/session.ts'
+import { CCLiteStorageService } from '#ui/state/dashboardRecords.ts'
+import { dashboardFacts } from '#ui/state/dashboardFacts.ts'
+import { store } from '#ui/state/store.ts'
+
+const tenantCode = () => store.state.socket.tenantCode || DEFAULT_TENANT
+
+/** After the REST login, for as long as its session lasts. */
+export function initMetrics(ended: AbortSignal): void {
+  const service = MetricsService.getInstance()
+  service.initialize({ userId: session.currentUserId, tenantCode: tenantCode() })
+  ended.addEventListener('abort', () => service.reset())
+}
+
+export function useDashboardFeed(): void {
+  dashboardFacts.ergs = () => store.state.enhancedRingGroups
+  dashboardFacts.queues = () => store.state.queues
+  dashboardFacts.findContact = (extension) => store.state.contacts?.getByExtension(extension)
+
+  const userId = session.currentUserId
+  watchEffect(() => {
+    const { socket, edition } = store.state
+    CCLiteStorageService.saveConfig(userId, { serverIp: socket.serverIp, tenantCode: tenantCode(), edition })
+  })
+  // Not at once: the lists of the last session hold until these have come.
+  watch([() => store.state.enhancedRingGroups, () => store.state.queues], ([ergs, queues]) =>
+    CCLiteStorageService.setErgsAndQueues(userId, { ergs, queues }),
+  )
+}
