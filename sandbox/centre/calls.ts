@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events'
 import type { Party } from '../company/outsiders.ts'
 import type { Exchange } from '../telephony/exchange.ts'
 import type { WaitingCaller } from '../telephony/waitingCaller.ts'
+import type { Centre } from './centre.ts'
 
 /** Times are milliseconds since the epoch. */
 export interface CentreCall {
@@ -72,4 +73,27 @@ export class CentreCalls extends EventEmitter<{
     call.ended = Date.now()
     this.emit('ended', call)
   }
+}
+
+/** The agent who has taken a queue's call; empty while it waits. */
+export const agentIdOf = ({ agents }: Centre, { member }: CentreCall): string =>
+  (member && agents.all.find(({ person }) => person.extension === member)?.id) || ''
+
+/** Agents hear of each step of a queue's calls. */
+export function tellOfCalls(centre: Centre): void {
+  const { calls } = centre
+  const isOfQueue = ({ group }: CentreCall) => centre.findQueue(group) !== undefined
+  calls.on('joined', (call) => {
+    const { uid, group: queue, caller } = call
+    if (isOfQueue(call)) centre.tell('queue_join', { uid, queue, caller_id: caller.number })
+    centre.changed()
+  })
+  calls.on('answered', (call) => {
+    if (isOfQueue(call)) centre.tell('queue_answer', { uid: call.uid, agent: agentIdOf(centre, call) })
+    centre.changed()
+  })
+  calls.on('ended', (call) => {
+    if (isOfQueue(call)) centre.tell('queue_left', { uid: call.uid })
+    centre.changed()
+  })
 }

@@ -8,8 +8,10 @@ import type { Line } from '../server/line.ts'
 import { Links } from '../server/links.ts'
 import { Hint } from '../telephony/exchange.ts'
 import { Agents, type Agent } from './agents.ts'
+import { CentreCalls, tellOfCalls } from './calls.ts'
 import type { Conversation } from './conversation.ts'
 import { demoConversations } from './demo/conversations.ts'
+import { morningCalls } from './demo/morning.ts'
 import { capacityOf, countAgents, countConversations, workloadOf } from './overview.ts'
 
 /** An agent who is logged in to the contact-centre service. */
@@ -42,6 +44,7 @@ export class Centre {
   readonly settings: CentreSettings = { isOpen: true, isSlow: false }
   /** By id. What has ended moves into the archive. */
   readonly conversations: Map<string, Conversation>
+  readonly calls: CentreCalls
   readonly #pbx: Pbx
   /** What was told last, by queue or agent and channel. */
   readonly #told = new Map<string, unknown>()
@@ -52,7 +55,12 @@ export class Centre {
     this.#pbx = pbx
     this.agents = new Agents(pbx)
     this.conversations = pbx.keep('conversations', demoConversations)
-    this.agents.on('changed', (agent) => this.#tellStatus(agent))
+    this.calls = new CentreCalls(pbx.exchange, morningCalls(pbx.company.people))
+    tellOfCalls(this)
+    this.agents.on('changed', (agent) => {
+      this.#tellStatus(agent)
+      pbx.exchange.serveWaiting()
+    })
     pbx.exchange.on('phone', (person) => {
       const agent = this.agents.of(person)
       if (agent) this.#tellAnew(`busy ${agent.id}`, 'agent_busy', { id: agent.id, busy: this.isBusy(agent) })

@@ -3,11 +3,13 @@ import type {
   OmniAgentRecord,
   OmniCapacity,
   OmniConversationCounter,
+  OmniQueueCall,
   OmniQueueRecord,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { sumOfChannels, type CentreQueue } from '../company/contactCentre.ts'
 import type { Agent } from './agents.ts'
+import { agentIdOf, type CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 import { toSeconds } from './conversation.ts'
 
@@ -21,11 +23,16 @@ const workloads = {
 const CAPACITY = 12
 
 export function workloadOf(centre: Centre, agent: Agent): OmniConversationCounter[] {
-  const own = centre.open.filter(({ assignee }) => assignee === agent.id)
+  const own = centre.open
+    .filter(({ assignee }) => assignee === agent.id)
+    .map(({ channel, created }) => ({ channel, began: toSeconds(created) }))
+  const calls = centre.calls.live
+    .filter((call) => agentIdOf(centre, call) === agent.id)
+    .map(({ answered = 0 }) => ({ channel: OmniChannel.VOICE, began: Math.floor(answered / 1000) }))
   return Object.entries(workloads).map(([channel, { limit, channels }]) => {
-    const held = own.filter((conversation) => (channels as readonly string[]).includes(conversation.channel))
-    const oldest = Math.min(...held.map(({ created }) => created))
-    return { channel, count: held.length, limit, oldest_time: held.length ? toSeconds(oldest) : 0 }
+    const held = [...own, ...calls].filter((one) => (channels as readonly string[]).includes(one.channel))
+    const oldest = Math.min(...held.map(({ began }) => began))
+    return { channel, count: held.length, limit, oldest_time: held.length ? oldest : 0 }
   })
 }
 
@@ -51,9 +58,12 @@ export function countConversations(
   centre: Centre,
   queue: CentreQueue,
 ): { waiting: number; assigned: number } {
-  const inQueue = centre.open.filter(({ queueId }) => queueId === queue.id)
-  const waiting = inQueue.filter(({ assignee }) => !assignee).length
-  return { waiting, assigned: inQueue.length - waiting }
+  const takers = [
+    ...centre.open.filter(({ queueId }) => queueId === queue.id).map(({ assignee }) => assignee),
+    ...centre.calls.live.filter(({ group }) => group === queue.id).map(({ member }) => member),
+  ]
+  const assigned = takers.filter(Boolean).length
+  return { waiting: takers.length - assigned, assigned }
 }
 
 export function countAgents(centre: Centre, queue: CentreQueue): { logged_in: number; paused: number } {
@@ -64,6 +74,14 @@ export function countAgents(centre: Centre, queue: CentreQueue): { logged_in: nu
   return { logged_in: atWork.length, paused: atWork.filter(({ paused }) => paused).length }
 }
 
+const describeCall = (centre: Centre, call: CentreCall): OmniQueueCall => ({
+  uid: call.uid,
+  caller_id: call.caller.number,
+  agent: agentIdOf(centre, call),
+  join_time: call.joined / 1000,
+  answer_time: (call.answered ?? 0) / 1000,
+})
+
 export function describeQueue(centre: Centre, queue: CentreQueue): OmniQueueRecord {
   return {
     id: queue.id,
@@ -72,7 +90,13 @@ export function describeQueue(centre: Centre, queue: CentreQueue): OmniQueueReco
     channels: sumOfChannels(queue.channels),
     voice: queue.channels.includes(OmniChannel.VOICE),
     show_in_dashboard: true,
-    dashboard_info: { ...countConversations(centre, queue), ...countAgents(centre, queue), calls: [] },
+    dashboard_info: {
+      ...countConversations(centre, queue),
+      ...countAgents(centre, queue),
+      calls: centre.calls.live
+        .filter(({ group }) => group === queue.id)
+        .map((call) => describeCall(centre, call)),
+    },
     working_hours: centre.settings.isOpen,
   }
 }

@@ -7,6 +7,7 @@ import { customers } from '../company/outsiders.ts'
 import type { Pbx } from '../pbx.ts'
 import type { FaultList } from '../server/faults.ts'
 import { findPerson } from './callers.ts'
+import { QueueCallControl } from './queueCalls.ts'
 
 interface Writing {
   channel?: WrittenChannel
@@ -16,11 +17,12 @@ interface Writing {
 
 const helga: Customer = { ...customers.helga, id: customers.helga.number }
 
-export class CentreControl {
+export class CentreControl extends QueueCallControl {
   readonly #pbx: Pbx
   readonly #faults: FaultList
 
   constructor(pbx: Pbx, faults: FaultList) {
+    super(pbx)
     this.#pbx = pbx
     this.#faults = faults
   }

@@ -14,6 +14,7 @@ import { crm } from './crm/index.ts'
 import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { maker } from './maker.ts'
+import { metrics } from './metrics.ts'
 import { meetings } from './meetings/link.ts'
 import { omni } from './omni/index.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
@@ -44,6 +45,7 @@ export const services: ServiceMaker[] = [
   crm,
   maker,
   meetings,
+  metrics,
   omni,
   passwordRecovery,
   portal,

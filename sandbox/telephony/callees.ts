@@ -50,16 +50,19 @@ export function findGroup(
   number: string,
   callerUid: string = randomUUID(),
 ): Group | undefined {
-  const { people } = pbx.company
   const ringGroup = ringGroups.find(({ ext }) => ext === number)
   if (ringGroup) {
     const { name, isEnhanced } = ringGroup
-    const takers = () => people.filter(({ ringGroups: joined }) => joined.get(number)?.takesCalls)
+    const takers = () => pbx.company.people.filter(({ ringGroups: joined }) => joined.get(number)?.takesCalls)
     return { number, name, takers, routeTo: () => (isEnhanced ? { details: { erg: name } } : {}) }
   }
   const queue = queues.find((candidate) => candidate.number === number)
   if (!queue) return undefined
-  const takers = () => people.filter((agent) => queue.members?.includes(agentIdOf(agent)))
+  const { agents } = pbx.centre
+  const takers = () =>
+    agents.all
+      .filter((agent) => queue.members?.includes(agent.id) && agents.isAvailable(agent))
+      .map(({ person }) => person)
   return { number, name: queue.name, takers, routeTo: (agent) => throughQueue(queue, agent, callerUid) }
 }
 

@@ -265,8 +265,11 @@ test('a desk phone’s call is answered by an absent colleague, who shows as on 
 
 test('callers of a queue wait until an agent is free, the first of them first, or give up', async () => {
   const [agent, colleague] = ['agnieszka@larkfield.test', 'samuel@larkfield.test']
+  const begin = { action: 'agent_login', pause: 0, pause_reason: '' }
+  const work = await TestClient.signIn(sandbox, agent)
+  await work.ask({ ...begin, agent_number: '2001', pin: '4711' })
   const { calls } = sandbox.control
-  const busy = [calls.occupy(agent), calls.occupy(colleague)]
+  const busy = calls.occupy(agent)
   const [nora, tomasz, amara] = await Promise.all([signIn('nora'), signIn('tomasz'), signIn('amara')])
   const impatient = await amara.call('501')
   const first = await nora.call('501')
@@ -277,7 +280,7 @@ test('callers of a queue wait until an agent is free, the first of them first, o
   await impatient.cancel()
   await hasEnded(impatient)
 
-  busy[0]!.hangUp()
+  busy.hangUp()
   await vi.waitFor(() => calls.answerDeskPhone(agent))
   await vi.waitFor(() => expect(first.state).toBe('Established'))
   expect(calls.of(agent)).toMatchObject([{ connectedNum: '101', agent: { queue: 'Support' } }])
@@ -285,6 +288,8 @@ test('callers of a queue wait until an agent is free, the first of them first, o
   await nora.client.ask({ action: 'hangup', call_id: calls.of(nora.email)[0]!.uid })
   await vi.waitFor(() => calls.answerDeskPhone(agent))
   await vi.waitFor(() => expect(second.state).toBe('Established'))
+  // Whoever isn't at work is left alone.
+  expect(calls.of(colleague)).toEqual([])
 })
 
 test('a queue call ends in a wrap-up, whose disposition the PBX takes or refuses', async () => {

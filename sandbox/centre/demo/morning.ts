@@ -1,0 +1,44 @@
+// The calls that queues and ring groups have had today before the demo begins: one every few minutes since the office opened.
+import type { Person } from '../../company/company.ts'
+import { queues, ringGroups } from '../../company/numberPlan.ts'
+import { anonymous, customers, overTheLine, stranger } from '../../company/outsiders.ts'
+import type { CentreCall } from '../calls.ts'
+
+const SECOND = 1000
+const EVERY = 220 * SECOND
+const LONGEST = 15 * 60 * SECOND
+
+const callers = [...Object.values(customers).map(overTheLine), stranger, anonymous]
+
+export function morningCalls(people: Person[], now = Date.now()): CentreCall[] {
+  const takers = (group: string): string[] => {
+    const agents = queues.find(({ number }) => number === group)?.members ?? []
+    return people
+      .filter(
+        ({ account, ringGroups: joined }) =>
+          joined.get(group)?.takesCalls || agents.includes(`Agent/${account.agent?.number}`),
+      )
+      .map(({ extension }) => extension)
+  }
+  const opened = new Date(now).setHours(8, 0, 0, 0)
+  const closed = new Date(now).setHours(18, 0, 0, 0)
+  const groups = [...queues.map(({ number }) => number), ...ringGroups.map(({ ext }) => ext)]
+  const count = Math.max(0, Math.floor((Math.min(now, closed) - LONGEST - opened) / EVERY))
+  return Array.from({ length: count }, (_, at): CentreCall => {
+    const group = groups[(at * at) % groups.length] ?? ''
+    const members = takers(group)
+    const member = members[at % members.length]
+    const joined = opened + at * EVERY + ((at * 7919) % 100) * SECOND
+    const wait = (4 + ((at * 131) % 90)) * SECOND
+    const call = {
+      uid: `morning-${at}`,
+      group,
+      caller: callers[at % callers.length] ?? anonymous,
+      joined,
+      rang: new Set(members),
+    }
+    if (!member || at % 6 === 5) return { ...call, ended: joined + wait }
+    const talk = (40 + ((at * 977) % 600)) * SECOND
+    return { ...call, member, answered: joined + wait, ended: joined + wait + talk }
+  })
+}

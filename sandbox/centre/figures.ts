@@ -1,0 +1,98 @@
+// What the calls and the members' phones add up to. Whoever tells of ring groups and queues takes it from here.
+import {
+  MemberEndpointStatus,
+  type DailyStatsResponse,
+  type RealtimeStatsResponse,
+} from '#ui/dashboards/metrics.wire.ts'
+import type { Person } from '../company/company.ts'
+import { Hint, type Exchange } from '../telephony/exchange.ts'
+import type { Pbx } from '../pbx.ts'
+import type { CentreCall } from './calls.ts'
+import type { Centre } from './centre.ts'
+
+/** 0 for none. */
+export const average = (numbers: number[]): number =>
+  numbers.reduce((sum, number) => sum + number, 0) / (numbers.length || 1)
+
+export const midnight = (): number => new Date().setHours(0, 0, 0, 0)
+
+export interface EndedCall extends CentreCall {
+  ended: number
+}
+
+export const endedToday = (calls: CentreCall[]): EndedCall[] =>
+  calls.filter((call): call is EndedCall => call.ended !== undefined && call.ended >= midnight())
+
+/** In seconds: until the answer, or until the caller gave up. */
+export const waitOf = ({ joined, answered, ended }: EndedCall): number =>
+  ((answered ?? ended) - joined) / 1000
+
+/** In seconds; 0 for a call that nobody has taken. */
+export const talkOf = ({ answered, ended }: EndedCall): number => (ended - (answered ?? ended)) / 1000
+
+export function dayOf(calls: CentreCall[]): DailyStatsResponse {
+  const ended = endedToday(calls)
+  const answered = ended.filter((call) => call.answered !== undefined)
+  return {
+    completed: ended.length,
+    answered: answered.length,
+    abandoned: ended.length - answered.length,
+    average_wait_time: average(ended.map(waitOf)),
+    average_talk_time: average(answered.map(talkOf)),
+  }
+}
+
+export function phoneOf(exchange: Exchange, person: Person): MemberEndpointStatus {
+  const hint = exchange.hintOf(person)
+  if (hint & Hint.UNAVAILABLE) return MemberEndpointStatus.OFFLINE
+  if (hint & (Hint.IN_USE | Hint.ON_HOLD)) return MemberEndpointStatus.ON_CALL
+  return hint & Hint.RINGING ? MemberEndpointStatus.RINGING : MemberEndpointStatus.IDLE
+}
+
+/** By their phones; one that rings isn't on a call yet. */
+function countPhones(
+  exchange: Exchange,
+  people: Person[],
+): { on_call: number; idle: number; online: number } {
+  const phones = people.map((person) => phoneOf(exchange, person))
+  const online = phones.filter((phone) => phone !== MemberEndpointStatus.OFFLINE).length
+  const on_call = phones.filter((phone) => phone === MemberEndpointStatus.ON_CALL).length
+  return { on_call, idle: online - on_call, online }
+}
+
+export const callsOf = ({ calls }: Centre, groups: string[]): CentreCall[] =>
+  calls.all.filter(({ group }) => groups.includes(group))
+
+const countWaiting = (centre: Centre, groups: string[]): number =>
+  callsOf(centre, groups).filter(({ answered, ended }) => !answered && !ended).length
+
+/** Of enhanced ring groups, by their numbers. Somebody in two of them counts once. */
+export function stateOfRingGroups(
+  { exchange, centre, company }: Pbx,
+  groups: string[],
+): RealtimeStatsResponse {
+  const takers = company.people.filter(({ ringGroups }) =>
+    groups.some((group) => ringGroups.get(group)?.takesCalls),
+  )
+  return {
+    waiting_calls: countWaiting(centre, groups),
+    members: { logged_in: takers.length, ...countPhones(exchange, takers) },
+  }
+}
+
+/** Of queues, by their numbers. An agent in a pause counts as nothing else. */
+export function stateOfQueues({ exchange, centre }: Pbx, groups: string[]): RealtimeStatsResponse {
+  const { agents } = centre
+  const atWork = agents.all.filter(
+    (agent) => agents.shiftOf(agent) && groups.some((group) => centre.isMember(agent.id, group)),
+  )
+  const free = atWork.filter((agent) => agents.isAvailable(agent))
+  const { on_call, idle } = countPhones(
+    exchange,
+    free.map(({ person }) => person),
+  )
+  return {
+    waiting_calls: countWaiting(centre, groups),
+    members: { logged_in: atWork.length, on_call, idle, paused: atWork.length - free.length },
+  }
+}

@@ -1,0 +1,73 @@
+// How tests call queues and ring groups, and act for the members of ring groups.
+import type { CentreCall } from '../centre/calls.ts'
+import { callsOf, dayOf, stateOfQueues, stateOfRingGroups } from '../centre/figures.ts'
+import { queues, ringGroups } from '../company/numberPlan.ts'
+import type { Pbx } from '../pbx.ts'
+import { dial } from '../telephony/dialPlan.ts'
+import { offHook } from '../telephony/scenery.ts'
+import { findCaller, type Caller } from './callers.ts'
+
+/** A caller who waits, or talks, until one side hangs up. */
+export interface QueueCaller {
+  /** By which queues, ring groups and dashboards know the call. */
+  uid: string
+  hangUp(): void
+}
+
+const enhanced = ringGroups.filter(({ isEnhanced }) => isEnhanced).map(({ ext }) => ext)
+const phoneQueues = queues.map(({ number }) => number)
+
+export class QueueCallControl {
+  readonly #pbx: Pbx
+
+  constructor(pbx: Pbx) {
+    this.#pbx = pbx
+  }
+
+  /** Somebody calls a queue or a ring group, by its number, and is patient. */
+  call(group: string, from: Caller = 'stranger'): QueueCaller {
+    const leg = offHook(this.#pbx.exchange, findCaller(this.#pbx, from), { number: group, name: '' })
+    dial(this.#pbx.exchange, leg, group)
+    return { uid: leg.uid, hangUp: () => leg.end() }
+  }
+
+  /** Somebody's place in a ring group, by its number. */
+  member(extension: string) {
+    const set = (group: string, takesCalls: boolean) => {
+      const groups = this.#pbx.exchange.findPerson(extension)?.ringGroups
+      if (!groups?.has(group)) throw new Error(`${extension} is no member of ${group}`)
+      groups.set(group, { takesCalls, since: Date.now() })
+      this.#pbx.exchange.serveWaiting()
+    }
+    return { join: (group: string) => set(group, true), leave: (group: string) => set(group, false) }
+  }
+
+  /** Of one queue or enhanced ring group, by its number, or of all "queues" or "ring groups". */
+  figures(of: string) {
+    const groups = of === 'queues' ? phoneQueues : of === 'ring groups' ? enhanced : [of]
+    const isQueue = groups.every((group) => phoneQueues.includes(group))
+    const state = isQueue ? stateOfQueues(this.#pbx, groups) : stateOfRingGroups(this.#pbx, groups)
+    return { ...state, ...dayOf(callsOf(this.#pbx.centre, groups)) }
+  }
+
+  /** Every call of queues and ring groups, also those that have ended. */
+  get calls(): readonly CentreCall[] {
+    return this.#pbx.centre.calls.all
+  }
+
+  /** So many callers at once wait or talk in the ring group 602. Nobody's phone rings for them. */
+  crowd(size: number): void {
+    const now = Date.now()
+    for (let at = 0; at < size; at++) {
+      const joined = now - ((at * 37) % 3600) * 1000
+      this.#pbx.centre.calls.all.push({
+        uid: `crowd-${at}`,
+        group: '602',
+        caller: { number: `0012025${String(at).padStart(6, '0')}`, name: '' },
+        joined,
+        rang: new Set(),
+        ...(at % 3 === 0 && { member: '104', answered: joined + 5000 }),
+      })
+    }
+  }
+}
