@@ -58,6 +58,7 @@ const placeholderOf = ({ file }: DraftAttachment) =>
     mimeType: file.type,
     size: file.size,
     status: FileStatus.UPLOADING,
+    content: file,
   })
 
 /** A second try doesn't upload again what has arrived. */

@@ -229,7 +229,7 @@ export class Ticket {
     const own = this.defaultCustomerInfo
     const contact = this.linkedContact
     return {
-      name: (contact && fullNameOf(contact)) || own.name,
+      name: (contact && fullNameOf(contact)) || this.customerName || own.number || own.email || own.name,
       email: pick(
         (contact?.emails ?? []).map(({ email }) => email),
         own.email,
