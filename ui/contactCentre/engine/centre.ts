@@ -1,12 +1,16 @@
 // What loads once somebody works in the contact centre, or once a call has a customer. The port in `register.ts` hands on to it.
-import { syncVoiceTicket, callerName } from '#ui/contactCentre/engine/customers/voiceTickets.ts'
+import {
+  callerName,
+  refreshCRMContactName,
+  syncVoiceTicket,
+} from '#ui/contactCentre/engine/customers/voiceTickets.ts'
 import { connect } from '#ui/contactCentre/engine/omniManager.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import { useDialerStore } from '#ui/contactCentre/engine/people/dialerStore.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { AgentRecord } from '#ui/session/contactCentre.wire.ts'
 
-export { callerName, connect, syncVoiceTicket }
+export { callerName, connect, refreshCRMContactName, syncVoiceTicket }
 
 export const agents = useAgentsStore()
 export const tickets = useTicketsStore()

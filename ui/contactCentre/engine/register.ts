@@ -42,6 +42,8 @@ const contactCentre: ContactCentre = {
   syncVoiceTicket(call) {
     if (call.crmCallId) void load().then(({ syncVoiceTicket }) => syncVoiceTicket(call))
   },
+  refreshCRMContactName: (ticketId) =>
+    whenLoaded(({ refreshCRMContactName }) => refreshCRMContactName(ticketId)),
   removeVoiceTicket: (callId) => whenLoaded(({ tickets }) => tickets.removeVoiceTicket(callId)),
 }
 

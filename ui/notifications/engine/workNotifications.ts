@@ -1,4 +1,5 @@
 // The notifications of meetings, of the contact centre's tickets, and of the program's updates.
+import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
 import type { MeetingRecord } from '#ui/meetings/meetings.wire.ts'
@@ -10,8 +11,6 @@ import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
 type Meeting = Pick<MeetingRecord, 'number' | 'name' | 'utc_date_time'>
-
-type TicketKind = 'messaging' | 'email'
 
 const aboutTicket = (body: string, ticketId: string | number, kind: TicketKind): Promise<void> =>
   showBriefly(Branding.APP_NAME, { body }, () =>

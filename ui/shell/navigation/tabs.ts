@@ -50,6 +50,20 @@ export const tabs: readonly Tab[] = [
     countedAs: 'notifications.missed-calls',
   },
   {
+    tab: NavigationTab.MESSAGING,
+    label: 'navigation.messaging',
+    icon: 'message-circle-more',
+    isShown: () => store.getters.isContactCenterEdition && hasRoute(RouteNames.HOME_MESSAGING),
+    open: () => openRoute({ name: RouteNames.HOME_MESSAGING }),
+  },
+  {
+    tab: NavigationTab.EMAIL,
+    label: 'navigation.email',
+    icon: 'mail',
+    isShown: () => store.getters.isContactCenterEdition && hasRoute(RouteNames.HOME_EMAIL),
+    open: () => openRoute({ name: RouteNames.HOME_EMAIL }),
+  },
+  {
     tab: NavigationTab.CHAT,
     label: 'navigation.team-chat',
     icon: 'message-square',

@@ -7,6 +7,7 @@ import { newVoicemails } from '#ui/shell/unread/newVoicemails.ts'
 import { unreadChats } from '#ui/shell/unread/unreadChats.ts'
 import { unreadSms } from '#ui/shell/unread/unreadSms.ts'
 import { unreadThreads } from '#ui/shell/unread/unreadThreads.ts'
+import { unreadTickets } from '#ui/shell/unread/unreadTickets.ts'
 import { store } from '#ui/state/store.ts'
 import type { NavigationTab } from '#ui/state/values.ts'
 
@@ -25,6 +26,8 @@ export interface UnreadKind {
   count(): number
   /** The count without what the user has muted, where that can differ. */
   nonMuted?(): number
+  /** What waits for anybody, the user or a colleague. The tab counts it apart. */
+  waiting?(): number
   entries(): UnreadEntry[]
   /** Its fields of the tray's record. */
   tray?(): Partial<TrayMenuInfo>
@@ -38,12 +41,18 @@ export const unreadKinds: readonly UnreadKind[] = [
   missedCalls,
   newVoicemails,
   meetingInvitations,
+  ...unreadTickets,
 ]
 
 const sum = (of: (kind: UnreadKind) => number): number =>
   store.getters.isUserAuthenticated ? unreadKinds.reduce((total, kind) => total + of(kind), 0) : 0
 
+const waiting = (kind: UnreadKind): number => kind.waiting?.() ?? 0
+
 export const unreadOfTab = (tab: NavigationTab): number =>
   sum((kind) => (kind.tab === tab ? kind.count() : 0))
-export const numberOfNotifications = (): number => sum((kind) => kind.count())
-export const numberOfNotificationsNonMuted = (): number => sum((kind) => kind.nonMuted?.() ?? kind.count())
+export const waitingOfTab = (tab: NavigationTab): number =>
+  sum((kind) => (kind.tab === tab ? waiting(kind) : 0))
+export const numberOfNotifications = (): number => sum((kind) => kind.count() + waiting(kind))
+export const numberOfNotificationsNonMuted = (): number =>
+  sum((kind) => (kind.nonMuted?.() ?? kind.count()) + waiting(kind))

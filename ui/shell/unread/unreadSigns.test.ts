@@ -4,10 +4,17 @@ import '#ui/app/sessionEngines.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick } from 'vue'
 import { Branding } from '#ui/foundation/look/branding.ts'
-import { numberOfNotifications, numberOfNotificationsNonMuted } from '#ui/shell/unread/unreadKinds.ts'
+import {
+  numberOfNotifications,
+  numberOfNotificationsNonMuted,
+  unreadOfTab,
+  waitingOfTab,
+} from '#ui/shell/unread/unreadKinds.ts'
 import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit } from '#ui/state/store.ts'
+import { NavigationTab } from '#ui/state/values.ts'
 
 test('the title blinks from a change that nobody saw until the window is looked at', async () => {
   vi.useFakeTimers()
@@ -40,6 +47,18 @@ test('the title blinks from a change that nobody saw until the window is looked 
   await nextTick()
   scope.stop()
   expect(await titles()).toEqual(['App', 'App', 'App'])
+})
+
+test('conversations that wait for any agent count in the total, and apart on their tab', () => {
+  commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
+  const before = numberOfNotifications()
+  const unread = vi.spyOn(engine('contactCentre'), 'unread')
+  onTestFinished(() => unread.mockRestore())
+  unread.mockImplementation((kind) =>
+    kind === 'email' ? { own: 2, unassigned: 3 } : { own: 0, unassigned: 1 },
+  )
+  expect(numberOfNotifications() - before).toBe(6)
+  expect([unreadOfTab(NavigationTab.EMAIL), waitingOfTab(NavigationTab.EMAIL)]).toEqual([2, 3])
 })
 
 test('a muted group counts in the total, but not in what makes the tray flash', () => {

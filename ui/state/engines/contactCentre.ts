@@ -29,5 +29,7 @@ export interface ContactCentre {
   loadDialerConfig(config: Omit<DialerConfigReply, 'action' | 'actionid'>): void
   setPauseReasons(reasons: PauseReasonRecord[]): void
   syncVoiceTicket(call: CustomerCall): void
+  /** The user has linked the call to a record of a CRM, or to none any more. */
+  refreshCRMContactName(ticketId: string): void
   removeVoiceTicket(callId: string): void
 }

@@ -43,19 +43,24 @@ export function callerName(callId: string): string | undefined {
   return ticket?.crmContactName || (contact && fullNameOf(contact)) || undefined
 }
 
+/** The user has linked the call to a record, or to none any more. */
+export function refreshCRMContactName(ticketId: string): void {
+  const ticket = useTicketsStore().getVoiceTicketByTicketId(ticketId)
+  if (ticket) void fetchCRMContactName(ticket)
+}
+
 /** The first CRM that knows exactly one record for the customer says its name. */
 async function fetchCRMContactName(ticket: Ticket): Promise<void> {
   const { customerId, id, channel } = ticket
+  if (!customerId) return
   const manager = IntegrationManager.getInstance()
   const answers = await Promise.all(
     useIntegrationsStore().connectedIntegrations.map((integration) =>
       manager.searchLinkableObjects(integration.id, customerId, id, channel),
     ),
   )
-  for (const { objects } of answers) {
-    const [found, ...others] = objects
-    if (!found || others.length > 0 || found.unlinked || !found.title) continue
-    ticket.crmContactName = found.title
-    return
-  }
+  const records = answers.flatMap(({ objects: [first, ...others] }) =>
+    first && others.length === 0 && !first.unlinked ? [first] : [],
+  )
+  ticket.crmContactName = records.find(({ title }) => title)?.title ?? ''
 }

@@ -13,8 +13,8 @@ import { engine } from '#ui/state/engines/engines.ts'
 
 /** Also one of a call. */
 function findTicket(id: string): Ticket | undefined {
-  const { tickets, voiceTickets } = useTicketsStore()
-  return tickets.get(id) ?? voiceTickets.values().find((ticket) => ticket.id === id)
+  const { getTicketById, getVoiceTicketByTicketId } = useTicketsStore()
+  return getTicketById(id) ?? getVoiceTicketByTicketId(id)
 }
 
 const isMe = (agentId: string) => agentId === useCurrentAgentStore().agentId

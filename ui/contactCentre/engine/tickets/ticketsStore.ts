@@ -75,6 +75,10 @@ export const useTicketsStore = defineStore('tickets', {
       ({ voiceTickets }) =>
       (callId: string): Ticket | undefined =>
         voiceTickets.get(callId),
+    getVoiceTicketByTicketId:
+      ({ voiceTickets }) =>
+      (id: string): Ticket | undefined =>
+        [...voiceTickets.values()].find((ticket) => ticket.id === id),
     getSelectedTicket:
       ({ tickets, selected }) =>
       (kind: TicketKind): Ticket | undefined =>
