@@ -20,6 +20,8 @@ export const drafts = reactive({
   smsUnsent: new Map<string, SMSMessage>(),
   /** By the id of the conversation with a customer. */
   tickets: new Map<string, TicketDraft>(),
+  /** The notes on conversations and calls with customers, by their ids. */
+  notes: new Map<string, string>(),
   /** By conversation and CRM. */
   crm: new Map<string, RecordDraft>(),
   /** What a lost link has interrupted, by the form's name and what it is about: see `useFormDraft`. */

@@ -62,17 +62,24 @@ test('a page that writes the kept state opens a side that the width had folded',
   expect(page.collapsed()).toEqual([false, false])
 })
 
-test('a page that needs the room gives the right side back as the user had it', async () => {
-  const page = await openPage()
-  page.setRightCollapsed(true, { auto: true })
-  config.setSidebarState('voice', { ...config.getSidebarState('voice') })
-  await nextTick()
-  expect(page.collapsedRight.value).toBe(true)
-  page.setRightCollapsed(false, { auto: true })
-  expect(page.collapsedRight.value).toBe(false)
+test.each(['left', 'right'] as const)(
+  'a page that needs the room gives the %s side back as the user had it',
+  async (side) => {
+    const page = await openPage()
+    const [isCollapsed, toggle] = {
+      left: [page.collapsedLeft, page.toggleLeft] as const,
+      right: [page.collapsedRight, page.toggleRight] as const,
+    }[side]
+    page.foldForPage(side, true)
+    config.setSidebarState('voice', { ...config.getSidebarState('voice') })
+    await nextTick()
+    expect(isCollapsed.value).toBe(true)
+    page.foldForPage(side, false)
+    expect(isCollapsed.value).toBe(false)
 
-  page.toggleRight()
-  page.setRightCollapsed(true, { auto: true })
-  page.setRightCollapsed(false, { auto: true })
-  expect(page.collapsedRight.value).toBe(true)
-})
+    toggle()
+    page.foldForPage(side, true)
+    page.foldForPage(side, false)
+    expect(isCollapsed.value).toBe(true)
+  },
+)

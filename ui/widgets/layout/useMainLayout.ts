@@ -64,11 +64,10 @@ export function useMainLayout({
   const left = useSidebar(layoutType, 'left', hoverDelay)
   const right = useSidebar(layoutType, 'right', hoverDelay)
 
-  /** With `auto` the page asks, and gives the side back as it was; without, it counts as the user's choice. */
-  function setRightCollapsed(value: boolean, { auto = false } = {}): void {
-    if (!auto) {
-      if (value !== right.collapsed.value) right.toggle()
-    } else if (!value || !right.collapsed.value) right.byPage.value = value
+  /** The page needs the room for a while, and gives the side back as it was. */
+  function foldForPage(side: 'left' | 'right', isNeeded: boolean): void {
+    const { collapsed, byPage } = { left, right }[side]
+    if (!isNeeded || !collapsed.value) byPage.value = isNeeded
   }
 
   return {
@@ -76,7 +75,7 @@ export function useMainLayout({
     collapsedRight: right.collapsed,
     toggleLeft: left.toggle,
     toggleRight: right.toggle,
-    setRightCollapsed,
+    foldForPage,
     hoverLeft: left.hover,
     onLeftEnter: left.onEnter,
     onLeftLeave: left.onLeave,

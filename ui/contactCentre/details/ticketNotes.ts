@@ -1,0 +1,60 @@
+// Reads and saves the notes on a conversation: the contact-centre service has those of messages and mails, the PBX those of
+// calls.
+import { onScopeDispose, ref, type Ref } from 'vue'
+import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { getCallMetaData, updateCallNotes } from '#ui/session/requests/callRequests.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+
+export async function saveTicketNotes(ticket: Ticket, description: string): Promise<boolean> {
+  if (!ticket.isMyTicket) {
+    toast.error(t('cc.cannot-edit-notes-not-assigned'))
+    return false
+  }
+  try {
+    await ask('edit_description', { ticket_id: ticket.id, description })
+    ticket.description = description
+    toast.success(t('cc.ticket-notes-updated-successfully'))
+    return true
+  } catch (error) {
+    logger.omni.warn('The notes were not saved', { ticket: ticket.id, error: String(error) })
+    toast.error(t('cc.failed-to-update-ticket-notes'))
+    return false
+  }
+}
+
+/** The PBX answers in their order, without saying which call it means. */
+const unanswered: ((isSaved: boolean) => void)[] = []
+
+emitter.on('got-call-notes-update-response', (result) => unanswered.shift()?.(result === 1))
+onEnd('link', () => {
+  for (const answer of unanswered.splice(0)) answer(false)
+})
+
+/** Undefined until the PBX has told them: before that, a save would replace what nobody has seen. */
+export function useCallNotes(callId: string): { notes: Ref<string | undefined>; save: typeof save } {
+  const notes = ref<string>()
+
+  onScopeDispose(
+    emitter.on('got-call-metadata', ({ actionid, metadata }) => {
+      if (actionid === callId) notes.value = metadata.notes ?? ''
+    }),
+  )
+  getCallMetaData(callId)
+
+  async function save(text: string): Promise<boolean> {
+    updateCallNotes(callId, text)
+    const isSaved = await new Promise<boolean>((resolve) => unanswered.push(resolve))
+    if (isSaved) {
+      notes.value = text
+      toast.success(t('call.call-notes-updated-successfully'))
+    } else toast.error(t('call.call-notes-update-error'))
+    return isSaved
+  }
+
+  return { notes, save }
+}
