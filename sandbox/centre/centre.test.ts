@@ -6,27 +6,30 @@ import type { Sandbox } from '../types.ts'
 import { TestAgent } from './testing.ts'
 
 let sandbox: Sandbox
+let agnieszka: TestAgent
+let samuel: TestAgent
+let oluwaseun: TestAgent
 beforeAll(async () => {
   sandbox = await startSandbox()
+  ;[agnieszka, samuel, oluwaseun] = await Promise.all([
+    TestAgent.signIn(sandbox, 'agnieszka'),
+    TestAgent.signIn(sandbox, 'samuel', { edition: 4 }),
+    TestAgent.signIn(sandbox, 'oluwaseun'),
+  ])
 })
 afterAll(() => sandbox.close())
 
-const say = (ticket_id: string, msg_id: string, message: string, more = {}) => ({
+const say = (ticket_id: string, msg_id: string, message: string, isPrivate = false) => ({
   ticket_id,
   msg_id,
   message,
   type: OmniContentType.TEXT,
-  private: false,
+  private: isPrivate,
   files: [],
   data: null,
-  ...more,
 })
 
-test('an agent has what two have picked, answers once, and the customer gets it', async () => {
-  const [agnieszka, samuel] = await Promise.all([
-    TestAgent.signIn(sandbox, 'agnieszka'),
-    TestAgent.signIn(sandbox, 'samuel', { edition: 4 }),
-  ])
+test('of two who pick a conversation one has it, and what is sent twice reaches the customer once', async () => {
   const id = sandbox.control.centre.write('Is 2 < 3?', { channel: OmniChannel.WHATSAPP })
   const created = await agnieszka.next('ticket_created')
   expect([created.ticket_id, created.unread_msgs, created.last_message?.message]).toEqual([
@@ -48,4 +51,26 @@ test('an agent has what two have picked, answers once, and the customer gets it'
   expect(page.messages.filter(({ from }) => from === agnieszka.id).map(({ id: own }) => own)).toEqual([
     renamed.new,
   ])
+})
+
+test('a conversation that leaves a queue leaves the lists of its members, but not a supervisor’s', async () => {
+  const id = sandbox.control.centre.write('Hello', { channel: OmniChannel.SMS })
+  const transfer = { ticket_id: id, queue_id: 'mail' }
+  await expect(agnieszka.ask('transfer_chat', { ...transfer, agent_id: oluwaseun.id })).rejects.toThrow('7')
+  await expect(agnieszka.ask('transfer_chat', { ...transfer, queue_id: '501' })).rejects.toThrow('16')
+  await agnieszka.ask('transfer_chat', transfer)
+  expect(await oluwaseun.next('remove_ticket')).toEqual({ ticket_id: id })
+  await expect(oluwaseun.ask('get_msg', { ticket_id: id })).rejects.toThrow('13')
+  expect(await samuel.ask('get_msg', { ticket_id: id })).toMatchObject({ chat_member: 1 })
+})
+
+test('a whisper reaches the agent and no customer; who reads along has their own unread messages', async () => {
+  const id = sandbox.control.centre.write('Anybody?', { channel: OmniChannel.FACEBOOK })
+  await expect(samuel.ask('supervise_chat', { ticket_id: id })).rejects.toThrow('21')
+  await agnieszka.ask('pick_chat', { ticket_id: id })
+  await agnieszka.ask('send_msg', say(id, 'answer', 'Yes'))
+  await samuel.ask('supervise_chat', { ticket_id: id })
+  expect(await samuel.next('supervise_chat_event')).toMatchObject({ supervised: true, unread_msgs: 0 })
+  await samuel.ask('send_msg', say(id, 'whisper', 'Ask for the model', true))
+  expect(await agnieszka.next('message_received')).toMatchObject({ private: true, from: samuel.id })
 })

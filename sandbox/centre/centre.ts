@@ -8,11 +8,14 @@ import type { Line } from '../server/line.ts'
 import { Links } from '../server/links.ts'
 import { Hint } from '../telephony/exchange.ts'
 import { Agents, type Agent } from './agents.ts'
+import { Archive } from './archive.ts'
 import { CentreCalls, tellOfCalls } from './calls.ts'
 import type { Conversation } from './conversation.ts'
 import { demoConversations } from './demo/conversations.ts'
 import { morningCalls } from './demo/morning.ts'
+import { CentreFiles } from './files.ts'
 import { capacityOf, countAgents, countConversations, workloadOf } from './overview.ts'
+import { Templates } from './templates.ts'
 
 /** An agent who is logged in to the contact-centre service. */
 export interface OmniLink {
@@ -30,10 +33,18 @@ type Meant = (link: OmniLink) => boolean
 export interface CentreSettings {
   /** The queues are in their working hours. */
   isOpen: boolean
-  /** Answers take three seconds. */
+  /** Answers take `SLOWNESS_MS`. */
   isSlow: boolean
+  /** No message reaches its customer. */
+  failsDelivery: boolean
+  /** Requests get this refusal, all but logins; 0 for none. */
+  refuses: number
+  /** What becomes of uploads, by the files' names. */
+  uploads: Map<string, 'held' | 'failing'>
 }
 
+/** How long a slow service takes to answer. */
+export const SLOWNESS_MS = 3000
 /** The least that a number of this size can still tell apart. */
 const MICROSECOND = 1000
 
@@ -41,10 +52,19 @@ export class Centre {
   readonly agents: Agents
   readonly queues = centreQueues
   readonly links = new Links<OmniLink>()
-  readonly settings: CentreSettings = { isOpen: true, isSlow: false }
-  /** By id. What has ended moves into the archive. */
+  readonly settings: CentreSettings = {
+    isOpen: true,
+    isSlow: false,
+    failsDelivery: false,
+    refuses: 0,
+    uploads: new Map(),
+  }
+  /** Those that are open, by id. */
   readonly conversations: Map<string, Conversation>
   readonly calls: CentreCalls
+  readonly archive = new Archive()
+  readonly files: CentreFiles
+  readonly templates: Templates
   readonly #pbx: Pbx
   /** What was told last, by queue or agent and channel. */
   readonly #told = new Map<string, unknown>()
@@ -54,6 +74,8 @@ export class Centre {
   constructor(pbx: Pbx) {
     this.#pbx = pbx
     this.agents = new Agents(pbx)
+    this.files = new CentreFiles(pbx)
+    this.templates = new Templates(pbx)
     this.conversations = pbx.keep('conversations', demoConversations)
     this.calls = new CentreCalls(pbx.exchange, morningCalls(pbx.company.people))
     tellOfCalls(this)

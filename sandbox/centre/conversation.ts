@@ -1,4 +1,4 @@
-// A conversation between a customer and the company, as the contact-centre service keeps it, and as an agent sees it.
+// A conversation between a customer and the company, as the contact-centre service keeps it.
 import { randomUUID } from 'node:crypto'
 import {
   MessageSenderType,
@@ -6,10 +6,8 @@ import {
   OmniMessageStatus,
   OmniMessageType,
   OmniTicketStatus,
-  type OmniLastMessage,
   type OmniMessageRecord,
   type OmniRoomEventRecord,
-  type OmniTicketRecord,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { centreQueues, endpoints } from '../company/contactCentre.ts'
@@ -45,6 +43,10 @@ export interface Conversation {
   created: number
   /** 0 while it is open. */
   closed: number
+  /** Who has closed it; the customer may still have a question to answer. Empty before that. */
+  closer: string
+  /** The customer's, from 1 to 5; 0 for none. */
+  rating: number
   /** The ids of agents who read along. */
   supervisors: Set<string>
   /** By agent id: the time of the last message that they have seen. */
@@ -53,16 +55,19 @@ export interface Conversation {
   messages: Message[]
   /** What WhatsApp has renamed: its id by the agent's. */
   renamed: Map<string, string>
+  /** Of a call that was recorded. */
+  recording?: 'speech' | 'empty' | 'damaged'
 }
 
-export type WrittenChannel = keyof typeof endpoints
+/** Whoever serves a channel has an address in it. */
+export type ServedChannel = keyof typeof endpoints
 
 export interface Beginning {
-  channel: WrittenChannel
+  channel: ServedChannel
   customer: Customer
   /** The queue of the channel, unless another is named. */
-  queueId?: string | undefined
-  endpoint?: string | undefined
+  queueId?: string
+  endpoint?: string
 }
 
 /** It has no messages yet. */
@@ -70,7 +75,7 @@ export function newConversation(beginning: Beginning, created: number): Conversa
   const { channel, customer, endpoint = endpoints[channel] } = beginning
   const queueId = beginning.queueId ?? centreQueues.find(({ channels }) => channels.includes(channel))?.id
   return {
-    id: randomUUID(),
+    id: randomUUID().slice(0, 8),
     channel,
     endpoint,
     customer,
@@ -83,6 +88,8 @@ export function newConversation(beginning: Beginning, created: number): Conversa
     description: '',
     created,
     closed: 0,
+    closer: '',
+    rating: 0,
     supervisors: new Set(),
     seen: new Map(),
     messages: [],
@@ -90,17 +97,33 @@ export function newConversation(beginning: Beginning, created: number): Conversa
   }
 }
 
-/** What somebody writes; a mail has its addresses and its HTML in `metadata`. */
-export type Written = Partial<Omit<Message, 'time' | 'type' | 'event'>> & { message: string }
+export type Written = Partial<Omit<Message, 'time' | 'type' | 'event' | 'from' | 'agent'>> & {
+  message: string
+}
 
-export const newMessage = (written: Written & { from: string }, time: number): Message => ({
-  id: randomUUID(),
-  time,
-  type: OmniMessageType.MESSAGE,
-  content_type: written.metadata?.files?.length ? OmniContentType.FILE : OmniContentType.TEXT,
-  status: OmniMessageStatus.DELIVERED,
-  ...written,
-})
+/** What an agent writes, or without one the customer. A mail's addresses are the usual ones, unless others are given. */
+export function newMessage(
+  { channel, customer, endpoint, subject }: Conversation,
+  agentId: string,
+  { metadata, ...written }: Written,
+  time: number,
+): Message {
+  const isMail = channel === OmniChannel.EMAIL
+  const [from, to] = agentId ? [endpoint, customer.id] : [customer.id, endpoint]
+  const html = `<p>${escapeText(written.message)}</p>`
+  const mail = isMail && { from, to: [to], cc: [], bcc: [], subject, in_reply_to: '', html }
+  return {
+    id: randomUUID(),
+    time,
+    type: OmniMessageType.MESSAGE,
+    content_type: metadata?.files?.length ? OmniContentType.FILE : OmniContentType.TEXT,
+    status: OmniMessageStatus.DELIVERED,
+    from: isMail ? (metadata?.from ?? from) : agentId || customer.id,
+    ...(isMail && agentId && { agent: agentId }),
+    ...written,
+    ...((mail || metadata) && { metadata: { ...mail, ...metadata } }),
+  }
+}
 
 export const newEvent = (event: OmniRoomEventRecord, time: number): Message => ({
   id: randomUUID(),
@@ -123,80 +146,8 @@ export const isEvent = ({ type }: Message): boolean => type === OmniMessageType.
 /** An agent's mail comes from a mailbox. */
 export const senderOf = ({ agent, from }: Message): string => agent || from
 
-export const isFromCustomer = (message: Message): boolean =>
-  !isEvent(message) &&
-  !message.private &&
-  senderOf(message) !== MessageSenderType.BOT &&
-  !senderOf(message).toUpperCase().startsWith(MessageSenderType.AGENT)
+export const isAgents = (message: Message): boolean =>
+  senderOf(message).toUpperCase().startsWith(MessageSenderType.AGENT)
 
-/** A new agent goes on where the last one has stopped. */
-const seenUntil = ({ seen }: Conversation, agentId: string): number =>
-  seen.get(agentId) ?? Math.max(0, ...seen.values())
-
-export function unreadBy(conversation: Conversation, agentId: string): number {
-  const until = seenUntil(conversation, agentId)
-  return conversation.messages.filter(
-    (message) =>
-      message.time > until &&
-      !isEvent(message) &&
-      ![agentId, MessageSenderType.BOT].includes(senderOf(message)),
-  ).length
-}
-
-export function lastMessageOf({ messages }: Conversation): { last_message?: OmniLastMessage } {
-  const last = messages.findLast((message) => !isEvent(message))
-  if (!last) return {}
-  const { id, time, type, message, status, survey } = last
-  return {
-    last_message: {
-      id,
-      time,
-      type,
-      from: senderOf(last),
-      message: escapeText(message),
-      ...(status && { status }),
-      ...(survey && { survey }),
-    },
-  }
-}
-
-export const toSeconds = (time: number): number => Math.floor(time / 1e9)
-
-/** As an agent sees it. */
-export function toTicket(conversation: Conversation, agentId: string): OmniTicketRecord {
-  const { id, customer, channel, messages } = conversation
-  const { name, number = '', email = '' } = customer
-  return {
-    ticket_id: id,
-    assignee: conversation.assignee,
-    queue_id: conversation.queueId,
-    channel,
-    endpoint: conversation.endpoint,
-    ticket_status: conversation.status,
-    creation_time: toSeconds(conversation.created),
-    queue_enter_time: toSeconds(conversation.queueEntered),
-    customer_id: customer.id,
-    customer_name: name,
-    channel_user_info: { name: escapeText(name), number, email },
-    subject: escapeText(conversation.subject),
-    description: escapeText(conversation.description),
-    ...lastMessageOf(conversation),
-    last_customer_message_timestamp: messages.findLast(isFromCustomer)?.time ?? 0,
-    unread_msgs: unreadBy(conversation, agentId),
-    supervisor: conversation.supervisors.has(agentId),
-    pending: conversation.isPending && conversation.assignee !== '',
-  }
-}
-
-/** As it stands in a page of messages. */
-export function toMessage(message: Message): OmniMessageRecord {
-  const { metadata } = message
-  const html = metadata?.html
-  return {
-    ...message,
-    message: escapeText(message.message),
-    ...(html !== undefined && {
-      metadata: { ...metadata, html: Buffer.from(html).toString('base64') },
-    }),
-  }
-}
+export const isCustomers = (message: Message): boolean =>
+  !isEvent(message) && !isAgents(message) && message.from !== MessageSenderType.BOT

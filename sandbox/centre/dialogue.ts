@@ -1,20 +1,13 @@
-// What customers and agents write to each other: where it goes, who hears of it, and how far it got.
+// What agents write, and what happens to a conversation: who hears of it, and how far it gets.
 import { randomUUID } from 'node:crypto'
-import {
-  OmniChatRoomEvent,
-  OmniMessageStatus,
-  type OmniRoomEventRecord,
-} from '#ui/contactCentre/omni.wire.ts'
+import { OmniMessageStatus, type OmniRoomEventRecord } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { Centre, OmniLink } from './centre.ts'
 import {
   escapeText,
-  newConversation,
   newEvent,
   newMessage,
   senderOf,
-  toTicket,
-  type Beginning,
   type Conversation,
   type Message,
   type Written,
@@ -32,35 +25,6 @@ export function addEvent(centre: Centre, conversation: Conversation, info: OmniR
   )
 }
 
-function begin(centre: Centre, beginning: Beginning): Conversation {
-  const conversation = newConversation(beginning, centre.now())
-  const { messages, queueId: queue_id } = conversation
-  messages.push(newEvent({ name: OmniChatRoomEvent.CONVERSATION_STARTED }, centre.now()))
-  messages.push(newEvent({ name: OmniChatRoomEvent.JOINED_QUEUE, queue_id }, centre.now()))
-  return conversation
-}
-
-/** A customer writes: in their open conversation, or in a new one. */
-export function receive(centre: Centre, beginning: Beginning, written: Written): Conversation {
-  const { channel, customer } = beginning
-  const known = centre.open.find((one) => one.channel === channel && one.customer.id === customer.id)
-  const conversation = known ?? begin(centre, beginning)
-  const message = newMessage({ from: customer.id, ...written }, centre.now())
-  conversation.messages.push(message)
-  if (known) pass(centre, known, message)
-  else {
-    conversation.subject = written.metadata?.subject ?? ''
-    centre.conversations.set(conversation.id, conversation)
-    centre.tell(
-      'ticket_created',
-      ({ agent }) => toTicket(conversation, agent.id),
-      (link) => centre.sees(link, conversation),
-    )
-  }
-  centre.changed()
-  return conversation
-}
-
 /** An agent writes. The link over which they do so knows already. */
 export function send(
   centre: Centre,
@@ -69,9 +33,8 @@ export function send(
   written: Written,
   link?: OmniLink,
 ): void {
-  const isMail = conversation.channel === OmniChannel.EMAIL
-  const sender = isMail ? { from: conversation.endpoint, agent: agentId } : { from: agentId }
-  const message = newMessage({ ...sender, status: OmniMessageStatus.SENDING, ...written }, centre.now())
+  const sending = { status: OmniMessageStatus.SENDING, ...written }
+  const message = newMessage(conversation, agentId, sending, centre.now())
   conversation.messages.push(message)
   conversation.seen.set(agentId, message.time)
   pass(centre, conversation, message, link)
@@ -80,7 +43,7 @@ export function send(
 }
 
 /** To everybody who takes part, but for the link from which it came. */
-function pass(centre: Centre, conversation: Conversation, message: Message, from?: OmniLink): void {
+export function pass(centre: Centre, conversation: Conversation, message: Message, from?: OmniLink): void {
   const ticket_id = conversation.id
   const { id: msg_id, content_type: type, survey, private: isPrivate, metadata } = message
   const sender = senderOf(message)
@@ -144,6 +107,11 @@ function carry(centre: Centre, conversation: Conversation, message: Message): vo
     centre.tell('replace_msg_id', { ticket_id, old: own, new: message.id }, ({ agent }) =>
       centre.takesPart(agent.id, conversation),
     )
+  }
+  if (centre.settings.failsDelivery && !message.private) {
+    message.status = OmniMessageStatus.FAILED
+    tell('message_failed')
+    return
   }
   message.status = OmniMessageStatus.SENT
   tell('message_sent')

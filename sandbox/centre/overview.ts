@@ -11,7 +11,7 @@ import { sumOfChannels, type CentreQueue } from '../company/contactCentre.ts'
 import type { Agent } from './agents.ts'
 import { agentIdOf, type CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
-import { toSeconds } from './conversation.ts'
+import { toSeconds } from './views.ts'
 
 /** As the counters group them, with how many at a time an agent is given. */
 const workloads = {

@@ -82,12 +82,6 @@ export class TestAgent {
     return (await this.#take((frame) => frame.event === event)).payload as OmniEvents[Name]
   }
 
-  /** The names of the events that came since the last call, without the counters. */
-  heard(): string[] {
-    const names = this.#frames.splice(0).map(({ event }) => event)
-    return names.filter((name) => !/^(queue|agent)_/.test(name))
-  }
-
   async #take(isMeant: (frame: Frame) => boolean): Promise<Frame> {
     for (;;) {
       const at = this.#frames.findIndex(isMeant)

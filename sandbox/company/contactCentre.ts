@@ -1,4 +1,4 @@
-// The contact centre of Larkfield: the queues in which customers wait, and the addresses to which they write.
+// The contact centre of Larkfield: the queues in which customers wait, and the addresses to which they turn.
 import { OmniChannelFlag } from '#ui/contactCentre/omni.wire.ts'
 import type { PauseReasonRecord } from '#ui/session/contactCentre.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
@@ -40,19 +40,25 @@ export const centreQueues: readonly CentreQueue[] = [
   })),
 ]
 
-/** To which of our addresses a customer writes, unless another is named. */
+/** To which of our addresses a customer turns, unless another is named. */
 export const endpoints = {
   [OmniChannel.LIVECHAT]: 'larkfield.example',
   [OmniChannel.SMS]: '+46313900650',
   [OmniChannel.WHATSAPP]: '+46313900651',
   [OmniChannel.FACEBOOK]: '104729',
   [OmniChannel.EMAIL]: 'support@larkfield.example',
+  [OmniChannel.VOICE]: '0012025550100',
 } as const
+
+/** The second one is out of order. */
+export const otherWhatsAppNumbers = ['+46313900652', '+46313900653'] as const
 
 export const endpointNames: Readonly<Record<string, string>> = {
   [endpoints.livechat]: 'Website',
   [endpoints.sms]: 'Support line',
   [endpoints.whatsapp]: 'WhatsApp Support',
+  [otherWhatsAppNumbers[0]]: 'WhatsApp Sales',
+  [otherWhatsAppNumbers[1]]: 'WhatsApp Events',
   [endpoints.facebook]: 'Larkfield Instruments',
 }
 

@@ -21,7 +21,7 @@ const OPENS_AT = 8
 const OPEN_SECONDS = 10 * 3600
 
 /** The second since which the office has been open for that long. */
-function inOfficeHours(secondsAgo: number): number {
+export function inOfficeHours(secondsAgo: number): number {
   const opening = new Date()
   opening.setHours(OPENS_AT, 0, 0, 0)
   const openToday = Math.min(Math.max((Date.now() - opening.getTime()) / 1000, 0), OPEN_SECONDS)

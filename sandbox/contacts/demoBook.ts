@@ -24,6 +24,7 @@ const named: Sketch[] = [
   who('Helga', 'Brandt', 'Nordhavn Port Authority', {
     phones: phones(customers.helga.number, '0046 70 174 06 13'),
     emails: emails('helga.brandt@nordhavn.example'),
+    fb_user_id: '7100000612',
     notes: 'Runs the twelve stations on the outer piers. Prefers a call before noon.',
   }),
   who('Oliver', 'Whitcombe', 'Thames Barrier Services', {

@@ -1,8 +1,8 @@
 // How tests play the contact centre's customers and agents, and trouble its service.
 import { OMNI_SOCKET_PATH } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import type { Conversation, Customer, WrittenChannel } from '../centre/conversation.ts'
-import { receive } from '../centre/dialogue.ts'
+import type { Conversation, Customer, ServedChannel } from '../centre/conversation.ts'
+import { receive } from '../centre/reception.ts'
 import { customers } from '../company/outsiders.ts'
 import type { Pbx } from '../pbx.ts'
 import type { FaultList } from '../server/faults.ts'
@@ -10,7 +10,7 @@ import { findPerson } from './callers.ts'
 import { QueueCallControl } from './queueCalls.ts'
 
 interface Writing {
-  channel?: WrittenChannel
+  channel?: ServedChannel
   /** Somebody with an open conversation in that channel goes on in it. */
   customer?: Customer
 }

@@ -11,6 +11,7 @@ import {
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { Person } from '../company/company.ts'
 import { Book, contactFields, nameOf, placeFields, plainNumber, type Entry } from '../contacts/book.ts'
+import { activitiesOf, isSame } from '../contacts/conversations.ts'
 import { Imports, template } from '../contacts/imports.ts'
 import type { Pbx } from '../pbx.ts'
 import { Refusal, type RestHandler, type Service } from './service.ts'
@@ -114,8 +115,14 @@ export function contacts(pbx: Pbx): Service {
     if (sources.some((source) => source === target || source.scope !== target.scope))
       throw new Refusal(400, 'Only other contacts of the same scope can be merged.')
     book.change(person, target, contact)
-    for (const source of sources) book.remove(source)
+    for (const source of sources) remove(source)
+    pbx.centre.tell('contact_changed', { id: target.id })
     return book.show(person, target)
+  }
+
+  function remove(entry: Entry): void {
+    book.remove(entry)
+    pbx.centre.tell('contact_changed', { id: entry.id })
   }
 
   function linksOf({ channel, conversation_id }: z.infer<typeof conversation>): Map<string, boolean> {
@@ -128,6 +135,7 @@ export function contacts(pbx: Pbx): Service {
   function setLink(person: Person, fields: unknown, unlinked: boolean): void {
     const link = linkRequest.parse(fields)
     linksOf(link).set(book.find(person, link.contact_id).id, unlinked)
+    pbx.centre.tell('link_updated', { ticket_id: link.conversation_id })
   }
 
   const paths: Record<string, Methods> = {
@@ -137,20 +145,32 @@ export function contacts(pbx: Pbx): Service {
         book.show(person, book.add(person, contactFields.parse(await request.json()))),
     },
     '/': {
-      GET: ({ person, id }) => book.show(person, book.find(person, id)),
+      GET: ({ person, id, query, request }) => {
+        const [, contactId] = /\/([^/]+)\/activities$/.exec(new URL(request.url).pathname) ?? []
+        return contactId
+          ? activitiesOf(pbx.centre, book.find(person, contactId), query)
+          : book.show(person, book.find(person, id))
+      },
       PUT: async ({ person, request, id }) => {
         const fields = contactFields.parse(await request.json())
-        return book.show(person, book.change(person, book.findToChange(person, id), fields))
+        const changed = book.change(person, book.findToChange(person, id), fields)
+        pbx.centre.tell('contact_changed', { id })
+        return book.show(person, changed)
       },
-      DELETE: ({ person, id }) => book.remove(book.findToChange(person, id)),
+      DELETE: ({ person, id }) => remove(book.findToChange(person, id)),
     },
     '/config': { GET: ({ person }) => book.rightsOf(person) },
     '/search': { POST: search },
     '/merge/': { POST: merge },
     '/link': {
-      GET: ({ query }): ContactLinkSummary => {
+      GET: ({ person, query }): ContactLinkSummary => {
         const asked = conversation.parse(Object.fromEntries(query))
-        const objects = Array.from(linksOf(asked), ([contact_id, unlinked]) => ({ contact_id, unlinked }))
+        const linked = [...linksOf(asked)]
+        // Until somebody says otherwise it is whoever has the number or address.
+        if (linked.length === 0)
+          for (const entry of book.seenBy(person))
+            if (isSame(entry, { id: asked.customer_id, name: '' })) linked.push([entry.id, false])
+        const objects = linked.map(([contact_id, unlinked]) => ({ contact_id, unlinked }))
         return { conversation_id: asked.conversation_id, customer_id: asked.customer_id, objects }
       },
       POST: async ({ person, request }) => setLink(person, await request.json(), false),

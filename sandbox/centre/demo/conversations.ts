@@ -2,7 +2,7 @@
 import { OmniAssignType, OmniChatRoomEvent } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { newConversation, newEvent, newMessage } from '../conversation.ts'
-import type { Conversation, Written, WrittenChannel } from '../conversation.ts'
+import type { Conversation, Written, ServedChannel } from '../conversation.ts'
 import { asCustomer, writers } from './customers.ts'
 
 const MINUTE = 60e9
@@ -12,7 +12,7 @@ const [THEY, AGNIESZKA, OLUWASEUN] = ['', 'Agent/2001', 'Agent/2003']
 type Line = [ago: number, by: string, message: string, more?: Partial<Written>]
 
 interface Sketch {
-  channel: WrittenChannel
+  channel: ServedChannel
   who: keyof typeof writers
   assignee?: string
   subject?: string
@@ -35,12 +35,13 @@ function build({ channel, who, assignee = '', subject = '', lines }: Sketch): Co
         created + 2e6,
       ),
     )
+  Object.assign(conversation, { assignee, subject })
   for (const [ago, by, message, more] of lines) {
-    const written = newMessage({ from: by || customer.id, message, ...more }, at(ago))
+    const written = newMessage(conversation, by, { message, ...more }, at(ago))
     messages.push(written)
     if (by) seen.set(by, written.time)
   }
-  return Object.assign(conversation, { assignee, subject })
+  return conversation
 }
 
 const { LIVECHAT, SMS, WHATSAPP, FACEBOOK } = OmniChannel

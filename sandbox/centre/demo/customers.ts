@@ -1,9 +1,9 @@
 // Who writes to the demo's contact centre: people of the contact book, and some that it doesn't know.
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { customers, stranger } from '../../company/outsiders.ts'
-import type { Customer, WrittenChannel } from '../conversation.ts'
+import type { Customer, ServedChannel } from '../conversation.ts'
 
-interface Writer {
+export interface Writer {
   name: string
   number?: string
   email?: string
@@ -12,7 +12,7 @@ interface Writer {
 }
 
 export const writers = {
-  helga: { ...customers.helga, email: 'helga.brandt@nordhavn.example' },
+  helga: { ...customers.helga, email: 'helga.brandt@nordhavn.example', facebook: '7100000612' },
   oliver: { ...customers.oliver, email: 'o.whitcombe@barrier.example' },
   camille: customers.camille,
   marcus: { ...customers.marcus, facebook: '7100000143' },
@@ -25,13 +25,14 @@ export const writers = {
 } satisfies Record<string, Writer>
 
 /** As the channel knows the person. */
-export function asCustomer({ name, number, email, facebook }: Writer, channel: WrittenChannel): Customer {
+export function asCustomer({ name, number, email, facebook }: Writer, channel: ServedChannel): Customer {
   const international = number?.replace(/^00/, '+')
   const id = {
     [OmniChannel.EMAIL]: email,
     [OmniChannel.FACEBOOK]: facebook,
     [OmniChannel.LIVECHAT]: `visitor-${email ?? number}`,
     [OmniChannel.SMS]: international,
+    [OmniChannel.VOICE]: number,
     [OmniChannel.WHATSAPP]: international,
   }[channel]
   const isChat = channel === OmniChannel.LIVECHAT

@@ -20,7 +20,7 @@ const WAIT_MS = 20
 
 const refuse = (status: number, text: string) => new Response(text, { status })
 
-function kindOf(name: string): string {
+export function kindOf(name: string): string {
   const type = mime.getType(name) ?? ''
   if (type === 'image/gif') return 'gif'
   if (type === 'application/pdf') return 'pdf'

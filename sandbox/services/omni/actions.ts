@@ -10,20 +10,28 @@ import {
   type OmniLoginReply,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { assign } from '../../centre/assignment.ts'
+import { assign, changeStatus, close, stopSupervising, supervise, transfer } from '../../centre/assignment.ts'
 import type { Centre, OmniLink } from '../../centre/centre.ts'
-import { isEvent, isFromCustomer, toMessage, toTicket, unreadBy } from '../../centre/conversation.ts'
-import type { Conversation } from '../../centre/conversation.ts'
+import {
+  escapeText,
+  isCustomers,
+  isEvent,
+  type Conversation,
+  type Written,
+} from '../../centre/conversation.ts'
 import { send } from '../../centre/dialogue.ts'
 import { describeAgent, describeQueue } from '../../centre/overview.ts'
+import { toMessage, toSeconds, toTicket, unreadBy } from '../../centre/views.ts'
 import { endpointNames, mailboxes } from '../../company/contactCentre.ts'
 import { Refusal } from '../service.ts'
 
 const PAGE = 15
 /** Events don't count. */
 const MAILS_IN_PAGE = 5
+const HISTORY_PAGE = 10
+const ARCHIVE_PAGE = 20
 
-const text = z.string().max(100_000)
+const text = z.string().max(2_000_000)
 const ofTicket = z.object({ ticket_id: text })
 const file = z.object({
   id: text,
@@ -39,12 +47,29 @@ const file = z.object({
 }) satisfies z.ZodType<OmniFileRecord>
 
 const pageRequest = ofTicket.extend({ from_msg_id: text.optional() })
-const messageRequest = ofTicket.extend({
+const messageRequest = z.object({
   msg_id: text.min(1),
   message: text,
   type: z.enum(OmniContentType),
   private: z.boolean(),
   files: z.array(file),
+})
+const mailRequest = z.object({
+  message_id: text.min(1),
+  message: text,
+  from: z.enum(mailboxes),
+  to: z.array(z.email()).min(1),
+  cc: z.array(z.email()),
+  bcc: z.array(z.email()),
+  subject: text,
+  html: text,
+  in_reply_to: text,
+  files: z.array(file),
+})
+const historyRequest = z.object({
+  customer_id: text,
+  newer_tickets: z.boolean().optional(),
+  from_ticket_id: text.optional(),
 })
 
 export function describeCentre(centre: Centre, link: OmniLink): OmniLoginReply {
@@ -61,9 +86,8 @@ export function describeCentre(centre: Centre, link: OmniLink): OmniLoginReply {
   }
 }
 
-type Answers = {
-  [Action in keyof OmniActions]?: (payload: unknown, link: OmniLink) => OmniActions[Action][1]
-}
+type Answer<Action extends keyof OmniActions> = (payload: unknown, link: OmniLink) => OmniActions[Action][1]
+export type Answers = { [Action in Exclude<keyof OmniActions, 'login'>]: Answer<Action> }
 
 export function answersOf(centre: Centre): Answers {
   const find = (payload: unknown, link: OmniLink): Conversation => {
@@ -81,39 +105,54 @@ export function answersOf(centre: Centre): Answers {
   }
   const isOwnOther = (own: OmniLink) => (link: OmniLink) => link !== own && link.agent === own.agent
 
+  const write = (payload: unknown, link: OmniLink, written: Written & { id: string }): object => {
+    const conversation = enter(payload, link)
+    const { id } = written
+    // It is sent again where its answer got lost.
+    const isKnown = conversation.renamed.has(id) || conversation.messages.some((known) => known.id === id)
+    if (!isKnown) send(centre, conversation, link.agent.id, written, link)
+    return {}
+  }
+
   return {
     get_msg(payload, link) {
       const conversation = find(payload, link)
       const { from_msg_id } = pageRequest.parse(payload)
-      const { id, messages, channel } = conversation
-      const end = from_msg_id ? messages.findIndex((message) => message.id === from_msg_id) : messages.length
-      let start = Math.max(0, end - PAGE)
-      if (channel === OmniChannel.EMAIL) {
-        const mails = messages.slice(0, Math.max(0, end)).filter((message) => !isEvent(message))
-        const first = mails.at(-MAILS_IN_PAGE)
-        start = first ? messages.indexOf(first) : 0
-      }
+      const end = conversation.messages.findIndex(({ id }) => id === from_msg_id)
+      const messages = end < 0 ? conversation.messages : conversation.messages.slice(0, end)
+      const oldestMail = messages.filter((message) => !isEvent(message)).at(-MAILS_IN_PAGE)
+      const page =
+        conversation.channel === OmniChannel.EMAIL
+          ? messages.slice(oldestMail ? messages.indexOf(oldestMail) : 0)
+          : messages.slice(-PAGE)
       return {
-        ticket_id: id,
+        ticket_id: conversation.id,
         chat_member: centre.takesPart(link.agent.id, conversation) ? 1 : 0,
-        messages: messages.slice(start, Math.max(0, end)).map(toMessage),
+        messages: page.map(toMessage),
       }
     },
 
     send_msg(payload, link) {
-      const conversation = enter(payload, link)
-      const request = messageRequest.parse(payload)
-      const { msg_id: id, message, type, private: isPrivate, files } = request
-      // Sent again because its answer was lost.
-      if (conversation.renamed.has(id) || conversation.messages.some((known) => known.id === id)) return {}
-      const written = {
-        id,
-        message,
-        content_type: type,
-        private: isPrivate,
-        ...(files.length && { metadata: { files } }),
+      const { msg_id: id, type, message, private: isPrivate, files } = messageRequest.parse(payload)
+      const more = {
+        ...(isPrivate && { private: isPrivate }),
+        ...(files.length > 0 && { metadata: { files } }),
       }
-      send(centre, conversation, link.agent.id, written, link)
+      return write(payload, link, { id, message, content_type: type, ...more })
+    },
+
+    send_email(payload, link) {
+      const { message_id: id, message, ...metadata } = mailRequest.parse(payload)
+      return write(payload, link, { id, message, metadata })
+    },
+
+    typing(payload, link) {
+      const conversation = enter(payload, link)
+      centre.tell(
+        'typing',
+        { ticket_id: conversation.id, agent_id: link.agent.id },
+        ({ agent }) => agent !== link.agent && centre.takesPart(agent.id, conversation),
+      )
       return {}
     },
 
@@ -127,19 +166,106 @@ export function answersOf(centre: Centre): Answers {
       if (assignee === link.agent.id) {
         conversation.isPending = false
         for (const message of messages)
-          if (message.time <= last.time && isFromCustomer(message)) message.status = OmniMessageStatus.SEEN
+          if (message.time <= last.time && isCustomers(message)) message.status = OmniMessageStatus.SEEN
       }
       const unread_msgs = unreadBy(conversation, link.agent.id)
       centre.tell('carbon_seen', { ticket_id, unread_msgs }, isOwnOther(link))
       return {}
     },
 
-    pick_chat(payload, link) {
-      const conversation = find(payload, link)
-      if (conversation.assignee)
-        throw new Refusal(OmniServerError.TICKET_ALREADY_ASSIGNED, 'Somebody has it already')
-      assign(centre, conversation, link.agent.id)
+    pending_ticket_seen(payload, link) {
+      const conversation = enter(payload, link)
+      if (!conversation.isPending || conversation.assignee !== link.agent.id)
+        throw new Refusal(OmniServerError.NOT_IN_PENDING_STATE, 'Seen already')
+      conversation.isPending = false
+      centre.tell('removed_from_pending', { ticket_id: conversation.id }, isOwnOther(link))
       return {}
+    },
+
+    pick_chat(payload, link) {
+      assign(centre, find(payload, link), link.agent.id)
+      return {}
+    },
+
+    transfer_chat(payload, link) {
+      const request = z.object({ queue_id: text, agent_id: text.default('') }).parse(payload)
+      transfer(centre, find(payload, link), link.agent.id, request.queue_id, request.agent_id)
+      return {}
+    },
+
+    close_chat(payload, link) {
+      close(centre, find(payload, link), link.agent.id)
+      return {}
+    },
+
+    supervise_chat(payload, link) {
+      supervise(centre, find(payload, link), link.agent.id)
+      return {}
+    },
+
+    stop_supervise_chat(payload, link) {
+      stopSupervising(centre, find(payload, link), link.agent.id)
+      return {}
+    },
+
+    ticket_status_change(payload, link) {
+      const conversation = enter(payload, link)
+      const { data } = z.object({ status: z.enum(OmniTicketStatus) }).safeParse(payload)
+      if (!data || data.status === OmniTicketStatus.CLOSED)
+        throw new Refusal(OmniServerError.TICKET_STATUS_NOT_VALID, 'No such status')
+      if (conversation.closer)
+        throw new Refusal(OmniServerError.ACTION_NOT_ALLOWED_IN_SURVEY_MODE, 'The customer is being asked')
+      changeStatus(centre, conversation, data.status, link.agent.id)
+      return {}
+    },
+
+    edit_subject(payload, link) {
+      const conversation = enter(payload, link)
+      conversation.subject = z.object({ subject: text }).parse(payload).subject
+      const event = { ticket_id: conversation.id, subject: escapeText(conversation.subject) }
+      centre.tell('subject_changed', event, (other) => centre.sees(other, conversation))
+      return {}
+    },
+
+    edit_description(payload, link) {
+      const conversation = find(payload, link)
+      if (!centre.takesPart(link.agent.id, conversation))
+        throw new Refusal(OmniServerError.EDIT_DESCRIPTION_NOT_ALLOWED, 'Not your conversation')
+      conversation.description = z.object({ description: text }).parse(payload).description
+      const event = { ticket_id: conversation.id, description: escapeText(conversation.description) }
+      centre.tell('description_changed', event, (other) => centre.sees(other, conversation))
+      return {}
+    },
+
+    get_conversation_history(payload) {
+      const { customer_id, newer_tickets, from_ticket_id } = historyRequest.parse(payload)
+      const ended = centre.archive.all.filter(({ customer }) => customer.id === customer_id).toReversed()
+      const at = ended.findIndex(({ id }) => id === from_ticket_id)
+      const older = at < 0 ? ended : ended.slice(at + 1)
+      const found = newer_tickets ? ended.slice(0, Math.max(0, at)) : older.slice(0, HISTORY_PAGE)
+      return {
+        tickets: found.map((conversation) => ({
+          ticket_id: conversation.id,
+          channel: conversation.channel,
+          creation_time: toSeconds(conversation.created),
+          closed_time: toSeconds(conversation.closed),
+          duration: toSeconds(conversation.closed - conversation.created),
+          subject: escapeText(conversation.subject),
+          description: escapeText(conversation.description),
+          queue_id: conversation.queueId,
+          agent: conversation.assignee,
+          answered: conversation.assignee !== '',
+        })),
+        more_exists: !newer_tickets && older.length > HISTORY_PAGE,
+      }
+    },
+
+    get_ticket_msg(payload) {
+      const { ticket_id, from_msg_id } = pageRequest.parse(payload)
+      const { messages } = centre.archive.find(ticket_id) ?? centre.conversations.get(ticket_id) ?? {}
+      if (!messages) throw new Refusal(OmniServerError.CHAT_ROOM_NOT_FOUND, 'No such conversation')
+      const rest = messages.slice(messages.findIndex(({ id }) => id === from_msg_id) + 1)
+      return { messages: rest.slice(0, ARCHIVE_PAGE).map(toMessage), more_exists: rest.length > ARCHIVE_PAGE }
     },
   }
 }

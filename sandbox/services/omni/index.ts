@@ -1,4 +1,4 @@
-// The contact-centre service: its socket, at which agents log in, ask and are told.
+// The contact-centre service: the socket at which agents log in, ask and are told, and what they fetch over HTTPS.
 import { setTimeout as wait } from 'node:timers/promises'
 import { z } from 'zod'
 import {
@@ -7,11 +7,12 @@ import {
   type OmniActions,
   type OmniReply,
 } from '#ui/contactCentre/omni.wire.ts'
-import type { OmniLink } from '../../centre/centre.ts'
+import { SLOWNESS_MS, type OmniLink } from '../../centre/centre.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import { Refusal, type Service } from '../service.ts'
-import { answersOf, describeCentre } from './actions.ts'
+import { answersOf, describeCentre, type Answers } from './actions.ts'
+import { restOf } from './rest.ts'
 import { OmniTokens } from './tokens.ts'
 
 const requestFrame = z.object({
@@ -20,8 +21,6 @@ const requestFrame = z.object({
   payload: z.unknown(),
 })
 const loginRequest = z.object({ token: z.string() })
-
-const SLOWNESS_MS = 3000
 
 export function omni(pbx: Pbx): Service {
   const { centre } = pbx
@@ -54,9 +53,10 @@ export function omni(pbx: Pbx): Service {
         return describeCentre(centre, link)
       }
       if (!link) throw new Refusal(OmniServerError.UNAUTHORIZED, 'Not logged in')
-      const run = Object.hasOwn(answers, action) && answers[action as keyof OmniActions]
+      const run = Object.hasOwn(answers, action) && answers[action as keyof Answers]
       if (!run) throw new Refusal(OmniServerError.UNKNOWN_REQUEST, 'No such request')
-      if (pbx.toRefuse.delete(action)) throw new Refusal(OmniServerError.INTERNAL_ERROR, 'Refused')
+      const code = pbx.toRefuse.delete(action) ? OmniServerError.INTERNAL_ERROR : centre.settings.refuses
+      if (code) throw new Refusal(code, 'Refused')
       return run(payload, link)
     }
 
@@ -86,7 +86,7 @@ export function omni(pbx: Pbx): Service {
     })
   }
 
-  return { sockets: { [OMNI_SOCKET_PATH]: serve } }
+  return { sockets: { [OMNI_SOCKET_PATH]: serve }, web: restOf(pbx, tokens) }
 }
 
 type Outcome = Pick<OmniReply, 'success' | 'payload' | 'err_code' | 'err_msg'>

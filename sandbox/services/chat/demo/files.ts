@@ -9,14 +9,14 @@ const pathOf = (source: string) => join(import.meta.dirname, 'files', source)
 export const readDemoFile = (source: string): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(readFileSync(pathOf(source)))
 
-interface DemoFile {
+export interface DemoFile {
   source: string
   name: string
   type: string
   thumbnail?: [source: string, size: string]
 }
 
-const FILES = {
+export const demoFiles = {
   pier: { source: 'pier.jpg', name: 'Mast on pier 3.jpg', type: 'image', thumbnail: ['pier.jpg', '480x133'] },
   mast: { source: 'mast.jpg', name: 'Station 12.jpg', type: 'image', thumbnail: ['mast.jpg', '300x480'] },
   cups: { source: 'cups.gif', name: 'Spinning again.gif', type: 'gif', thumbnail: ['cups.jpg', '240x180'] },
@@ -31,11 +31,11 @@ const FILES = {
   voice: { source: 'voice.ogg', name: 'voice_message.ogg', type: 'audio' },
 } satisfies Record<string, DemoFile>
 
-export type DemoFileName = keyof typeof FILES
+export type DemoFileName = keyof typeof demoFiles
 
 /** Puts the file on the file service, and gives its record. */
 export function addDemoFile({ files }: ChatData, key: DemoFileName): StoredFile {
-  const { source, name, type, thumbnail }: DemoFile = FILES[key]
+  const { source, name, type, thumbnail }: DemoFile = demoFiles[key]
   const record: StoredFile = { id: `demo-${source}`, name, type, size: statSync(pathOf(source)).size }
   files.set(`demo-${source}`, { record, source })
   if (!thumbnail) return record

@@ -1,0 +1,96 @@
+// The contact centre's last year: 600 conversations that are the same in every run, but for their dates.
+import { OmniAssignType, OmniChatRoomEvent, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { centreQueues } from '../../company/contactCentre.ts'
+import { inOfficeHours } from '../../company/usualCalls.ts'
+import { newConversation, newEvent, newMessage, type Conversation, type Written } from '../conversation.ts'
+import { asCustomer, writers, type Writer } from './customers.ts'
+
+const COUNT = 600
+/** One in so many is Helga's, until she has hers. */
+const HELGAS_TURN = 17
+const HELGAS = 35
+
+/** Which of hers came through a queue that is no more. */
+const CLOSED_QUEUES_TURN = 5
+
+const SECOND = 1e9
+
+/** The subject, then what the customer and the agent say in turn. */
+const topics: readonly (readonly [subject: string, ...texts: string[]])[] = [
+  ['Cracked cups', 'Two wind cups are cracked.', 'I am sorry. New ones leave today.', 'Thank you!'],
+  ['Calibration', 'When is station 7 due?', 'In March. Shall I book it?', 'Yes, please.', 'Done.'],
+  ['Invoice 2204', 'The invoice names the wrong company.', 'A corrected one is on its way.'],
+  ['Order 7714', 'Where is our order?', 'It left our workshop yesterday.', 'Great, thanks.'],
+  ['', 'Do you ship to Iceland?', 'We do, within five days.'],
+  ['Display shows E7', 'The display says E7.', 'Please press "Reset" for 5 s.', 'It works again.'],
+  ['Gate pass', 'Our engineer needs a gate pass.', 'When will he be there?', 'At 9.', 'It is ready.'],
+  ['', 'Hello?', 'Good morning! How can I help?', 'Wrong number, sorry.'],
+]
+const notes = ['', '', 'Call back in spring.', 'Prefers mails. Has two sites.']
+const recordings = ['speech', 'speech', 'speech', undefined] as const
+
+const { EMAIL, LIVECHAT, VOICE, WHATSAPP, SMS, FACEBOOK } = OmniChannel
+const channels = [EMAIL, LIVECHAT, VOICE, WHATSAPP, SMS, FACEBOOK] as const
+
+/** From 0 up to 1, in the same order in every run. */
+function makeRandom(): () => number {
+  let state = 2204
+  return () => {
+    state = (state * 48_271) % 0x7fffffff
+    return state / 0x7fffffff
+  }
+}
+
+/** In the order in which they ended. */
+export function pastConversations(): Conversation[] {
+  const random = makeRandom()
+  const others: Writer[] = Object.values(writers).filter((writer) => writer !== writers.helga)
+  const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)] as Item
+
+  const conversations = Array.from({ length: COUNT }, (_, at) => {
+    const turn = at / HELGAS_TURN
+    const isHelgas = Number.isInteger(turn) && turn < HELGAS
+    const writer = isHelgas ? writers.helga : pick(others)
+    const channel = (isHelgas && channels[turn % channels.length]) || pick(channels)
+    const queue = pick(centreQueues.filter((candidate) => candidate.channels.includes(channel)))
+    const began = inOfficeHours(1800 + 900 * at + 35 * at * at) * SECOND
+    const beginning = { channel, customer: asCustomer(writer, channel), queueId: queue.id }
+    const conversation = Object.assign(newConversation(beginning, began), { id: `past-${at}` })
+
+    // One in eight of the others gives up before somebody has answered.
+    const agentId = isHelgas || random() > 1 / 8 ? pick(queue.members) : ''
+    const [subject, ...texts] = pick(topics)
+    Object.assign(conversation, { subject, description: agentId && pick(notes) })
+    const recording = isHelgas ? recordings[Math.floor(turn / channels.length)] : 'speech'
+    if (channel === VOICE && agentId && recording) conversation.recording = recording
+    // This queue has been given up since.
+    if (turn === CLOSED_QUEUES_TURN) conversation.queueId = 'fairs'
+    const said = channel === VOICE ? [] : texts.slice(0, agentId ? texts.length : 1)
+    hold(conversation, agentId, said, () => (5 + Math.floor(random() * 120)) * SECOND)
+    if (agentId && channel === LIVECHAT) conversation.rating = Math.ceil(random() * 5)
+    return conversation
+  })
+  return conversations.sort((a, b) => a.closed - b.closed)
+}
+
+/** Lets them say that in turn, from the conversation's beginning to its end. */
+function hold(conversation: Conversation, agentId: string, texts: string[], pause: () => number): void {
+  const { id, messages, queueId: queue_id } = conversation
+  let time = conversation.created
+  const say = (by: string, written: Written) =>
+    messages.push(newMessage(conversation, by, { id: `${id}-${messages.length}`, ...written }, time))
+  messages.push(newEvent({ name: OmniChatRoomEvent.JOINED_QUEUE, queue_id }, time))
+  for (const [at, message] of texts.entries()) {
+    say(at % 2 ? agentId : '', { message })
+    time += pause()
+    if (at === 0 && agentId)
+      messages.push(
+        newEvent({ name: OmniChatRoomEvent.ASSIGNED, type: OmniAssignType.MANUAL, agent_id: agentId }, time),
+      )
+  }
+  time += pause()
+  messages.push(newEvent({ name: OmniChatRoomEvent.CONVERSATION_FINISHED }, time))
+  const ended = { assignee: agentId, closer: agentId, status: OmniTicketStatus.CLOSED, closed: time }
+  Object.assign(conversation, ended)
+}

@@ -1,0 +1,63 @@
+// The files that customers and agents send each other.
+import { randomUUID } from 'node:crypto'
+import { extname } from 'node:path'
+import mime from 'mime'
+import type { OmniFileRecord } from '#ui/contactCentre/omni.wire.ts'
+import type { Records } from '../records.ts'
+import { demoFiles, readDemoFile, type DemoFile, type DemoFileName } from '../services/chat/demo/files.ts'
+import { kindOf } from '../services/chat/fileService.ts'
+import { makeThumbnail } from '../services/chat/thumbnails.ts'
+
+const THUMBNAIL = '_thumb.jpg'
+
+export class CentreFiles {
+  /** What agents have uploaded, and small pictures of it, by id. */
+  readonly #uploads: Map<string, Uint8Array<ArrayBuffer>>
+
+  constructor(pbx: Records) {
+    this.#uploads = pbx.keep('customer files', () => new Map<string, Uint8Array<ArrayBuffer>>())
+  }
+
+  /** Nothing for one that isn't there. */
+  read(id: string): Uint8Array<ArrayBuffer> | undefined {
+    const [name = '', isSmall] = id.split(THUMBNAIL)
+    const [, demo] = Object.entries<DemoFile>(demoFiles).find(([key]) => name === `demo-${key}`) ?? []
+    const source = isSmall === undefined ? demo?.source : demo?.thumbnail?.[0]
+    return source ? readDemoFile(source) : this.#uploads.get(id)
+  }
+
+  async store(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<OmniFileRecord> {
+    const id = randomUUID() + extname(name).replace(/[^.\w]/g, '')
+    const type = kindOf(name)
+    const small = ['image', 'gif', 'video'].includes(type) ? await makeThumbnail(bytes) : undefined
+    this.#uploads.set(id, bytes)
+    if (small) this.#uploads.set(id + THUMBNAIL, small.bytes)
+    return describe(id, name, type, bytes, small)
+  }
+}
+
+const describe = (
+  id: string,
+  name: string,
+  type: string,
+  bytes: Uint8Array,
+  small?: { bytes: Uint8Array; size: string },
+): OmniFileRecord => ({
+  id,
+  type: type as OmniFileRecord['type'],
+  mime_type: mime.getType(name) ?? 'application/octet-stream',
+  name,
+  size: bytes.length,
+  dimensions: small?.size ?? '',
+  thumbnail: small ? id + THUMBNAIL : '',
+  thumb_dim: small?.size ?? '',
+  thumb_size: small?.bytes.length ?? 0,
+  duration: 0,
+})
+
+/** One of the demo's own. */
+export function demoFile(key: DemoFileName): OmniFileRecord {
+  const { source, name, type, thumbnail }: DemoFile = demoFiles[key]
+  const small = thumbnail && { bytes: readDemoFile(thumbnail[0]), size: thumbnail[1] }
+  return describe(`demo-${key}`, name, type, readDemoFile(source), small)
+}

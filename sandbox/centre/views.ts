@@ -1,0 +1,82 @@
+// A conversation as its agents see it.
+import {
+  MessageSenderType,
+  type OmniLastMessage,
+  type OmniMessageRecord,
+  type OmniTicketRecord,
+} from '#ui/contactCentre/omni.wire.ts'
+import {
+  escapeText,
+  isCustomers,
+  isEvent,
+  senderOf,
+  type Conversation,
+  type Message,
+} from './conversation.ts'
+
+export const toSeconds = (time: number): number => Math.floor(time / 1e9)
+
+/** A new agent goes on where the last one has stopped. */
+const seenUntil = ({ seen }: Conversation, agentId: string): number =>
+  seen.get(agentId) ?? Math.max(0, ...seen.values())
+
+export function unreadBy(conversation: Conversation, agentId: string): number {
+  const until = seenUntil(conversation, agentId)
+  const isNews = (message: Message) => !isEvent(message) && message.from !== MessageSenderType.BOT
+  return conversation.messages.filter(
+    (message) => message.time > until && isNews(message) && senderOf(message) !== agentId,
+  ).length
+}
+
+export function lastMessageOf({ messages }: Conversation): { last_message?: OmniLastMessage } {
+  const last = messages.findLast((message) => !isEvent(message))
+  if (!last) return {}
+  const { id, time, type, message, status, survey } = last
+  return {
+    last_message: {
+      id,
+      time,
+      type,
+      from: senderOf(last),
+      message: escapeText(message),
+      ...(status && { status }),
+      ...(survey && { survey }),
+    },
+  }
+}
+
+export function toTicket(conversation: Conversation, agentId: string): OmniTicketRecord {
+  const { id, customer, channel, messages } = conversation
+  const { name, number = '', email = '' } = customer
+  return {
+    ticket_id: id,
+    assignee: conversation.assignee,
+    queue_id: conversation.queueId,
+    channel,
+    endpoint: conversation.endpoint,
+    ticket_status: conversation.status,
+    creation_time: toSeconds(conversation.created),
+    queue_enter_time: toSeconds(conversation.queueEntered),
+    customer_id: customer.id,
+    customer_name: name,
+    channel_user_info: { name: escapeText(name), number, email },
+    subject: escapeText(conversation.subject),
+    description: escapeText(conversation.description),
+    ...lastMessageOf(conversation),
+    last_customer_message_timestamp: messages.findLast(isCustomers)?.time ?? 0,
+    unread_msgs: unreadBy(conversation, agentId),
+    supervisor: conversation.supervisors.has(agentId),
+    pending: conversation.isPending,
+  }
+}
+
+/** As it stands in a page of messages. */
+export function toMessage(message: Message): OmniMessageRecord {
+  const { metadata } = message
+  const html = metadata?.html
+  return {
+    ...message,
+    message: escapeText(message.message),
+    ...(html !== undefined && { metadata: { ...metadata, html: Buffer.from(html).toString('base64') } }),
+  }
+}
