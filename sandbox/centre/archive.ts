@@ -1,18 +1,34 @@
-// Conversations that have ended. Those of the demo's last year are made up when somebody first asks for them, the same
-// in every run, so that no record of the PBX has to hold them.
+// What has ended. The conversations of the demo's last year are made up when somebody first asks for them, the same in
+// every run, so that no record of the PBX has to hold them.
+import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { agentIdOf, type CentreCall } from './calls.ts'
+import type { Centre } from './centre.ts'
+import { newConversation, type Conversation } from './conversation.ts'
 import { pastConversations } from './demo/past.ts'
-import type { Conversation } from './conversation.ts'
+
+const NANOSECONDS = 1e6
 
 export class Archive {
-  /** In the order in which they ended. */
-  #ended: Conversation[] | undefined
+  readonly #centre: Centre
+  #conversations: Conversation[] | undefined
 
-  get all(): readonly Conversation[] {
-    return (this.#ended ??= pastConversations())
+  constructor(centre: Centre) {
+    this.#centre = centre
+  }
+
+  /** In the order in which they ended; also the phone calls of queues. */
+  get all(): Conversation[] {
+    const calls = this.#centre.calls.all.filter(({ ended, group }) => ended && this.#centre.findQueue(group))
+    return [...this.#own, ...calls.map((call) => this.#describe(call))].sort((a, b) => a.closed - b.closed)
+  }
+
+  get #own(): Conversation[] {
+    return (this.#conversations ??= pastConversations())
   }
 
   add(conversation: Conversation): void {
-    this.#ended = [...this.all, conversation]
+    this.#own.push(conversation)
   }
 
   find(id: string): Conversation | undefined {
@@ -20,7 +36,22 @@ export class Archive {
   }
 
   /** In place of the demo's. */
-  startWith(ended: Conversation[]): void {
-    this.#ended = ended
+  startWith(conversations: Conversation[]): void {
+    this.#conversations = conversations
+  }
+
+  #describe(call: CentreCall): Conversation {
+    const { uid: id, caller, group: queueId, joined, answered, ended = 0 } = call
+    const customer = { id: caller.number || 'anonymous', ...caller }
+    const assignee = agentIdOf(this.#centre, call)
+    return {
+      ...newConversation({ channel: OmniChannel.VOICE, customer, queueId }, joined * NANOSECONDS),
+      id,
+      assignee,
+      closer: assignee,
+      status: OmniTicketStatus.CLOSED,
+      closed: ended * NANOSECONDS,
+      ...(answered && { answered: answered * NANOSECONDS, recording: 'speech' }),
+    }
   }
 }

@@ -62,7 +62,7 @@ export class Centre {
   /** Those that are open, by id. */
   readonly conversations: Map<string, Conversation>
   readonly calls: CentreCalls
-  readonly archive = new Archive()
+  readonly archive = new Archive(this)
   readonly files: CentreFiles
   readonly templates: Templates
   readonly #pbx: Pbx

@@ -55,6 +55,8 @@ export interface Conversation {
   messages: Message[]
   /** What WhatsApp has renamed: its id by the agent's. */
   renamed: Map<string, string>
+  /** Of a phone call: when an agent took it. */
+  answered?: number
   /** Of a call that was recorded. */
   recording?: 'speech' | 'empty' | 'damaged'
 }

@@ -3,9 +3,10 @@ import type { AgentStatistics, QueueStatistics } from '#ui/contactCentre/omni.wi
 import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { Centre } from './centre.ts'
 import { isAgents, type Conversation } from './conversation.ts'
+import { average, midnight } from './figures.ts'
 
-/** A conversation or a phone call. Times are in seconds since the epoch. */
-export interface Handled {
+/** Times are in seconds since the epoch. */
+interface Handled {
   channel: OmniChannel
   queueId: string
   /** Empty for none. */
@@ -17,59 +18,51 @@ export interface Handled {
   ended: number
 }
 
-const ofConversation = (conversation: Conversation): Handled => ({
+const toHandled = (conversation: Conversation): Handled => ({
   channel: conversation.channel,
   queueId: conversation.queueId,
   agentId: conversation.assignee,
   began: conversation.created / 1e9,
-  answered: (conversation.messages.find(isAgents)?.time ?? 0) / 1e9,
+  answered: (conversation.answered ?? conversation.messages.find(isAgents)?.time ?? 0) / 1e9,
   ended: conversation.closed / 1e9,
 })
 
 /** What wasn't over at midnight. */
-function today(centre: Centre): Handled[] {
-  const midnight = new Date().setHours(0, 0, 0, 0) / 1000
-  return [...centre.archive.all, ...centre.open]
-    .map(ofConversation)
-    .filter(({ ended }) => ended === 0 || ended >= midnight)
-}
+const today = (centre: Centre): Handled[] =>
+  [...centre.archive.all, ...centre.open]
+    .map(toHandled)
+    .filter(({ ended }) => ended === 0 || ended * 1000 >= midnight())
 
-/** In whole seconds; 0 of nothing. */
-function average(of: Handled[], secondsOf: (one: Handled) => number): number {
-  return of.length ? Math.round(of.reduce((sum, one) => sum + secondsOf(one), 0) / of.length) : 0
-}
+const averageOf = (some: Handled[], secondsOf: (one: Handled) => number): number =>
+  Math.round(average(some.map(secondsOf)))
 
 const speed = ({ began, answered }: Handled) => answered - began
 const wait = ({ began, answered, ended }: Handled) => (answered || ended) - began
 const talk = ({ answered, ended }: Handled) => ended - answered
 
-function countBy<Key>(of: Handled[], keyOf: (one: Handled) => Key): [Key, number][] {
-  return [...Map.groupBy(of, keyOf)].map(([key, group]) => [key, group.length])
-}
-
 export function agentStatistics(centre: Centre, agentId: string): AgentStatistics {
-  const midnight = new Date().setHours(0, 0, 0, 0) / 1000
   const own = today(centre).filter((one) => one.agentId === agentId)
   const answered = own.filter((one) => one.answered)
   const completed = own.filter((one) => one.ended)
   return {
     total: own.length,
-    avgHandlingTime: average(
+    avgHandlingTime: averageOf(
       completed.filter((one) => one.answered),
       talk,
     ),
-    inboundAvgSpeedOfAnswer: average(answered, speed),
+    inboundAvgSpeedOfAnswer: averageOf(answered, speed),
     outboundAvgSpeedOfAnswer: 0,
     totalInboundConversations: own.length,
     totalOutboundConversations: 0,
     completedConversations: completed.length,
-    carriedOver: own.filter(({ began }) => began < midnight).length,
-    conversationsPerQueue: countBy(own, ({ queueId }) => queueId).map(([queueId, numberOfConversations]) => ({
-      queueId,
-      numberOfConversations,
-    })),
-    conversationsPerChannel: countBy(own, ({ channel }) => channel).map(
-      ([channel, numberOfConversations]) => ({ channel, numberOfConversations }),
+    carriedOver: own.filter(({ began }) => began * 1000 < midnight()).length,
+    conversationsPerQueue: Array.from(
+      Map.groupBy(own, ({ queueId }) => queueId),
+      ([queueId, { length: numberOfConversations }]) => ({ queueId, numberOfConversations }),
+    ),
+    conversationsPerChannel: Array.from(
+      Map.groupBy(own, ({ channel }) => channel),
+      ([channel, { length: numberOfConversations }]) => ({ channel, numberOfConversations }),
     ),
   }
 }
@@ -81,8 +74,8 @@ export function queueStatistics(centre: Centre, queueId: string): QueueStatistic
     total: ended.length,
     answered: answered.length,
     unanswered: ended.length - answered.length,
-    avgWaitTime: average(ended, wait),
-    avgSpeedOfAnswer: average(answered, speed),
-    avgHandlingTime: average(answered, talk),
+    avgWaitTime: averageOf(ended, wait),
+    avgSpeedOfAnswer: averageOf(answered, speed),
+    avgHandlingTime: averageOf(answered, talk),
   }
 }

@@ -3,6 +3,7 @@ import { OmniAssignType, OmniChatRoomEvent, OmniTicketStatus } from '#ui/contact
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { centreQueues } from '../../company/contactCentre.ts'
 import { inOfficeHours } from '../../company/usualCalls.ts'
+import { midnight } from '../figures.ts'
 import { newConversation, newEvent, newMessage, type Conversation, type Written } from '../conversation.ts'
 import { asCustomer, writers, type Writer } from './customers.ts'
 
@@ -14,6 +15,7 @@ const HELGAS = 35
 /** Which of hers came through a queue that is no more. */
 const CLOSED_QUEUES_TURN = 5
 
+const MILLISECOND = 1e6
 const SECOND = 1e9
 
 /** The subject, then what the customer and the agent say in turn. */
@@ -52,9 +54,12 @@ export function pastConversations(): Conversation[] {
     const turn = at / HELGAS_TURN
     const isHelgas = Number.isInteger(turn) && turn < HELGAS
     const writer = isHelgas ? writers.helga : pick(others)
-    const channel = (isHelgas && channels[turn % channels.length]) || pick(channels)
-    const queue = pick(centreQueues.filter((candidate) => candidate.channels.includes(channel)))
     const began = inOfficeHours(1800 + 900 * at + 35 * at * at) * SECOND
+    // Today's phone calls are in a list of their own.
+    const isToday = began >= midnight() * MILLISECOND
+    const usual = pick(isToday ? channels.filter((one) => one !== VOICE) : channels)
+    const channel = (isHelgas && channels[turn % channels.length]) || usual
+    const queue = pick(centreQueues.filter((candidate) => candidate.channels.includes(channel)))
     const beginning = { channel, customer: asCustomer(writer, channel), queueId: queue.id }
     const conversation = Object.assign(newConversation(beginning, began), { id: `past-${at}` })
 
