@@ -1,6 +1,7 @@
 // The dialogs that any screen may open. A new one is a line here.
 import type { Component } from 'vue'
 import { useAttentionStore } from '#ui/state/attention.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -70,6 +71,10 @@ export const dialogs: Record<string, AppDialog> = {
   ThreadsListModal: {
     isWanted: () => useModalsStore().threadListModalData.modalOpen,
     load: () => import('#ui/chat/dialogs/ThreadsListModal.vue'),
+  },
+  TransferTicketModal: {
+    isWanted: () => engine('contactCentre').isTransferring,
+    load: () => import('#ui/contactCentre/dialogs/TransferTicketModal.vue'),
   },
   UpdateReleaseNotesModal: {
     isWanted: () => useModalsStore().updateReleaseNotesModalOpen,
