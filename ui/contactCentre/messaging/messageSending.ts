@@ -15,7 +15,7 @@ import { resolveMessageType } from '#ui/contactCentre/messaging/replyWindows.ts'
 import { OmniContentType } from '#ui/contactCentre/omni.wire.ts'
 import { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
 import type { DraftAttachment } from '#ui/contactCentre/records/ticketDraft.ts'
-import { sendsFilesOneByOne } from '#ui/contactCentre/tickets/draftFiles.ts'
+import { shouldSendFilesIndividually } from '#ui/contactCentre/tickets/draftFiles.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
 interface Written {
@@ -33,13 +33,14 @@ export async function sendWritten(ticket: Ticket, { text, files, isPrivate }: Wr
     type: resolveMessageType(ticket, { isPrivate, hasFiles }),
     private: isPrivate,
   })
-  if (files.length > 0 && !sendsFilesOneByOne(ticket)) return sendFiles(outgoing(true, text), files)
+  if (files.length > 0 && !shouldSendFilesIndividually(ticket))
+    return sendFileMessage(outgoing(true, text), files)
   if (text) await sendMessage(outgoing(false, text))
-  await Promise.all(files.map((file) => sendFiles(outgoing(true, ''), [file])))
+  await Promise.all(files.map((file) => sendFileMessage(outgoing(true, ''), [file])))
 }
 
 /** All of them in one message. */
-async function sendFiles(outgoing: OutgoingMessage, drafts: readonly DraftAttachment[]): Promise<void> {
+async function sendFileMessage(outgoing: OutgoingMessage, drafts: readonly DraftAttachment[]): Promise<void> {
   const shown = showOutgoing({ ...outgoing, files: drafts.map(placeholderOf) })
   if (!shown) return
   const uploads = await Promise.allSettled(drafts.map((draft, at) => upload(draft, shown.files[at])))

@@ -41,7 +41,7 @@ function validateMetaFileRequirements(files: readonly File[]): string {
   return ''
 }
 
-export const sendsFilesOneByOne = ({ channel }: Ticket): boolean =>
+export const shouldSendFilesIndividually = ({ channel }: Ticket): boolean =>
   channel === OmniChannel.WHATSAPP || channel === OmniChannel.FACEBOOK
 
 const sizeOf = (files: readonly File[]) => files.reduce((sum, { size }) => sum + size, 0)
@@ -54,7 +54,8 @@ export function attachFiles(ticket: Ticket, added: readonly File[]): DraftAttach
     toast.error(t('cc.max-files-size-exceeded', { sizeMB: MAX_TOTAL_FILES_SIZE_MB }))
     return []
   }
-  const refusal = sendsFilesOneByOne(ticket) && !isPrivate(ticket) ? validateMetaFileRequirements(added) : ''
+  const refusal =
+    shouldSendFilesIndividually(ticket) && !isPrivate(ticket) ? validateMetaFileRequirements(added) : ''
   if (refusal) {
     toast.error(refusal)
     return []
