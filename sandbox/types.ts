@@ -43,7 +43,7 @@ export interface SandboxOptions {
   crowd?: number
   /** A new one is made where none is given. */
   certificate?: Certificate
-  /** For tests: services beside those of the PBX. */
+  /** Services beside those of the PBX. */
   services?: ServiceMaker[]
   /** Takes what the servers have to say, a line each; no secrets are in it. */
   log?: (line: string) => void

@@ -40,8 +40,8 @@ export function transfer(
   by: string,
   queueId: string,
   agentId = '',
-  reason = '',
 ): void {
+  const { queueId: from_queue_id } = conversation
   const queue = centre.findQueue(queueId)
   if (!queue || queue.channels.includes(OmniChannel.VOICE))
     throw new Refusal(OmniServerError.INVALID_QUEUE_ID, 'No such queue')
@@ -52,27 +52,7 @@ export function transfer(
   if (agentId && !isReachable && conversation.channel !== OmniChannel.EMAIL)
     throw new Refusal(OmniServerError.AGENT_NOT_FOUND, 'The agent is offline')
 
-  const { queueId: from_queue_id, assignee: from_agent_id } = conversation
-  const before = new Set([...centre.links].filter((link) => centre.sees(link, conversation)))
-  if (agentId) stopSupervising(centre, conversation, agentId)
-  Object.assign(conversation, { queueId, assignee: agentId, isPending: agentId !== '' })
-  if (!agentId || queueId !== from_queue_id) conversation.queueEntered = centre.now()
-  const isLeft = (link: OmniLink) => before.has(link) && !centre.sees(link, conversation)
-  centre.tell(
-    'ticket_transfered',
-    ({ agent: { id } }) => ({
-      transferer: by,
-      reason,
-      from_agent_id,
-      to_agent_id: agentId,
-      assignee: agentId,
-      from_queue_id,
-      to_queue_id: queueId,
-      ticket: toTicket(conversation, id),
-    }),
-    (link) => before.has(link) || centre.sees(link, conversation),
-  )
-  centre.tell('remove_ticket', { ticket_id: conversation.id }, isLeft)
+  hand(centre, conversation, by, queueId, agentId)
   addEvent(centre, conversation, {
     name: OmniChatRoomEvent.TRANSFERRED,
     from_agent_id: by,
@@ -80,6 +60,43 @@ export function transfer(
     from_queue_id,
     to_queue_id: queueId,
   })
+}
+
+/** Its agent has let a customer wait for too long. */
+export function giveBack(centre: Centre, conversation: Conversation): void {
+  const { queueId: queue_id, assignee: from_agent_id } = conversation
+  hand(centre, conversation, MessageSenderType.SYSTEM, queue_id, '')
+  addEvent(centre, conversation, { name: OmniChatRoomEvent.FIRST_RESPONSE_TIMEOUT, from_agent_id, queue_id })
+}
+
+function hand(
+  centre: Centre,
+  conversation: Conversation,
+  by: string,
+  queueId: string,
+  agentId: string,
+): void {
+  const { id: ticket_id, queueId: from_queue_id, assignee: from_agent_id } = conversation
+  const before = new Set([...centre.links].filter((link) => centre.sees(link, conversation)))
+  if (agentId) stopSupervising(centre, conversation, agentId)
+  Object.assign(conversation, { queueId, assignee: agentId, isPending: agentId !== '' })
+  if (!agentId || queueId !== from_queue_id) conversation.queueEntered = centre.now()
+  centre.tell(
+    'ticket_transfered',
+    ({ agent }) => ({
+      transferer: by,
+      reason: '',
+      from_agent_id,
+      to_agent_id: agentId,
+      assignee: agentId,
+      from_queue_id,
+      to_queue_id: queueId,
+      ticket: toTicket(conversation, agent.id),
+    }),
+    (link) => before.has(link) || centre.sees(link, conversation),
+  )
+  const hasLost = (link: OmniLink) => before.has(link) && !centre.sees(link, conversation)
+  centre.tell('remove_ticket', { ticket_id }, hasLost)
   centre.changed()
 }
 

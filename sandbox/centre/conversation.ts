@@ -11,6 +11,7 @@ import {
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { centreQueues, endpoints } from '../company/contactCentre.ts'
+import { demoMails, type DemoMail } from './demo/mails.ts'
 
 /** Somebody who writes to the company. */
 export interface Customer {
@@ -22,7 +23,11 @@ export interface Customer {
 }
 
 /** Its text is as it was written, and a mail's HTML is plain. */
-export type Message = OmniMessageRecord & { message: string }
+export type Message = OmniMessageRecord & {
+  message: string
+  /** In place of HTML of its own. */
+  demoMail?: DemoMail
+}
 
 /** Times are in nanoseconds since the epoch, as in messages. */
 export interface Conversation {
@@ -142,6 +147,9 @@ const characters: Readonly<Record<string, string>> = { '&': 'amp', '<': 'lt', '>
 /** The service's texts are made for HTML. */
 export const escapeText = (text: string): string =>
   text.replaceAll(/[&<>"]/g, (character) => `&${characters[character]};`)
+
+export const htmlOf = ({ demoMail, metadata }: Message): string | undefined =>
+  demoMail ? demoMails[demoMail]() : metadata?.html
 
 export const isEvent = ({ type }: Message): boolean => type === OmniMessageType.EVENT
 

@@ -5,6 +5,7 @@ import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { Centre, OmniLink } from './centre.ts'
 import {
   escapeText,
+  htmlOf,
   newEvent,
   newMessage,
   senderOf,
@@ -76,7 +77,8 @@ export function pass(centre: Centre, conversation: Conversation, message: Messag
     )
     return
   }
-  const { to = [], cc = [], bcc = [], subject = '', in_reply_to = '', html, files } = metadata ?? {}
+  const { to = [], cc = [], bcc = [], subject = '', in_reply_to = '', files } = metadata ?? {}
+  const html = htmlOf(message)
   const mail = { from: message.from, to, cc, bcc, subject, in_reply_to }
   centre.tell(
     'email_received',

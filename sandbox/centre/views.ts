@@ -7,6 +7,7 @@ import {
 } from '#ui/contactCentre/omni.wire.ts'
 import {
   escapeText,
+  htmlOf,
   isCustomers,
   isEvent,
   senderOf,
@@ -72,11 +73,12 @@ export function toTicket(conversation: Conversation, agentId: string): OmniTicke
 
 /** As it stands in a page of messages. */
 export function toMessage(message: Message): OmniMessageRecord {
-  const { metadata } = message
-  const html = metadata?.html
+  const { demoMail: _, metadata, ...record } = message
+  const html = htmlOf(message)
   return {
-    ...message,
+    ...record,
     message: escapeText(message.message),
+    ...(metadata && { metadata }),
     ...(html !== undefined && { metadata: { ...metadata, html: Buffer.from(html).toString('base64') } }),
   }
 }

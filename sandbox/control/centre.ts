@@ -1,21 +1,52 @@
 // How tests play the contact centre's customers and agents, and trouble its service.
-import { OMNI_SOCKET_PATH } from '#ui/contactCentre/omni.wire.ts'
+import {
+  OMNI_SOCKET_PATH,
+  OmniMessageStatus,
+  type OmniEvents,
+  type OmniMailFields,
+} from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import type { Conversation, Customer, ServedChannel } from '../centre/conversation.ts'
-import { receive } from '../centre/reception.ts'
-import { customers } from '../company/outsiders.ts'
+import { assign, close, transfer } from '../centre/assignment.ts'
+import type { CentreSettings } from '../centre/centre.ts'
+import {
+  htmlOf,
+  isAgents,
+  type Conversation,
+  type Customer,
+  type Message,
+  type ServedChannel,
+  type Written,
+} from '../centre/conversation.ts'
+import { asCustomer, writers } from '../centre/demo/customers.ts'
+import { madeConversations, type CentreSize } from '../centre/demo/made.ts'
+import type { DemoMail } from '../centre/demo/mails.ts'
+import { send } from '../centre/dialogue.ts'
+import { giveOut } from '../centre/distribution.ts'
+import { demoFile } from '../centre/files.ts'
+import { goOn, leave, peek, receive } from '../centre/reception.ts'
+import { unreadBy } from '../centre/views.ts'
 import type { Pbx } from '../pbx.ts'
 import type { FaultList } from '../server/faults.ts'
+import type { DemoFileName } from '../services/chat/demo/files.ts'
 import { findPerson } from './callers.ts'
 import { QueueCallControl } from './queueCalls.ts'
 
 interface Writing {
+  /** An open conversation, in which they go on. */
+  ticket?: string
   channel?: ServedChannel
   /** Somebody with an open conversation in that channel goes on in it. */
-  customer?: Customer
+  customer?: keyof typeof writers | Customer
+  files?: DemoFileName[]
 }
 
-const helga: Customer = { ...customers.helga, id: customers.helga.number }
+interface Mail extends Partial<OmniMailFields>, Pick<Writing, 'ticket' | 'customer' | 'files'> {
+  /** One of the demo's mails in place of HTML. */
+  demoMail?: DemoMail
+  html?: string
+}
+
+const HOUR = 3600e9
 
 export class CentreControl extends QueueCallControl {
   readonly #pbx: Pbx
@@ -27,16 +58,131 @@ export class CentreControl extends QueueCallControl {
     this.#faults = faults
   }
 
-  /** A customer writes, in the live chat unless another channel is named. Gives the conversation's id. */
-  write(message: string, { channel = OmniChannel.LIVECHAT, customer = helga }: Writing = {}): string {
-    return receive(this.#pbx.centre, { channel, customer }, { message }).id
+  /** Before anybody signs in: no conversations, open or ended, or so many open ones, in place of the demo's. */
+  startWith(conversations: 'nothing' | CentreSize): void {
+    const { centre } = this.#pbx
+    centre.archive.startWith([])
+    centre.conversations.clear()
+    if (conversations === 'nothing') return
+    for (const one of madeConversations(conversations)) centre.conversations.set(one.id, one)
+  }
+
+  /** A customer writes, Helga in the live chat unless somebody else is named. Gives the conversation's id. */
+  write(message: string, { ticket, channel = OmniChannel.LIVECHAT, customer, files }: Writing = {}): string {
+    return this.#receive(channel, { ticket, customer }, { message, ...withFiles(files) })
+  }
+
+  /** As `write`; in a conversation that goes on, anybody may write. */
+  mail(message: string, { ticket, customer, files, demoMail, ...fields }: Mail = {}): string {
+    const metadata = { ...fields, ...withFiles(files).metadata }
+    const written = { message, metadata, ...(demoMail && { demoMail }) }
+    return this.#receive(OmniChannel.EMAIL, { ticket, customer }, written)
+  }
+
+  /** The customer types that, and doesn't send it. */
+  peek(ticket: string, typed: string): void {
+    peek(this.#pbx.centre, this.conversation(ticket), typed)
+  }
+
+  /** The customer closes the live chat's window. */
+  leave(ticket: string): void {
+    leave(this.#pbx.centre, this.conversation(ticket))
+  }
+
+  /** So many customers write into a queue, one after another, each for the first time. */
+  fill(queueId: string, count: number): string[] {
+    const channel = this.#pbx.centre.findQueue(queueId)?.channels[0] as ServedChannel | undefined
+    if (!channel) throw new Error(`There is no queue ${queueId}`)
+    return Array.from({ length: count }, (_, at) => {
+      const customer = { id: `customer ${at + 1} of ${queueId}`, name: `Customer ${at + 1}` }
+      return receive(this.#pbx.centre, { channel, customer, queueId }, { message: `Question ${at + 1}` }).id
+    })
+  }
+
+  /** Somebody who isn't signed in, or acts from elsewhere. */
+  agent(number: string) {
+    const { centre } = this.#pbx
+    const agent = centre.agents.find(`Agent/${number}`)
+    if (!agent) throw new Error(`There is no agent ${number}`)
+    const { id } = agent
+    return {
+      login: (extension?: string) => centre.agents.login(agent, extension),
+      pause: (reason?: string) => centre.agents.pause(agent, reason),
+      resume: () => centre.agents.resume(agent),
+      logoff: () => centre.agents.logoff(agent),
+      pick: (ticket: string) => assign(centre, this.conversation(ticket), id),
+      reply: (ticket: string, message: string, more: Partial<Written> = {}) =>
+        send(centre, this.conversation(ticket), id, { message, ...more }),
+      /** In the live chat that asks the customer a question first, and the second time closes. */
+      close: (ticket: string) => close(centre, this.conversation(ticket), id),
+      transfer: (ticket: string, queueId: string, toNumber?: string) =>
+        transfer(centre, this.conversation(ticket), id, queueId, toNumber && `Agent/${toNumber}`),
+      unread: (ticket: string) => unreadBy(this.conversation(ticket), id),
+    }
   }
 
   /** As the server has it, open or ended. */
   conversation(id: string): Conversation {
-    const conversation = this.#pbx.centre.conversations.get(id)
+    const { conversations, archive } = this.#pbx.centre
+    const conversation = conversations.get(id) ?? archive.find(id)
     if (!conversation) throw new Error(`There is no conversation ${id}`)
     return conversation
+  }
+
+  /** What has left for the customer, oldest first; with an address only the mails that went there. */
+  received(ticket: string, address?: string): (Message & { html: string })[] {
+    return this.conversation(ticket)
+      .messages.filter((message) => isAgents(message) && !message.private)
+      .filter(({ status }) => status !== OmniMessageStatus.FAILED)
+      .filter(({ metadata: { to = [], cc = [], bcc = [] } = {} }) =>
+        address ? [...to, ...cc, ...bcc].includes(address) : true,
+      )
+      .map((message) => ({ ...message, html: htmlOf(message) ?? '' }))
+  }
+
+  /** Everything in it happened so much earlier. Agents see it from their next login on. */
+  age(ticket: string, hours: number): void {
+    const conversation = this.conversation(ticket)
+    const shift = hours * HOUR
+    conversation.created -= shift
+    conversation.queueEntered -= shift
+    for (const message of conversation.messages) message.time -= shift
+    for (const [id, time] of conversation.seen) conversation.seen.set(id, time - shift)
+  }
+
+  set(change: Partial<Omit<CentreSettings, 'uploads'>>): void {
+    const { centre } = this.#pbx
+    Object.assign(centre.settings, change)
+    const { isOpen: working_hours } = change
+    if (working_hours !== undefined)
+      for (const { id } of centre.queues) centre.tell('queue_working_hours', { queue_id: id, working_hours })
+  }
+
+  /** From now on the live chat's conversations go to agents by themselves, as in the demo. */
+  giveOut(): void {
+    giveOut(this.#pbx.centre)
+  }
+
+  /** An agent's upload of that name stands still until the answer is called. */
+  holdUpload(name: string): () => void {
+    return this.#trouble(name, 'held')
+  }
+
+  /** Uploads of that name fail until the answer is called. */
+  failUpload(name: string): () => void {
+    return this.#trouble(name, 'failing')
+  }
+
+  /** A WhatsApp number takes no templates, and gives none up, until the answer is called. */
+  refuseTemplates(endpoint: string): () => void {
+    const { refusing } = this.#pbx.centre.templates
+    refusing.add(endpoint)
+    return () => void refusing.delete(endpoint)
+  }
+
+  /** Sends an event to everybody who is logged in to the service, or to one of them. */
+  push<Name extends keyof OmniEvents>(event: Name, payload: OmniEvents[Name], email?: string): void {
+    this.#pbx.centre.tell(event, payload, ({ person }) => !email || person.email === email)
   }
 
   /** Cuts a person's links to the contact-centre service alone. */
@@ -48,4 +194,27 @@ export class CentreControl extends QueueCallControl {
   refuse(): () => void {
     return this.#faults.add({ kind: 'refuse', path: OMNI_SOCKET_PATH })
   }
+
+  #trouble(name: string, trouble: 'held' | 'failing'): () => void {
+    const { uploads } = this.#pbx.centre.settings
+    uploads.set(name, trouble)
+    return () => void uploads.delete(name)
+  }
+
+  #receive(
+    channel: ServedChannel,
+    { ticket, customer = 'helga' }: Pick<Writing, 'ticket' | 'customer'>,
+    written: Written,
+  ): string {
+    const { centre } = this.#pbx
+    if (!ticket) {
+      const who = typeof customer === 'string' ? asCustomer(writers[customer], channel) : customer
+      return receive(centre, { channel, customer: who }, written).id
+    }
+    goOn(centre, this.conversation(ticket), written)
+    return ticket
+  }
 }
+
+const withFiles = (names: DemoFileName[] = []): Pick<Written, 'metadata'> =>
+  names.length > 0 ? { metadata: { files: names.map(demoFile) } } : {}

@@ -20,6 +20,8 @@ export const writers = {
   aaliyah: { name: 'Aaliyah Mensah', number: '00442079460410', email: 'aaliyah@volta.example' },
   anders: { name: 'Anders Vik', email: 'anders@fjordferries.example' },
   layla: { name: 'ليلى الخطيب', number: '0012025550163', email: 'layla@aqaba.example' },
+  jonas: { name: 'Jonas Petersen', number: '0046701740620', email: 'jonas@skagenwind.example' },
+  trickster: { name: 'Larkfield Sign-in', email: 'security@larkfield-login.example' },
   taro: { name: '佐藤 太郎', number: '0012025550161' },
   nobody: { ...stranger, name: '' },
 } satisfies Record<string, Writer>

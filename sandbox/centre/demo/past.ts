@@ -47,7 +47,9 @@ function makeRandom(): () => number {
 /** In the order in which they ended. */
 export function pastConversations(): Conversation[] {
   const random = makeRandom()
-  const others: Writer[] = Object.values(writers).filter((writer) => writer !== writers.helga)
+  const others = Object.values<Writer>(writers).filter(
+    ({ number, name }) => number && name !== writers.helga.name,
+  )
   const pick = <Item>(items: readonly Item[]): Item => items[Math.floor(random() * items.length)] as Item
 
   const conversations = Array.from({ length: COUNT }, (_, at) => {

@@ -1,0 +1,111 @@
+// What happens in the demo's contact centre by itself while an agent is signed in: customers come and get answers, and
+// the agents as whom nobody has signed in work, make pauses and go.
+import type { Person } from '../company/company.ts'
+import { pauseReasons } from '../company/contactCentre.ts'
+import { Book, nameOf } from '../contacts/book.ts'
+import type { Pbx } from '../pbx.ts'
+import type { Service } from '../services/service.ts'
+import type { Agent } from './agents.ts'
+import { assign, close } from './assignment.ts'
+import type { Centre } from './centre.ts'
+import { isAgents, isCustomers, isEvent, type Conversation } from './conversation.ts'
+import { asCustomer, type Writer } from './demo/customers.ts'
+import { nextLine, openingOf, scriptOf, scripts } from './demo/scripts.ts'
+import { send } from './dialogue.ts'
+import { giveOut } from './distribution.ts'
+import { goOn, peek, receive } from './reception.ts'
+
+const BEAT_MS = 1000
+/** In beats. */
+const [NEXT_CUSTOMER, NEXT_SHIFT] = [15, 25]
+const MOST_CONVERSATIONS = 24
+
+/** In seconds: how long customers type, and how long simulated agents take to pick, to answer and to close. */
+const TYPING = 2
+const [PICKING, ANSWERING, CLOSING] = [30, 6, 10]
+
+const answers = ['Good day! Let me look that up for you.', 'Of course, I will see to it.', 'You are welcome!']
+
+export function centreLife(pbx: Pbx): Service {
+  const { centre } = pbx
+  const { agents } = centre
+  const people = new Book(pbx)
+    .seenBy(pbx.company.people[0] as Person)
+    .filter(({ phones, emails }) => phones.length > 0 && emails.length > 0)
+    .map((entry): Writer => {
+      const [phone, mail] = [entry.phones[0], entry.emails[0]]
+      return { name: nameOf(entry), number: phone?.number ?? '', email: mail?.email ?? '' }
+    })
+  const simulated = () => agents.all.filter(({ person }) => !pbx.exchange.isPresent(person))
+  let beats = 0
+  let customers = 0
+
+  const welcome = () => {
+    const script = scripts[customers % scripts.length]
+    const writer = people[(customers++ * 7) % people.length]
+    if (!script || !writer || centre.open.length >= MOST_CONVERSATIONS) return
+    receive(
+      centre,
+      { channel: script.channel, customer: asCustomer(writer, script.channel) },
+      openingOf(script),
+    )
+  }
+
+  giveOut(centre)
+  setInterval(() => {
+    if (centre.links.size === 0) return
+    if (beats % NEXT_CUSTOMER === 0) welcome()
+    if (beats % NEXT_SHIFT === 0) changeShift(centre, simulated(), beats / NEXT_SHIFT)
+    beats++
+    for (const conversation of centre.open) letCustomerAnswer(centre, conversation)
+    for (const agent of simulated()) if (agents.isAvailable(agent)) letAgentWork(centre, agent)
+  }, BEAT_MS).unref()
+  return {}
+}
+
+function last({ messages }: Conversation) {
+  const message = messages.findLast((one) => !isEvent(one) && !one.private)
+  return { message, seconds: (Date.now() - (message?.time ?? 0) / 1e6) / 1000 }
+}
+
+function letCustomerAnswer(centre: Centre, conversation: Conversation): void {
+  const { message, seconds } = last(conversation)
+  const line = conversation.closer ? '5' : nextLine(conversation)
+  if (!message || isCustomers(message) || !line) return
+  if (seconds > TYPING) goOn(centre, conversation, { message: line })
+  else if (conversation.channel === 'livechat') peek(centre, conversation, line.slice(0, line.length / 2))
+}
+
+function letAgentWork(centre: Centre, agent: Agent): void {
+  // What the demo begins with is left to its users.
+  const scripted = centre.open.filter((conversation) => scriptOf(conversation) && !conversation.closer)
+  const own = scripted.filter(({ assignee }) => assignee === agent.id)
+  for (const conversation of own) {
+    const { message, seconds } = last(conversation)
+    const given = conversation.messages.filter(isAgents).length
+    if (message && isCustomers(message) && seconds > ANSWERING)
+      send(centre, conversation, agent.id, { message: answers[given] ?? answers.at(-1) ?? '' })
+    else if (!nextLine(conversation) && seconds > CLOSING) close(centre, conversation, agent.id)
+  }
+  const next = scripted.find(
+    (conversation) =>
+      !conversation.assignee &&
+      centre.isMember(agent.id, conversation.queueId) &&
+      last(conversation).seconds > PICKING,
+  )
+  if (next && own.length < 2) assign(centre, next, agent.id)
+}
+
+/** One after another they come, make a pause, go on and leave. Two at least are always there. */
+function changeShift({ agents }: Centre, simulated: Agent[], turn: number): void {
+  const atWork = simulated.filter((agent) => agents.shiftOf(agent))
+  const [first, second] = simulated.filter((agent) => !atWork.includes(agent))
+  if (atWork.length < 2) for (const agent of [first, second]) if (agent) agents.login(agent)
+  const agent = simulated[turn % simulated.length]
+  if (!agent || atWork.length < 2) return
+  const shift = agents.shiftOf(agent)
+  if (!shift) agents.login(agent)
+  else if (shift.paused) agents.resume(agent)
+  else if (atWork.length > 2 && turn % 3 === 0) agents.logoff(agent)
+  else agents.pause(agent, pauseReasons[turn % pauseReasons.length]?.name)
+}
