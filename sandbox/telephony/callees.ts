@@ -68,7 +68,8 @@ export function findGroup(
 
 /** Makes a number's phones ring; or says why none does. */
 export function ringNumber(exchange: Exchange, number: string, from: Party): Leg[] | Cause {
-  const person = exchange.findPerson(number)
+  const agent = exchange.pbx.centre.agents.all.find((known) => known.number === number)
+  const person = agent?.person ?? exchange.findPerson(number)
   if (person && (person.dnd || number === from.number)) return Cause.BUSY
   const group = findGroup(exchange, number)
   const people = person ? [person] : group?.takers()

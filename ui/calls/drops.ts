@@ -34,5 +34,5 @@ export function droppedPerson(drop: Drop): PickedContact | undefined {
   return dropped && personOf(dropped.number, dropped.name)
 }
 
-/** A queue or a ring group. */
+/** A queue, a ring group or an agent. */
 export const droppedGroup = (drop: Drop): RingGroup | undefined => readDrop(drop, 'number')

@@ -15,6 +15,7 @@ const held: Record<keyof Engines, object> = {
   chatDatabase: {},
   conferencing: { conferences: [] },
   contactCentre: {
+    agents: [],
     isTransferring: false,
     unread: () => ({ own: 0, unassigned: 0 }),
     callerName: () => undefined,

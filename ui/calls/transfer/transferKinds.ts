@@ -1,11 +1,13 @@
 // The kinds of target that a call can be handed to. Each has a place in the store, which the directory fills too.
 import { droppedGroup, droppedPerson } from '#ui/calls/drops.ts'
 import type { PickedContact, RingGroup } from '#ui/calls/engine/callmanager/state.ts'
-import type { MessageKey } from '#ui/foundation/internationalisation.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode as Mode } from '#ui/state/values.ts'
 
-export const TransferType = { CONTACT: 0, QUEUE: 1, RING_GROUP: 3 } as const
+export const TransferType = { CONTACT: 0, QUEUE: 1, AGENT: 2, RING_GROUP: 3 } as const
 export type TransferType = (typeof TransferType)[keyof typeof TransferType]
 
 interface TransferKind {
@@ -16,9 +18,23 @@ interface TransferKind {
   target: () => PickedContact | null
   take: (drop: DragEvent) => unknown
   clear: () => unknown
+  /** Whether the target can be called now. It tells the user why not. */
+  isReady?: () => boolean
 }
 
 const underItsNumber = (group: RingGroup | null) => group && { name: group.name, extension: group.number }
+
+function isAgentReady(): boolean {
+  const id = `Agent/${store.state.callmanager.transferToAgent?.number}`
+  const agent = engine('contactCentre').agents.find((known) => known.id === id)
+  if (!agent || agent.isOffline) toast.error(t('call.transfer-error-message'))
+  else if (agent.status.busy) toast.warning(t('call.transfer-agent-busy-message'))
+  else {
+    if (agent.isPaused) toast.warning(t('call.transfer-warning'))
+    return true
+  }
+  return false
+}
 
 export const transferKinds: Record<TransferType, TransferKind> = {
   [TransferType.CONTACT]: {
@@ -44,6 +60,19 @@ export const transferKinds: Record<TransferType, TransferKind> = {
       return queue && dispatch('callmanager/setTransferQueue', queue)
     },
     clear: () => dispatch('callmanager/clearTransferQueue'),
+  },
+  [TransferType.AGENT]: {
+    label: 'cc.agent',
+    tip: 'call.transfer-agent-tip',
+    dropzoneMessage: 'dropzone.add-agent',
+    mode: Mode.TRANSFER_TO_AGENT,
+    target: () => underItsNumber(store.state.callmanager.transferToAgent),
+    take(drop) {
+      const agent = droppedGroup(drop)
+      return agent && dispatch('callmanager/setTransferAgent', agent)
+    },
+    clear: () => dispatch('callmanager/clearTransferAgent'),
+    isReady: isAgentReady,
   },
   [TransferType.RING_GROUP]: {
     label: 'call.transfer-kind-ring-group',

@@ -23,6 +23,9 @@ const contactCentre: ContactCentre = {
   get currentAgent() {
     return centre.value?.agents.currentAgent
   },
+  get agents() {
+    return centre.value?.agents.agentsList ?? []
+  },
   get isTransferring() {
     return Boolean(centre.value?.tickets.transferredTicketId)
   },

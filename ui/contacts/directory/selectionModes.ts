@@ -1,6 +1,7 @@
 // What picking somebody in the directory means in each mode. The selections belong to the screens that set the mode.
 import type { PickedContact, RingGroup } from '#ui/calls/engine/callmanager/state.ts'
 import { BgJob, type ConferenceMember } from '#ui/calls/engine/records/conference.ts'
+import type { Agent } from '#ui/contactCentre/engine/people/agent.ts'
 import { addPeople, mayRemove, removePeople, type PeopleForm } from '#ui/meetings/engine/formPeople.ts'
 import type { MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
 import { regular } from '#ui/meetings/records/scheduleForm.ts'
@@ -10,8 +11,12 @@ import type { Queue } from '#ui/state/root/rootState.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode as Mode } from '#ui/state/values.ts'
 
+/** An agent of the contact centre, under their number. */
+export interface AgentEntry extends RingGroup {
+  readonly state: Agent['loginStatusText']
+}
 /** What a row of the directory list stands for. */
-export type DirectoryEntry = Contact | Queue | RingGroup
+export type DirectoryEntry = Contact | Queue | RingGroup | AgentEntry
 /** An external contact's e-mail address. */
 interface PickedAddress {
   readonly email: string
@@ -116,6 +121,11 @@ export const selectionModes: Partial<Record<Mode, SelectionRules>> = {
     picked: () => [calls().transferToQueue],
     add: (entries) => dispatch('callmanager/setTransferQueue', groupsIn(entries)[0] ?? null),
     remove: () => dispatch('callmanager/clearTransferQueue'),
+  },
+  [Mode.TRANSFER_TO_AGENT]: {
+    picked: () => [calls().transferToAgent],
+    add: (entries) => dispatch('callmanager/setTransferAgent', groupsIn(entries)[0] ?? null),
+    remove: () => dispatch('callmanager/clearTransferAgent'),
   },
   [Mode.TRANSFER_TO_RING_GROUP]: {
     picked: () => [calls().transferToRingGroup],

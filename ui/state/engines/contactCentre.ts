@@ -1,4 +1,5 @@
 // What the session, the calls and the shell need of the contact centre.
+import type { Agent } from '#ui/contactCentre/engine/people/agent.ts'
 import type { AgentRecord, DialerConfigReply, PauseReasonRecord } from '#ui/session/contactCentre.wire.ts'
 
 /** A call with somebody outside. */
@@ -14,6 +15,8 @@ export interface CustomerCall {
 export interface ContactCentre {
   /** Nothing while nobody is signed in as an agent. */
   readonly currentAgent: { isOffline: boolean } | undefined
+  /** Everybody's states; empty until somebody here works as an agent. */
+  readonly agents: readonly Agent[]
   /** The dialog for handing a conversation over is open. */
   readonly isTransferring: boolean
   /** Messages that nobody has read in the agent's own conversations, and how many conversations wait for an agent. */

@@ -1,7 +1,6 @@
 // What the `callmanager` module of the store holds, and how a call is found in it.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
-import type { Agent } from '#ui/contactCentre/engine/people/agent.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { Queue } from '#ui/state/root/rootState.ts'
 
@@ -22,7 +21,7 @@ export interface PickedContact {
   readonly extension: string
 }
 
-/** Of either kind that the PBX has. */
+/** Of either kind that the PBX has; agents are called by their number, too. */
 export interface RingGroup {
   readonly number: string
   readonly name: string
@@ -43,7 +42,7 @@ export interface CallManagerState {
   selectedOngoingCallParticipants: PickedContact[]
   transferToContact: PickedContact | null
   transferToQueue: Queue | null
-  transferToAgent: Agent | null
+  transferToAgent: RingGroup | null
   transferToRingGroup: RingGroup | null
   /** The other party's digits that the keypad hasn't taken yet. */
   remoteDtmfKeypadBuffer: string
