@@ -29,5 +29,32 @@ const wallboardOf = (mode: DashboardMode): DashboardTab => ({
 
 export const dashboardTabs: Record<DashboardMode, readonly DashboardTab[]> = {
   erg: [wallboardOf('erg')],
-  queue: [wallboardOf('queue')],
+  queue: [
+    wallboardOf('queue'),
+    {
+      id: 'agents',
+      label: () => t('cc.agent', 2),
+      view: later(() => import('#ui/dashboards/agents/TableAgents.vue')),
+    },
+    {
+      id: 'queues',
+      label: () => t('cc.queue', 2),
+      view: later(() => import('#ui/dashboards/queues/TableQueues.vue')),
+    },
+    {
+      id: 'active-conversations',
+      label: () => t('cc.active-conversations'),
+      view: later(() => import('#ui/dashboards/conversations/TableActiveConversations.vue')),
+    },
+    {
+      id: 'closed-conversations',
+      label: () => t('cc.closed-conversations'),
+      view: later(() => import('#ui/dashboards/conversations/TableClosedConversations.vue')),
+    },
+    {
+      id: 'my-performance',
+      label: () => t('dashboard.my-performance'),
+      view: later(() => import('#ui/dashboards/performance/MyPerformance.vue')),
+    },
+  ],
 }

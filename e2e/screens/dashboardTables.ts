@@ -1,0 +1,36 @@
+// The contact centre's dashboards: agents, queues, conversations, and an agent's own day.
+import type { Page } from 'playwright-core'
+import type { Screen, Screens } from '#e2e/screens.ts'
+
+async function openDashboard(page: Page, tab: string): Promise<void> {
+  await page.getByRole('navigation').getByText('Dashboard', { exact: true }).click()
+  await page.getByRole('tab', { name: tab, exact: true }).click()
+}
+
+const onTab =
+  (tab: string, then?: (page: Page) => Promise<unknown>): Screen =>
+  async (stage) => {
+    const { page } = await stage.agent('samuel', 'Supervisor')
+    const { centre } = stage.sandbox.control
+    centre.call('501')
+    centre.call('502', '102')
+    await openDashboard(page, tab)
+    await then?.(page)
+    return page
+  }
+
+const row = (page: Page, text: string) => page.locator('.table-row', { hasText: text }).first()
+
+export default {
+  'dashboard-agents': onTab('Agents', async (page) => {
+    await row(page, 'Agnieszka').hover()
+    await row(page, 'Agnieszka').getByRole('button', { name: 'Info' }).click()
+  }),
+  'dashboard-queues': onTab('Queues', (page) => row(page, 'Support').waitFor()),
+  'dashboard-active': onTab('Active conversations', async (page) => {
+    await row(page, 'Support').getByRole('button', { name: 'Select action' }).click()
+    await page.getByRole('menu').waitFor()
+  }),
+  'dashboard-closed': onTab('Closed conversations', (page) => page.locator('.table-row').first().waitFor()),
+  'dashboard-performance': onTab('My performance'),
+} satisfies Screens

@@ -1,0 +1,22 @@
+// An agent's day as the contact-centre service tells it.
+import type { AgentStatistics } from '#ui/contactCentre/omni.wire.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
+
+const nothing: AgentStatistics = {
+  total: 0,
+  avgHandlingTime: 0,
+  inboundAvgSpeedOfAnswer: 0,
+  outboundAvgSpeedOfAnswer: 0,
+  totalInboundConversations: 0,
+  totalOutboundConversations: 0,
+  completedConversations: 0,
+  carriedOver: 0,
+  conversationsPerQueue: [],
+  conversationsPerChannel: [],
+}
+
+/** What a record lacks is 0 or empty. Fails for what is no record. */
+export function readAgentStatistics(record: unknown): AgentStatistics {
+  if (!isRecord(record)) throw new TypeError('These are no statistics')
+  return { ...nothing, ...Object.fromEntries(Object.entries(record).filter(([, value]) => value !== null)) }
+}

@@ -1,0 +1,78 @@
+// The rows of the active conversations: those of the agent's workspace, and the phone calls in the queues.
+import type { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { store } from '#ui/state/store.ts'
+import type { TicketState } from '#ui/widgets/channels/ticketStates.ts'
+
+/** What changes is read from the ticket or the call, so that only the cells which show it are drawn anew. */
+export interface ActiveConversation {
+  readonly id: string
+  readonly ticket?: Ticket
+  readonly call?: QueueCall
+}
+
+export const startOf = ({ ticket, call }: ActiveConversation): number =>
+  ticket?.creationTime ?? call?.joinTime ?? 0
+
+/** Newest first; of the same second, conversations before calls. */
+export const listConversations = (
+  tickets: Iterable<Ticket>,
+  calls: Iterable<QueueCall>,
+): ActiveConversation[] =>
+  [
+    ...Array.from(tickets, (ticket): ActiveConversation => ({ id: ticket.id, ticket })),
+    ...Array.from(calls, (call): ActiveConversation => ({ id: call.id, call })),
+  ].sort((a, b) => startOf(b) - startOf(a))
+
+export const queueIdOf = ({ ticket, call }: ActiveConversation): string =>
+  ticket?.queueId ?? call?.queueId ?? ''
+
+export const agentIdOf = ({ ticket, call }: ActiveConversation): string =>
+  ticket?.agentId ?? call?.agentId ?? ''
+
+export const channelOf = ({ ticket }: ActiveConversation): OmniChannel => ticket?.channel ?? OmniChannel.VOICE
+
+export const customerOf = ({ ticket, call }: ActiveConversation): string =>
+  ticket?.linkCustomerId ?? call?.callerId ?? ''
+
+/** Of a caller only colleagues are known by name. */
+export const customerNameOf = ({ ticket, call }: ActiveConversation): string =>
+  ticket?.customerName ?? store.state.contacts?.getByExtension(call?.callerId ?? '')?.name ?? ''
+
+const isOpen = ({ inactive, status }: Ticket) => !inactive && status === OmniTicketStatus.OPEN
+
+export function stateOf({ ticket, call }: ActiveConversation): TicketState {
+  if (!ticket) return call?.agentId ? 'active' : 'waiting'
+  if (ticket.supervisor) return 'supervised'
+  if (isOpen(ticket) && !ticket.agentId) return 'queued'
+  return ticket.status.toLowerCase() as TicketState
+}
+
+/** Since when it waits for an agent, in seconds since the epoch; nothing for what doesn't wait, or nobody knows. */
+export function waitingSince({ ticket, call }: ActiveConversation): number | undefined {
+  if (!ticket) return call?.agentId ? undefined : call?.joinTime
+  return (isOpen(ticket) && !ticket.agentId && ticket.queueEnterTime) || undefined
+}
+
+/** One that is supervised still has the state beneath. */
+export function isInState(conversation: ActiveConversation, state: unknown): boolean {
+  const { ticket } = conversation
+  if (!ticket || state === 'supervised') return stateOf(conversation) === state
+  if (state === 'open') return isOpen(ticket) && ticket.agentId !== '' && !ticket.supervisor
+  if (state === 'queued') return isOpen(ticket) && !ticket.agentId
+  return (state === 'solved' || state === 'waiting') && ticket.status.toLowerCase() === state
+}
+
+/** What needs somebody first comes first. */
+const ranks: readonly TicketState[] = [
+  'queued',
+  'waiting',
+  'open',
+  'active',
+  'supervised',
+  'solved',
+  'closed',
+]
+export const rankOf = (conversation: ActiveConversation): number => ranks.indexOf(stateOf(conversation))

@@ -1,0 +1,95 @@
+// What a supervisor or an agent does with a conversation from the dashboard, beside what its own page offers.
+import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
+import type { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
+import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
+import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { transferNative } from '#ui/session/requests/callRequests.ts'
+import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
+import { useDashboardStore } from '#ui/state/dashboard.ts'
+import { openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { session } from '#ui/state/session/session.ts'
+import { dispatch, store } from '#ui/state/store.ts'
+
+function tellFailure(error: unknown) {
+  const reason = error instanceof Error ? error.message : String(error)
+  toast.error(`${t('cc.ticket-transfer-error')}. ${reason}.`)
+}
+
+export async function pick({ id }: Ticket): Promise<void> {
+  await ask('pick_chat', { ticket_id: id }).catch(tellFailure)
+}
+
+export async function takeOver({ id, queueId }: Ticket): Promise<void> {
+  const isConfirmed = await useConfirmDialog().confirm({
+    title: t('cc.take-over'),
+    description: t('cc.are-you-sure'),
+  })
+  if (!isConfirmed) return
+  try {
+    const { agentId } = useCurrentAgentStore()
+    await ask('transfer_chat', { ticket_id: id, queue_id: queueId, agent_id: agentId })
+    toast.success(t('cc.ticket-transfer-success'))
+  } catch (error) {
+    tellFailure(error)
+  }
+}
+
+export async function supervise({ id }: Ticket): Promise<void> {
+  try {
+    await ask('supervise_chat', { ticket_id: id })
+  } catch {
+    toast.error(t('cc.start-supervising-ticket-error'))
+    return
+  }
+  await useConfirmDialog().confirm({
+    title: t('cc.supervise-monitor'),
+    description: t('cc.supervised-ticket-location-info'),
+    confirmLabel: t('common.ok'),
+    cancelButton: false,
+    rememberKey: 'supervise-info',
+  })
+}
+
+export function goToConversation({ id, isEmail }: Ticket): void {
+  selectTicketById(id)
+  void openRoute({ name: isEmail ? RouteNames.HOME_EMAIL : RouteNames.HOME_MESSAGING })
+}
+
+/** To the user's own extension. */
+export async function takeCall({ id }: QueueCall): Promise<void> {
+  const isWaiting = () => useQueuesStore().calls.get(id)?.agentId === ''
+  if (!isWaiting()) return
+  const isConfirmed = await useConfirmDialog().confirm({
+    title: t('call.call-parking-take-call'),
+    description: t('cc.are-you-sure'),
+  })
+  // An agent may have answered meanwhile, and keeps the call.
+  if (!isConfirmed || !isWaiting()) return
+  transferNative(id, session.currentUserExt)
+  void dispatch('callmanager/stopMonitoring')
+}
+
+/** Nobody in the call hears the user. */
+export async function monitorCall({ agentId }: QueueCall): Promise<void> {
+  const extension = useAgentsStore().getAgentById(agentId)?.loginExt
+  if (!extension) return
+  const name = store.state.contacts?.getByExtension(extension)?.name ?? ''
+  const isConfirmed = await useConfirmDialog().confirm({
+    title: t('cc.monitor-call'),
+    description: `${t('cc.monitor-call-info')} ${name} (${extension}). ${t('cc.do-you-want-to-continue')}`,
+    confirmLabel: t('common.yes'),
+    confirmVariant: 'success',
+    cancelLabel: t('common.no'),
+  })
+  if (!isConfirmed) return
+  useDashboardStore().callMonitorInfo = { extension, agentId }
+  const code = store.getters.getCorvaneConfigFieldValue('cmd_monitoring')
+  emitter.emit('make-call', `*${code}${extension}`, { muted: true })
+}

@@ -1,0 +1,46 @@
+// Keeps the contact-centre service's statistics of the day current while a dashboard shows them.
+import { useDocumentVisibility } from '@vueuse/core'
+import { watch } from 'vue'
+import { logger } from '#ui/foundation/logger.ts'
+
+interface Statistics<Answer> {
+  isShown: () => boolean
+  /** In milliseconds. */
+  period: number
+  ask: (signal: AbortSignal) => Promise<Answer>
+  /** Fails for an answer that makes no sense. Nothing is taken once the dashboard is hidden or gone. */
+  take: (answer: Answer) => void
+  onFailure?: () => void
+}
+
+export const DAILY_STATS_PERIOD = 60_000
+
+/** One request follows the other, so no answer can go back in time. */
+export function useStatistics<Answer>({ isShown, period, ask, take, onFailure }: Statistics<Answer>): void {
+  const visibility = useDocumentVisibility()
+
+  async function follow(ended: AbortSignal): Promise<void> {
+    try {
+      const answer = await ask(ended)
+      if (!ended.aborted) take(answer)
+    } catch (error) {
+      if (ended.aborted) return
+      logger.omni.error('Failed to fetch dashboard stats', { error: String(error) })
+      onFailure?.()
+    }
+    if (ended.aborted) return
+    const timer = setTimeout(() => void follow(ended), period)
+    ended.addEventListener('abort', () => clearTimeout(timer), { once: true })
+  }
+
+  watch(
+    () => isShown() && visibility.value === 'visible',
+    (shown, _before, onCleanup) => {
+      if (!shown) return
+      const end = new AbortController()
+      onCleanup(() => end.abort())
+      void follow(end.signal)
+    },
+    { immediate: true },
+  )
+}
