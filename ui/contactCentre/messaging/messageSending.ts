@@ -84,7 +84,8 @@ export async function resend(ticket: Ticket, failed: TicketMessage): Promise<voi
   const isTemplate = failed.contentType === OmniContentType.TEMPLATE
   return sendMessage({
     ticketId: ticket.id,
-    messageId,
+    // Under its own id a message that has arrived after all counts once.
+    messageId: failed.isTaken ? crypto.randomUUID() : messageId,
     message,
     type: isTemplate
       ? OmniContentType.TEMPLATE

@@ -71,17 +71,17 @@ export const tabs: readonly Tab[] = [
     open: () => dispatch('selectChatTab'),
   },
   {
+    tab: NavigationTab.CONTACTS,
+    label: 'navigation.contacts',
+    icon: 'book-user',
+    open: () => openRoute({ name: RouteNames.HOME_CONTACTS }),
+  },
+  {
     tab: NavigationTab.DASHBOARD,
     label: 'navigation.dashboard',
     icon: 'layout-dashboard',
     isShown: () => store.getters.isContactCenterEdition || store.getters.isErgDashboardsEnabled,
     open: () => openRoute({ name: RouteNames.HOME_DASHBOARD }),
-  },
-  {
-    tab: NavigationTab.CONTACTS,
-    label: 'navigation.contacts',
-    icon: 'book-user',
-    open: () => openRoute({ name: RouteNames.HOME_CONTACTS }),
   },
   {
     tab: NavigationTab.SMS,

@@ -30,7 +30,7 @@ const setStatus =
   (status: OmniMessageStatus) =>
   ({ ticket_id, message_id }: { ticket_id: string; message_id: string }): void => {
     const message = useTicketsStore().getTicketById(ticket_id)?.getMessageById(message_id)
-    if (message) message.status = status
+    if (message) Object.assign(message, { status, isTaken: true })
   }
 
 export const messageEvents: OmniEventHandlers = {

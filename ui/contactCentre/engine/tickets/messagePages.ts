@@ -61,7 +61,7 @@ function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<T
   const heldById = new Map(held.map((message) => [message.id, message]))
   for (const { id, status, time } of page) {
     const known = heldById.get(id)
-    if (known) Object.assign(known, { status, time })
+    if (known) Object.assign(known, { status, time, isTaken: true })
   }
   const pageIds = new Set(page.map(({ id }) => id))
   const overlap = held.findIndex((message) => before.has(message) && pageIds.has(message.id))

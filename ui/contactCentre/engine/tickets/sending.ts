@@ -37,6 +37,7 @@ export function showOutgoing(
     mail,
     templateData,
   })
+  outgoing.isTaken = false
   return tickets.addMessageToTicket(ticketId, outgoing)
 }
 
@@ -91,6 +92,7 @@ async function deliver(
   if (!message) return
   try {
     await send()
+    message.isTaken = true
     if (message.isSending) message.status = OmniMessageStatus.SENT
   } catch (error) {
     logger.omni.warn('Not sent', { ticket: ticketId, message: message.id, error: String(error) })

@@ -54,6 +54,8 @@ export class TicketMessage {
   readonly mail: MailFields | undefined
   /** Of a template, for sending it again. */
   readonly templateData: unknown
+  /** The service knows it, and takes nothing else under its id. */
+  isTaken = true
   /** The files of a failed sending, for the next try. */
   draftAttachments: DraftAttachment[] = []
 

@@ -1,0 +1,49 @@
+// Agents side by side, and what a dead connection to the contact centre costs one of them: nothing but its seconds.
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { test } from '#e2e/journey.ts'
+
+const helga = { name: 'Helga Brandt', exact: true }
+const own = (page: Page) => page.getByRole('region', { name: 'My chats' }).getByRole('button', helga)
+const composer = (page: Page) => page.getByRole('textbox', { name: 'Type a message' })
+const bubble = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
+
+test('of two agents one gets a conversation, and a cut connection costs that one no word', async ({
+  stage,
+}) => {
+  const { centre } = stage.sandbox.control
+  const agents = await Promise.all([stage.agent('agnieszka'), stage.agent('samuel', 'Supervisor')])
+  for (const { page } of agents) await page.getByRole('button', { name: 'Messaging' }).click()
+  const id = centre.write('Is anybody there?')
+  const takes = agents.map(({ page }) =>
+    page.getByRole('group', { name: 'Helga Brandt' }).getByRole('button', { name: 'Assign to me' }),
+  )
+  // Held before the first click: the one who is later finds no button any more.
+  const buttons = await Promise.all(takes.map((take) => take.evaluateHandle((button: HTMLElement) => button)))
+  await Promise.all(buttons.map((held) => held.evaluate((button) => button.click())))
+  await Promise.all(takes.map((take) => take.waitFor({ state: 'detached' })))
+  const [winner, other] = centre.conversation(id).assignee === 'Agent/2001' ? agents : agents.toReversed()
+  if (!winner || !other) return
+  const { page } = winner
+  await own(page).click()
+  expect(await own(other.page).count()).toBe(0)
+  await bubble(page, 'Is anybody there?').waitFor()
+  const letIn = centre.refuse()
+  centre.disconnect(winner.email)
+  await composer(page).fill('Yes, I am')
+  await composer(page).press('Enter')
+  await bubble(page, 'Yes, I am').getByRole('button', { name: 'Try again' }).waitFor()
+  await composer(page).fill('Half a sent')
+  centre.write('Hello?')
+  letIn()
+
+  await bubble(page, 'Hello?').waitFor()
+  expect(await composer(page).inputValue()).toBe('Half a sent')
+  await bubble(page, 'Yes, I am').getByRole('button', { name: 'Try again' }).click()
+  await bubble(page, 'Yes, I am')
+    .getByRole('img', { name: /Delivered|Seen/ })
+    .waitFor()
+  const sent = centre.conversation(id).messages.filter(({ from }) => from.startsWith('Agent/'))
+  expect(sent.map(({ message }) => message)).toEqual(['Yes, I am'])
+  expect(agents.flatMap(({ errors }) => errors)).toEqual([])
+})
