@@ -6,6 +6,8 @@ export interface Party {
   number: string
   /** Empty where the network tells none. */
   name: string
+  /** By which the CRMs know the call, where the PBX ties it to them. It goes with the caller. */
+  crmCallId?: string
 }
 
 /** Somebody of whom the contact book ("plm") or a CRM has a record. */

@@ -40,7 +40,7 @@ export function asCustomer({ name, number, email, facebook }: Writer, channel: S
   const isChat = channel === OmniChannel.LIVECHAT
   return {
     id: id ?? name,
-    name: channel === OmniChannel.SMS ? '' : name,
+    name,
     ...(email && (isChat || channel === OmniChannel.EMAIL) && { email }),
     ...(international && id === international && { number: international }),
   }

@@ -56,7 +56,7 @@ export function pastConversations(): Conversation[] {
     const turn = at / HELGAS_TURN
     const isHelgas = Number.isInteger(turn) && turn < HELGAS
     const writer = isHelgas ? writers.helga : pick(others)
-    const began = inOfficeHours(1800 + 900 * at + 35 * at * at) * SECOND
+    const began = inOfficeHours(900 + 240 * at + 0.06 * at ** 3) * SECOND
     // Today's phone calls are in a list of their own.
     const isToday = began >= midnight() * MILLISECOND
     const usual = pick(isToday ? channels.filter((one) => one !== VOICE) : channels)

@@ -50,7 +50,7 @@ export interface LegOptions {
 }
 
 export class Leg extends EventEmitter<{ ended: [Cause] }> {
-  readonly party: Party
+  party: Party
   readonly person: Person | undefined
   readonly record: CallRecord
   /** Every key that was pressed at this end. */
@@ -87,6 +87,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
       ctype: CallCtype.REGULAR,
       connectedNum: other.number,
       connectedName: other.name,
+      ...(other.crmCallId && { crm_call_id: other.crmCallId }),
       incoming,
       time: Math.floor(Date.now() / 1000),
       callrecord: 0,
@@ -154,12 +155,14 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   }
 
   /** Somebody else is at the other end now. */
-  meet({ number, name }: Party): void {
+  meet({ number, name, crmCallId }: Party): void {
     const { record } = this
     if (record.connectedNum === number && record.connectedName === name) return
     Object.assign(record, { connectedNum: number, connectedName: name, ctype: CallCtype.REGULAR })
     delete record.confid
     delete record.dynamic_conf
+    delete record.crm_call_id
+    if (crmCallId) record.crm_call_id = crmCallId
     this.report('event_call_updated')
   }
 
