@@ -27,9 +27,17 @@ export const dialogs: Record<string, AppDialog> = {
     isWanted: always,
     load: () => import('#ui/contacts/callWhenAvailable/CallOnAvailableModal.vue'),
   },
+  ContactHistoryModal: {
+    isWanted: () => useModalsStore().contactHistoryModalData,
+    load: () => import('#ui/contactCentre/history/ContactHistoryModal.vue'),
+  },
   ContactInfoModal: {
     isWanted: () => useModalsStore().contactInfoExtension,
     load: () => import('#ui/contacts/info/ContactInfoModal.vue'),
+  },
+  ConversationHistoryModal: {
+    isWanted: () => useModalsStore().displayConversationHistoryModal,
+    load: () => import('#ui/contactCentre/history/ConversationHistoryModal.vue'),
   },
   DashboardTableDetailsModal: {
     isWanted: () => useModalsStore().dashboardTableModal.isOpen,

@@ -3,6 +3,8 @@ import { defineStore } from 'pinia'
 import { markRaw } from 'vue'
 import type { Contact } from '#host/types/people.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { AgentTableGroup, QueueTableGroup } from '#ui/dashboards/columns/tableColumns.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
@@ -10,11 +12,6 @@ import { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import type { SmsContact } from '#ui/sms/engine/numbers.ts'
 import type { MessageMenuBus } from '#ui/widgets/contextMenu/slots.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
-
-/** A record of which the dialog itself knows more. */
-interface Identified {
-  readonly id: string
-}
 
 /** The message to forward, and the list of messages that hears how it went. */
 export class ForwardMessageModalData {
@@ -81,12 +78,13 @@ interface ModalsState {
   /** Which group of a table's columns is explained. */
   dashboardTableModal: { tableGroup?: ColumnGroup; isOpen?: boolean }
   displayConversationHistoryModal: boolean
-  conversationHistoryModalData: Identified | null
+  /** With the closed conversation that is shown as its `selectedHistoryTicket`. */
+  conversationHistoryModalData: Ticket | null
   selectedCallerId: string
   selectedCallerIdType: CallerIdType
   showTakeCallDialog: boolean
   showChangeAgentDeviceDialog: boolean
-  contactHistoryModalData: Identified | null
+  contactHistoryModalData: ExternalContact | null
   updateReleaseNotesModalOpen: boolean
   updateReleaseNotesModalSource: ReleaseNotesSource | null
   messagingTemplatesModalData: { ticketEndpointId: string; onSend: (template: FilledTemplate) => void } | null

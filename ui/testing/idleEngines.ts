@@ -19,6 +19,7 @@ const held: Record<keyof Engines, object> = {
     isTransferring: false,
     unread: () => ({ own: 0, unassigned: 0 }),
     callerName: () => undefined,
+    voiceTicket: () => undefined,
   },
   contacts: {},
   headset: {},

@@ -49,6 +49,8 @@ export interface LegOptions {
   hasWrapUp?: boolean
 }
 
+const LONGEST_EXTENSION = 5
+
 export class Leg extends EventEmitter<{ ended: [Cause] }> {
   party: Party
   readonly person: Person | undefined
@@ -91,6 +93,8 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
       incoming,
       time: Math.floor(Date.now() / 1000),
       callrecord: 0,
+      // What agents talk about with somebody outside is a customer's.
+      ...(person?.account.agent && other.number.length > LONGEST_EXTENSION && { crm_call_id: randomUUID() }),
       ...details,
     }
     exchange.legs.set(this.uid, this)

@@ -7,6 +7,7 @@ import type { Call } from '#ui/calls/engine/records/call.ts'
 import { holdFocus, holdScreen, isScreenHeld, isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { isAskedFor } from '#ui/kit/keys/vActsOn.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -18,6 +19,11 @@ const PARKING_REPORT_MS = 10_000
 export const selectedCall = computed(
   (): ActiveCallContactData =>
     store.state.callmanager.activeCallContactData ?? { extension: '', userId: '', callId: '' },
+)
+
+/** Whom the selected call is with, where the PBX ties it to the CRMs. */
+export const selectedCustomer = computed(() =>
+  selectedCall.value.crmCallId ? engine('contactCentre').voiceTicket(selectedCall.value.callId) : undefined,
 )
 
 const selectedSession = () => store.getters['callmanager/getCallSessionByUid'](selectedCall.value.callId)

@@ -31,6 +31,7 @@ const contactCentre: ContactCentre = {
   },
   unread: (kind) => centre.value?.tickets.unread[kind] ?? { own: 0, unassigned: 0 },
   callerName: (callId) => centre.value?.callerName(callId),
+  voiceTicket: (callId) => centre.value?.tickets.getVoiceTicketByCallId(callId),
   async connect(domain, token) {
     const link = currentLink()
     const { connect } = await load()

@@ -1,7 +1,11 @@
 // The customer's former conversations as a list shows them: page by page, and those that a search finds. It belongs to one
 // conversation for good.
 import { computed, onScopeDispose, reactive, ref, shallowRef, watch, type Ref } from 'vue'
-import { fetchHistory, loadHistory } from '#ui/contactCentre/engine/customers/conversationHistory.ts'
+import {
+  fetchHistory,
+  loadHistory,
+  selectHistoryTicket,
+} from '#ui/contactCentre/engine/customers/conversationHistory.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { queueNameOf } from '#ui/contactCentre/history/entryNames.ts'
 import {
@@ -80,8 +84,6 @@ export function useCustomerHistory(ticket: Ticket, search: Readonly<Ref<string>>
     else await loadHistory(ticket)
   }
 
-  const open = (entry: HistoryTicket) => (ticket.selectedHistoryTicket = entry)
-
   return reactive({
     entries,
     hasMore: computed(() => page.value.hasMore),
@@ -92,6 +94,6 @@ export function useCustomerHistory(ticket: Ticket, search: Readonly<Ref<string>>
     search,
     loadMore: () => load(LOAD_MORE),
     refresh,
-    open,
+    open: (entry: HistoryTicket) => selectHistoryTicket(ticket, entry),
   })
 }

@@ -4,8 +4,10 @@ import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { useModalsStore } from '#ui/state/modals.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { store } from '#ui/state/store.ts'
 import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 
 async function deleteContact(id: string, onDeleted: () => void): Promise<void> {
@@ -26,6 +28,14 @@ async function deleteContact(id: string, onDeleted: () => void): Promise<void> {
   onDeleted()
 }
 
+async function showHistory(id: string): Promise<void> {
+  try {
+    useModalsStore().toggleDisplayContactHistoryModal(await ContactService.getInstance().getContact(id))
+  } catch {
+    toast.error(t('external-contacts.error-loading-contact'))
+  }
+}
+
 export function managementEntries(
   { id: contactId, permissions }: ExternalContact,
   onDeleted: () => void,
@@ -42,6 +52,11 @@ export function managementEntries(
         text: t('external-contacts.merge.label'),
         icon: 'merge',
         choose: () => openRoute({ name: RouteNames.MERGE_CONTACTS, query: { contactId } }),
+      },
+      store.getters.isContactCenterEdition && {
+        text: t('external-contacts.history'),
+        icon: 'rotate-ccw-clock',
+        choose: () => showHistory(contactId),
       },
     ],
     [

@@ -1,12 +1,15 @@
 // What the SMS screens have fetched or chosen, and no record holds.
 import { defineStore } from 'pinia'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 
 /** What the contact book has said about a conversation. */
 interface ContactState {
   linkedContact?: ExternalContact
   /** The contacts that have its number. */
   plmMatches?: ExternalContact[]
+  /** The contact as a customer of the contact centre, with their history. */
+  customer?: Ticket
 }
 
 export const useSmsConversationUiStore = defineStore('smsConversationUiState', {

@@ -119,6 +119,11 @@ export async function loadHistory(ticket: Ticket, limit?: number): Promise<void>
   ticket.historyStatus = page ? 'loaded' : 'failed'
 }
 
+/** To be read beside the conversation; null closes it. */
+export function selectHistoryTicket(ticket: Ticket, former: HistoryTicket | null): void {
+  ticket.selectedHistoryTicket = former
+}
+
 /** Adds the next messages of an ended conversation; the archive is read from its beginning on. */
 export async function loadArchivedMessages(ticket: HistoryTicket): Promise<void> {
   const last = ticket.messages.at(-1)
