@@ -36,7 +36,7 @@ export type ErgCallStatus = 'waiting' | 'active'
 export interface ErgCallRecord {
   /** The ring group's name. */
   queue_name: string
-  channel_id: string
+  channel_id: string | number
   /** The member on the call; may be empty. */
   agent_name: string
   caller_number: string

@@ -21,7 +21,14 @@ export async function openDashboardWindow(
   const values = Object.entries(query).filter((entry): entry is [string, string] => entry[1] !== undefined)
   try {
     if (desktopAPI) await desktopAPI.openDashboardWindow(kind, userId, String(new URLSearchParams(values)))
-    else open(`/dashboards/${kind}?${new URLSearchParams([...values, ['userId', userId]])}`)
+    else {
+      const place = kind.startsWith('wallboard') ? 'wallboard' : kind
+      open(
+        `/dashboards/${place}?${new URLSearchParams([...values, ['userId', userId]])}`,
+        '_blank',
+        'noopener',
+      )
+    }
   } catch (error) {
     logger.omni.error('Failed to open dashboard window', { error: String(error) })
   } finally {

@@ -28,7 +28,19 @@ const wallboardOf = (mode: DashboardMode): DashboardTab => ({
 })
 
 export const dashboardTabs: Record<DashboardMode, readonly DashboardTab[]> = {
-  erg: [wallboardOf('erg')],
+  erg: [
+    wallboardOf('erg'),
+    {
+      id: 'live-calls',
+      label: () => t('dashboard.live-calls'),
+      view: later(() => import('#ui/dashboards/liveCalls/TableLiveCalls.vue')),
+    },
+    {
+      id: 'members',
+      label: () => t('dashboard.member', 2),
+      view: later(() => import('#ui/dashboards/members/TableMembers.vue')),
+    },
+  ],
   queue: [
     wallboardOf('queue'),
     {

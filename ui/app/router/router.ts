@@ -15,6 +15,16 @@ export const router = createRouter({
   history: createWebHistory(),
   routes: [
     ...createRoutes(routeTree, screens),
+    // The dashboards' own page: this one would sign in, and take the session from the tab that opened it.
+    {
+      path: '/dashboards/:windowType',
+      component: {},
+      beforeEnter: ({ params, query }) => {
+        const inputs = { ...params, ...query } as Record<string, string>
+        location.replace(`/dashboard.html?${new URLSearchParams(inputs)}`)
+        return new Promise<never>(() => undefined)
+      },
+    },
     { name: RouteNames.NOT_FOUND, path: placePath('NOT_FOUND'), redirect: { ...HOMEPAGE, params: {} } },
   ],
 })

@@ -13,6 +13,7 @@ import { isIpAddress } from '#ui/foundation/signIn/hosts.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { RECONNECTABLE_LOGIN_STATES, TRANSIENT_LOGIN_STATES } from '#ui/login/engine/loginEvents.ts'
 import { applyMsiProvisioning } from '#ui/login/engine/provisioning.ts'
+import { endWindows } from '#ui/session/end/sessionEnd.ts'
 import { allowSignIn, setDontReconnect, wasDisplacedByNewerSession } from '#ui/session/identity/reconnect.ts'
 import { ReconnectBackoff } from '#ui/login/engine/reconnectBackoff.ts'
 import { handleAuthError, handleSSOAuthError } from '#ui/login/engine/refusals.ts'
@@ -199,6 +200,7 @@ export function useLoginController() {
     clearTimeout(brandRetry)
     backoff.reset()
     setDontReconnect()
+    endWindows()
     Object.assign(state, { isLoggingIn: false, srvProgressText: null })
     loginActor.send({ type: 'BACK' })
     CvproxyManager.disconnect()

@@ -24,7 +24,6 @@ export function logout(): void {
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closeFeedbackWindow(),
     () => desktopAPI?.closePresenceWindow(),
-    () => desktopAPI?.closeChildWindows(),
     () => desktopAPI?.forgetSignOns(),
     () => engine('updates').stopQelmUpdatePolling(),
     agentLogout,

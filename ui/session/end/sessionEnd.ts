@@ -1,6 +1,6 @@
 // The end of a session, whoever ended it: what the server gave goes, and the sign-in view opens.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { stepsAtEnd } from '#ui/foundation/endings.ts'
+import { onEnd, stepsAtEnd } from '#ui/foundation/endings.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { currentRoute, openRoute, setLoggingOut } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -16,6 +16,14 @@ import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { session } from '#ui/state/session/session.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 
+/** Dashboards on a wall outlast a lost link, until it is clear that their user doesn't come back. */
+export function endWindows(): void {
+  desktopAPI?.closeChildWindows()
+  localStorage.setItem('agent-number', '')
+}
+
+onEnd('user', endWindows)
+
 let isEnding = false
 
 /** The link has ended. Calls that a step of it causes do nothing. */
@@ -28,7 +36,7 @@ export function handleLogout(): void {
     // Before anything is reset: this reads the calls.
     rememberCalls,
     () => engine('integrations').closeLoginPopup(),
-    () => desktopAPI?.closeChildWindows(),
+    () => shouldReconnect() || endWindows(),
     () => engine('notifications').closeAllNotifications(),
     () => engine('softphone').forceTeardown(),
     () => engine('headset').unsubscribeFromHeadsetEvents(),
@@ -38,7 +46,6 @@ export function handleLogout(): void {
     () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
     () => engine('meetings').cleanup(),
     ...stepsAtEnd('link'),
-    () => localStorage.setItem('agent-number', ''),
     forgetUser,
     openSignIn,
     () => engine('chat').makeChatStateMachineTransition('RESET'),

@@ -1,0 +1,98 @@
+// The columns of the table of live calls.
+import { h } from 'vue'
+import StateCell from '#ui/dashboards/StateCell.vue'
+import { detailTables } from '#ui/dashboards/details.ts'
+import type { LiveCall } from '#ui/dashboards/liveCalls/useLiveCalls.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { formatClockTime, parseTimeStringToSeconds } from '#ui/foundation/time/duration.ts'
+import { dashboardFacts } from '#ui/state/dashboardFacts.ts'
+import type { TableColumn } from '#ui/tables/columns.ts'
+import { checkboxFilter, numberFilter } from '#ui/tables/filters/filterFunctions.ts'
+import { FilterType, isComparison, NumberFilters } from '#ui/tables/filters/filterValues.ts'
+import type { StateMarkName } from '#ui/widgets/avatar/stateMarks.ts'
+
+function stateOf(status: string): { mark: StateMarkName; label: string } {
+  if (status === 'waiting') return { mark: 'away', label: t('cc.ticket-statuses.waiting') }
+  if (status === 'active') return { mark: 'on-call', label: t('common.connected') }
+  return { mark: 'offline', label: t('presence.unknown') }
+}
+
+const contains = (text: string, searched: string) => text.toLowerCase().includes(searched.toLowerCase())
+
+/** @param now in seconds since the epoch */
+export function liveCallColumns(now: () => number): TableColumn<LiveCall>[] {
+  // The clocks of the PBX and of this computer may differ.
+  const secondsInState = ({ answered_time, entry_time }: LiveCall) =>
+    Math.max(0, now() - (answered_time || entry_time))
+  return [
+    {
+      id: detailTables['live-calls'].columnId,
+      header: t('dashboard.erg-name'),
+      accessorFn: ({ queue_name }) => queue_name,
+      enableSorting: false,
+      filterFn: checkboxFilter,
+      meta: {
+        filterType: FilterType.SEARCHABLE_CHECKBOX,
+        filterTitle: t('filters.headers.live-calls.filter-ergs'),
+        uniqueValues: () => dashboardFacts.ergs().map(({ name }) => name),
+      },
+    },
+    {
+      id: 'callId',
+      header: t('dashboard.call-id'),
+      accessorFn: ({ id }) => id,
+      enableSorting: false,
+    },
+    {
+      id: 'member',
+      header: t('dashboard.member', 1),
+      accessorFn: ({ agent_name }) => agent_name || t('cc.unassigned'),
+      cell: ({ agent_name }) =>
+        agent_name || h('span', { style: { color: 'var(--text-secondary)' } }, t('cc.unassigned')),
+      enableSorting: false,
+      meta: { filterTitle: t('filters.headers.common.filter-names') },
+    },
+    {
+      id: 'callerId',
+      header: t('bottom-bar.callerid'),
+      accessorFn: ({ caller_number, caller_name }) =>
+        caller_name ? `${caller_number} (${caller_name})` : caller_number,
+      enableSorting: false,
+    },
+    {
+      id: 'state',
+      header: t('dashboard.state'),
+      accessorFn: ({ status }) => status,
+      cell: ({ status }) => h(StateCell, stateOf(status)),
+      enableSorting: false,
+      filterFn: checkboxFilter,
+      meta: {
+        filterType: FilterType.RADIO,
+        filterTitle: t('filters.headers.live-calls.filter-state'),
+        filterSearchable: false,
+        uniqueValues: ['waiting', 'active'].map((status) => ({ id: status, value: stateOf(status).label })),
+        searchFn: (status, text) => contains(stateOf(String(status)).label, text),
+      },
+    },
+    {
+      id: 'timeInState',
+      header: t('agent.time-in-state'),
+      accessorFn: secondsInState,
+      cell: (call) => formatClockTime(secondsInState(call)).padStart(8, '0'),
+      enableSorting: false,
+      filterFn: (row, id, filter) => {
+        if (!isComparison(filter)) return true
+        const value = parseTimeStringToSeconds(String(filter.value))
+        return Number.isNaN(value) || numberFilter(row, id, { ...filter, value })
+      },
+      meta: {
+        filterType: FilterType.TIME,
+        filterTitle: t('filters.headers.agents.filter-time-in-state'),
+        numberFilterTypes: [NumberFilters.GREATER_THAN, NumberFilters.LESS_THAN],
+        timeWithSeconds: true,
+        searchable: false,
+        live: true,
+      },
+    },
+  ]
+}

@@ -1,0 +1,32 @@
+// The calls that wait in ring groups or talk to their members right now.
+import { shallowRef, type Ref } from 'vue'
+import { MetricsService } from '#ui/dashboards/engine/metricsService.ts'
+import { usePolling, type Knowledge } from '#ui/dashboards/engine/usePolling.ts'
+import type { ErgCallRecord } from '#ui/dashboards/metrics.wire.ts'
+import { useDashboardStore } from '#ui/state/dashboard.ts'
+
+export interface LiveCall extends ErgCallRecord {
+  /** The channel's, by which a row stays the same from poll to poll. */
+  id: string
+}
+
+export function useLiveCalls(isActive: () => boolean): {
+  calls: Readonly<Ref<readonly LiveCall[]>>
+  knowledge: Readonly<Ref<Knowledge>>
+} {
+  const dashboard = useDashboardStore()
+  const service = MetricsService.getInstance()
+  const calls = shallowRef<readonly LiveCall[]>([])
+  const knowledge = usePolling({
+    isActive,
+    period: () => dashboard.refreshRates.liveCallsRefreshRate,
+    clear: () => (calls.value = []),
+    state: {
+      ask: service.getErgCalls,
+      take: (answer) =>
+        (calls.value = answer.calls.map((call) => Object.assign(call, { id: String(call.channel_id) }))),
+    },
+    isPersistent: true,
+  })
+  return { calls, knowledge }
+}
