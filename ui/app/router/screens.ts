@@ -22,6 +22,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   HOME_DASHBOARD: () => import('#ui/dashboards/Dashboard.vue'),
   HOME_CONTACTS: () => import('#ui/contacts/page/Contacts.vue'),
   HOME_MESSAGING: () => import('#ui/contactCentre/messaging/Messaging.vue'),
+  HOME_EMAIL: () => import('#ui/contactCentre/email/Email.vue'),
   HOME_PERSONAL_INFO: () => import('#ui/contacts/info/PersonalInfo.vue'),
   ADD_EXTERNAL_CONTACT: () => import('#ui/contacts/form/CreateNewExternalContact.vue'),
   ARCHIVED_DETAIL: () => import('#ui/calls/contact/ContactTab.vue'),

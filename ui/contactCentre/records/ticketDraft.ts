@@ -1,5 +1,6 @@
 // What an agent has written to a customer and not sent. It is kept by ticket id, apart from the ticket, which every lost
 // link and every colleague can change.
+import type { EmailActionEnum } from '#ui/contactCentre/records/emailAction.ts'
 import type { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
 import type { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
@@ -15,15 +16,19 @@ export interface DraftAttachment {
 
 export interface EmailDraft {
   /** What the form was opened for; only another action on a mail changes it. */
-  action: 'reply' | 'replyAll' | 'forward'
+  action: EmailActionEnum
   /** The mail that is answered or forwarded. */
   targetId: string | null
   from: string
   to: string[]
   cc: string[]
   bcc: string[]
+  /** What stands in the fields of these and is no address yet. */
+  unfinished: Record<'to' | 'cc' | 'bcc', string>
   subject: string
+  /** Without the style sheets of a forwarded mail, which go out in its head. */
   html: string
+  styles: string
   forwardedAttachments: FileAttachment[]
   isReplying: boolean
   areToAndSubjectInputsVisible: boolean

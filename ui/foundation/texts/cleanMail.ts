@@ -1,5 +1,5 @@
 // Makes a stranger's mail harmless without changing how it looks: for the frame that shows it, the editor and a forward.
-import makePurifier, { type DOMPurify, type WindowLike } from 'dompurify'
+import makePurifier, { type Config, type DOMPurify, type WindowLike } from 'dompurify'
 import { onEnd } from '#ui/foundation/endings.ts'
 
 /** So many mails, the newest, are remembered: one comes through several doors, and cleaning costs six times a parse. */
@@ -27,6 +27,13 @@ function ownPurifier(): DOMPurify {
   return own
 }
 
+const FORM_PARTS = ['form', 'input', 'button', 'select', 'textarea']
+
+function sanitize(html: string, config: Config): string {
+  purifier ??= ownPurifier()
+  return purifier.sanitize(html, { TRUSTED_TYPES_POLICY: null, ...config })
+}
+
 /**
  * A whole document, since most styles of a mail stand in its head. They reach the page around it, so it belongs into a
  * frame of its own.
@@ -34,14 +41,13 @@ function ownPurifier(): DOMPurify {
 export function cleanMail(html: string): string {
   const known = cleaned.get(html)
   if (known !== undefined) return known
-  purifier ??= ownPurifier()
-  const clean = purifier.sanitize(html, {
-    WHOLE_DOCUMENT: true,
-    TRUSTED_TYPES_POLICY: null,
-    FORBID_TAGS: ['form', 'input', 'button', 'select', 'textarea'],
-  })
+  const clean = sanitize(html, { WHOLE_DOCUMENT: true, FORBID_TAGS: FORM_PARTS })
   const [oldest] = cleaned.keys()
   if (cleaned.size >= REMEMBERED && oldest !== undefined) cleaned.delete(oldest)
   cleaned.set(html, clean)
   return clean
 }
+
+/** For the editor, which is a part of the page: no document, and no style sheet. */
+export const cleanMailText = (html: string): string =>
+  sanitize(html, { FORBID_TAGS: [...FORM_PARTS, 'style'] })

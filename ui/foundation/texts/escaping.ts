@@ -10,3 +10,7 @@ export const escapeText = (text: string): string => text.replaceAll(/[&<>"]/g, r
 /** In one pass, so that an entity which the user typed stays as typed. */
 export const decodeTags = (text: string): string =>
   text.replaceAll(/&(?:amp|lt|gt|quot);/g, (entity) => characters.get(entity) ?? entity)
+
+/** With its lines, and with what it is indented by. */
+export const textToHtml = (text: string): string =>
+  escapeText(text).replaceAll(/\r?\n/g, '<br>').replaceAll('  ', ' &nbsp;')

@@ -8,6 +8,9 @@ export function validateEmail(text: string): boolean {
   return email.test(text)
 }
 
+/** Of "Ann Lee <ann@example.org>" what is between the brackets. */
+export const bareAddress = (text: string): string => /<([^<>]*)>\s*$/.exec(text)?.[1]?.trim() ?? text.trim()
+
 /** A web address: one that a browser opens. */
 export function validateURL(text: string): boolean {
   return /^https?:\/\/[^\s/]/i.test(text) && URL.canParse(text)

@@ -58,6 +58,10 @@ function decodeHtml(base64: string): string {
   }
 }
 
+/** One without HTML has its addresses all the same. */
+const isMail = ({ to, html }: Partial<OmniMailFields> & { html?: string }): boolean =>
+  to !== undefined || html !== undefined
+
 const readMail = (fields: Partial<OmniMailFields>, rawHtml: string): MailFields => ({
   from: fields.from ?? '',
   to: fields.to ?? [],
@@ -72,7 +76,6 @@ const readMail = (fields: Partial<OmniMailFields>, rawHtml: string): MailFields 
 export function readMessage(record: OmniMessageRecord): TicketMessage {
   const { metadata = {} } = record
   const files = (metadata.files ?? []).map(readFile)
-  const { html } = metadata
   return new TicketMessage({
     ...record,
     from: record.agent || record.from,
@@ -80,7 +83,9 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
     contentType: record.content_type ?? kindOf(files),
     status: record.status ?? OmniMessageStatus.SENT,
     files,
-    mail: html === undefined ? undefined : readMail(metadata, decodeHtml(html)),
+    mail: isMail(metadata)
+      ? readMail({ from: record.from, ...metadata }, decodeHtml(metadata.html ?? ''))
+      : undefined,
   })
 }
 
@@ -132,6 +137,6 @@ export function readCarbonCopy(
     contentType: kindOf(files),
     status: OmniMessageStatus.SENT,
     files,
-    mail: metadata.html === undefined ? undefined : readMail(metadata, metadata.html),
+    mail: isMail(metadata) ? readMail(metadata, metadata.html ?? '') : undefined,
   })
 }

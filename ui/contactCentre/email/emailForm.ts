@@ -1,0 +1,58 @@
+// The form in which a mail is answered or passed on. It is a draft of its conversation, and outlives the screen.
+import { answerFields, type AnswerFields } from '#ui/contactCentre/email/answerFields.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
+import { EmailActionEnum } from '#ui/contactCentre/records/emailAction.ts'
+import { draftOf } from '#ui/contactCentre/tickets/ticketDrafts.ts'
+import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
+
+export interface EmailFormHandle {
+  showSendEmailForm(action: EmailActionEnum, mail?: TicketMessage): Promise<void>
+  attach(files: File[]): void
+}
+
+const answerTo = (mail: TicketMessage | undefined, action: EmailActionEnum): AnswerFields =>
+  answerFields(action, mail, useContactCenterConfigStore().mailboxes)
+
+/** What the form holds, and before it is opened what an answer to all would. */
+export const shownFields = (ticket: Ticket): AnswerFields =>
+  draftOf(ticket.id).email ?? answerTo(ticket.lastIncomingMessage, EmailActionEnum.REPLY_ALL)
+
+/**
+ * What the user has written stays. Which mail is answered changes only with `chosen`, never because another one comes.
+ * @param chosen the mail on which the user has chosen the action
+ * @returns the mail that is to be put below the text
+ */
+export function openEmailForm(
+  ticket: Ticket,
+  action: EmailActionEnum,
+  chosen?: TicketMessage,
+): TicketMessage | undefined {
+  const draft = draftOf(ticket.id)
+  const former = draft.email
+  if (former) former.isReplying = true
+  const isOther = !former || (chosen !== undefined && chosen.id !== former.targetId)
+  if (!isOther && former.action === action) return undefined
+
+  const target =
+    chosen ?? (former ? ticket.getMessageById(former.targetId ?? '') : ticket.lastIncomingMessage)
+  const fields = answerTo(target, action)
+  const isForward = action === EmailActionEnum.FORWARD
+  const keepsOthers = !isOther && !isForward && former.action !== EmailActionEnum.FORWARD
+  draft.email = {
+    unfinished: { to: '', cc: '', bcc: '' },
+    html: '',
+    styles: '',
+    isReplying: true,
+    isCcVisible: false,
+    isBccVisible: false,
+    ...former,
+    ...fields,
+    ...(keepsOthers && { from: former.from, cc: former.cc, bcc: former.bcc, subject: former.subject }),
+    action,
+    targetId: target?.id ?? null,
+    areToAndSubjectInputsVisible: isForward || (former?.areToAndSubjectInputsVisible ?? false),
+    forwardedAttachments: isForward ? [...(target?.files ?? [])] : [],
+  }
+  return isForward ? target : undefined
+}

@@ -1,0 +1,48 @@
+// A mail as it is passed on: below a line that tells whose it was, with its looks.
+import { toMilliseconds } from '#ui/contactCentre/engine/tickets/messageTimes.ts'
+import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
+import { d, t } from '#ui/foundation/internationalisation.ts'
+import { cleanMail } from '#ui/foundation/texts/cleanMail.ts'
+import { escapeText, textToHtml } from '#ui/foundation/texts/escaping.ts'
+import { bareAddress } from '#ui/foundation/texts/validation.ts'
+
+const linkTo = (address: string): string => {
+  const text = escapeText(bareAddress(address))
+  return `&lt;<a href="mailto:${text}" target="_blank">${text}</a>&gt;`
+}
+
+function headOf({ mail, from, time }: TicketMessage): string {
+  const date = toMilliseconds(time)
+  const { to = [], cc = [], bcc = [], subject = '' } = mail ?? {}
+  const people = (addresses: readonly string[]) => addresses.map(linkTo).join(', ')
+  const lines = [
+    `---------- ${t('email.forwarded-message')} ---------`,
+    `${t('email.from')}: ${escapeText(mail?.from || from)}`,
+    `${t('time.date')}: ${d(date, 'weekday')}, ${d(date, 'medium')}`,
+    `${t('email.subject')}: ${escapeText(subject || t('common.no-subject'))}`,
+    `${t('email.to')}: ${people(to)}`,
+    ...(cc.length > 0 ? [`${t('email.cc')}: ${people(cc)}`] : []),
+    ...(bcc.length > 0 ? [`${t('email.bcc')}: ${people(bcc)}`] : []),
+  ]
+  return `<div class="qv-attr">${lines.map((line) => `${line}<br>`).join('')}</div>`
+}
+
+/** Its style sheets would reach the page around the editor, so they wait aside until the mail goes. */
+export function forwardedMail(message: TicketMessage): { html: string; styles: string } {
+  const head = `${headOf(message)}<br><br>`
+  const { rawHtml } = message.mail ?? {}
+  if (!rawHtml) return { html: `${head}<div>${textToHtml(message.message)}</div>`, styles: '' }
+  const mail = new DOMParser().parseFromString(cleanMail(rawHtml), 'text/html')
+  const sheets = [...mail.querySelectorAll('style')]
+  for (const sheet of sheets) sheet.remove()
+  // The ground and the font of many newsletters are the body's.
+  const paper = mail.createElement('div')
+  for (const { name, value } of mail.body.attributes) paper.setAttribute(name, value)
+  paper.style.backgroundColor ||= mail.body.getAttribute('bgcolor') ?? ''
+  paper.append(...mail.body.childNodes)
+  return { html: head + paper.outerHTML, styles: sheets.map(({ outerHTML }) => outerHTML).join('') }
+}
+
+/** What goes out. */
+export const withStyles = (html: string, styles: string): string =>
+  styles ? `<html><head>${styles}</head><body>${html}</body></html>` : html

@@ -1,0 +1,47 @@
+// @vitest-environment happy-dom
+// What becomes a chip, and what stays to be corrected.
+import { nextTick, reactive } from 'vue'
+import { expect, test } from 'vitest'
+import AutoCompleteMultiple from '#ui/kit/fields/AutoCompleteMultiple.vue'
+import { mount, press } from '#ui/testing/mount.ts'
+
+function addressField(modelValue: string[] = []) {
+  const props = reactive({
+    label: 'To',
+    modelValue,
+    text: '',
+    'onUpdate:modelValue': (entries: string[]) => (props.modelValue = entries),
+    'onUpdate:text': (text: string) => (props.text = text),
+  })
+  const input = mount(AutoCompleteMultiple, props).root.querySelector('input')!
+  /** Gives whether the key did what it does elsewhere, too. */
+  const typeAndPress = async (text: string, key: string) => {
+    props.text = text
+    await nextTick()
+    return !press(input, key).defaultPrevented
+  }
+  const paste = (text: string) => {
+    const clipboardData = { getData: () => text }
+    input.dispatchEvent(Object.assign(new Event('paste', { cancelable: true }), { clipboardData }))
+  }
+  return { props, typeAndPress, paste }
+}
+
+test('a complete address becomes a chip, anything else stays, and Tab leaves only an empty field', async () => {
+  const { props, typeAndPress } = addressField(['Ann@b.example'])
+  expect(await typeAndPress('bob@b.example', ',')).toBe(false)
+  expect(await typeAndPress('Cy Lee <cy@b.example>', 'Tab')).toBe(false)
+  expect(await typeAndPress('ANN@b.example', 'Enter')).toBe(false)
+  expect(props).toMatchObject({ modelValue: ['Ann@b.example', 'bob@b.example', 'cy@b.example'], text: '' })
+  expect(await typeAndPress('', 'Tab')).toBe(true)
+  expect(await typeAndPress('nobody', ',')).toBe(true)
+  expect(props.text).toBe('nobody')
+  await typeAndPress('', 'Backspace')
+  expect(props.modelValue).toHaveLength(2)
+})
+
+test('a pasted list is cut at commas, semicolons and lines, and each piece checked', () => {
+  const { props, paste } = addressField()
+  paste('a@b.example; b@b.example,\nnobody\nC <c@b.example>\n')
+  expect(props).toMatchObject({ modelValue: ['a@b.example', 'b@b.example', 'c@b.example'], text: 'nobody' })
+})
