@@ -6,7 +6,7 @@ import {
   type OmniMailFields,
 } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { assign, close, transfer } from '../centre/assignment.ts'
+import { assign, close, supervise, transfer } from '../centre/assignment.ts'
 import type { CentreSettings } from '../centre/centre.ts'
 import {
   htmlOf,
@@ -117,6 +117,7 @@ export class CentreControl extends QueueCallControl {
       close: (ticket: string) => close(centre, this.conversation(ticket), id),
       transfer: (ticket: string, queueId: string, toNumber?: string) =>
         transfer(centre, this.conversation(ticket), id, queueId, toNumber && `Agent/${toNumber}`),
+      supervise: (ticket: string) => supervise(centre, this.conversation(ticket), id),
       unread: (ticket: string) => unreadBy(this.conversation(ticket), id),
     }
   }

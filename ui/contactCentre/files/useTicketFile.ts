@@ -8,6 +8,7 @@ import { findLocalCopy } from '#ui/widgets/attachments/localCopies.ts'
 import { useFileOpening, type Attachment } from '#ui/widgets/attachments/useFileOpening.ts'
 
 async function fetchFile(file: FileAttachment): Promise<Blob | undefined> {
+  if (file.content) return file.content
   Object.assign(file, { status: FileStatus.DOWNLOADING, progress: 0 })
   try {
     const content = await downloadFile(file.id, { onProgress: (percent) => (file.progress = percent) })

@@ -9,7 +9,7 @@ function open(kind: TicketKind, id: string, isUsersChoice: boolean): void {
   const tickets = useTicketsStore()
   tickets.$patch((state) => {
     state.selected[kind] = id
-    state.isUsersChoice = isUsersChoice
+    state.isUsersChoice[kind] = isUsersChoice
   })
   const ticket = tickets.getTicketById(id)
   if (!ticket) return

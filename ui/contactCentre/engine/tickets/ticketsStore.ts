@@ -35,7 +35,7 @@ export const useTicketsStore = defineStore('tickets', {
     /** The ids of those that are open; empty for none. */
     selected: { messaging: '', email: '' } as Record<TicketKind, string>,
     /** The user has opened it, so its composer may take the focus. */
-    isUsersChoice: false,
+    isUsersChoice: { messaging: false, email: false } as Record<TicketKind, boolean>,
     /** The conversation that is being handed over; its dialog is open while there is one. */
     transferredTicketId: '',
   }),
