@@ -42,14 +42,14 @@ test('a caller who is handed on to another group has a call in each; the phones 
   expect(calls.live).toEqual([])
 })
 
-test('the CRMs know a queue’s caller by one id, wherever an agent sends them', () => {
+test('the CRMs know a queue’s caller by one id, also when an agent sends them on to another', () => {
   const { pbx, callFrom } = open()
-  const [agnieszka, nora] = [pbx.centre.agents.all[0]!, findPerson(pbx, 'nora@larkfield.test')]
-  pbx.centre.agents.login(agnieszka)
+  const [agnieszka, samuel] = pbx.centre.agents.all.map(({ person }) => person)
+  pbx.centre.agents.login(pbx.centre.agents.all[0]!)
   const caller = callFrom('0012025550143', '502')
-  const [call] = pbx.exchange.legsOf(agnieszka.person)
+  const [call] = pbx.exchange.legsOf(agnieszka!)
   const { crm_call_id } = call!.record
   expect(crm_call_id).toEqual(expect.any(String))
-  transferBlind(pbx.exchange, caller, nora.extension)
-  expect(pbx.exchange.legsOf(nora).map(({ record }) => record.crm_call_id)).toEqual([crm_call_id])
+  transferBlind(pbx.exchange, caller, samuel!.extension)
+  expect(pbx.exchange.legsOf(samuel!).map(({ record }) => record.crm_call_id)).toEqual([crm_call_id])
 })

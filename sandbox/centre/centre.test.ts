@@ -74,3 +74,40 @@ test('a whisper reaches the agent and no customer; who reads along has their own
   await samuel.ask('send_msg', say(id, 'whisper', 'Ask for the model', true))
   expect(await agnieszka.next('message_received')).toMatchObject({ private: true, from: samuel.id })
 })
+
+test('a live chat ends with the customer’s mark, and counts from then on', async () => {
+  const { centre } = sandbox.control
+  const mine = async () => JSON.parse(String((await agnieszka.fetch('GET statistics/mine')).bytes)) as object
+  const { completedConversations } = (await mine()) as { completedConversations: number }
+  const id = centre.write('Hello')
+  await agnieszka.ask('pick_chat', { ticket_id: id })
+  await agnieszka.ask('send_msg', say(id, 'bye', 'Good bye'))
+  await agnieszka.ask('close_chat', { ticket_id: id })
+  expect(await agnieszka.next('message_received')).toMatchObject({ survey: true, from: 'BOT' })
+  await expect(agnieszka.ask('ticket_status_change', { ticket_id: id, status: 'Solved' })).rejects.toThrow(
+    '27',
+  )
+  centre.write('4, thank you')
+  expect(await agnieszka.next('ticket_closed')).toEqual({ ticket_id: id, closer: agnieszka.id })
+  expect(await mine()).toMatchObject({ completedConversations: completedConversations + 1 })
+  const { bytes } = await agnieszka.fetch('POST closed', JSON.stringify({ conversationId: id }))
+  expect(JSON.parse(String(bytes))).toMatchObject({ total: 1, rows: [{ agentRate: 4, queue: 'live-chat' }] })
+})
+
+test('files come back as they were sent; foreign queues and templates are refused to agents', async () => {
+  const picture = sandbox.control.centre.write('Look', { files: ['pier'] })
+  const [file] = sandbox.control.centre.conversation(picture).messages.at(-1)?.metadata?.files ?? []
+  const { bytes } = await agnieszka.fetch(`GET files?file_id=${file?.id}`)
+  const stored = JSON.parse(String((await agnieszka.fetch('POST files?name=mast.jpg', bytes)).bytes)) as {
+    id: string
+    thumbnail: string
+  }
+  expect(stored).toMatchObject({ type: 'image', size: bytes.length, thumbnail: `${stored.id}_thumb.jpg` })
+  expect((await oluwaseun.fetch(`GET files?file_id=${stored.id}`)).bytes).toEqual(bytes)
+  expect((await oluwaseun.fetch(`GET files?file_id=${stored.thumbnail}`)).status).toBe(200)
+
+  const inMail = JSON.stringify({ queues: ['mail'] })
+  expect((await oluwaseun.fetch('POST closed', inMail)).status).toBe(403)
+  expect((await samuel.fetch('POST closed', inMail)).status).toBe(200)
+  expect((await agnieszka.fetch('DELETE templates?name=welcome')).status).toBe(403)
+})

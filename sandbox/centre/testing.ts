@@ -1,8 +1,11 @@
 // An agent at the contact-centre service for tests: signs in to the client proxy, and speaks over the service's own socket.
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
+import type { IncomingMessage } from 'node:http'
+import { request } from 'node:https'
 import { WebSocket } from 'ws'
 import {
+  OMNI_HTTP_PATH,
   OMNI_SOCKET_PATH,
   type OmniActions,
   type OmniEvents,
@@ -17,6 +20,7 @@ type Frame = { event: string } & Partial<Omit<OmniReply, 'event'>>
 
 export class TestAgent {
   readonly id: string
+  readonly #sandbox: Sandbox
   readonly token: string
   /** Over which the agent logs in on a phone. */
   readonly proxy: TestClient
@@ -48,13 +52,14 @@ export class TestAgent {
     const token = reply?.omni_token ?? ''
     const { port, certificate: ca } = sandbox
     const address = `wss://127.0.0.1:${port}${OMNI_SOCKET_PATH}?agent_token=${token}`
-    const agent = new TestAgent(`Agent/${number}`, token, proxy, new WebSocket(address, { ca }))
+    const agent = new TestAgent(sandbox, `Agent/${number}`, token, proxy, new WebSocket(address, { ca }))
     await once(agent.#socket, 'open')
     const login = isLoggedIn ? await agent.ask('login', { token, app: 'agent', domain }) : undefined
     return Object.assign(agent, { login: login as OmniActions['login'][1] })
   }
 
-  private constructor(id: string, token: string, proxy: TestClient, socket: WebSocket) {
+  private constructor(sandbox: Sandbox, id: string, token: string, proxy: TestClient, socket: WebSocket) {
+    this.#sandbox = sandbox
     this.id = id
     this.token = token
     this.proxy = proxy
@@ -75,6 +80,18 @@ export class TestAgent {
     const reply = await this.#take((frame) => frame.action_id === action_id)
     if (reply.success !== 1) throw new Error(`refused: ${reply.err_code}`)
     return reply.payload as OmniActions[Action][1]
+  }
+
+  /** Over HTTPS; gives the status and the answer's bytes. */
+  async fetch(action: string, body?: string | Uint8Array): Promise<{ status: number; bytes: Buffer }> {
+    const [method, path = ''] = action.split(' ')
+    const { port, certificate: ca } = this.#sandbox
+    const headers = { Authorization: `Bearer ${this.token}` }
+    const sent = request({ host: '127.0.0.1', port, ca, method, path: OMNI_HTTP_PATH + path, headers })
+    sent.end(body)
+    const [answer] = (await once(sent, 'response')) as [IncomingMessage]
+    const chunks = await answer.toArray()
+    return { status: answer.statusCode ?? 0, bytes: Buffer.concat(chunks as Buffer[]) }
   }
 
   /** The next event of that name; others stay for later. */

@@ -6,7 +6,7 @@ export interface Party {
   number: string
   /** Empty where the network tells none. */
   name: string
-  /** By which the CRMs know the call, where the PBX ties it to them. It goes with the caller. */
+  /** By which the CRMs know a call with somebody outside. It goes with them from agent to agent. */
   crmCallId?: string
 }
 

@@ -6,7 +6,7 @@ import { customers, overTheLine, troubledNumbers } from '../company/outsiders.ts
 import type { Pbx } from '../pbx.ts'
 import { wrapUpsOf, type WrapUps } from '../services/queues.ts'
 import { bridge, ringFor } from '../telephony/bridge.ts'
-import { partyOf, ringPerson, tellCrms, throughQueue, type Route } from '../telephony/callees.ts'
+import { partyOf, ringPerson, throughQueue, type Route } from '../telephony/callees.ts'
 import { startInstantConference } from '../telephony/conference.ts'
 import type { Dialled } from '../telephony/exchange.ts'
 import type { Leg } from '../telephony/legs/leg.ts'
@@ -54,7 +54,6 @@ export class CallControl {
     const voices = { silent, echo: echoing() }
     const caller = offHook(exchange, findCaller(this.#pbx, from), partyOf(person), voice && voices[voice])
     const route = findRoute(person, through)
-    if (route.details?.agent) tellCrms(caller)
     const details = { ...route.details, ...(!caller.person && { did_called: SWITCHBOARD }) }
     const own = ringPerson(exchange, person, caller.party, { ...route, details, answersItself }, true)
     ringFor(caller, [own])

@@ -66,11 +66,6 @@ export function findGroup(
   return { number, name: queue.name, takers, routeTo: (agent) => throughQueue(queue, agent, callerUid) }
 }
 
-/** The PBX tells its CRMs of the calls that come through a queue. */
-export function tellCrms(caller: Leg): void {
-  caller.party = { crmCallId: randomUUID(), ...caller.party }
-}
-
 /** Makes a number's phones ring; or says why none does. */
 export function ringNumber(exchange: Exchange, number: string, from: Party): Leg[] | Cause {
   const agent = exchange.pbx.centre.agents.all.find((known) => known.number === number)

@@ -4,7 +4,7 @@ import type { Person } from '../company/company.ts'
 import { accessCodes, ivrs, queues, ringGroups, rooms } from '../company/numberPlan.ts'
 import { anonymous, type Party } from '../company/outsiders.ts'
 import { ringFor } from './bridge.ts'
-import { findGroup, partyOf, ringNumber, ringSimulated, tellCrms } from './callees.ts'
+import { findGroup, partyOf, ringNumber, ringSimulated } from './callees.ts'
 import { findConference } from './conference.ts'
 import type { EmergencyLocation, Exchange } from './exchange.ts'
 import { Leg } from './legs/leg.ts'
@@ -43,10 +43,8 @@ export function dial(exchange: Exchange, caller: Leg, number: string): void {
   const group = findGroup(exchange, number, caller.uid)
   if (conference) conference.join(caller)
   else if (parked) pickUp(caller, parked)
-  else if (group) {
-    if (queues.some((queue) => queue.number === number)) tellCrms(caller)
-    new WaitingCaller(exchange, caller, group)
-  } else if (number.startsWith('*')) dialAccessCode(exchange, caller, number.slice(1))
+  else if (group) new WaitingCaller(exchange, caller, group)
+  else if (number.startsWith('*')) dialAccessCode(exchange, caller, number.slice(1))
   else callNumber(exchange, caller, number)
 }
 

@@ -51,8 +51,12 @@ export interface LegOptions {
 
 const LONGEST_EXTENSION = 5
 
+/** What agents talk about with somebody outside is a customer's. */
+const crmCallOf = (person: Person | undefined, { number, crmCallId = randomUUID() }: Party) =>
+  person?.account.agent && number.length > LONGEST_EXTENSION ? { crm_call_id: crmCallId } : {}
+
 export class Leg extends EventEmitter<{ ended: [Cause] }> {
-  party: Party
+  readonly party: Party
   readonly person: Person | undefined
   readonly record: CallRecord
   /** Every key that was pressed at this end. */
@@ -79,7 +83,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     const { party, person, other, incoming, details, hasWrapUp = false } = options
     this.#exchange = exchange
     this.#hasWrapUp = hasWrapUp
-    this.party = party
+    this.party = person ? party : { crmCallId: randomUUID(), ...party }
     this.person = person
     this.record = {
       uid: randomUUID(),
@@ -89,12 +93,10 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
       ctype: CallCtype.REGULAR,
       connectedNum: other.number,
       connectedName: other.name,
-      ...(other.crmCallId && { crm_call_id: other.crmCallId }),
+      ...crmCallOf(person, other),
       incoming,
       time: Math.floor(Date.now() / 1000),
       callrecord: 0,
-      // What agents talk about with somebody outside is a customer's.
-      ...(person?.account.agent && other.number.length > LONGEST_EXTENSION && { crm_call_id: randomUUID() }),
       ...details,
     }
     exchange.legs.set(this.uid, this)
@@ -159,14 +161,15 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   }
 
   /** Somebody else is at the other end now. */
-  meet({ number, name, crmCallId }: Party): void {
-    const { record } = this
+  meet(other: Party): void {
+    const { record, person } = this
+    const { number, name } = other
     if (record.connectedNum === number && record.connectedName === name) return
     Object.assign(record, { connectedNum: number, connectedName: name, ctype: CallCtype.REGULAR })
     delete record.confid
     delete record.dynamic_conf
     delete record.crm_call_id
-    if (crmCallId) record.crm_call_id = crmCallId
+    Object.assign(record, crmCallOf(person, other))
     this.report('event_call_updated')
   }
 
