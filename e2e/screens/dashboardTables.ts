@@ -1,11 +1,7 @@
 // The contact centre's dashboards: agents, queues, conversations, and an agent's own day.
 import type { Page } from 'playwright-core'
+import { openDashboard, row } from '#e2e/dashboards/steps.ts'
 import type { Screen, Screens } from '#e2e/screens.ts'
-
-async function openDashboard(page: Page, tab: string): Promise<void> {
-  await page.getByRole('navigation').getByText('Dashboard', { exact: true }).click()
-  await page.getByRole('tab', { name: tab, exact: true }).click()
-}
 
 const onTab =
   (tab: string, then?: (page: Page) => Promise<unknown>): Screen =>
@@ -18,8 +14,6 @@ const onTab =
     await then?.(page)
     return page
   }
-
-const row = (page: Page, text: string) => page.locator('.table-row', { hasText: text }).first()
 
 export default {
   'dashboard-agents': onTab('Agents', async (page) => {

@@ -1,0 +1,38 @@
+// A supervisor at the tables of the contact centre, while agents work.
+import { expect } from 'vitest'
+import { choose, confirm, ready } from '#e2e/calls/screen.ts'
+import { soon } from '#e2e/calls/listening.ts'
+import { openDashboard, row } from '#e2e/dashboards/steps.ts'
+import { test } from '#e2e/journey.ts'
+
+const actions = { name: 'Select action' }
+
+test('a call stays with the agent who answered while the supervisor hesitated, and can be listened to', async ({
+  stage,
+}) => {
+  const { page, email, errors } = await stage.agent('samuel', 'Supervisor')
+  const { centre, calls } = stage.sandbox.control
+  await ready(page)
+  const caller = centre.call('501')
+  await openDashboard(page, 'Active conversations')
+  const call = row(page, 'Support')
+  await call.getByText('Waiting').waitFor()
+
+  await call.getByRole('button', actions).click()
+  await choose(page, 'Take call')
+  // Her phone rings, and she answers.
+  centre.agent('2001').login()
+  await call.getByText('Active').waitFor()
+  await confirm(page, 'Confirm')
+  await call.getByRole('button', actions).click()
+  await choose(page, 'Monitor call')
+  await confirm(page, 'Yes')
+  await soon(() => calls.of(email).map(({ connectedNum }) => connectedNum)).toEqual(['*199305'])
+  expect(calls.of('agnieszka@larkfield.test')).toMatchObject([{ connectedNum: '0014155550132' }])
+  expect(await calls.microphoneLevel(email)).toBeLessThan(0.01)
+
+  caller.hangUp()
+  await soon(() => calls.of(email)).toEqual([])
+  await call.waitFor({ state: 'hidden' })
+  expect(errors).toEqual([])
+})

@@ -1,0 +1,51 @@
+// Who calls the demo's queues and ring groups while an agent is signed in. The user or a simulated member answers; one caller
+// in five hangs up at once, and all others after a while, whether somebody has answered or not.
+import { queues, ringGroups } from '../company/numberPlan.ts'
+import { customers, overTheLine, stranger } from '../company/outsiders.ts'
+import type { Pbx } from '../pbx.ts'
+import type { Service } from '../services/service.ts'
+import { dial } from '../telephony/dialPlan.ts'
+import { SimulatedPhone } from '../telephony/legs/simulatedPhone.ts'
+import { offHook } from '../telephony/scenery.ts'
+
+const BEAT_MS = 1000
+/** In beats. */
+const NEXT_CALLER = 20
+/** So long a user has a call for themselves. */
+const USERS_TURN_MS = 12_000
+
+const callers = [...Object.values(customers).map(overTheLine), stranger]
+const groups = [...queues.map(({ number }) => number), ...ringGroups.map(({ ext }) => ext)]
+
+export function centreCallers(pbx: Pbx): Service {
+  const { centre, exchange } = pbx
+  let beats = 0
+
+  const welcome = (turn: number) => {
+    const group = groups[(turn + Math.floor(turn / groups.length)) % groups.length] ?? ''
+    const leg = offHook(exchange, callers[turn % callers.length] ?? stranger, { number: group, name: '' })
+    dial(exchange, leg, group)
+    const seconds = turn % 5 === 4 ? 1 : 40 + ((turn * 23) % 60)
+    setTimeout(() => leg.end(), seconds * 1000).unref()
+  }
+
+  /** A simulated member lifts the receiver. */
+  const takeWhatWaits = () => {
+    for (const { leg: caller, since } of exchange.waiting) {
+      if (Date.now() - since < USERS_TURN_MS) continue
+      const rings = [...exchange.legs.values()].filter(
+        ({ opposite, person }) => opposite === caller && !exchange.isPresent(person),
+      )
+      const phone = rings.flatMap(({ ringing }) => ringing).find((one) => one instanceof SimulatedPhone)
+      phone?.emit('answered')
+    }
+  }
+
+  setInterval(() => {
+    if (centre.links.size === 0) return
+    if (beats % NEXT_CALLER === 0) welcome(beats / NEXT_CALLER)
+    beats++
+    takeWhatWaits()
+  }, BEAT_MS).unref()
+  return {}
+}
