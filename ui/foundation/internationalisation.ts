@@ -73,6 +73,20 @@ export function getLanguages(): string[] {
     .sort((a, b) => compare(getLanguageFullName(a), getLanguageFullName(b)))
 }
 
+/** How WhatsApp writes the languages of the pages. */
+const whatsAppLanguages: Readonly<Record<string, string>> = {
+  'de-CH': 'de_CH',
+  'en-GB': 'en',
+  'it-CH': 'it',
+  pt: 'pt_BR',
+  'pt-BR': 'pt_BR',
+}
+
+/** In which templates can be written. */
+export const getWhatsAppLanguages = (): string[] => [
+  ...new Set(getLanguages().map((code) => whatsAppLanguages[code] ?? code)),
+]
+
 /** Sorts names in the page's language: `collator.value.compare(a, b)`. */
 export function useAppLocale(): { collator: ComputedRef<Intl.Collator> } {
   return { collator: computed(() => createAppCollator(i18n.global.locale.value)) }

@@ -60,6 +60,10 @@ export const dialogs: Record<string, AppDialog> = {
     isWanted: () => store.state.selectedSession,
     load: () => import('#ui/chat/dialogs/MessageInfoModal.vue'),
   },
+  MessagingTemplatesModal: {
+    isWanted: () => useModalsStore().messagingTemplatesModalData,
+    load: () => import('#ui/contactCentre/whatsappTemplates/MessagingTemplatesModal.vue'),
+  },
   OneTimeCallerIdDialog: {
     isWanted: () => useModalsStore().selectedCallerId,
     load: () => import('#ui/calls/callerId/OneTimeCallerIdDialog.vue'),

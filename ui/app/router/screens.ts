@@ -55,6 +55,12 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   PREFERENCES_PHONE: () => import('#ui/preferences/phone/PreferencesPhone.vue'),
   PREFERENCES_PHONE_EMERGENCY: () => import('#ui/preferences/phone/PreferencesEmergencyLocation.vue'),
   PREFERENCES_PHONE_GENERAL: () => import('#ui/preferences/phone/PhoneGeneral.vue'),
+  PREFERENCES_WHATSAPP_TEMPLATES: () =>
+    import('#ui/contactCentre/whatsappTemplates/PreferencesWhatsappTemplates.vue'),
+  PREFERENCES_WHATSAPP_TEMPLATES_CREATE: () =>
+    import('#ui/contactCentre/whatsappTemplates/PreferencesWhatsappTemplateCreate.vue'),
+  PREFERENCES_WHATSAPP_TEMPLATES_REVIEW: () =>
+    import('#ui/contactCentre/whatsappTemplates/PreferencesWhatsappTemplateReview.vue'),
   HOME_PARKED_CALLS: parkedCalls,
   HOME_VOICE: () => import('#ui/calls/voice/VoiceTab.vue'),
   HOME_VOICEMAIL: voicemails,

@@ -2,6 +2,7 @@
 import { defineStore } from 'pinia'
 import { OmniTemplateStatus, type WhatsAppTemplateEndpoint } from '#ui/contactCentre/omni.wire.ts'
 import { parseRecord, textOrEmpty } from '#ui/foundation/checks.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 
 export interface WhatsAppTemplate {
   title: string
@@ -10,7 +11,7 @@ export interface WhatsAppTemplate {
   status: OmniTemplateStatus
 }
 
-interface TemplateDraft {
+export interface TemplateDraft {
   title: string
   language: string
   message: string
@@ -30,6 +31,12 @@ function storedExamples(): Record<number, string> {
   return Object.fromEntries(stored.map(([place, text]) => [place, textOrEmpty(text)]))
 }
 
+// Before the store begins anew from there.
+onEnd('user', () => {
+  sessionStorage.removeItem(DRAFT_KEY)
+  sessionStorage.removeItem(EXAMPLES_KEY)
+})
+
 export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
   ends: { rest: 'link', draft: 'user', exampleValues: 'user' },
   state: () => ({
@@ -44,15 +51,18 @@ export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
   getters: {
     selectedEndpoint: ({ endpoints, selectedEndpointId }): WhatsAppTemplateEndpoint | undefined =>
       endpoints.find(({ endpointId }) => endpointId === selectedEndpointId),
-    templates(): WhatsAppTemplate[] {
-      return (this.selectedEndpoint?.statusInfo ?? []).flatMap(({ templateName, languageInfo }) =>
-        languageInfo.map(({ status, ...rest }) => ({
-          title: templateName,
-          ...rest,
-          status: status.toLowerCase() as OmniTemplateStatus,
-        })),
-      )
-    },
+    /** Of a number: one for each language of a title. */
+    getTemplates:
+      ({ endpoints }) =>
+      (id: string | null): WhatsAppTemplate[] =>
+        (endpoints.find(({ endpointId }) => endpointId === id)?.statusInfo ?? []).flatMap(
+          ({ templateName, languageInfo }) =>
+            languageInfo.map(({ status, ...rest }) => ({
+              title: templateName,
+              ...rest,
+              status: status.toLowerCase() as OmniTemplateStatus,
+            })),
+        ),
   },
   actions: {
     /** The chosen number stays, if it is still there. */

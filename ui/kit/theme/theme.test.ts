@@ -101,6 +101,7 @@ const pairs = [
   ['text', 'neutral-fill-hover'] as const,
   ['text', 'call-button'] as const,
   ['text', 'mark'] as const,
+  ['text', 'phone-message'] as const,
   ['accent-text', 'accent-subtle'] as const,
   ['text-on-badge', 'badge'] as const,
   ['avatar-text', 'avatar-ground'] as const,

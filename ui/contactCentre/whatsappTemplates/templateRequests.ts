@@ -1,0 +1,80 @@
+// What the screens ask of the service about WhatsApp templates, and what they tell the user of the answers.
+import { fetchFromService } from '#ui/contactCentre/engine/client/service.ts'
+import { useWhatsAppTemplatesStore } from '#ui/contactCentre/engine/whatsappTemplatesStore.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { valuesInOrder } from '#ui/foundation/texts/placeholders.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+
+const LONG = { timeout: 5000 }
+
+function tellOf(kind: 'success' | 'error', text: MessageKey, endpoints: readonly string[]): void {
+  if (endpoints.length > 0) toast[kind](t(text, { endpoints: endpoints.join(', ') }), LONG)
+}
+
+function tellFailure(text: MessageKey, error: unknown): void {
+  logger.omni.warn('The templates service has failed', { error: String(error) })
+  toast.error(t(text), LONG)
+}
+
+/** False when it fails. The store then goes on with what it has. */
+export async function loadTemplates(): Promise<boolean> {
+  try {
+    useWhatsAppTemplatesStore().setEndpoints(await fetchFromService('GET templates', {}))
+    return true
+  } catch (error) {
+    tellFailure('cc.whatsapp-templates.fetch-error', error)
+    return false
+  }
+}
+
+/** In all its languages, on every number. */
+export async function deleteTemplate(name: string): Promise<void> {
+  const templates = useWhatsAppTemplatesStore()
+  templates.deletingTemplateNames.add(name)
+  // Several deletions share one notice.
+  const notice = toast.info(t('cc.whatsapp-templates.deleting-template'), {
+    id: 'deleting-template',
+    timeout: Infinity,
+  })
+  const finish = () => {
+    templates.deletingTemplateNames.delete(name)
+    if (templates.deletingTemplateNames.size === 0) toast.dismiss(notice)
+  }
+  try {
+    const answer = await fetchFromService('DELETE templates', { name })
+    finish()
+    templates.removeTemplate(answer)
+    tellOf('success', 'cc.whatsapp-templates.delete-success', answer.endpoints)
+    tellOf('error', 'cc.whatsapp-templates.delete-failed', answer.failedEndpoints)
+  } catch (error) {
+    finish()
+    tellFailure('cc.whatsapp-templates.delete-error', error)
+  }
+}
+
+/** Whether some number has taken the template that is being written. */
+export async function submitTemplate(): Promise<boolean> {
+  const { draft, exampleValues } = useWhatsAppTemplatesStore()
+  const { title, language, message: text } = draft
+  const notice = toast.info(t('cc.whatsapp-templates.creating-template'), { timeout: Infinity })
+  try {
+    const endpoints = await fetchFromService('POST templates', {
+      name: title.trim(),
+      language,
+      payload: { text, exampleArgs: valuesInOrder(text, exampleValues) },
+    })
+    toast.dismiss(notice)
+    const { taken = [], refused = [] } = Object.groupBy(endpoints, ({ apiResponseStatus }) =>
+      apiResponseStatus === 200 || apiResponseStatus === 201 ? 'taken' : 'refused',
+    )
+    const ids = (some: typeof endpoints) => some.map(({ endpointId }) => endpointId)
+    tellOf('error', 'cc.whatsapp-templates.create-failed', ids(refused))
+    tellOf('success', 'cc.whatsapp-templates.create-success', ids(taken))
+    return taken.length > 0 || refused.length === 0
+  } catch (error) {
+    toast.dismiss(notice)
+    tellFailure('cc.whatsapp-templates.create-error', error)
+    return false
+  }
+}
