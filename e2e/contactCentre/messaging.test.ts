@@ -103,6 +103,13 @@ test('a file that fails holds back its message until one click sends all of it, 
   const received = control.centre.received(id)
   expect(received.map(({ metadata }) => metadata?.files?.length)).toEqual([3])
 
+  // Only who is about to answer has read it.
+  control.centre.write('The lamp is dark, too', { ticket: id })
+  await bubble(page, 'The lamp').waitFor()
+  expect(control.centre.agent('2001').unread(id)).toBe(1)
+  await composer(page).focus()
+  await expect.poll(() => control.centre.agent('2001').unread(id)).toBe(0)
+
   const next = page.waitForEvent('websocket')
   control.disconnect(email)
   await next
