@@ -10,6 +10,10 @@ import { makeThumbnail } from '../services/chat/thumbnails.ts'
 
 const THUMBNAIL = '_thumb.jpg'
 
+/** The demo's, also of its PDF. */
+const smallPictureOf = ({ source, thumbnail }: DemoFile): DemoFile['thumbnail'] =>
+  source === 'report.pdf' ? ['report.jpg', '339x480'] : thumbnail
+
 export class CentreFiles {
   /** What agents have uploaded, and small pictures of it, by id. */
   readonly #uploads: Map<string, Uint8Array<ArrayBuffer>>
@@ -22,7 +26,7 @@ export class CentreFiles {
   read(id: string): Uint8Array<ArrayBuffer> | undefined {
     const [name = '', isSmall] = id.split(THUMBNAIL)
     const [, demo] = Object.entries<DemoFile>(demoFiles).find(([key]) => name === `demo-${key}`) ?? []
-    const source = isSmall === undefined ? demo?.source : demo?.thumbnail?.[0]
+    const source = isSmall === undefined ? demo?.source : demo && smallPictureOf(demo)?.[0]
     return source ? readDemoFile(source) : this.#uploads.get(id)
   }
 
@@ -57,7 +61,8 @@ const describe = (
 
 /** One of the demo's own. */
 export function demoFile(key: DemoFileName): OmniFileRecord {
-  const { source, name, type, thumbnail }: DemoFile = demoFiles[key]
+  const { source, name, type } = demoFiles[key]
+  const thumbnail = smallPictureOf(demoFiles[key])
   const small = thumbnail && { bytes: readDemoFile(thumbnail[0]), size: thumbnail[1] }
   return describe(`demo-${key}`, name, type, readDemoFile(source), small)
 }
