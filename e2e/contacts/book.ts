@@ -18,9 +18,13 @@ export async function findInBook(page: Page, text: string): Promise<void> {
   await table(page).locator('[aria-busy="false"]').first().waitFor()
 }
 
-export async function actOn(page: Page, row: string, action: 'pencil' | 'merge' | 'trash'): Promise<void> {
+export async function actOn(
+  page: Page,
+  row: string,
+  action: 'pencil' | 'merge' | 'clock' | 'trash',
+): Promise<void> {
   await tableRows(page).filter({ hasText: row }).first().locator('.pinned button').click()
-  await page.locator(`[role="menuitem"]:has([class*="lucide-${action}"])`).click()
+  await page.locator(`[role="menuitem"]:has([class*="${action}"])`).click()
 }
 
 export async function openNewContact(page: Page): Promise<void> {

@@ -49,8 +49,10 @@ export function activitiesOf(
       has_recording: conversation.recording !== undefined,
     }))
     .filter((one) => (newer_tickets ? one.date > date : !date || one.date < date))
-    .filter(({ subject, description, agent_name }) =>
-      [subject, description, agent_name].some((text) => text.toLowerCase().includes(search.toLowerCase())),
+    .filter(({ conversation_id, subject, queue_name }) =>
+      [conversation_id, subject, queue_name].some((text) =>
+        text.toLowerCase().includes(search.toLowerCase()),
+      ),
     )
     .sort((a, b) => b.date - a.date)
   return { activities: activities.slice(0, limit), has_more: activities.length > limit }

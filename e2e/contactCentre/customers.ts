@@ -1,0 +1,29 @@
+// The ways to who a customer is and what they have written before, which journeys and pictures share.
+import type { Locator, Page } from 'playwright-core'
+import { press } from '#e2e/chat/steps.ts'
+
+export const details = (page: Page): Locator => page.locator('.details-sidebar')
+export const entries = (page: Page): Locator => page.locator('.history-row')
+export const former = (page: Page): Locator => page.locator('.conversation-history-view')
+
+export async function openChatOf(page: Page, customer: string): Promise<void> {
+  await page.locator('nav .lucide-message-circle-more').click()
+  await page.locator('.left-sidebar .list-row', { hasText: customer }).first().click()
+  await details(page).getByText(customer, { exact: true }).waitFor()
+}
+
+export async function callCustomer(page: Page, number: string): Promise<void> {
+  await page.locator('.phone input').fill(number)
+  await page.keyboard.press('Enter')
+  await entries(page).first().waitFor()
+}
+
+export async function openFormer(page: Page, text: string): Promise<void> {
+  await entries(page).filter({ hasText: text }).first().click()
+  await former(page).waitFor()
+}
+
+export async function searchHistory(page: Page, text: string): Promise<void> {
+  await press(page, 'Search conversations')
+  await page.keyboard.type(text)
+}

@@ -1,0 +1,118 @@
+// Who a customer is and what they have written before, beside calls and text messages and in the contact book.
+import type { Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { violations } from '#e2e/axe.ts'
+import { press } from '#e2e/chat/steps.ts'
+import {
+  callCustomer,
+  details,
+  entries,
+  former,
+  openFormer,
+  searchHistory,
+} from '#e2e/contactCentre/customers.ts'
+import { actOn, findInBook } from '#e2e/contacts/book.ts'
+import { withFewMessages } from '#e2e/contacts/steps.ts'
+import { openContacts } from '#e2e/contacts/tables.ts'
+import { test } from '#e2e/journey.ts'
+import { openConversation } from '#e2e/sms/steps.ts'
+import { customers } from '#sandbox/company/outsiders.ts'
+import { smsLines } from '#sandbox/company/people.ts'
+
+const STRANGER = '0044207946041'
+const dialog = (page: Page) => page.getByRole('dialog')
+const notes = (page: Page) => details(page).getByRole('textbox', { name: 'Notes' })
+const says = (page: Page, text: string) => page.locator('.toast-message', { hasText: text }).waitFor()
+
+test.beforeEach(({ stage }) => withFewMessages(stage))
+
+test('beside a call the caller is linked, an earlier call plays, and two calls keep their own notes', async ({
+  stage,
+}) => {
+  const { page, errors } = await stage.agent('agnieszka')
+  await page.locator('.phone input').fill(STRANGER)
+  await page.keyboard.press('Enter')
+  await details(page).getByText('Not in your contacts').waitFor()
+  await press(page, 'Link contact')
+  await page.keyboard.type('Helga')
+  await page.locator('.link-contact-item', { hasText: 'Helga' }).click()
+  await press(details(page), 'Link')
+  await press(dialog(page), 'Link')
+  await says(page, 'The contact was linked.')
+  await press(details(page), 'Cancel')
+
+  await entries(page).locator('[data-icon="audio-lines"]').first().click()
+  await former(page).locator('.waveform[aria-busy="false"]').waitFor()
+  expect(await violations(page, '.conversation-history-view')).toEqual([])
+  await press(former(page), 'Play')
+  await former(page)
+    .getByText(/00:00:0[1-9]/)
+    .waitFor()
+  await press(former(page), 'Close')
+
+  await notes(page).fill('Asks for cups')
+  await callCustomer(page, customers.oliver.number)
+  await details(page).getByText(customers.oliver.name, { exact: true }).waitFor()
+  await expect.poll(() => notes(page).inputValue()).toBe('')
+  await notes(page).fill('Needs a gate pass')
+  await press(details(page), 'Save')
+  await says(page, 'The notes were saved.')
+  await page.locator('.active-call', { hasText: 'Helga' }).click()
+  await expect.poll(() => notes(page).inputValue()).toBe('Asks for cups')
+  expect(errors).toEqual([])
+})
+
+test('all conversations with a customer are found in the contact book and beside a text message', async ({
+  stage,
+}) => {
+  const { sms } = stage.sandbox.control
+  sms.assign(stage.account('agnieszka').email, [smsLines.support])
+  sms.receive('+46701740612', 'Is the gate open?', smsLines.support.number)
+  const { page, errors } = await stage.agent('agnieszka')
+  // All tabs have room, and an earlier conversation beside both sidebars.
+  await page.setViewportSize({ width: 1440, height: 1000 })
+  await openContacts(page, 'external')
+
+  // The answer for the first contact comes when the second is shown.
+  const isSecondShown = Promise.withResolvers<undefined>()
+  await page.route(
+    '**/activities?*',
+    async (route) => {
+      await isSecondShown.promise
+      await route.continue()
+    },
+    { times: 1 },
+  )
+  await findInBook(page, 'Oliver')
+  await actOn(page, 'Oliver', 'clock')
+  await dialog(page).getByText('Loading the conversations').waitFor()
+  await press(dialog(page), 'Close')
+  await findInBook(page, 'Helga')
+  await actOn(page, 'Helga', 'clock')
+  await expect.poll(() => entries(page).count()).toBe(20)
+  const shown = await entries(page).allInnerTexts()
+  isSecondShown.resolve(undefined)
+  await press(dialog(page), 'Load more')
+  await expect.poll(() => entries(page).count()).toBe(30)
+  expect((await entries(page).allInnerTexts()).slice(0, 20)).toEqual(shown)
+
+  await dialog(page).getByRole('searchbox').fill('past-170')
+  await expect.poll(() => entries(page).count()).toBe(1)
+  await openFormer(page, 'past-170')
+  await former(page).locator('.bubble').first().waitFor()
+  expect(await violations(page)).toEqual([])
+  await dialog(page).getByRole('searchbox').fill('')
+  await expect.poll(() => entries(page).count()).toBe(30)
+  await page.keyboard.press('Escape')
+
+  await page.locator('nav .lucide-smartphone').click()
+  await openConversation(page, customers.helga.name)
+  await entries(page).first().waitFor()
+  await searchHistory(page, 'past-170')
+  await expect.poll(() => entries(page).count()).toBe(1)
+  await openFormer(page, 'past-170')
+  await former(page).locator('.bubble').first().waitFor()
+  await page.locator('.sms-conversation').getByText('Is the gate open?').waitFor()
+  await press(former(page), 'Close')
+  expect(errors).toEqual([])
+})
