@@ -2,12 +2,12 @@
 // calls.
 import { onScopeDispose, ref, type Ref } from 'vue'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { saveCallNotes } from '#ui/contactCentre/engine/customers/callNotes.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
-import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { getCallMetaData, updateCallNotes } from '#ui/session/requests/callRequests.ts'
+import { getCallMetaData } from '#ui/session/requests/callRequests.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 
 export async function saveTicketNotes(ticket: Ticket, description: string): Promise<boolean> {
@@ -27,14 +27,6 @@ export async function saveTicketNotes(ticket: Ticket, description: string): Prom
   }
 }
 
-/** The PBX answers in their order, without saying which call it means. */
-const unanswered: ((isSaved: boolean) => void)[] = []
-
-emitter.on('got-call-notes-update-response', (result) => unanswered.shift()?.(result === 1))
-onEnd('link', () => {
-  for (const answer of unanswered.splice(0)) answer(false)
-})
-
 /** Undefined until the PBX has told them: before that, a save would replace what nobody has seen. */
 export function useCallNotes(callId: string): { notes: Ref<string | undefined>; save: typeof save } {
   const notes = ref<string>()
@@ -47,12 +39,8 @@ export function useCallNotes(callId: string): { notes: Ref<string | undefined>; 
   getCallMetaData(callId)
 
   async function save(text: string): Promise<boolean> {
-    updateCallNotes(callId, text)
-    const isSaved = await new Promise<boolean>((resolve) => unanswered.push(resolve))
-    if (isSaved) {
-      notes.value = text
-      toast.success(t('call.call-notes-updated-successfully'))
-    } else toast.error(t('call.call-notes-update-error'))
+    const isSaved = await saveCallNotes(callId, text)
+    if (isSaved) notes.value = text
     return isSaved
   }
 

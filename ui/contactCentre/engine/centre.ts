@@ -2,6 +2,7 @@
 import {
   callerName,
   refreshCRMContactName,
+  removeVoiceTicket,
   syncVoiceTicket,
 } from '#ui/contactCentre/engine/customers/voiceTickets.ts'
 import { connect } from '#ui/contactCentre/engine/omniManager.ts'
@@ -10,7 +11,7 @@ import { useDialerStore } from '#ui/contactCentre/engine/people/dialerStore.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { AgentRecord } from '#ui/session/contactCentre.wire.ts'
 
-export { callerName, connect, refreshCRMContactName, syncVoiceTicket }
+export { callerName, connect, refreshCRMContactName, removeVoiceTicket, syncVoiceTicket }
 
 export const agents = useAgentsStore()
 export const tickets = useTicketsStore()

@@ -48,7 +48,7 @@ const contactCentre: ContactCentre = {
   },
   refreshCRMContactName: (ticketId) =>
     whenLoaded(({ refreshCRMContactName }) => refreshCRMContactName(ticketId)),
-  removeVoiceTicket: (callId) => whenLoaded(({ tickets }) => tickets.removeVoiceTicket(callId)),
+  removeVoiceTicket: (callId) => whenLoaded(({ removeVoiceTicket }) => removeVoiceTicket(callId)),
 }
 
 registerEngine('contactCentre', contactCentre)

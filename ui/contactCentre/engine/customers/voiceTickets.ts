@@ -1,4 +1,5 @@
 // A phone call as a conversation with a customer, so that it has their contact, their history and their name.
+import { saveUnfinishedNotes } from '#ui/contactCentre/engine/customers/callNotes.ts'
 import { refreshCustomer } from '#ui/contactCentre/engine/customers/customerLink.ts'
 import { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
@@ -34,6 +35,13 @@ export function syncVoiceTicket(call: CustomerCall): void {
   const shown = tickets.addVoiceTicket(uid, ticket)
   void refreshCustomer(shown)
   void fetchCRMContactName(shown)
+}
+
+export function removeVoiceTicket(callId: string): void {
+  const tickets = useTicketsStore()
+  const ticket = tickets.getVoiceTicketByCallId(callId)
+  if (ticket) void saveUnfinishedNotes(ticket.id)
+  tickets.removeVoiceTicket(callId)
 }
 
 /** The customer's name, from a CRM or the contact book. */

@@ -4,6 +4,7 @@ import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
+import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
 
 function open(kind: TicketKind, id: string, isUsersChoice: boolean): void {
   const tickets = useTicketsStore()
@@ -29,10 +30,14 @@ export function selectTicketById(id: string): void {
 const openFirst = (kind: TicketKind): void =>
   open(kind, useTicketsStore().sections[kind].assigned[0]?.id ?? '', false)
 
-/** When the open conversation is no longer the agent's. One with unsent text stays: it isn't to reach somebody else. */
+/**
+ * When the open conversation is no longer the agent's. One with unsent text stays, since that isn't to reach somebody
+ * else, and so does one beside which the user fills in a contact.
+ */
 export function leaveTicket(kind: TicketKind, id: string): void {
   const { selected, sections } = useTicketsStore()
-  if (selected[kind] === id && !hasUnsentText(id) && sections[kind].assigned.length > 0) openFirst(kind)
+  const isInUse = hasUnsentText(id) || isScreenHeld()
+  if (selected[kind] === id && !isInUse && sections[kind].assigned.length > 0) openFirst(kind)
 }
 
 /** Takes it out of the lists, whatever it holds. */

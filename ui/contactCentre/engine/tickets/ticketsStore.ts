@@ -21,7 +21,7 @@ const longestWaitFirst = (a: Ticket, b: Ticket) => a.sortPriorityTimestamp - b.s
 
 export const hasUnsentText = (ticketId: string): boolean => {
   const draft = drafts.tickets.get(ticketId)
-  return Boolean(draft && (draft.text || draft.files.length > 0 || draft.email))
+  return Boolean(draft && (draft.text || draft.files.length > 0 || draft.email)) || drafts.notes.has(ticketId)
 }
 
 export const useTicketsStore = defineStore('tickets', {
