@@ -33,7 +33,7 @@ interface AgentEvents {
 const now = () => Math.floor(Date.now() / 1000)
 
 export class Agents extends EventEmitter<AgentEvents> {
-  readonly all: readonly Agent[]
+  readonly all: Agent[]
   /** By the agent's id. Who isn't in it is off. */
   readonly #shifts: Map<string, Shift>
 

@@ -27,7 +27,7 @@ export function workloadOf(centre: Centre, agent: Agent): OmniConversationCounte
     .filter(({ assignee }) => assignee === agent.id)
     .map(({ channel, created }) => ({ channel, began: toSeconds(created) }))
   const calls = centre.calls.live
-    .filter((call) => agentIdOf(centre, call) === agent.id)
+    .filter(({ group, member }) => member === agent.person.extension && centre.findQueue(group))
     .map(({ answered = 0 }) => ({ channel: OmniChannel.VOICE, began: Math.floor(answered / 1000) }))
   return Object.entries(workloads).map(([channel, { limit, channels }]) => {
     const held = [...own, ...calls].filter((one) => (channels as readonly string[]).includes(one.channel))

@@ -65,7 +65,7 @@ export const departmentsOf = ({ department, furtherDepartments = [] }: Person): 
   ...furtherDepartments,
 ]
 
-function hire(record: PersonRecord): Person {
+export function hire(record: PersonRecord): Person {
   const hasUser = record.listing !== 'without user'
   return {
     ...record,

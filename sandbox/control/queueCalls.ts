@@ -1,7 +1,9 @@
 // How tests call queues and ring groups, and act for the members of ring groups.
 import type { CentreCall } from '../centre/calls.ts'
 import { callsOf, dayOf, stateOfQueues, stateOfRingGroups } from '../centre/figures.ts'
+import { hire } from '../company/company.ts'
 import { queues, ringGroups } from '../company/numberPlan.ts'
+import { crowd } from '../company/otherExtensions.ts'
 import type { Pbx } from '../pbx.ts'
 import { dial } from '../telephony/dialPlan.ts'
 import { offHook } from '../telephony/scenery.ts'
@@ -55,12 +57,20 @@ export class QueueCallControl {
     return this.#pbx.centre.calls.all
   }
 
-  /** So many callers at once wait or talk in the ring group 602. Nobody's phone rings for them. */
-  crowd(size: number): void {
+  /** So many more agents at work, and so many callers who wait or talk in the ring group 602, for whom no phone rings. */
+  crowd({ agents = 0, calls = 0 }): void {
+    const { centre } = this.#pbx
+    for (const [at, record] of crowd(agents).entries()) {
+      const number = String(3000 + at)
+      const agent = { id: `Agent/${number}`, number, pin: '', person: hire(record) }
+      centre.agents.all.push(agent)
+      centre.agents.login(agent)
+      if (at % 5 === 0) centre.agents.pause(agent, 'Lunch')
+    }
     const now = Date.now()
-    for (let at = 0; at < size; at++) {
+    for (let at = 0; at < calls; at++) {
       const joined = now - ((at * 37) % 3600) * 1000
-      this.#pbx.centre.calls.all.push({
+      centre.calls.all.push({
         uid: `crowd-${at}`,
         group: '602',
         caller: { number: `0012025${String(at).padStart(6, '0')}`, name: '' },

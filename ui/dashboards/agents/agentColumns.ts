@@ -6,13 +6,13 @@ import LoadCell from '#ui/dashboards/agents/LoadCell.vue'
 import WorkloadCell from '#ui/dashboards/agents/WorkloadCell.vue'
 import { agentMark, stateOptions, stateSince, stateText } from '#ui/dashboards/agents/agentState.ts'
 import ChannelsCell from '#ui/dashboards/cells/ChannelsCell.vue'
+import ElapsedTime from '#ui/dashboards/cells/ElapsedTime.vue'
 import NamedCell from '#ui/dashboards/cells/NamedCell.vue'
 import { showAverage } from '#ui/dashboards/cells/figures.ts'
 import { groupHeader } from '#ui/dashboards/cells/groupHeader.ts'
 import { AgentTableColumn as Column, AgentTableGroup as Group } from '#ui/dashboards/columns/tableColumns.ts'
 import { workloadOf } from '#ui/dashboards/performance/performanceFigures.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { formatTimeDuration } from '#ui/foundation/time/duration.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { checkboxFilter, numberFilter, timeFilterFn } from '#ui/tables/filters/filterFunctions.ts'
 import { chosenKeys, FilterType } from '#ui/tables/filters/filterValues.ts'
@@ -35,6 +35,7 @@ const live = { live: true, searchable: false } as const
 const number = { ...live, filterType: FilterType.NUMBER }
 
 export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn<Agent>[] {
+  const clock = () => now.value
   const timeInState = (agent: Agent) => {
     const since = stateSince(agent)
     return since > 0 ? Math.max(0, now.value - since) : undefined
@@ -55,7 +56,7 @@ export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn
     accessorFn: (agent) => activeIn(agent, channel).count,
     cell(agent) {
       const { count, limit, oldestTime } = activeIn(agent, channel)
-      return h(LoadCell, { count, limit, seconds: now.value - oldestTime })
+      return h(LoadCell, { count, limit, since: oldestTime, now: clock })
     },
     filterFn: numberFilter,
     meta: { ...number, filterTitle },
@@ -121,8 +122,8 @@ export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn
           header: t('agent.login-time'),
           accessorFn: timeInState,
           cell(agent) {
-            const seconds = timeInState(agent)
-            return seconds === undefined ? '' : formatTimeDuration(seconds)
+            const since = stateSince(agent)
+            return since > 0 ? h(ElapsedTime, { since, now: clock }) : ''
           },
           filterFn: timeFilterFn,
           sortingFn: (a, b) => stateSince(a.original) - stateSince(b.original),
@@ -182,7 +183,7 @@ export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn
           accessorFn: (agent) => activeIn(agent, 'voice').count,
           cell(agent) {
             const { count, oldestTime } = activeIn(agent, 'voice')
-            return h(LoadCell, { count, seconds: now.value - oldestTime })
+            return h(LoadCell, { count, since: oldestTime, now: clock })
           },
           filterFn: (row, column, chosen) =>
             chosenKeys(chosen).includes(Number(row.getValue(column)) > 0 ? 'busy' : 'available'),
