@@ -2,6 +2,7 @@
 // every run, so that no record of the PBX has to hold them.
 import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { customers } from '../company/outsiders.ts'
 import { agentIdOf, type CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 import { newConversation, type Conversation } from './conversation.ts'
@@ -42,7 +43,8 @@ export class Archive {
 
   #describe(call: CentreCall): Conversation {
     const { uid: id, caller, group: queueId, joined, answered, ended = 0 } = call
-    const customer = { id: caller.number || 'anonymous', ...caller }
+    const known = Object.values(customers).find(({ number }) => number === caller.number)
+    const customer = { id: caller.number || 'anonymous', name: known?.name ?? caller.name }
     const assignee = agentIdOf(this.#centre, call)
     return {
       ...newConversation({ channel: OmniChannel.VOICE, customer, queueId }, joined * NANOSECONDS),

@@ -26,22 +26,24 @@ export const writers = {
   nobody: { ...stranger, name: '' },
 } satisfies Record<string, Writer>
 
-/** As the channel knows the person. */
-export function asCustomer({ name, number, email, facebook }: Writer, channel: ServedChannel): Customer {
+/** Nothing where the channel doesn't reach them. */
+export function addressOf({ number, email, facebook }: Writer, channel: ServedChannel): string | undefined {
   const international = number?.replace(/^00/, '+')
-  const id = {
+  return {
     [OmniChannel.EMAIL]: email,
     [OmniChannel.FACEBOOK]: facebook,
-    [OmniChannel.LIVECHAT]: `visitor-${email ?? number}`,
+    [OmniChannel.LIVECHAT]: `visitor-${number ?? email?.split('@')[0]}`,
     [OmniChannel.SMS]: international,
     [OmniChannel.VOICE]: number,
     [OmniChannel.WHATSAPP]: international,
   }[channel]
-  const isChat = channel === OmniChannel.LIVECHAT
-  return {
-    id: id ?? name,
-    name,
-    ...(email && (isChat || channel === OmniChannel.EMAIL) && { email }),
-    ...(international && id === international && { number: international }),
-  }
+}
+
+/** As the channel knows the person. */
+export function asCustomer(writer: Writer, channel: ServedChannel): Customer {
+  const { name, number, email } = writer
+  const id = addressOf(writer, channel) ?? name
+  const givesAddress = channel === OmniChannel.EMAIL || channel === OmniChannel.LIVECHAT
+  const hasNumber = channel !== OmniChannel.FACEBOOK && !givesAddress
+  return { id, name, ...(givesAddress && email && { email }), ...(hasNumber && number && { number: id }) }
 }

@@ -5,7 +5,7 @@ import { centreQueues } from '../../company/contactCentre.ts'
 import { inOfficeHours } from '../../company/usualCalls.ts'
 import { midnight } from '../figures.ts'
 import { newConversation, newEvent, newMessage, type Conversation, type Written } from '../conversation.ts'
-import { asCustomer, writers, type Writer } from './customers.ts'
+import { addressOf, asCustomer, writers, type Writer } from './customers.ts'
 
 const COUNT = 600
 /** One in so many is Helga's, until she has hers. */
@@ -30,10 +30,14 @@ const topics: readonly (readonly [subject: string, ...texts: string[]])[] = [
   ['', 'Hello?', 'Good morning! How can I help?', 'Wrong number, sorry.'],
 ]
 const notes = ['', '', 'Call back in spring.', 'Prefers mails. Has two sites.']
-const recordings = ['speech', 'speech', 'speech', undefined] as const
+/** Of Helga's last calls; those before have none, and those of others can all be heard. */
+const recordings = ['speech', 'empty', 'damaged'] as const
 
 const { EMAIL, LIVECHAT, VOICE, WHATSAPP, SMS, FACEBOOK } = OmniChannel
 const channels = [EMAIL, LIVECHAT, VOICE, WHATSAPP, SMS, FACEBOOK] as const
+
+/** Looks like any other conversation's, and is the same in every run. */
+const idOf = (at: number): string => (Math.imul(at + 1, 0x9e3779b1) >>> 0).toString(16).padStart(8, '0')
 
 /** From 0 up to 1, in the same order in every run. */
 function makeRandom(): () => number {
@@ -55,15 +59,15 @@ export function pastConversations(): Conversation[] {
   const conversations = Array.from({ length: COUNT }, (_, at) => {
     const turn = at / HELGAS_TURN
     const isHelgas = Number.isInteger(turn) && turn < HELGAS
-    const writer = isHelgas ? writers.helga : pick(others)
     const began = inOfficeHours(900 + 240 * at + 0.06 * at ** 3) * SECOND
     // Today's phone calls are in a list of their own.
     const isToday = began >= midnight() * MILLISECOND
     const usual = pick(isToday ? channels.filter((one) => one !== VOICE) : channels)
     const channel = (isHelgas && channels[turn % channels.length]) || usual
+    const writer = isHelgas ? writers.helga : pick(others.filter((one) => addressOf(one, channel)))
     const queue = pick(centreQueues.filter((candidate) => candidate.channels.includes(channel)))
     const beginning = { channel, customer: asCustomer(writer, channel), queueId: queue.id }
-    const conversation = Object.assign(newConversation(beginning, began), { id: `past-${at}` })
+    const conversation = Object.assign(newConversation(beginning, began), { id: idOf(at) })
 
     // One in eight of the others gives up before somebody has answered.
     const agentId = isHelgas || random() > 1 / 8 ? pick(queue.members) : ''
