@@ -2,8 +2,8 @@
 import { h } from 'vue'
 import StateCell from '#ui/dashboards/StateCell.vue'
 import { detailTables } from '#ui/dashboards/details.ts'
+import { phoneStates, unknownPhone } from '#ui/dashboards/members/phoneStates.ts'
 import { formatStateDuration } from '#ui/dashboards/members/stateDuration.ts'
-import { MemberEndpointStatus } from '#ui/dashboards/metrics.wire.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import IconButton from '#ui/kit/buttons/IconButton.vue'
 import type { ErgMember } from '#ui/state/dashboard.ts'
@@ -12,17 +12,9 @@ import { getCellElement, getOverflowCellElement } from '#ui/tables/cells.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { checkboxFilter, numberFilter } from '#ui/tables/filters/filterFunctions.ts'
 import { FilterType, NumberFilters } from '#ui/tables/filters/filterValues.ts'
-import type { StateMarkName } from '#ui/widgets/avatar/stateMarks.ts'
 
 /** With those of its groups that the user knows. */
 export type MemberRow = ErgMember & { id: string }
-
-const phoneStates = (): Record<string, { mark: StateMarkName; label: string }> => ({
-  [MemberEndpointStatus.OFFLINE]: { mark: 'offline', label: t('common.offline') },
-  [MemberEndpointStatus.IDLE]: { mark: 'available', label: t('common.online') },
-  [MemberEndpointStatus.ON_CALL]: { mark: 'on-call', label: t('presence.oncall') },
-  [MemberEndpointStatus.RINGING]: { mark: 'offline', label: t('presence.ringing') },
-})
 
 const loginStates = () => ({
   'logged-in': { mark: 'available', label: t('presence.logged-in') } as const,
@@ -60,8 +52,7 @@ export function memberColumns(
 ): TableColumn<MemberRow>[] {
   const phone = phoneStates()
   const login = loginStates()
-  const unknown = { mark: 'offline', label: t('presence.unknown') } as const
-  const phoneOf = (status: unknown) => phone[String(status)] ?? unknown
+  const phoneOf = (status: unknown) => phone[String(status)] ?? unknownPhone()
   const loggedIn = ({ enhancedRingGroups }: MemberRow) => enhancedRingGroups.filter(({ dynamic }) => dynamic)
   const loginOf = (member: MemberRow) => (loggedIn(member).length > 0 ? 'logged-in' : 'logged-out')
 
