@@ -54,10 +54,15 @@ test('what an earlier version stored in clear is sealed', async () => {
   await vi.waitFor(() => expect(localStorage.getItem('auth-token')).toBe('sealed:dlo'))
 })
 
-test('where the system keeps no secrets, tokens last as long as the page', async () => {
+test('where the system keeps no secrets, tokens last as long as the pages that know them', async () => {
   Object.assign(desktopAPI!, { sealText: () => Promise.resolve('') })
   const tokens = await load()
-  tokens.setAuthToken('x')
+  tokens.setOmniToken('x')
   await new Promise((resolve) => setTimeout(resolve))
-  expect([tokens.getAuthToken(), localStorage.getItem('auth-token')]).toEqual(['x', null])
+  expect([tokens.getOmniToken(), localStorage.getItem('omni-token')]).toEqual(['x', null])
+
+  const inOtherWindow = await load()
+  await vi.waitFor(() => expect(inOtherWindow.getOmniToken()).toBe('x'))
+  tokens.setOmniToken('renewed')
+  await vi.waitFor(() => expect(inOtherWindow.getOmniToken()).toBe('renewed'))
 })

@@ -7,6 +7,10 @@ const SEALED = 'sealed:'
 /** On the desktop: the values in clear, as this page knows them. */
 const known = new Map<string, string>()
 
+/** By which windows tell each other what the system can't seal, and so nobody stores. */
+const windows = desktopAPI && new BroadcastChannel('secrets')
+const ASK = 'ask'
+
 /** Reads what earlier runs and other windows have stored. */
 async function learn(key: string, stored: string | null): Promise<void> {
   if (!desktopAPI || stored === null) {
@@ -27,7 +31,19 @@ async function store(key: string, value: string): Promise<void> {
   // What was there before must not come back at the next start.
   localStorage.removeItem(key)
   const sealed = value && (await desktopAPI?.sealText(value))
-  if (sealed && known.get(key) === value) localStorage.setItem(key, SEALED + sealed)
+  if (!value || known.get(key) !== value) return
+  if (sealed) localStorage.setItem(key, SEALED + sealed)
+  else windows?.postMessage({ [key]: value })
+}
+
+function listenToWindows(isSecret: (key: string) => boolean): void {
+  windows?.addEventListener('message', ({ data }: MessageEvent<typeof ASK | Record<string, string>>) => {
+    if (data === ASK) {
+      const unstored = [...known].filter(([key]) => localStorage.getItem(key) === null)
+      if (unstored.length > 0) windows.postMessage(Object.fromEntries(unstored))
+    } else for (const [key, value] of Object.entries(data)) if (isSecret(key)) known.set(key, value)
+  })
+  windows?.postMessage(ASK)
 }
 
 export const sealedStorage = {
@@ -54,6 +70,7 @@ export const sealedStorage = {
 /** Makes the stored values known to this page, and keeps them so while other windows change them. */
 export async function openSealedStorage(isSecret: (key: string) => boolean): Promise<void> {
   if (!desktopAPI) return
+  listenToWindows(isSecret)
   const keys = Object.keys(localStorage).filter(isSecret)
   await Promise.all(keys.map((key) => learn(key, localStorage.getItem(key))))
   addEventListener('storage', ({ key, newValue }) => {
