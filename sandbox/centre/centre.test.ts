@@ -111,3 +111,21 @@ test('files come back as they were sent; foreign queues and templates are refuse
   expect((await samuel.fetch('POST closed', inMail)).status).toBe(200)
   expect((await agnieszka.fetch('DELETE templates?name=welcome')).status).toBe(403)
 })
+
+test('a template is written to each WhatsApp number that takes it, and is deleted where it can be', async () => {
+  const read = async (action: string, body?: object) =>
+    JSON.parse(String((await samuel.fetch(action, body && JSON.stringify(body))).bytes)) as object
+  const lift = sandbox.control.centre.refuseTemplates('+46313900652')
+  const payload = { text: 'Your station {{1}} is ready.', exampleArgs: ['12'] }
+  const written = await read('POST templates', { name: 'station_ready', language: 'en', payload })
+  expect(written).toMatchObject([{ apiResponseStatus: 201 }, { apiResponseStatus: 400 }])
+  expect(await read('DELETE templates?name=welcome')).toMatchObject({
+    endpoints: ['+46313900651'],
+    failedEndpoints: ['+46313900652'],
+  })
+  expect(await agnieszka.next('wa_template_deleted')).toEqual({
+    name: 'welcome',
+    endpoints: ['+46313900651'],
+  })
+  lift()
+})

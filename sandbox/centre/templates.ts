@@ -8,6 +8,8 @@ interface Template {
   language: string
   text: string
   status: OmniTemplateStatus
+  /** When a new one is approved, in milliseconds since the epoch. */
+  approved?: number
 }
 
 const APPROVAL_MS = 20_000
@@ -41,14 +43,8 @@ export class Templates {
   constructor(pbx: Records) {
     this.#templates = pbx.keep(
       'WhatsApp templates',
-      () =>
-        new Map([
-          [SUPPORT, usual.map((template) => ({ ...template }))],
-          [SALES, usual.slice(0, 5).map((template) => ({ ...template }))],
-        ]),
+      () => new Map([SUPPORT, SALES].map((number) => [number, [...usual]])),
     )
-    for (const templates of this.#templates.values())
-      for (const template of templates) if (template.status === PENDING) this.#approveLater(template)
   }
 
   list(): WhatsAppTemplateEndpoint[] {
@@ -68,35 +64,29 @@ export class Templates {
         ({ name, language }) => name === template.name && language === template.language,
       )
       if (isKnown || this.refusing.has(endpointId)) return { endpointId, apiResponseStatus: 400 }
-      const added = { ...template, status: PENDING }
+      const added = { ...template, status: PENDING, approved: Date.now() + APPROVAL_MS }
       templates.push(added)
-      this.#approveLater(added)
       return { endpointId, apiResponseStatus: 201, statusInfo: describe([added]) }
     })
   }
 
   /** In all languages. */
   delete(name: string): { name: string; endpoints: string[]; failedEndpoints: string[] } {
-    const having = [...this.#templates].filter(([, templates]) => templates.some((one) => one.name === name))
-    const [failed, done] = [true, false].map((isRefusing) =>
-      having.filter(([endpoint]) => this.refusing.has(endpoint) === isRefusing),
-    )
-    for (const [endpoint, templates] of done ?? [])
-      this.#templates.set(
-        endpoint,
-        templates.filter((template) => template.name !== name),
-      )
-    const idsOf = (some: typeof having = []) => some.map(([endpoint]) => endpoint)
-    return { name, endpoints: idsOf(done), failedEndpoints: idsOf(failed) }
-  }
-
-  #approveLater(template: Template): void {
-    setTimeout(() => (template.status = APPROVED), APPROVAL_MS).unref()
+    const isNamed = (template: Template) => template.name === name
+    const having = [...this.#templates].filter(([, templates]) => templates.some(isNamed)).map(([id]) => id)
+    const endpoints = having.filter((id) => !this.refusing.has(id))
+    for (const id of endpoints)
+      this.#templates.set(id, this.#templates.get(id)?.filter((template) => !isNamed(template)) ?? [])
+    return { name, endpoints, failedEndpoints: having.filter((id) => this.refusing.has(id)) }
   }
 }
 
 const describe = (templates: Template[]): WhatsAppTemplateEndpoint['statusInfo'] =>
   [...Map.groupBy(templates, ({ name }) => name)].map(([templateName, ofName]) => ({
     templateName,
-    languageInfo: ofName.map(({ text, language, status }) => ({ text, language, status })),
+    languageInfo: ofName.map(({ text, language, status, approved = Infinity }) => ({
+      text,
+      language,
+      status: Date.now() < approved ? status : APPROVED,
+    })),
   }))

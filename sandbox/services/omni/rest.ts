@@ -101,7 +101,7 @@ async function recordingOf(centre: Centre, id: string): Promise<string> {
 /** A list that is empty or absent names all. */
 const someOf = z.array(text).optional()
 
-export function restOf({ centre }: Pbx, tokens: OmniTokens): Record<string, WebHandler> {
+export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<string, WebHandler> {
   type JsonActions = Omit<OmniHttpActions, 'POST files' | 'GET files'>
   const answers: {
     [Action in keyof JsonActions]: (asked: Asked) => JsonActions[Action][1] | Promise<JsonActions[Action][1]>
@@ -172,6 +172,7 @@ export function restOf({ centre }: Pbx, tokens: OmniTokens): Record<string, WebH
 
       const action = `${request.method} ${path}`
       if (!Object.hasOwn(answers, action)) return new Response('Not found', { status: 404 })
+      if (toRefuse.delete(action)) return new Response('Refused', { status: 500 })
       if (centre.settings.isSlow) await wait(SLOWNESS_MS, undefined, { ref: false })
       try {
         const fields: unknown = request.method === 'POST' ? await request.json() : Object.fromEntries(query)
