@@ -4,7 +4,7 @@ import assert from 'node:assert/strict'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { median, type Figure } from '#bench/figure.ts'
-import { mostTaskTime, TASK_CATEGORIES } from '#bench/taskTime.ts'
+import { busiest } from '#bench/taskTime.ts'
 import { meetingRows, openMeetings } from '#e2e/meetings/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
@@ -13,15 +13,6 @@ const FRAME_MS = 1000 / 60
 const ROUNDS = 5
 
 const searchBox = (page: Page) => page.getByRole('searchbox', { name: 'Search by name or number' })
-
-/** The most processor time of one task while that goes on. */
-async function busiest(page: Page, act: () => Promise<unknown>): Promise<number> {
-  const browser = page.context().browser()
-  await browser?.startTracing(page, { categories: TASK_CATEGORIES })
-  await act()
-  await wait(100)
-  return mostTaskTime(String(await browser?.stopTracing()))
-}
 
 /** With the code at hand: the first opening also compiles it. */
 async function measureOpening(page: Page): Promise<number> {

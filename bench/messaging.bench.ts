@@ -1,10 +1,9 @@
 // An agent who goes back and forth between two long conversations with customers. In processor time, since on a busy
 // machine everything else lasts longer.
 import assert from 'node:assert/strict'
-import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { median, type Figure } from '#bench/figure.ts'
-import { mostTaskTime, TASK_CATEGORIES } from '#bench/taskTime.ts'
+import { busiest } from '#bench/taskTime.ts'
 import { bubble, openMessagingTab, openTicket } from '#e2e/contactCentre/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
@@ -20,14 +19,11 @@ const readAll = (page: Page) =>
     }
   })
 
-async function timeSwitch(page: Page, at: number): Promise<number> {
-  const browser = page.context().browser()
-  await browser?.startTracing(page, { categories: TASK_CATEGORIES })
-  await openTicket(page, `made-${at}`, `Customer ${at + 1}`)
-  await bubble(page, `Reading ${MESSAGES}:`).waitFor()
-  await wait(100)
-  return mostTaskTime(String(await browser?.stopTracing()))
-}
+const timeSwitch = (page: Page, at: number) =>
+  busiest(page, async () => {
+    await openTicket(page, `made-${at}`, `Customer ${at + 1}`)
+    await bubble(page, `Reading ${MESSAGES}:`).waitFor()
+  })
 
 export default async function measure(): Promise<Figure[]> {
   const stage = await Stage.open()

@@ -1,5 +1,7 @@
 // On a busy machine a task also lasts while it waits for a processor; a trace tells the two apart.
 import assert from 'node:assert/strict'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
 
 export const TASK_CATEGORIES = ['toplevel', '__metadata']
 
@@ -18,4 +20,13 @@ export function mostTaskTime(trace: string): number {
   assert.ok(pages.size > 0, "The trace doesn't have the page")
   const times = traceEvents.filter((entry) => pages.has(threadOf(entry))).map(({ tdur = 0 }) => tdur)
   return times.reduce((most, time) => Math.max(most, time), 0) / 1000
+}
+
+/** The most processor time of one task while that goes on. */
+export async function busiest(page: Page, act: () => Promise<unknown>): Promise<number> {
+  const browser = page.context().browser()
+  await browser?.startTracing(page, { categories: TASK_CATEGORIES })
+  await act()
+  await wait(100)
+  return mostTaskTime(String(await browser?.stopTracing()))
 }

@@ -9,7 +9,10 @@ export const escapeText = (text: string): string => text.replaceAll(/[&<>"]/g, r
 
 /** In one pass, so that an entity which the user typed stays as typed. */
 export const decodeTags = (text: string): string =>
-  text.replaceAll(/&(?:amp|lt|gt|quot);/g, (entity) => characters.get(entity) ?? entity)
+  // Looking is quicker than replacing: few of the thousands of texts in a login have any.
+  text.includes('&')
+    ? text.replaceAll(/&(?:amp|lt|gt|quot);/g, (entity) => characters.get(entity) ?? entity)
+    : text
 
 /** With its lines, and with what it is indented by. */
 export const textToHtml = (text: string): string =>

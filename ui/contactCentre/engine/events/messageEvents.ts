@@ -71,8 +71,7 @@ export const messageEvents: OmniEventHandlers = {
   typing: ({ ticket_id, agent_id }) => {
     const ticket = useTicketsStore().getTicketById(ticket_id)
     if (!ticket) return
-    ticket.removeAgentFromTyping(agent_id)
-    const timer = setTimeout(() => ticket.typingAgents.delete(agent_id), TYPING_INDICATOR_TIMEOUT_MS)
-    ticket.typingAgents.set(agent_id, timer)
+    const end = () => ticket.markAsTyping(agent_id)
+    ticket.markAsTyping(agent_id, setTimeout(end, TYPING_INDICATOR_TIMEOUT_MS))
   },
 }

@@ -89,8 +89,8 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
   })
 }
 
-export const readLastMessage = (record: OmniLastMessage): TicketMessage =>
-  new TicketMessage({ ...record, message: decodeTags(record.message ?? '') })
+export const readLastMessage = ({ id, time, from, message = '', status, survey }: OmniLastMessage) =>
+  new TicketMessage({ id, time, from, message: decodeTags(message), status, survey })
 
 export function readReceivedMessage(
   { msg_id, type, metadata, ...record }: OmniEvents['message_received'],

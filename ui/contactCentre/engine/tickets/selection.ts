@@ -1,4 +1,5 @@
 // Which conversation is open on each page. It follows the user, and moves by itself only when the open one has gone.
+import { toRaw } from 'vue'
 import { loadFirstPage } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
@@ -27,17 +28,16 @@ export function selectTicketById(id: string): void {
   if (tickets.selected[ticket.kind] !== id) open(ticket.kind, id, true)
 }
 
-const openFirst = (kind: TicketKind): void =>
-  open(kind, useTicketsStore().sections[kind].assigned[0]?.id ?? '', false)
+const openFirst = (kind: TicketKind): void => open(kind, useTicketsStore().firstAssigned(kind), false)
 
 /**
  * When the open conversation is no longer the agent's. One with unsent text stays, since that isn't to reach somebody
  * else, and so does one beside which the user fills in a contact.
  */
 export function leaveTicket(kind: TicketKind, id: string): void {
-  const { selected, sections } = useTicketsStore()
+  const { selected, firstAssigned } = useTicketsStore()
   const isInUse = hasUnsentText(id) || isScreenHeld()
-  if (selected[kind] === id && !isInUse && sections[kind].assigned.length > 0) openFirst(kind)
+  if (selected[kind] === id && !isInUse && firstAssigned(kind)) openFirst(kind)
 }
 
 /** Takes it out of the lists, whatever it holds. */
@@ -55,7 +55,11 @@ export function refreshTicket(ticket: Ticket): void {
 
 /** After a login: where no conversation is open, the agent's first one is. */
 export function refreshSelection(): void {
-  const { tickets, getSelectedTicket } = useTicketsStore()
-  for (const ticket of tickets.values()) refreshTicket(ticket)
+  const { tickets, getSelectedTicket, getTicketById } = useTicketsStore()
+  // There may be thousands, and what a screen could see of each is costly.
+  for (const { id, synced } of toRaw(tickets).values()) {
+    const ticket = synced && getTicketById(id)
+    if (ticket) refreshTicket(ticket)
+  }
   for (const kind of ['messaging', 'email'] as const) if (!getSelectedTicket(kind)) openFirst(kind)
 }

@@ -29,6 +29,10 @@ export interface SuggestedMatch extends ExternalContact {
 const pick = (known: string[], own: string): string =>
   known.find((one) => own && one.toLowerCase() === own.toLowerCase()) ?? known[0] ?? own
 
+/** Shared by all: a login may bring thousands, and most are never opened. Who knows more gives a ticket its own. */
+const NONE: ReadonlyMap<string, never> = new Map<string, never>()
+const NO_HISTORY: HistoryPage = Object.freeze({ tickets: [], hasMore: false })
+
 export class Ticket {
   readonly id: string
   readonly channel: OmniChannel
@@ -72,16 +76,16 @@ export class Ticket {
   /** What the customer is typing. */
   sneakPeekContent = ''
   /** By agent id: when the mark goes out. */
-  typingAgents = new Map<string, ReturnType<typeof setTimeout>>()
+  typingAgents: ReadonlyMap<string, ReturnType<typeof setTimeout>> = NONE
 
   contactLinkSummary: ContactLinkSummary | undefined
-  linkedContactDetails = new Map<string, ExternalContact>()
+  linkedContactDetails: ReadonlyMap<string, ExternalContact> = NONE
   /** Shown at once, until the contact book has confirmed it. */
   linkedContactInfo: ExternalContact | null = null
   /** While this client changes the link it knows better than the service's events. */
   linkOperationPending = false
   /** The customer's former conversations. */
-  customerHistory: HistoryPage = { tickets: [], hasMore: false }
+  customerHistory = NO_HISTORY
   historyStatus: 'waiting' | 'loaded' | 'failed' = 'waiting'
   /** The one that is open beside this. */
   selectedHistoryTicket: HistoryTicket | null = null
@@ -182,9 +186,15 @@ export class Ticket {
     return t('messaging.typing-message', { name, count: others.length + 1 }, others.length + 1)
   }
 
-  removeAgentFromTyping(agentId: string): void {
-    clearTimeout(this.typingAgents.get(agentId))
-    this.typingAgents.delete(agentId)
+  /** @param timer ends the mark; without one it ends now */
+  markAsTyping(agentId: string, timer?: ReturnType<typeof setTimeout>): void {
+    const known = this.typingAgents.get(agentId)
+    clearTimeout(known)
+    if (!known && !timer) return
+    const typing = new Map(this.typingAgents)
+    if (timer) typing.set(agentId, timer)
+    else typing.delete(agentId)
+    this.typingAgents = typing
   }
 
   /** The customer's last message is more than that many days old, which closes some channels for answers. */

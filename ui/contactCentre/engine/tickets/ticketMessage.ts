@@ -24,8 +24,8 @@ interface MessageFields {
   from: string
   message?: string
   contentType?: OmniContentType
-  status?: OmniMessageStatus
-  survey?: boolean
+  status?: OmniMessageStatus | undefined
+  survey?: boolean | undefined
   private?: boolean
   event?: OmniRoomEventRecord | undefined
   files?: FileAttachment[]

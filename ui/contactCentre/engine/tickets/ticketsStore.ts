@@ -1,5 +1,6 @@
 // All conversations with customers that the agent can see, and which of them are open on the two pages.
 import { defineStore } from 'pinia'
+import { toRaw } from 'vue'
 import { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import type { OmniTicketRecord } from '#ui/contactCentre/omni.wire.ts'
@@ -24,6 +25,9 @@ export const hasUnsentText = (ticketId: string): boolean => {
   return Boolean(draft && (draft.text || draft.files.length > 0 || draft.email)) || drafts.notes.has(ticketId)
 }
 
+/** Belongs into the agent's own list. One that is over stays there until they hide it. */
+const isOwn = ({ agentId, inactive }: Ticket, ownId: string) => inactive || agentId === ownId
+
 export const useTicketsStore = defineStore('tickets', {
   // A lost link leaves the user where they were: the next login says what has changed.
   ends: { rest: 'user', voiceTickets: 'link', transferredTicketId: 'link' },
@@ -45,7 +49,7 @@ export const useTicketsStore = defineStore('tickets', {
       const sections = { [TicketType.MESSAGING]: noSections(), [TicketType.EMAIL]: noSections() }
       for (const ticket of tickets.values()) {
         const { assigned, unassigned, supervised } = sections[ticket.kind]
-        if (ticket.inactive || ticket.agentId === agentId) assigned.push(ticket)
+        if (isOwn(ticket, agentId)) assigned.push(ticket)
         else if (!ticket.agentId) unassigned.push(ticket)
         if (ticket.supervisor) supervised.push(ticket)
       }
@@ -56,6 +60,17 @@ export const useTicketsStore = defineStore('tickets', {
       }
       return sections
     },
+    /** The id of the first in that list, without making it: a login may bring thousands. Empty for none. */
+    firstAssigned:
+      ({ tickets }) =>
+      (kind: TicketKind): string => {
+        const { agentId } = useCurrentAgentStore()
+        let first: Ticket | undefined
+        for (const ticket of toRaw(tickets).values())
+          if (ticket.kind === kind && isOwn(ticket, agentId) && !(first && newestFirst(first, ticket) <= 0))
+            first = ticket
+        return first?.id ?? ''
+      },
     /** Messages that nobody has read: in the agent's own conversations, and how many wait for an agent. */
     unread(): Record<TicketKind, { own: number; unassigned: number }> {
       const count = ({ assigned, unassigned, supervised }: Sections) => ({
@@ -87,13 +102,13 @@ export const useTicketsStore = defineStore('tickets', {
   actions: {
     /** All that there are. What this client knows beside the service's records stays. */
     setTickets(records: readonly OmniTicketRecord[]) {
-      const listed = new Map(
-        records.map((record) => {
-          const known = this.tickets.get(record.ticket_id)
-          known?.take(record)
-          return [record.ticket_id, known ?? new Ticket(record)]
-        }),
-      )
+      const held = toRaw(this.tickets)
+      const listed = new Map<string, Ticket>()
+      for (const record of records) {
+        const known = held.get(record.ticket_id)
+        if (known) this.tickets.get(known.id)?.take(record)
+        listed.set(record.ticket_id, known ?? new Ticket(record))
+      }
       for (const [id, ticket] of this.tickets) {
         if (listed.has(id) || !(ticket.inactive || hasUnsentText(id) || ticket.lastMessage?.isFailed))
           continue
@@ -130,7 +145,7 @@ export const useTicketsStore = defineStore('tickets', {
       const isKnown = Boolean(ticket.getMessageById(message.id))
       this.removeMessageFromTicket(ticketId, message.id)
       ticket.messages.push(message)
-      if (!message.isMyMessage) ticket.removeAgentFromTyping(message.from)
+      if (!message.isMyMessage) ticket.markAsTyping(message.from)
       if (!message.isEventMessage) {
         ticket.lastMessage = message
         if (!isKnown && !message.isMyMessage && !message.isBotMessage) ticket.unreadMessagesCount++
