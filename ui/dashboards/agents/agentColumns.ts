@@ -59,6 +59,7 @@ export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn
       return h(LoadCell, { count, limit, since: oldestTime, now: clock })
     },
     filterFn: numberFilter,
+    minSize: 125,
     meta: { ...number, filterTitle },
   })
 

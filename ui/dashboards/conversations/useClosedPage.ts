@@ -53,7 +53,8 @@ function requestFor(columnId: string, value: unknown): ClosedConversationsFilter
   }
 }
 
-export function useClosedPage(isShown: Readonly<Ref<boolean>>) {
+/** @param isReady somebody looks at it, and the contact centre is there */
+export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
   const tables = useFiltersStore()
   const queues = useQueuesStore()
   const me = useCurrentAgentStore()
@@ -77,7 +78,7 @@ export function useClosedPage(isShown: Readonly<Ref<boolean>>) {
   }
 
   async function fetchData(): Promise<void> {
-    if (!isShown.value) return
+    if (!isReady.value) return
     latest?.abort()
     const { signal } = (latest = new AbortController())
     try {
@@ -97,7 +98,7 @@ export function useClosedPage(isShown: Readonly<Ref<boolean>>) {
   }
 
   // Also for another list of queues, unless the user has chosen some.
-  watch([isShown, () => ownQueues.value.map(({ id }) => id).join()], fetchData)
+  watch([isReady, () => ownQueues.value.map(({ id }) => id).join()], fetchData)
   onScopeDispose(() => latest?.abort())
 
   return { ownQueues, rows, total, knowledge, fetchData }

@@ -7,6 +7,8 @@ import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { useWhatsAppTemplatesStore } from '#ui/contactCentre/engine/whatsappTemplatesStore.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
+import { useDashboardStore } from '#ui/state/dashboard.ts'
+import { dispatch } from '#ui/state/store.ts'
 
 const now = () => Math.floor(Date.now() / 1000)
 
@@ -53,7 +55,15 @@ export const peopleEvents: OmniEventHandlers = {
     const call = useQueuesStore().calls.get(uid)
     if (call) Object.assign(call, { agentId: agent, answerTime: now() })
   },
-  queue_left: ({ uid }) => useQueuesStore().removeCall(uid),
+  queue_left: ({ uid }) => {
+    const agentId = useQueuesStore().calls.get(uid)?.agentId
+    useQueuesStore().removeCall(uid)
+    const dashboard = useDashboardStore()
+    if (!agentId || agentId !== dashboard.callMonitorInfo.agentId) return
+    // Nobody listens to the agent's next call unasked.
+    dashboard.callMonitorInfo = { extension: '', agentId: '' }
+    void dispatch('callmanager/stopMonitoring')
+  },
 
   update_channels: ({ agents = [], queues = [] }) => {
     for (const { id, channels } of agents)
