@@ -1,6 +1,7 @@
 // The ways to who a customer is and what they have written before, which journeys and pictures share.
 import type { Locator, Page } from 'playwright-core'
 import { press } from '#e2e/chat/steps.ts'
+import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 export const details = (page: Page): Locator => page.locator('.details-sidebar')
 export const entries = (page: Page): Locator => page.locator('.history-row')
@@ -18,9 +19,15 @@ export async function callCustomer(page: Page, number: string): Promise<void> {
   await entries(page).first().waitFor()
 }
 
-export async function openFormer(page: Page, text: string): Promise<void> {
-  await entries(page).filter({ hasText: text }).first().click()
+export async function openFormer(page: Page, channel: OmniChannel): Promise<void> {
+  await page.locator(`.history-row:has(.${channel})`).first().click()
   await former(page).waitFor()
+}
+
+/** Of the first chat in the list. */
+export async function idOfChat(page: Page): Promise<string> {
+  const text = await page.locator('.history-row:has(.livechat)').first().innerText()
+  return /ID: (\S+)/.exec(text)?.[1] ?? ''
 }
 
 export async function searchHistory(page: Page, text: string): Promise<void> {

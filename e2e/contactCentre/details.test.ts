@@ -8,6 +8,7 @@ import {
   details,
   entries,
   former,
+  idOfChat,
   openFormer,
   searchHistory,
 } from '#e2e/contactCentre/customers.ts'
@@ -96,9 +97,10 @@ test('all conversations with a customer are found in the contact book and beside
   await expect.poll(() => entries(page).count()).toBe(30)
   expect((await entries(page).allInnerTexts()).slice(0, 20)).toEqual(shown)
 
-  await dialog(page).getByRole('searchbox').fill('past-170')
+  const id = await idOfChat(page)
+  await dialog(page).getByRole('searchbox').fill(id)
   await expect.poll(() => entries(page).count()).toBe(1)
-  await openFormer(page, 'past-170')
+  await openFormer(page, 'livechat')
   await former(page).locator('.bubble').first().waitFor()
   expect(await violations(page)).toEqual([])
   await dialog(page).getByRole('searchbox').fill('')
@@ -108,9 +110,9 @@ test('all conversations with a customer are found in the contact book and beside
   await page.locator('nav .lucide-smartphone').click()
   await openConversation(page, customers.helga.name)
   await entries(page).first().waitFor()
-  await searchHistory(page, 'past-170')
+  await searchHistory(page, id)
   await expect.poll(() => entries(page).count()).toBe(1)
-  await openFormer(page, 'past-170')
+  await openFormer(page, 'livechat')
   await former(page).locator('.bubble').first().waitFor()
   await page.locator('.sms-conversation').getByText('Is the gate open?').waitFor()
   await press(former(page), 'Close')

@@ -30,11 +30,11 @@ export default {
     details(page).getByRole('textbox', { name: 'Notes' }).fill('Has two masts.\nPrefers WhatsApp.'),
   ),
   'customer-history': besideChat(async (page) => {
-    await openFormer(page, 'ID: past-')
+    await openFormer(page, 'livechat')
     await former(page).locator('.bubble').first().waitFor()
   }),
   'customer-recording': besideChat(async (page) => {
-    await openFormer(page, 'min')
+    await openFormer(page, 'voice')
     await former(page).locator('[aria-busy="false"]').waitFor()
   }),
   async 'customer-call'(stage) {
@@ -47,7 +47,7 @@ export default {
     await openContacts(page, 'external')
     await findInBook(page, 'Helga')
     await actOn(page, 'Helga', 'clock')
-    await openFormer(page, 'ID: past-')
+    await openFormer(page, 'livechat')
     await press(page, 'Expand')
     return page
   },

@@ -27,13 +27,24 @@ interface Options {
   /** Indexes of rows that stay drawn wherever the view is. */
   kept: Readonly<Ref<readonly number[]>>
   follows: () => boolean
+  /** It is read downwards, and grows only there. */
+  fromStart: boolean
   /** The row to draw first, before anything is measured. */
   firstIndex: number
   /** The first rows have been painted. */
   isPlaced: Readonly<Ref<boolean>>
 }
 
-export function useKeptPlace({ scroller, content, keys, kept, follows, firstIndex, isPlaced }: Options) {
+export function useKeptPlace({
+  scroller,
+  content,
+  keys,
+  kept,
+  follows,
+  fromStart,
+  firstIndex,
+  isPlaced,
+}: Options) {
   /** The reader is at the end, and stays there whatever grows. */
   const isAtBottom = ref(false)
   let lastOffset = 0
@@ -69,7 +80,7 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
         estimateSize: () => ESTIMATED_ROW_PX,
         initialOffset: firstIndex * ESTIMATED_ROW_PX,
         rangeExtractor: (range: Range): number[] => rowsToDraw(range, buffer, keptRows),
-        anchorTo: 'end' as const,
+        anchorTo: fromStart ? ('start' as const) : ('end' as const),
         followOnAppend: follows(),
         scrollEndThreshold: BOTTOM_EPSILON_PX,
         // The browser cuts an offset to the content's height, which Vue would only write after this.
@@ -81,7 +92,7 @@ export function useKeptPlace({ scroller, content, keys, kept, follows, firstInde
     }),
   )
   virtualizer.value.shouldAdjustScrollPositionOnItemSizeChange = (row, _change, { scrollOffset }) =>
-    row.start <= (scrollOffset ?? 0) + 1
+    fromStart ? row.end <= (scrollOffset ?? 0) : row.start <= (scrollOffset ?? 0) + 1
 
   function distanceToBottom(): number {
     const box = scroller.value
