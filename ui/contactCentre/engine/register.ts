@@ -5,6 +5,7 @@ import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { ContactCentre } from '#ui/state/engines/contactCentre.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
 
 type Centre = typeof import('#ui/contactCentre/engine/centre.ts')
 
@@ -41,7 +42,11 @@ const contactCentre: ContactCentre = {
   setAgentLoginExt: (id, loginExt) => whenLoaded(({ agents }) => agents.updateAgent(id, { loginExt })),
   removeAgentLoginExt: (id) => whenLoaded(({ agents }) => agents.updateAgent(id, { loginExt: '' })),
   removeAgent: (id) => whenLoaded(({ agents }) => agents.removeAgent(id)),
-  loadDialerConfig: (config) => void load().then(({ dialer }) => dialer.loadDialerConfig(config)),
+  loadDialerConfig(config) {
+    // Every account is told, and most can do nothing with it.
+    if (store.getters.isContactCenterEdition)
+      void load().then(({ dialer }) => dialer.loadDialerConfig(config))
+  },
   setPauseReasons: (pauseReasons) => useContactCenterConfigStore(pinia).$patch({ pauseReasons }),
   syncVoiceTicket(call) {
     if (call.crmCallId) void load().then(({ syncVoiceTicket }) => syncVoiceTicket(call))
