@@ -12,6 +12,8 @@ test('of two agents one gets a conversation, and a cut connection costs that one
   stage,
 }) => {
   const { centre } = stage.sandbox.control
+  // A row that takes the place of another one ignores presses for a moment, so there is no other.
+  centre.startWith('nothing')
   const agents = await Promise.all([stage.agent('agnieszka'), stage.agent('samuel', 'Supervisor')])
   for (const { page } of agents) await page.getByRole('button', { name: 'Messaging' }).click()
   const id = centre.write('Is anybody there?')
