@@ -11,10 +11,9 @@ import { checkboxFilter, numberFilter } from '#ui/tables/filters/filterFunctions
 import { FilterType, isComparison, NumberFilters } from '#ui/tables/filters/filterValues.ts'
 import type { StateMarkName } from '#ui/widgets/avatar/stateMarks.ts'
 
-function stateOf(status: string): { mark: StateMarkName; label: string } {
-  if (status === 'waiting') return { mark: 'away', label: t('cc.ticket-statuses.waiting') }
-  if (status === 'active') return { mark: 'on-call', label: t('common.connected') }
-  return { mark: 'offline', label: t('presence.unknown') }
+interface CallState {
+  mark: StateMarkName
+  label: string
 }
 
 const contains = (text: string, searched: string) => text.toLowerCase().includes(searched.toLowerCase())
@@ -24,6 +23,14 @@ export function liveCallColumns(now: () => number): TableColumn<LiveCall>[] {
   // The clocks of the PBX and of this computer may differ.
   const secondsInState = ({ answered_time, entry_time }: LiveCall) =>
     Math.max(0, now() - (answered_time || entry_time))
+  // Looked up once: a poll may bring thousands of calls.
+  const unassigned = t('cc.unassigned')
+  const unknown: CallState = { mark: 'offline', label: t('presence.unknown') }
+  const states: Record<string, CallState> = {
+    waiting: { mark: 'away', label: t('cc.ticket-statuses.waiting') },
+    active: { mark: 'on-call', label: t('common.connected') },
+  }
+  const stateOf = (status: string) => states[status] ?? unknown
   return [
     {
       id: detailTables['live-calls'].columnId,
@@ -46,9 +53,9 @@ export function liveCallColumns(now: () => number): TableColumn<LiveCall>[] {
     {
       id: 'member',
       header: t('dashboard.member', 1),
-      accessorFn: ({ agent_name }) => agent_name || t('cc.unassigned'),
+      accessorFn: ({ agent_name }) => agent_name || unassigned,
       cell: ({ agent_name }) =>
-        agent_name || h('span', { style: { color: 'var(--text-secondary)' } }, t('cc.unassigned')),
+        agent_name || h('span', { style: { color: 'var(--text-secondary)' } }, unassigned),
       enableSorting: false,
       meta: { filterTitle: t('filters.headers.common.filter-names') },
     },
@@ -70,7 +77,7 @@ export function liveCallColumns(now: () => number): TableColumn<LiveCall>[] {
         filterType: FilterType.RADIO,
         filterTitle: t('filters.headers.live-calls.filter-state'),
         filterSearchable: false,
-        uniqueValues: ['waiting', 'active'].map((status) => ({ id: status, value: stateOf(status).label })),
+        uniqueValues: Object.entries(states).map(([id, { label }]) => ({ id, value: label })),
         searchFn: (status, text) => contains(stateOf(String(status)).label, text),
       },
     },

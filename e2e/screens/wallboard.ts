@@ -1,0 +1,23 @@
+// The dashboards of ring groups: the wallboard, and the tables that its figures lead to.
+import type { Page } from 'playwright-core'
+import { openDashboard, row } from '#e2e/dashboards/steps.ts'
+import type { Screen, Screens } from '#e2e/screens.ts'
+
+const onTab =
+  (tab: string, then: (page: Page) => Promise<unknown>): Screen =>
+  async (stage) => {
+    const { page } = await stage.client('tomasz')
+    for (const group of ['603', '603', '602']) stage.sandbox.control.centre.call(group)
+    await openDashboard(page, tab)
+    await then(page)
+    return page
+  }
+
+export default {
+  'dashboard-wallboard': onTab('Wallboard', (page) => page.getByText('%').first().waitFor()),
+  'dashboard-live-calls': onTab('Live calls', (page) => row(page, 'Waiting').waitFor()),
+  'dashboard-members': onTab('Members', async (page) => {
+    await row(page, 'Workshop').getByRole('button').click()
+    await page.getByRole('dialog').waitFor()
+  }),
+} satisfies Screens
