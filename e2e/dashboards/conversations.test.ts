@@ -31,8 +31,16 @@ test('a call stays with the agent who answered while the supervisor hesitated, a
   expect(calls.of('agnieszka@larkfield.test')).toMatchObject([{ connectedNum: '0014155550132' }])
   expect(await calls.microphoneLevel(email)).toBeLessThan(0.01)
 
+  await call.getByRole('button', actions).click()
   caller.hangUp()
   await soon(() => calls.of(email)).toEqual([])
   await call.waitFor({ state: 'hidden' })
+  // The open menu went with its call. Those below have moved up, and take no press for a moment.
+  await soon(async () => {
+    await row(page, 'Queued').getByRole('button', actions).click()
+    return page.getByRole('menu').isVisible()
+  }).toBe(true)
+  await choose(page, 'Go to conversation')
+  await page.waitForURL(/messaging\?ticketId=/)
   expect(errors).toEqual([])
 })
