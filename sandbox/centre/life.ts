@@ -19,6 +19,8 @@ const BEAT_MS = 1000
 /** In beats. */
 const [NEXT_CUSTOMER, NEXT_SHIFT] = [15, 25]
 const MOST_CONVERSATIONS = 24
+/** So many simulated agents are at work. */
+const CREW = 3
 
 /** In seconds: how long customers type, and how long simulated agents take to pick, to answer and to close. */
 const TYPING = 2
@@ -96,16 +98,15 @@ function letAgentWork(centre: Centre, agent: Agent): void {
   if (next && own.length < 2) assign(centre, next, agent.id)
 }
 
-/** One after another they come, make a pause, go on and leave. Two at least are always there. */
+/** One after another they make a pause, go on, and leave for somebody else to come. */
 function changeShift({ agents }: Centre, simulated: Agent[], turn: number): void {
   const atWork = simulated.filter((agent) => agents.shiftOf(agent))
-  const [first, second] = simulated.filter((agent) => !atWork.includes(agent))
-  if (atWork.length < 2) for (const agent of [first, second]) if (agent) agents.login(agent)
-  const agent = simulated[turn % simulated.length]
-  if (!agent || atWork.length < 2) return
-  const shift = agents.shiftOf(agent)
-  if (!shift) agents.login(agent)
-  else if (shift.paused) agents.resume(agent)
-  else if (atWork.length > 2 && turn % 3 === 0) agents.logoff(agent)
-  else agents.pause(agent, pauseReasons[turn % pauseReasons.length]?.name)
+  const away = simulated.filter((agent) => !atWork.includes(agent))
+  const coming = [...away.slice(turn % away.length), ...away].slice(0, Math.max(0, CREW - atWork.length))
+  const resting = atWork.find((agent) => !agents.isAvailable(agent))
+  const next = atWork[turn % atWork.length]
+  if (coming.length > 0) for (const agent of coming) agents.login(agent)
+  else if (resting) agents.resume(resting)
+  else if (next && turn % 3 === 0) agents.logoff(next)
+  else if (next) agents.pause(next, pauseReasons[turn % pauseReasons.length]?.name)
 }
