@@ -1,6 +1,6 @@
 // Draws only the rows near the view, and holds the reader's place while rows come, go and grow.
 import { elementScroll, useVirtualizer, type Range } from '@tanstack/vue-virtual'
-import { useResizeObserver } from '@vueuse/core'
+import { useEventListener, useResizeObserver } from '@vueuse/core'
 import { computed, onMounted, onUpdated, ref, watch, type Ref } from 'vue'
 
 export type Alignment = 'start' | 'center' | 'end'
@@ -17,6 +17,12 @@ const FIRST_BUFFER_PX = 100
 export const NEAR_TOP_THRESHOLD_PX = 300
 /** Offsets have fractions when the page is zoomed. */
 export const BOTTOM_EPSILON_PX = 2
+
+/**
+ * What grows by itself in a row that may be higher than the view, such as a mail with pictures, says so beforehand with this
+ * event. Its detail is the place in the window from which on everything moves down.
+ */
+export const ROW_GROWS = 'row-grows'
 
 const NOWHERE = { scrollTop: 0, clientHeight: 0, scrollHeight: 0 }
 
@@ -91,8 +97,17 @@ export function useKeptPlace({
       }
     }),
   )
+  /** The keys of rows that are about to grow within the view or below it: what is being read stays by itself. */
+  const growingBelow = new Set<unknown>()
+  useEventListener(content, ROW_GROWS, ({ target, detail }: CustomEvent<number>) => {
+    const row = (target as Element).closest<HTMLElement>('[data-index]')
+    const key = keys.value[Number(row?.dataset.index)]
+    if (detail >= (scroller.value?.getBoundingClientRect().top ?? 0)) growingBelow.add(key)
+    else growingBelow.delete(key)
+  })
   virtualizer.value.shouldAdjustScrollPositionOnItemSizeChange = (row, _change, { scrollOffset }) =>
-    fromStart ? row.end <= (scrollOffset ?? 0) : row.start <= (scrollOffset ?? 0) + 1
+    !growingBelow.delete(row.key) &&
+    (fromStart ? row.end <= (scrollOffset ?? 0) : row.start <= (scrollOffset ?? 0) + 1)
 
   function distanceToBottom(): number {
     const box = scroller.value
