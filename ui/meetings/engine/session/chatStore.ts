@@ -1,0 +1,46 @@
+// The chat of the meeting that the user is in. Who has written is looked up when it is shown: names come later than words.
+import { defineStore } from 'pinia'
+import type { FileStatus } from '#ui/foundation/values/fileStatus.ts'
+
+export interface MeetingChatMessage {
+  readonly id: string
+  /** The participant who wrote it. */
+  readonly from: string
+  /** In milliseconds since the epoch. */
+  readonly timestamp: number
+  readonly body: string
+  file?: MeetingChatFile
+}
+
+export interface MeetingChatFile {
+  readonly name: string
+  /** In bytes; 0 while unknown. */
+  size: number
+  /** Checked: https, without credentials. */
+  readonly url: string
+  status: FileStatus
+  /** In percent. */
+  progress: number
+}
+
+export interface MeetingReaction {
+  readonly id: string
+  readonly name: string
+  readonly from: string
+}
+
+export const useMeetingChatStore = defineStore('meetingChat', {
+  ends: 'user',
+  state: () => ({
+    isConnected: false,
+    messages: [] as MeetingChatMessage[],
+    /** Those that show right now. */
+    reactions: [] as MeetingReaction[],
+    readMessages: 0,
+    /** It outlives the panel. */
+    draft: '',
+  }),
+  getters: {
+    unreadMessages: ({ messages, readMessages }) => Math.max(0, messages.length - readMessages),
+  },
+})
