@@ -27,9 +27,14 @@ test('of two agents one gets a conversation, and a cut connection costs that one
   const [winner, other] = centre.conversation(id).assignee === 'Agent/2001' ? agents : agents.toReversed()
   if (!winner || !other) return
   const { page } = winner
-  await own(page).click()
+  // A row that has just moved takes no press.
+  await expect
+    .poll(async () => {
+      await own(page).click()
+      return bubble(page, 'Is anybody there?').count()
+    })
+    .toBe(1)
   expect(await own(other.page).count()).toBe(0)
-  await bubble(page, 'Is anybody there?').waitFor()
   const letIn = centre.refuse()
   centre.disconnect(winner.email)
   await composer(page).fill('Yes, I am')

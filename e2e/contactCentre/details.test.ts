@@ -58,8 +58,13 @@ test('beside a call the caller is linked, an earlier call plays, and two calls k
   await notes(page).fill('Needs a gate pass')
   await press(details(page), 'Save')
   await says(page, 'The notes were saved.')
-  await page.locator('.active-call', { hasText: 'Helga' }).click()
-  await expect.poll(() => notes(page).inputValue()).toBe('Asks for cups')
+  // A row that has just moved takes no press.
+  await expect
+    .poll(async () => {
+      await page.locator('.active-call', { hasText: 'Helga' }).click()
+      return notes(page).inputValue()
+    })
+    .toBe('Asks for cups')
   expect(errors).toEqual([])
 })
 
