@@ -8,12 +8,15 @@ const own = (page: Page) => page.getByRole('region', { name: 'My chats' }).getBy
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Type a message' })
 const bubble = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text })
 
-test('of two agents one gets a conversation, and a cut connection costs that one no word', async ({
+test('of two agents one gets a conversation, a cut connection costs that one no word, and a mail waits to be opened', async ({
   stage,
 }) => {
   const { centre } = stage.sandbox.control
   // A row that takes the place of another one ignores presses for a moment, so there is no other.
   centre.startWith('nothing')
+  const mail = centre.mail('Where is my order?', { customer: { id: 'jo@example.org', name: 'Jo' } })
+  const agnieszka = centre.agent('2001')
+  agnieszka.pick(mail)
   const agents = await Promise.all([stage.agent('agnieszka'), stage.agent('samuel', 'Supervisor')])
   for (const { page } of agents) await page.getByRole('button', { name: 'Messaging' }).click()
   const id = centre.write('Is anybody there?')
@@ -52,5 +55,10 @@ test('of two agents one gets a conversation, and a cut connection costs that one
     .waitFor()
   const sent = centre.conversation(id).messages.filter(({ from }) => from.startsWith('Agent/'))
   expect(sent.map(({ message }) => message)).toEqual(['Yes, I am'])
+
+  // Nobody has looked at it until now.
+  expect(agnieszka.unread(mail)).toBe(1)
+  await agents[0].page.getByRole('button', { name: 'E-mail', exact: true }).click()
+  await expect.poll(() => agnieszka.unread(mail)).toBe(0)
   expect(agents.flatMap(({ errors }) => errors)).toEqual([])
 })
