@@ -113,6 +113,10 @@ test('a file that fails holds back its message until one click sends all of it, 
   const next = page.waitForEvent('websocket')
   control.disconnect(email)
   await next
-  await topBar(page).getByText(id).waitFor()
-  expect([await composer(page).inputValue(), errors]).toEqual(['Or with', []])
+  await composer(page).and(page.locator(':focus')).waitFor()
+  expect([await topBar(page).innerText(), await composer(page).inputValue()]).toEqual([
+    expect.stringContaining(id),
+    'Or with',
+  ])
+  expect(errors).toEqual([])
 })

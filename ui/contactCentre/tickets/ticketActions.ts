@@ -1,8 +1,9 @@
 // What an agent does with a whole conversation, from its row, from its top bar or by a key.
 import { ask, tell } from '#ui/contactCentre/engine/client/service.ts'
-import { dropTicket } from '#ui/contactCentre/engine/tickets/selection.ts'
+import { dropTicket, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
+import { Emitter } from '#ui/foundation/emitter.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -15,6 +16,15 @@ async function report(request: Promise<unknown>, success: MessageKey, error: Mes
   } catch {
     toast.error(t(error))
   }
+}
+
+/** Whoever picks the conversation that is open already goes on writing in it. */
+export const focusRequests = new Emitter<{ composer: [] }>()
+
+export function openTicket({ kind, id }: Ticket): void {
+  const isOpen = useTicketsStore().selected[kind] === id
+  selectTicketById(id)
+  if (isOpen) focusRequests.emit('composer')
 }
 
 /** The conversation that this user has asked for last: once it is theirs, they write in it. */

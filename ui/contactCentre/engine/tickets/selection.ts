@@ -25,7 +25,8 @@ export function selectTicketById(id: string): void {
   const ticket = tickets.getTicketById(id)
   if (!ticket || (ticket.isAssigned && !ticket.isMyTicket && !ticket.supervisor)) return
   ticket.unreadMessagesCount = 0
-  if (tickets.selected[ticket.kind] !== id) open(ticket.kind, id, true)
+  if (tickets.selected[ticket.kind] === id) tickets.isUsersChoice[ticket.kind] = true
+  else open(ticket.kind, id, true)
 }
 
 const openFirst = (kind: TicketKind): void => open(kind, useTicketsStore().firstAssigned(kind), false)
