@@ -66,7 +66,7 @@ export async function fetchFromService<Action extends JsonAction>(
     method: method as NonNullable<ApiRequest['method']>,
     url: buildWebUrl(domain, OMNI_HTTP_PATH + path),
     headers: { Authorization: `Bearer ${token}` },
-    ...(method === 'GET' ? { params: fields as NonNullable<ApiRequest['params']> } : { data: fields }),
+    ...(method === 'POST' ? { data: fields } : { params: fields as NonNullable<ApiRequest['params']> }),
     signal: AbortSignal.any([ended.signal, ...(signal ? [signal] : [])]),
   })
   return data as OmniHttpActions[Action][1]
