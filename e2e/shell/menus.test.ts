@@ -108,5 +108,5 @@ test('a colleague sees the new picture and status; what cannot be a picture says
     return [image.naturalHeight, ...pen.getImageData(1, 1, 1, 1).data]
   })
   expect(middle).toEqual([200, 255, 255, 255, 255])
-  await avatar.locator('.presence.busy').waitFor()
+  await avatar.locator('.state-mark.busy').waitFor()
 })

@@ -43,7 +43,7 @@ test('Busy with a message for an hour, by keyboard alone', async ({ stage }) => 
   expect(await violations(page, '.nav')).toEqual([])
   await press(page, 'Tab', 'Enter')
 
-  await page.locator('.user-info-avatar:focus .presence.busy').waitFor()
+  await page.locator('.user-info-avatar:focus .state-mark.busy').waitFor()
   await press(page, 'Enter')
   await page.getByText(/^At th.* \(.*\d:\d\d.*\)$/).waitFor()
   await item(page, 'Away').press('Enter')

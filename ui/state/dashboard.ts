@@ -56,7 +56,7 @@ export const useDashboardStore = defineStore('dashboard', {
   }),
   actions: {
     /** Once for each user. */
-    loadDashboardState(userId: string) {
+    loadDashboardStateFromStorage(userId: string) {
       if (this.dashboardStateLoaded) return
       this.dashboardStateLoaded = true
       const { mode, selectedErg, selectedQueue } = CCLiteStorageService.getDashboardState(userId) ?? {}

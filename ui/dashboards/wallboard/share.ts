@@ -1,5 +1,5 @@
 // The wallboard's figures as texts and percentages.
-import type { FigurePart } from '#ui/dashboards/wallboard/Figure.vue'
+import type { FigurePart } from '#ui/dashboards/wallboard/DashboardNumber.vue'
 
 /** Both add up to 100, and only nothing at all is 0 percent. */
 export function sharesOf(answered?: number, abandoned?: number): { answered?: number; abandoned?: number } {

@@ -20,7 +20,7 @@ const { serverIp, tenantCode } = CCLiteStorageService.getConfig(userId) ?? {}
 
 pageFacts.userId = () => userId
 Object.assign(dashboardFacts, { isStandalone: true, ergs: () => ergs, queues: () => queues })
-useDashboardStore(pinia).loadDashboardState(userId)
+useDashboardStore(pinia).loadDashboardStateFromStorage(userId)
 if (serverIp) {
   new TokenSession().initialize(buildWebUrl(serverIp, '/api/org'), null, userId)
   MetricsService.getInstance().initialize({ userId, tenantCode: tenantCode || DEFAULT_TENANT })
