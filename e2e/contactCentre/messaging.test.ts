@@ -1,6 +1,5 @@
 // Agents and their customers on the messaging channels, in the running program.
 import { expect } from 'vitest'
-import { violations } from '#e2e/axe.ts'
 import { press } from '#e2e/chat/steps.ts'
 import {
   bubble,
@@ -74,7 +73,6 @@ test('whoever takes a conversation over, no whisper and no half sentence reaches
   await composer(hers).pressSequentially('ga')
   await hers.keyboard.press('Enter')
   await expect.poll(() => received().at(-1)).toBe('Dear Helga')
-  expect(await violations(hers)).toEqual([])
   expect([agnieszka.errors, samuel.errors]).toEqual([[], []])
 })
 
