@@ -43,6 +43,7 @@ test('of two agents one gets a conversation, a cut connection costs that one no 
   await composer(page).fill('Yes, I am')
   await composer(page).press('Enter')
   await bubble(page, 'Yes, I am').getByRole('button', { name: 'Try again' }).waitFor()
+  await page.getByText('Contact centre not connected').waitFor()
   await composer(page).fill('Half a sent')
   centre.write('Hello?')
   letIn()
