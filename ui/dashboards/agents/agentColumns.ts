@@ -4,7 +4,7 @@ import type { ActiveConversations, Agent } from '#ui/contactCentre/engine/people
 import AgentStateCell from '#ui/dashboards/agents/AgentStateCell.vue'
 import LoadCell from '#ui/dashboards/agents/LoadCell.vue'
 import WorkloadCell from '#ui/dashboards/agents/WorkloadCell.vue'
-import { agentMark, stateOptions, stateSince, stateText } from '#ui/dashboards/agents/agentState.ts'
+import { getStatusIndicator, stateOptions, stateSince, stateText } from '#ui/dashboards/agents/agentState.ts'
 import ChannelsCell from '#ui/dashboards/cells/ChannelsCell.vue'
 import ElapsedTime from '#ui/dashboards/cells/ElapsedTime.vue'
 import NamedCell from '#ui/dashboards/cells/NamedCell.vue'
@@ -36,7 +36,7 @@ const number = { ...live, filterType: FilterType.NUMBER }
 
 export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn<Agent>[] {
   const clock = () => now.value
-  const timeInState = (agent: Agent) => {
+  const getTimeInState = (agent: Agent) => {
     const since = stateSince(agent)
     return since > 0 ? Math.max(0, now.value - since) : undefined
   }
@@ -108,7 +108,7 @@ export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn
           accessorFn: stateText,
           cell: (agent) => h(AgentStateCell, { agent }),
           filterFn: ({ original }, _column, chosen) =>
-            chosenKeys(chosen).includes(agentMark(original.status.state)),
+            chosenKeys(chosen).includes(getStatusIndicator(original.status.state)),
           minSize: 130,
           meta: {
             live: true,
@@ -121,7 +121,7 @@ export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn
         {
           id: Column.LOGIN_TIME,
           header: t('agent.login-time'),
-          accessorFn: timeInState,
+          accessorFn: getTimeInState,
           cell(agent) {
             const since = stateSince(agent)
             return since > 0 ? h(ElapsedTime, { since, now: clock }) : ''

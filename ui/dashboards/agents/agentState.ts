@@ -11,7 +11,7 @@ const marks = {
 } as const
 export type AgentMark = (typeof marks)[AgentState]
 
-export const agentMark = (state: AgentState): AgentMark => marks[state]
+export const getStatusIndicator = (state: AgentState): AgentMark => marks[state]
 
 export const stateOptions = (): { id: AgentMark; value: string }[] => [
   { id: 'online', value: t('presence.logged-in') },
@@ -21,7 +21,7 @@ export const stateOptions = (): { id: AgentMark; value: string }[] => [
 
 /** With the reason of a pause. */
 export function stateText({ status: { state, pauseReason } }: Pick<Agent, 'status'>): string {
-  const mark = agentMark(state)
+  const mark = getStatusIndicator(state)
   const label = stateOptions().find(({ id }) => id === mark)?.value ?? ''
   return mark === 'paused' && pauseReason ? `${label} (${pauseReason})` : label
 }
@@ -31,7 +31,7 @@ const toSeconds = (time: number) => (time > 1e12 ? Math.floor(time / 1000) : tim
 
 /** In seconds since the epoch; 0 for who is offline. */
 export function stateSince({ status: { state, loginTime, pauseTime } }: Pick<Agent, 'status'>): number {
-  const mark = agentMark(state)
+  const mark = getStatusIndicator(state)
   if (mark === 'offline') return 0
   return toSeconds(mark === 'online' ? loginTime : pauseTime)
 }

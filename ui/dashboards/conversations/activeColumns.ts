@@ -15,7 +15,7 @@ import {
   rankOf,
   startOf,
   stateOf,
-  type ActiveConversation,
+  type ActiveConversationRecord,
 } from '#ui/dashboards/conversations/activeConversations.ts'
 import {
   agentOptions,
@@ -35,11 +35,11 @@ const states: readonly TicketState[] = ['open', 'queued', 'supervised', 'solved'
 export function activeColumns(
   now: Readonly<Ref<number>>,
   onMenu: (rowId: string) => void,
-): TableColumn<ActiveConversation>[] {
+): TableColumn<ActiveConversationRecord>[] {
   const queues = useQueuesStore()
   const agents = useAgentsStore()
-  const queueName = (one: ActiveConversation) => queues.getQueueNameById(queueIdOf(one))
-  const agentName = (one: ActiveConversation) => agents.getAgentNameById(agentIdOf(one))
+  const queueName = (one: ActiveConversationRecord) => queues.getQueueNameById(queueIdOf(one))
+  const agentName = (one: ActiveConversationRecord) => agents.getAgentNameById(agentIdOf(one))
   const text = (value: string, placeholder?: string) => h(TextCell, { text: value, placeholder })
 
   return [

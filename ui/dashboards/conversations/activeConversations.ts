@@ -7,43 +7,44 @@ import { store } from '#ui/state/store.ts'
 import type { TicketState } from '#ui/widgets/channels/ticketStates.ts'
 
 /** What changes is read from the ticket or the call, so that only the cells which show it are drawn anew. */
-export interface ActiveConversation {
+export interface ActiveConversationRecord {
   readonly id: string
   readonly ticket?: Ticket
   readonly call?: QueueCall
 }
 
-export const startOf = ({ ticket, call }: ActiveConversation): number =>
+export const startOf = ({ ticket, call }: ActiveConversationRecord): number =>
   ticket?.creationTime ?? call?.joinTime ?? 0
 
 /** Newest first; of the same second, conversations before calls. */
 export const listConversations = (
   tickets: Iterable<Ticket>,
   calls: Iterable<QueueCall>,
-): ActiveConversation[] =>
+): ActiveConversationRecord[] =>
   [
-    ...Array.from(tickets, (ticket): ActiveConversation => ({ id: ticket.id, ticket })),
-    ...Array.from(calls, (call): ActiveConversation => ({ id: call.id, call })),
+    ...Array.from(tickets, (ticket): ActiveConversationRecord => ({ id: ticket.id, ticket })),
+    ...Array.from(calls, (call): ActiveConversationRecord => ({ id: call.id, call })),
   ].sort((a, b) => startOf(b) - startOf(a))
 
-export const queueIdOf = ({ ticket, call }: ActiveConversation): string =>
+export const queueIdOf = ({ ticket, call }: ActiveConversationRecord): string =>
   ticket?.queueId ?? call?.queueId ?? ''
 
-export const agentIdOf = ({ ticket, call }: ActiveConversation): string =>
+export const agentIdOf = ({ ticket, call }: ActiveConversationRecord): string =>
   ticket?.agentId ?? call?.agentId ?? ''
 
-export const channelOf = ({ ticket }: ActiveConversation): OmniChannel => ticket?.channel ?? OmniChannel.VOICE
+export const channelOf = ({ ticket }: ActiveConversationRecord): OmniChannel =>
+  ticket?.channel ?? OmniChannel.VOICE
 
-export const customerOf = ({ ticket, call }: ActiveConversation): string =>
+export const customerOf = ({ ticket, call }: ActiveConversationRecord): string =>
   ticket?.linkCustomerId ?? call?.callerId ?? ''
 
 /** Of a caller only colleagues are known by name. */
-export const customerNameOf = ({ ticket, call }: ActiveConversation): string =>
+export const customerNameOf = ({ ticket, call }: ActiveConversationRecord): string =>
   ticket?.customerName ?? store.state.contacts?.getByExtension(call?.callerId ?? '')?.name ?? ''
 
 const isOpen = ({ inactive, status }: Ticket) => !inactive && status === OmniTicketStatus.OPEN
 
-export function stateOf({ ticket, call }: ActiveConversation): TicketState {
+export function stateOf({ ticket, call }: ActiveConversationRecord): TicketState {
   if (!ticket) return call?.agentId ? 'active' : 'waiting'
   if (ticket.supervisor) return 'supervised'
   if (isOpen(ticket) && !ticket.agentId) return 'queued'
@@ -51,13 +52,13 @@ export function stateOf({ ticket, call }: ActiveConversation): TicketState {
 }
 
 /** Since when it waits for an agent, in seconds since the epoch; nothing for what doesn't wait, or nobody knows. */
-export function waitingSince({ ticket, call }: ActiveConversation): number | undefined {
+export function waitingSince({ ticket, call }: ActiveConversationRecord): number | undefined {
   if (!ticket) return call?.agentId ? undefined : call?.joinTime
   return (isOpen(ticket) && !ticket.agentId && ticket.queueEnterTime) || undefined
 }
 
 /** One that is supervised still has the state beneath. */
-export function isInState(conversation: ActiveConversation, state: unknown): boolean {
+export function isInState(conversation: ActiveConversationRecord, state: unknown): boolean {
   const { ticket } = conversation
   if (!ticket || state === 'supervised') return stateOf(conversation) === state
   if (state === 'open') return isOpen(ticket) && ticket.agentId !== '' && !ticket.supervisor
@@ -75,4 +76,4 @@ const ranks: readonly TicketState[] = [
   'solved',
   'closed',
 ]
-export const rankOf = (conversation: ActiveConversation): number => ranks.indexOf(stateOf(conversation))
+export const rankOf = (conversation: ActiveConversationRecord): number => ranks.indexOf(stateOf(conversation))

@@ -18,7 +18,7 @@ import { store } from '#ui/state/store.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { FilterType, NumberFilters } from '#ui/tables/filters/filterValues.ts'
 
-export function closedColumns(ownQueues: () => ContactCenterQueue[]): TableColumn<ClosedConversation>[] {
+export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableColumn<ClosedConversation>[] {
   const agents = useAgentsStore()
   const queues = useQueuesStore()
   const text = (value: string, placeholder: string) => h(TextCell, { text: value, placeholder })
@@ -32,7 +32,7 @@ export function closedColumns(ownQueues: () => ContactCenterQueue[]): TableColum
       meta: {
         filterType: FilterType.SEARCHABLE_CHECKBOX,
         filterTitle: t('filters.headers.common.filter-names'),
-        uniqueValues: () => sortChoices(ownQueues().map(({ id, name }) => ({ id, value: name }))),
+        uniqueValues: () => sortChoices(agentQueues().map(({ id, name }) => ({ id, value: name }))),
       },
     },
     {

@@ -6,7 +6,7 @@ import { OmniTicketStatus, type ClosedConversation } from '#ui/contactCentre/omn
 import type { HistoryTicket } from '#ui/contactCentre/records/historyTicket.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 
-export function showClosedConversation(row: ClosedConversation): void {
+export function closedConversationAction(row: ClosedConversation): void {
   const { conversationId, channel, customer, customerName, dateTime, duration, queue, agent } = row
   const entry: HistoryTicket = {
     ticketId: conversationId,

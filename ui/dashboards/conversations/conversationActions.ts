@@ -22,11 +22,11 @@ function tellFailure(error: unknown) {
   toast.error(`${t('cc.ticket-transfer-error')}. ${reason}.`)
 }
 
-export async function pick({ id }: Ticket): Promise<void> {
+export async function pickTicket({ id }: Ticket): Promise<void> {
   await ask('pick_chat', { ticket_id: id }).catch(tellFailure)
 }
 
-export async function takeOver({ id, queueId }: Ticket): Promise<void> {
+export async function takeOverTicket({ id, queueId }: Ticket): Promise<void> {
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('cc.take-over'),
     description: t('cc.are-you-sure'),
@@ -41,7 +41,7 @@ export async function takeOver({ id, queueId }: Ticket): Promise<void> {
   }
 }
 
-export async function supervise({ id }: Ticket): Promise<void> {
+export async function superviseTicket({ id }: Ticket): Promise<void> {
   try {
     await ask('supervise_chat', { ticket_id: id })
   } catch {

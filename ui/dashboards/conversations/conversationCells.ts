@@ -30,11 +30,10 @@ function sorted(choices: Choice[]): Choice[] {
 export const agentOptions = (): Choice[] =>
   sorted(useAgentsStore().agentsList.map(({ id, name }) => ({ id, value: name })))
 
+const getAvailableChannels = () =>
+  Object.values(OmniChannel).filter((channel) => channel !== OmniChannel.UNKNOWN)
+
 export const channelOptions = (): Choice[] =>
-  sorted(
-    Object.values(OmniChannel)
-      .filter((channel) => channel !== OmniChannel.UNKNOWN)
-      .map((channel) => ({ id: channel, value: getTranslatedChannel(channel) })),
-  )
+  sorted(getAvailableChannels().map((channel) => ({ id: channel, value: getTranslatedChannel(channel) })))
 
 export { sorted as sortChoices }

@@ -19,7 +19,7 @@ import {
 
 export const CLOSED_TABLE = 'closed-conversations'
 
-const operators = {
+const NUMBER_FILTER_TO_OPERATOR = {
   [NumberFilters.GREATER_THAN]: '>',
   [NumberFilters.LESS_THAN]: '<',
   [NumberFilters.EQUAL]: '=',
@@ -41,7 +41,7 @@ function requestFor(columnId: string, value: unknown): ClosedConversationsFilter
       return isDateRangeFilterValue(value) ? { timeFrom: value.from, timeTo: value.to } : {}
     case 'agentRate':
       return isComparison(value)
-        ? { agentRate: Number(value.value), agentRateFilter: operators[value.filterType] }
+        ? { agentRate: Number(value.value), agentRateFilter: NUMBER_FILTER_TO_OPERATOR[value.filterType] }
         : {}
     case 'conversationId':
     case 'customer':
@@ -59,7 +59,7 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
   const queues = useQueuesStore()
   const me = useCurrentAgentStore()
 
-  const ownQueues = computed(() => queues.queuesList.filter(({ agents }) => agents.includes(me.agentId)))
+  const agentQueues = computed(() => queues.queuesList.filter(({ agents }) => agents.includes(me.agentId)))
   const rows = shallowRef<(ClosedConversation & { id: string })[]>([])
   const total = ref(0)
   const knowledge = ref<'waiting' | 'known' | 'failed'>('waiting')
@@ -72,7 +72,7 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
     }
     const filters = tables.getTableFiltersByTableId(CLOSED_TABLE) ?? []
     return Object.assign(
-      { queues: ownQueues.value.map(({ id }) => id), offset: pageIndex * pageSize, pageSize },
+      { queues: agentQueues.value.map(({ id }) => id), offset: pageIndex * pageSize, pageSize },
       ...filters.map(({ columnId, filterValue }) => requestFor(columnId, filterValue)),
     ) as ClosedConversationsFilter
   }
@@ -98,8 +98,8 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
   }
 
   // Also for another list of queues, unless the user has chosen some.
-  watch([isReady, () => ownQueues.value.map(({ id }) => id).join()], fetchData)
+  watch([isReady, () => agentQueues.value.map(({ id }) => id).join()], fetchData)
   onScopeDispose(() => latest?.abort())
 
-  return { ownQueues, rows, total, knowledge, fetchData }
+  return { agentQueues, rows, total, knowledge, fetchData }
 }
