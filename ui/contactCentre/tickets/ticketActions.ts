@@ -66,3 +66,18 @@ export function hideTicket(ticket: Ticket): void {
 /** Opens the dialog for it. */
 export const transferTicket = ({ id }: Pick<Ticket, 'id'>): void =>
   useTicketsStore().$patch({ transferredTicketId: id })
+
+export function tellOfFailedTransfer(error: unknown): void {
+  const reason = error instanceof Error ? error.message : String(error)
+  toast.error([t('cc.ticket-transfer-error'), reason].flatMap((part) => (part ? `${part}.` : [])).join(' '))
+}
+
+/** To a queue, and there to an agent where one is named. */
+export async function handOver(ticketId: string, queueId: string, agentId = ''): Promise<void> {
+  try {
+    await ask('transfer_chat', { ticket_id: ticketId, queue_id: queueId, agent_id: agentId })
+    toast.success(t('cc.ticket-transfer-success'))
+  } catch (error) {
+    tellOfFailedTransfer(error)
+  }
+}

@@ -5,6 +5,7 @@ import type { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import { handOver, tellOfFailedTransfer } from '#ui/contactCentre/tickets/ticketActions.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -17,13 +18,8 @@ import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
-function tellFailure(error: unknown) {
-  const reason = error instanceof Error ? error.message : String(error)
-  toast.error(`${t('cc.ticket-transfer-error')}. ${reason}.`)
-}
-
 export async function pickTicket({ id }: Ticket): Promise<void> {
-  await ask('pick_chat', { ticket_id: id }).catch(tellFailure)
+  await ask('pick_chat', { ticket_id: id }).catch(tellOfFailedTransfer)
 }
 
 export async function takeOverTicket({ id, queueId }: Ticket): Promise<void> {
@@ -31,14 +27,7 @@ export async function takeOverTicket({ id, queueId }: Ticket): Promise<void> {
     title: t('cc.take-over'),
     description: t('cc.are-you-sure'),
   })
-  if (!isConfirmed) return
-  try {
-    const { agentId } = useCurrentAgentStore()
-    await ask('transfer_chat', { ticket_id: id, queue_id: queueId, agent_id: agentId })
-    toast.success(t('cc.ticket-transfer-success'))
-  } catch (error) {
-    tellFailure(error)
-  }
+  if (isConfirmed) await handOver(id, queueId, useCurrentAgentStore().agentId)
 }
 
 export async function superviseTicket({ id }: Ticket): Promise<void> {
