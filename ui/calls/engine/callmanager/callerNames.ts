@@ -29,8 +29,9 @@ async function resolveCallContact(uid: string, number: string): Promise<void> {
 export function resolveNamelessCalls(): void {
   for (const { call } of store.state.callmanager.callSessions) {
     if (getCallContactName(call.uid)) continue
-    forgetCaller(call.uid)
+    matches.delete(call.uid)
     identifyCaller(call)
+    engine('contactCentre').refreshCRMContactName(call.cdr_uid || call.uid)
   }
 }
 

@@ -19,11 +19,11 @@ function open(kind: TicketKind, id: string, isUsersChoice: boolean): void {
   else void loadFirstPage(ticket)
 }
 
-/** What the user picks, or what an address names. One that is a colleague's, and not supervised, doesn't open. */
+/** What the user picks, or what an address names. What is a colleague's opens only where it is in the user's own lists. */
 export function selectTicketById(id: string): void {
   const tickets = useTicketsStore()
   const ticket = tickets.getTicketById(id)
-  if (!ticket || (ticket.isAssigned && !ticket.isMyTicket && !ticket.supervisor)) return
+  if (!ticket || (ticket.isAssigned && !ticket.isMyTicket && !ticket.supervisor && !ticket.inactive)) return
   ticket.unreadMessagesCount = 0
   if (tickets.selected[ticket.kind] === id) tickets.isUsersChoice[ticket.kind] = true
   else open(ticket.kind, id, true)
