@@ -67,11 +67,21 @@ test.each([
   ['/meeting/anything', '/meeting/create-meeting'],
   ['/preferences/anything', '/preferences/phone/general'],
   ['/help/anything', '/help/about'],
-  ['/dashboard', '/voice/call-history/all'],
   ['/contacts?error_code=3&page=2', '/contacts?page=2'],
 ])('a signed-in user who opens %s gets %s', async (path, shown) => {
   signIn()
   expect(await open(path)).toBe(shown)
+})
+
+test.each([
+  ['1', '/dashboard'],
+  ['0', '/voice/call-history/all'],
+])('who reloads the dashboards waits for what the PBX offers: %s leads to %s', async (value, shown) => {
+  signIn()
+  const arrival = open('/dashboard')
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  commit('SET_FIELDS', { corvaneConfig: [{ name: 'erg_dashboards_enabled', value }] })
+  expect(await arrival).toBe(shown)
 })
 
 test.each(['/login/anything', '/login/tfa'])('a signed-out user who opens %s gets the form', async (path) => {
