@@ -25,7 +25,7 @@ import {
 } from '#ui/dashboards/conversations/conversationCells.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
-import { checkboxFilter, dateFilter } from '#ui/tables/filters/filterFunctions.ts'
+import { checkboxFilter } from '#ui/tables/filters/filterFunctions.ts'
 import { chosenKeys, FilterType } from '#ui/tables/filters/filterValues.ts'
 import ChannelIcon from '#ui/widgets/channels/ChannelIcon.vue'
 import { getTranslatedTicketState, type TicketState } from '#ui/widgets/channels/ticketStates.ts'
@@ -56,6 +56,9 @@ export function activeColumns(
       header: t('dashboard.channel'),
       accessorFn: channelOf,
       cell: (one) => h(ChannelIcon, { channel: channelOf(one) }),
+      enableSorting: false,
+      enableResizing: false,
+      size: 106,
       filterFn: checkboxFilter,
       meta: {
         searchable: false,
@@ -117,13 +120,8 @@ export function activeColumns(
       header: t('dashboard.date-time'),
       accessorFn: startOf,
       cell: (one) => text(showTime(startOf(one))),
-      filterFn: dateFilter,
-      meta: {
-        searchable: false,
-        filterType: FilterType.DATE,
-        range: true,
-        filterTitle: t('filters.headers.conversations.filter-date-time'),
-      },
+      enableColumnFilter: false,
+      meta: { searchable: false },
     },
     {
       id: 'state',

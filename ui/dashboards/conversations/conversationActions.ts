@@ -18,6 +18,7 @@ import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
+/** The user stays here, and so is told of a refusal. */
 export async function pickTicket({ id }: Ticket): Promise<void> {
   await ask('pick_chat', { ticket_id: id }).catch(tellOfFailedTransfer)
 }
