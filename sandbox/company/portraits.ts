@@ -5,10 +5,14 @@ const HAIR = ['#231a17', '#4a2c1b']
 
 export const portraitFile = (extension: string): string => `${extension}-portrait.svg`
 
-export function drawPortrait(extension: string): string {
+/** How somebody looks, in pictures as in films. */
+export function looksOf(extension: string) {
   const seed = Number(extension)
-  const hue = (seed * 47) % 360
-  const [skin, hair] = [SKINS[seed % SKINS.length], HAIR[seed % HAIR.length]]
+  return { hue: (seed * 47) % 360, skin: SKINS[seed % SKINS.length], hair: HAIR[seed % HAIR.length] }
+}
+
+export function drawPortrait(extension: string): string {
+  const { hue, skin, hair } = looksOf(extension)
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96">
     <rect width="96" height="96" fill="hsl(${hue} 45% 78%)"/>
     <ellipse cx="48" cy="40" rx="22" ry="24" fill="${hair}"/>

@@ -1,11 +1,12 @@
 // How tests hold meetings as colleagues do, and trouble the meeting server's links.
 import {
   MeetingParticipantRole,
-  MeetingStatus,
   type MeetingChanges,
   type NewMeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
-import type { StoredMeeting } from '../meetings/meetings.ts'
+import type { Person } from '../company/company.ts'
+import { isIn, type StoredMeeting } from '../meetings/meetings.ts'
+import type { Attendee, RunningMeeting } from '../meetings/running.ts'
 import { writeTime } from '../meetings/times.ts'
 import type { Pbx } from '../pbx.ts'
 import { findPerson } from './callers.ts'
@@ -54,14 +55,31 @@ export class MeetingControl {
 
   /** The organizer begins it, and everybody in it is called. */
   start(meeting: StoredMeeting): void {
-    meeting.status = MeetingStatus.STARTED
-    this.#pbx.meetings.tell(meeting, 'startEvent', { id: meeting.id })
-    this.#pbx.meetings.tell(meeting, 'inviteEvent', { id: meeting.id })
+    this.#pbx.meetings.start(meeting)
+  }
+
+  /** Colleagues come whom the sandbox plays: the invited first, then others. */
+  people(meeting: StoredMeeting, count: number): Attendee[] {
+    const { meetings, company } = this.#pbx
+    const free = company.everybody.filter((person) => meetings.links.of(person).length === 0)
+    const isInvited = (person: Person) => isIn(person, meeting)
+    const others = free.filter((person) => !isInvited(person))
+    const running = this.#running(meeting)
+    return [...free.filter(isInvited), ...others].slice(0, count).map((person) => {
+      const attendee = meetings.admit(running, person)
+      running.act(attendee)
+      return attendee
+    })
   }
 
   end(meeting: StoredMeeting): void {
-    meeting.status = MeetingStatus.ENDED
-    this.#pbx.meetings.tell(meeting, 'endEvent', { id: meeting.id })
+    this.#pbx.meetings.end(meeting)
+  }
+
+  #running({ id }: StoredMeeting): RunningMeeting {
+    const running = this.#pbx.meetings.running(id)
+    if (!running) throw new Error('The meeting has not begun')
+    return running
   }
 
   /** What the server has by now. */

@@ -16,6 +16,8 @@ import type { Records } from '../records.ts'
 import type { Line } from '../server/line.ts'
 import { Links } from '../server/links.ts'
 import { demoMeetings } from './demo.ts'
+import type { Network } from './rooms/transport.ts'
+import { RunningMeeting, type Attendee } from './running.ts'
 import { occurrencesOf } from './series.ts'
 import { readTime, writeTime } from './times.ts'
 
@@ -36,7 +38,7 @@ interface MeetingData {
 /** Dial-in numbers of public meetings. */
 export const dialInNumbers = ['+46 31 390 06 90', '+1 415 555 0190']
 
-const isIn = (person: Person, { host_extension, participants }: StoredMeeting): boolean =>
+export const isIn = (person: Person, { host_extension, participants }: StoredMeeting): boolean =>
   host_extension === person.extension || participants.some(({ extension }) => extension === person.extension)
 
 /** Organizers and those they have named. */
@@ -59,7 +61,10 @@ export interface MeetingLink {
 export class Meetings {
   readonly data: MeetingData
   readonly links = new Links<MeetingLink>()
+  /** Between the rooms and their clients. */
+  readonly network: Network = { loss: 0 }
   readonly #everybody: readonly Person[]
+  readonly #running = new Map<string, RunningMeeting>()
 
   constructor(pbx: Records & { company: Company }) {
     this.#everybody = pbx.company.everybody
@@ -87,8 +92,44 @@ export class Meetings {
   }
 
   byNumber(number: string): StoredMeeting | undefined {
-    const found = [...this.data.meetings.values()].filter((meeting) => meeting.number === number)
-    return found.find(({ status }) => status === MeetingStatus.STARTED) ?? found.find((one) => !isSeries(one))
+    const found = [...this.data.meetings.values()].filter((one) => one.number === number && !isSeries(one))
+    const inState = (wanted: MeetingStatus) => found.find(({ status }) => status === wanted)
+    return inState(MeetingStatus.STARTED) ?? inState(MeetingStatus.NOT_STARTED) ?? found[0]
+  }
+
+  /** Who is in a meeting, once it was started. */
+  running(id: string): RunningMeeting | undefined {
+    const meeting = this.get(id)
+    if (meeting?.status !== MeetingStatus.STARTED) return undefined
+    let running = this.#running.get(id)
+    if (!running) this.#running.set(id, (running = new RunningMeeting(meeting)))
+    return running
+  }
+
+  /** Lets a colleague in. Who wasn't asked to the meeting is in its list from now on. */
+  admit(running: RunningMeeting, person: Person, by?: MeetingLink): Attendee {
+    const { meeting } = running
+    let record = meeting.participants.find(({ extension }) => extension === person.extension)
+    if (!record) {
+      record = this.#describe({ extension: person.extension, role: Role.REGULAR })
+      meeting.participants.push(record)
+      this.tell(meeting, 'addParticipantMultiEvent', { id: meeting.id, payload: [record] }, by)
+    }
+    return running.admit(person, record)
+  }
+
+  /** Everybody in it hears of it, and those who are asked to it are called. */
+  start(meeting: StoredMeeting, by?: MeetingLink): void {
+    meeting.status = MeetingStatus.STARTED
+    this.tell(meeting, 'startEvent', { id: meeting.id }, by)
+    this.tell(meeting, 'inviteEvent', { id: meeting.id }, by)
+  }
+
+  end(meeting: StoredMeeting, by?: MeetingLink): void {
+    meeting.status = MeetingStatus.ENDED
+    this.tell(meeting, 'endEvent', { id: meeting.id }, by)
+    this.#running.get(meeting.id)?.emit('ended')
+    this.#running.delete(meeting.id)
   }
 
   /** What a person sees in lists: no whole series. */
@@ -197,7 +238,7 @@ export class Meetings {
   #describe(person: MeetingParticipantRecord): MeetingParticipantRecord {
     const colleague = this.#everybody.find(({ extension }) => extension === person.extension)
     const name = colleague?.name ?? person.name ?? person.email ?? ''
-    return { uuid: randomUUID(), ...person, name }
+    return { uuid: randomUUID(), ...person, name, ...(colleague?.email && { email: colleague.email }) }
   }
 }
 

@@ -45,8 +45,8 @@ export class Line {
     this.#socket.on('close', act)
   }
 
-  close(): void {
-    this.#socket.close(1000)
+  close(code = 1000): void {
+    this.#socket.close(code)
   }
 
   /** Nothing gets through any more, and neither end is told. */

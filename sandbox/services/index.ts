@@ -15,7 +15,9 @@ import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { maker } from './maker.ts'
 import { metrics } from './metrics.ts'
+import { joinService } from './meetings/joining.ts'
 import { meetings } from './meetings/link.ts'
+import { meetingRooms } from './meetings/rooms.ts'
 import { omni } from './omni/index.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
 import { portal } from './portal.ts'
@@ -36,6 +38,7 @@ export const services: ServiceMaker[] = [
   calls,
   chat,
   clientProxy,
+  joinService,
   login,
   directory,
   conferences,
@@ -45,6 +48,7 @@ export const services: ServiceMaker[] = [
   crm,
   maker,
   meetings,
+  meetingRooms,
   metrics,
   omni,
   passwordRecovery,

@@ -10,7 +10,6 @@ import {
   MeetingStatus,
   MeetingType,
   type MeetingRecord,
-  type MeetingRefusal,
 } from '#ui/meetings/meetings.wire.ts'
 import type { Person } from '../../company/company.ts'
 import { MEETING_FILES_PATH } from '../../meetings/demo.ts'
@@ -21,7 +20,9 @@ import type { Line } from '../../server/line.ts'
 import { SealedLogin } from '../../server/sealedLogin.ts'
 import { readDemoFile } from '../chat/demo/files.ts'
 import type { Service } from '../service.ts'
+import { joinByNumber } from './joining.ts'
 import { findPerson } from './login.ts'
+import { explain, Refusal } from './refusal.ts'
 
 const text = z.string().max(5000)
 const utc = z.string().regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
@@ -55,15 +56,6 @@ const newMeeting = z.object({
   utc_end_date_time: utc.optional(),
 })
 const changes = z.object(fields).partial()
-
-class Refusal extends Error {
-  readonly record: MeetingRefusal
-
-  constructor(status: number, message: string, details?: { message: string }[]) {
-    super(message)
-    this.record = { error_code: status, status, message, ...(details && { details }) }
-  }
-}
 
 const isPast = (start: string) => readTime(start) < Date.now() - 60_000
 
@@ -176,18 +168,15 @@ export function meetings(pbx: Pbx): Service {
       return {}
     },
     start(request, link) {
-      const meeting = lead(request, link)
-      meeting.status = MeetingStatus.STARTED
-      server.tell(meeting, 'startEvent', { id: meeting.id }, link)
-      server.tell(meeting, 'inviteEvent', { id: meeting.id }, link)
+      server.start(lead(request, link), link)
       return {}
     },
     end(request, link) {
-      const meeting = lead(request, link)
-      meeting.status = MeetingStatus.ENDED
-      server.tell(meeting, 'endEvent', { id: meeting.id }, link)
+      server.end(lead(request, link), link)
       return {}
     },
+    joinByNumber: (request, link) =>
+      joinByNumber(pbx, z.object({ number: text }).parse(request).number, link),
     getParticipantHistory: (request) => find(request).participants,
     getChatHistory(request, { address }) {
       const { id, filter } = z.object({ id: text, filter: text }).parse(request)
@@ -273,13 +262,3 @@ const headOf = ({ action, id, action_id, filter }: Record<string, unknown>) => (
   action_id,
   filter,
 })
-
-function explain(error: unknown): MeetingRefusal {
-  if (error instanceof Refusal) return error.record
-  if (!(error instanceof z.ZodError)) throw error
-  return new Refusal(
-    422,
-    'Validation failed',
-    error.issues.map(({ message }) => ({ message })),
-  ).record
-}

@@ -96,7 +96,7 @@ export class AudioLink {
 }
 
 /** Browsers send from the address of a network card, and Firefox reaches no loopback address from there. */
-function ownAddress(): string {
+export function ownAddress(): string {
   const cards = Object.values(networkInterfaces()).flat()
   return cards.find((card) => card?.family === 'IPv4' && !card.internal)?.address ?? '127.0.0.1'
 }

@@ -1,0 +1,30 @@
+// The one codec of the rooms, and what a client may do with it.
+import type { RoomCapabilities } from '#ui/meetings/room.wire.ts'
+import { VIDEO_PAYLOAD_TYPE } from './transport.ts'
+
+const vp8 = {
+  name: 'VP8',
+  mimeType: 'video/VP8',
+  clockRate: 90_000,
+  parameters: {},
+  rtcpFeedback: [
+    { type: 'nack' },
+    { type: 'nack', parameter: 'pli' },
+    { type: 'ccm', parameter: 'fir' },
+    { type: 'goog-remb' },
+  ],
+}
+
+export const videoCodec = { ...vp8, payloadType: VIDEO_PAYLOAD_TYPE }
+
+/** By which packets tell the layer that they belong to. */
+export const LAYER_ID_EXTENSION = 'urn:ietf:params:rtp-hdrext:sdes:rtp-stream-id'
+
+export const capabilities: RoomCapabilities = {
+  codecs: [{ ...vp8, kind: 'video', preferredPayloadType: VIDEO_PAYLOAD_TYPE }],
+  headerExtensions: [
+    { kind: 'video', uri: 'urn:ietf:params:rtp-hdrext:sdes:mid', preferredId: 1 },
+    { kind: 'video', uri: LAYER_ID_EXTENSION, preferredId: 2 },
+  ],
+  fecMechanisms: [],
+}

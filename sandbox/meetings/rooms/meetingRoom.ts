@@ -1,0 +1,68 @@
+// One of the two rooms of a running meeting: brings in those whom the sandbox plays, and tells clients what becomes of people.
+import { END_MEETING, MEETING_SIP_PREFIX, ROOM_CLOSED_FOR_GOOD } from '#ui/meetings/media.wire.ts'
+import type { Attendee, RunningMeeting } from '../running.ts'
+import { FilmPlayer } from './film.ts'
+import { Producer, type Source } from './producer.ts'
+import { Room, type RoomPeer } from './room.ts'
+
+export type RoomKind = 'webcam' | 'screen'
+
+export class MeetingRoom extends Room {
+  readonly running: RunningMeeting
+  readonly #kind: RoomKind
+  readonly #played = new Map<Attendee, RoomPeer>()
+
+  constructor(running: RunningMeeting, kind: RoomKind) {
+    super()
+    this.running = running
+    this.#kind = kind
+    const mixer = `${MEETING_SIP_PREFIX}${running.meeting.number}`
+    this.add(makePeer(mixer, () => ({ displayName: mixer })))
+    for (const attendee of running.attendees.values()) this.#play(attendee)
+    running.on('acted', (attendee) => this.#play(attendee))
+    running.on('removed', ({ uuid }) => this.peers.get(uuid)?.close?.(ROOM_CLOSED_FOR_GOOD))
+    running.on('ended', () => {
+      this.tell('closed', { appData: { reason: END_MEETING } })
+      for (const peer of this.peers.values()) peer.close?.(ROOM_CLOSED_FOR_GOOD)
+    })
+    if (kind === 'webcam') this.#tellOfPeople()
+  }
+
+  #tellOfPeople(): void {
+    const { running } = this
+    running.on('audio', ({ uuid, audio }) => this.tell('peerAudioStatus', { peerName: uuid, status: audio }))
+    running.on('role', ({ uuid, record }) => this.tell('updateParticipant', { uuid, role: record.role }))
+    running.on('recorders', () => this.tell('recordersList', { recorders: running.recorders }))
+  }
+
+  #play(attendee: Attendee): void {
+    const { acting, uuid } = attendee
+    let peer = this.#played.get(attendee)
+    if (!acting) {
+      this.#played.delete(attendee)
+      if (peer) this.remove(peer)
+      return
+    }
+    if (!peer) {
+      this.#played.set(
+        attendee,
+        (peer = makePeer(uuid, () => ({ displayName: attendee.record.name ?? '', ...attendee.audio }))),
+      )
+      this.add(peer)
+    }
+    const [shown] = peer.producers.values()
+    const isShown = this.#kind === 'webcam' ? acting.hasCamera : acting.sharesScreen
+    if (shown && !isShown) this.unpublish(shown)
+    if (shown || !isShown) return
+    const source: Source = new FilmPlayer(acting.film, () => producer)
+    const producer = new Producer(peer, source, { id: 1, appData: { source: this.#kind } })
+    this.publish(producer)
+  }
+}
+
+const makePeer = (name: string, describe: RoomPeer['describe']): RoomPeer => ({
+  name,
+  describe,
+  producers: new Map(),
+  consumers: new Map(),
+})

@@ -1,0 +1,98 @@
+// Lets people into a meeting: colleagues over the meeting server's link, guests by the join service.
+import { JOIN_SERVICE_PATH, ORGANIZER_IS_MISSING } from '#ui/meetings/media.wire.ts'
+import { MeetingStatus, type OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+import {
+  dialInNumbers,
+  isIn,
+  mayLead,
+  type MeetingLink,
+  type StoredMeeting,
+} from '../../meetings/meetings.ts'
+import type { Attendee, RunningMeeting } from '../../meetings/running.ts'
+import type { Pbx } from '../../pbx.ts'
+import { loadWebRtc } from '../../telephony/media/audioLink.ts'
+import type { Service } from '../service.ts'
+import { MeetingPath, XMPP_DOMAIN } from './paths.ts'
+import { Refusal } from './refusal.ts'
+
+const features = ['raiseHand', 'multipleOrganizers', 'reactions'].map((name) => ({ name, enabled: true }))
+
+/** Guests have a page on a host of its own. */
+export const joinLinkOf = ({ number }: StoredMeeting, { port }: URL): string =>
+  `https://meet.localhost${port && `:${port}`}/meeting/?number=${number}`
+
+export function joinByNumber({ meetings }: Pbx, number: string, link: MeetingLink): OngoingMeetingData {
+  const { person, address } = link
+  const meeting = meetings.byNumber(number)
+  if (!meeting || meeting.status === MeetingStatus.ENDED) throw new Refusal(404, 'There is no such meeting')
+  if (!meeting.is_public && !isIn(person, meeting))
+    throw new Refusal(403, 'You are not invited to this meeting')
+  // An organizer who comes early begins.
+  if (meeting.status === MeetingStatus.NOT_STARTED && mayLead(person, meeting)) meetings.start(meeting, link)
+  const running = meetings.running(meeting.id)
+  if (!running) throw new Refusal(ORGANIZER_IS_MISSING, 'The organizer isn’t there yet')
+  const attendee = meetings.admit(running, person, link)
+  // Who was played comes in person.
+  running.leave(attendee)
+  return describe(running, attendee, address)
+}
+
+function describe(
+  { meeting }: RunningMeeting,
+  { uuid, password }: Attendee,
+  address: URL,
+): OngoingMeetingData {
+  // It takes a moment, in which the client prepares itself, too.
+  void loadWebRtc()
+  const { id, number, name, utc_date_time, host_extension, is_public } = meeting
+  const host = meeting.participants.find(({ extension }) => extension === host_extension)
+  const socket = (path: string) => `wss://${address.host}${path}`
+  return {
+    id,
+    uuid,
+    number,
+    name,
+    utc_date_time,
+    join_number: String(parseInt(uuid.slice(0, 8), 16) % 1_000_000).padStart(6, '0'),
+    dids: is_public ? dialInNumbers.map((did) => ({ did })) : [],
+    host_uuid: host?.uuid ?? '',
+    is_public: is_public === 1,
+    vc_ws_url: socket(MeetingPath.ROOM),
+    vss_ws_url: socket(MeetingPath.SCREENS),
+    ws_sip_url: socket(MeetingPath.SIP),
+    xmpp_ws_url: socket(MeetingPath.XMPP),
+    xmpp_hostname: XMPP_DOMAIN,
+    xmpp_password: password,
+    ice_server_urls: [],
+    turn_servers: [],
+    avatar_url: `https://${address.host}${MeetingPath.AVATARS.slice(0, -1)}`,
+    features,
+    join_link: joinLinkOf(meeting, address),
+  }
+}
+
+export function joinService({ meetings }: Pbx): Service {
+  return {
+    web: {
+      [JOIN_SERVICE_PATH]({ url }) {
+        const address = new URL(url)
+        const [number = '', email = ''] = address.pathname
+          .slice(JOIN_SERVICE_PATH.length)
+          .split('/')
+          .map(decodeURIComponent)
+        const meeting = meetings.byNumber(number)
+        if (!meeting || meeting.status === MeetingStatus.ENDED) return new Response(null, { status: 404 })
+        const isInvited = meeting.participants.some((one) => one.email?.toLowerCase() === email.toLowerCase())
+        if (!meeting.is_public && !(email && isInvited)) return new Response(null, { status: 403 })
+        const running = meetings.running(meeting.id)
+        if (running) {
+          const guest = running.admitGuest(email)
+          meetings.tell(meeting, 'addParticipantMultiEvent', { id: meeting.id, payload: [guest.record] })
+          return Response.json({ ...describe(running, guest, address), is_external: true })
+        }
+        const { name, description, utc_date_time } = meeting
+        return Response.json({ name, description, utc_date_time }, { status: ORGANIZER_IS_MISSING })
+      },
+    },
+  }
+}
