@@ -23,7 +23,7 @@ export function getDisplayMediaDesktop(): void {
     return
   }
   devices.getDisplayMedia = async () => {
-    const sourceId = engine('meetingSession')?.selectedSource?.id
+    const sourceId = engine('meetingSession').selectedSource?.id
     if (!sourceId) throw new Error('No source ID provided')
     const video = videoOf(sourceId) as MediaTrackConstraints
     return navigator.mediaDevices.getUserMedia({ audio: false, video })

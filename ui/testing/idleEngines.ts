@@ -27,6 +27,12 @@ const held: Record<keyof Engines, object> = {
   login: { getSnapshot: () => ({ value: 'idle', context: { savedAccounts: [], editionsOnlyAuth: false } }) },
   mediaManager: {},
   meetings: {},
+  meetingSession: {
+    isInMeeting: false,
+    meetingData: null,
+    selectedSource: null,
+    getIsExternalJoin: () => false,
+  },
   notifications: {},
   singleSignOn: {},
   sms: {},

@@ -1,7 +1,6 @@
 // Checks of single screens, after the guard of all.
 import { until } from '@vueuse/core'
 import type { RouteLocationRaw } from 'vue-router'
-import { canJoinMeetings } from '#ui/meetings/engine/canJoinMeetings.ts'
 import { HOMEPAGE, RouteNames } from '#ui/state/routes/routeNames.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
@@ -16,10 +15,6 @@ export async function dashboardCheck(): Promise<RouteLocationRaw | undefined> {
   return isContactCenterEdition || isErgDashboardsEnabled ? undefined : HOMEPAGE
 }
 
-export function joiningCheck(): RouteLocationRaw | undefined {
-  return canJoinMeetings() ? undefined : { name: RouteNames.MEETING_LIST }
-}
-
 export function liveMeetingCheck(): RouteLocationRaw | undefined {
-  return engine('meetingSession')?.isInMeeting ? undefined : { name: RouteNames.MEETING_LIST }
+  return engine('meetingSession').isInMeeting ? undefined : { name: RouteNames.MEETING_LIST }
 }

@@ -13,7 +13,6 @@ import { commit, store } from '#ui/state/store.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { Edition } from '#ui/session/records/edition.ts'
 
-// Without one the forms that lead into a meeting are hidden.
 registerEngine('meetingSession', { isInMeeting: false } as never)
 
 const constants = Object.keys(RouteNames) as RouteConstant[]

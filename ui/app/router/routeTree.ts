@@ -1,7 +1,7 @@
 // How the screens lie within each other, where their addresses lead, and who may see them. Which of them this program
 // has is told by screens.ts.
 import type { NavigationGuardWithThis, RouteMeta } from 'vue-router'
-import { dashboardCheck, joiningCheck, liveMeetingCheck } from '#ui/app/router/entryChecks.ts'
+import { dashboardCheck, liveMeetingCheck } from '#ui/app/router/entryChecks.ts'
 import { FeatureFlag } from '#ui/app/router/routeMeta.ts'
 import { RouteNames, type RouteConstant } from '#ui/state/routes/routeNames.ts'
 
@@ -71,8 +71,8 @@ const meeting: RouteNode = {
   redirect: 'MEETING_LIST',
   otherwise: 'MEETING_CREATE',
   children: [
-    { at: 'MEETING_CREATE', beforeEnter: joiningCheck },
-    { at: 'MEETING_JOIN', beforeEnter: joiningCheck },
+    { at: 'MEETING_CREATE' },
+    { at: 'MEETING_JOIN' },
     { at: 'MEETING_SCHEDULE' },
     { at: 'MEETING_LIST' },
     { at: 'MEETING_LIVE', beforeEnter: liveMeetingCheck },

@@ -34,6 +34,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   MEETING_CREATE: () => import('#ui/meetings/tab/CreateMeetingView.vue'),
   MEETING_JOIN: () => import('#ui/meetings/tab/JoinMeetingView.vue'),
   MEETING_LIST: () => import('#ui/meetings/list/MeetingListView.vue'),
+  MEETING_LIVE: () => import('#ui/meetings/live/InMeetingView.vue'),
   MEETING_SCHEDULE: () => import('#ui/meetings/schedule/ScheduleMeetingView.vue'),
   MERGE_CONTACTS: () => import('#ui/contacts/merge/MergeContacts.vue'),
   NO_ACTIVE_SESSION: () => import('#ui/chat/view/NoActiveSessionView.vue'),

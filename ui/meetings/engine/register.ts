@@ -1,6 +1,7 @@
-// Adds the meeting service and its store module to the page. What speaks to the server loads with the first session.
+// Adds the meeting service, its store module and the user's meeting to the page. What speaks to a server loads when needed.
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
-import { engine, registerEngine } from '#ui/state/engines/engines.ts'
+import { meetingSession } from '#ui/meetings/engine/session/meetingSession.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { Meetings } from '#ui/state/engines/meetings.ts'
 import { addModule, commit } from '#ui/state/store.ts'
 
@@ -12,12 +13,11 @@ const meetings: Meetings = {
     const { initialize } = await service
     initialize()
   },
-  async leaveServices() {
-    await engine('meetingSession')?.leaveServices()
-  },
+  leaveServices: () => meetingSession.leaveServices(),
   clearMeetingInvites: () => commit('meeting/SET_FIELDS', { meetingInvitations: [] }),
   cleanup: () => void service?.then(({ cleanup }) => cleanup()),
 }
 
 addModule('meeting', meeting)
 registerEngine('meetings', meetings)
+registerEngine('meetingSession', meetingSession)

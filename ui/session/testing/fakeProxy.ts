@@ -2,7 +2,8 @@
 import '#ui/testing/store.ts'
 import { vi } from 'vitest'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
-import { registerEngine, type AllEngines as Engines } from '#ui/state/engines/engines.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { Engines } from '#ui/state/engines/ports.ts'
 
 type Frame = Record<string, unknown>
 

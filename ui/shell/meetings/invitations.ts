@@ -4,7 +4,6 @@ import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { canJoinMeetings } from '#ui/meetings/engine/canJoinMeetings.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { askInToast } from '#ui/shell/meetings/askInToast.ts'
@@ -35,7 +34,7 @@ let listening: Promise<unknown> | undefined
 
 async function listen(): Promise<void> {
   const { invitations: told } = await import('#ui/meetings/engine/service/serverEvents.ts')
-  told.on('invited', ({ id }) => canJoinMeetings() && waiting.add(id))
+  told.on('invited', ({ id }) => waiting.add(id))
   told.on('planned', (meeting) =>
     engine('notifications').notifyMeetingCreated(meeting.name, meeting.number, hostOf(meeting)),
   )
@@ -49,7 +48,7 @@ export function listenForInvitations(): void {
 async function accept({ id, number }: Meeting): Promise<void> {
   waiting.delete(id)
   engine('notifications').closeNotification(`meeting-created-${number}`)
-  if (engine('meetingSession')?.isInMeeting) {
+  if (engine('meetingSession').isInMeeting) {
     toast.error(t('meeting.no-multiple-active-meetings'), { timeout: Infinity })
     return
   }

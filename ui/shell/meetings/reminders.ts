@@ -2,7 +2,6 @@
 import { shallowReactive } from 'vue'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
-import { canJoinMeetings } from '#ui/meetings/engine/canJoinMeetings.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { isOver, isSeries, localeDate, toUtcText, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { askInToast } from '#ui/shell/meetings/askInToast.ts'
@@ -60,7 +59,7 @@ export const reminders: MeetingCalls = {
         t('meeting.you-have-meeting-scheduled', { name, time: d(localeDate(meeting), 'time') }),
         `${t('meeting.meeting-number')}: ${number}`,
       ].join('\n'),
-      confirmButtonText: canJoinMeetings() ? t('meeting.start') : '',
+      confirmButtonText: t('meeting.start'),
       onAccept() {
         answer()
         void start(meeting)

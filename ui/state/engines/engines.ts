@@ -1,22 +1,16 @@
 // The engines that sign-in, routing and sign-out drive. Each area's `register.ts` adds its own.
-import type { Engines, LaterEngines } from '#ui/state/engines/ports.ts'
+import type { Engines } from '#ui/state/engines/ports.ts'
 
-export type AllEngines = Engines & LaterEngines
+const engines: Partial<Engines> = {}
 
-const LATER: Record<keyof LaterEngines, true> = { meetingSession: true }
-
-const engines: Partial<AllEngines> = {}
-
-export function registerEngine<Name extends keyof AllEngines>(name: Name, engine: AllEngines[Name]): void {
+export function registerEngine<Name extends keyof Engines>(name: Name, engine: Engines[Name]): void {
   engines[name] = engine
 }
 
 /** What can run before a sign-in waits for `loadEngines` first: to ask too early is an error. */
-export function engine<Name extends keyof Engines>(name: Name): Engines[Name]
-export function engine<Name extends keyof LaterEngines>(name: Name): LaterEngines[Name] | undefined
-export function engine(name: keyof AllEngines): unknown {
+export function engine<Name extends keyof Engines>(name: Name): Engines[Name] {
   const found = engines[name]
-  if (!found && !(name in LATER)) throw new Error(`The engine "${name}" is not loaded`)
+  if (!found) throw new Error(`The engine "${name}" is not loaded`)
   return found
 }
 

@@ -58,6 +58,7 @@ export interface Engines {
   login: Pick<typeof loginActor, 'send' | 'getSnapshot'>
   mediaManager: MediaManager
   meetings: Meetings
+  meetingSession: MeetingSession
   notifications: Raising<
     typeof NotificationManager & { updateNotificationCount: typeof updateNotificationCount }
   >
@@ -67,9 +68,4 @@ export interface Engines {
   updates: typeof updates
   usageReport: typeof usageReport
   voicemail: ReturnType<typeof useVoicemailStore>
-}
-
-/** The program doesn't have this one, and the session skips its steps for it. */
-export interface LaterEngines {
-  meetingSession: MeetingSession
 }

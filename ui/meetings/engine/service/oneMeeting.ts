@@ -81,14 +81,14 @@ export function refreshDetails(): void {
 /** Answers the link by which others join, or nothing where the join failed. */
 export async function joinMeeting(number: string): Promise<string | undefined> {
   const session = engine('meetingSession')
-  if (session?.meetingData?.number === number) return session.meetingData.join_link
+  if (session.meetingData?.number === number) return session.meetingData.join_link
   const { email } = store.state.currentUser
   try {
     const { resourceId: resource_id } = store.state.meeting
     const payload = await ConnectorModule.request('joinByNumber', { number, email, resource_id })
     // The reminder of this meeting.
     toast.dismiss(number)
-    session?.initialize({ response: { payload } })
+    session.initialize({ response: { payload } })
     return payload.join_link
   } catch (error) {
     tellFailure(t('meeting.failed-to-join-meeting'), error)
@@ -116,12 +116,12 @@ export async function startMeeting(id: string, number = known(id)?.number): Prom
 }
 
 /** For everybody. The user leaves once the server has ended it. */
-export async function endMeeting(id = engine('meetingSession')?.meetingData?.id ?? ''): Promise<void> {
+export async function endMeeting(id = engine('meetingSession').meetingData?.id ?? ''): Promise<void> {
   commit('meeting/SET_FIELDS', { requestingEndMeeting: true })
   try {
     await ConnectorModule.request('end', { id })
     const session = engine('meetingSession')
-    if (session?.meetingData?.id === id) session.endMeeting()
+    if (session.meetingData?.id === id) session.endMeeting()
     noteEnd(id)
   } catch (error) {
     tellFailure(t('meeting.failed-to-edit'), error)
@@ -136,7 +136,7 @@ export function noteEnd(id: string): void {
   commit('meeting/REMOVE_FROM_MEETING_INVITES', id)
   const number = known(id)?.number
   if (number) desktopAPI?.closeMeetingInviteWindow(number)
-  engine('meetingSession')?.handleMeetingEnded(id)
+  engine('meetingSession').handleMeetingEnded(id)
 }
 
 /** @param id a series' for all its occurrences */

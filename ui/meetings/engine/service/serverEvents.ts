@@ -43,8 +43,8 @@ async function noteInvitation(name: 'invited' | 'planned', id: string): Promise<
 
 function noteUpdate({ id, payload }: MeetingEvents['updateEvent']): void {
   const session = engine('meetingSession')
-  const joined = session?.meetingData
-  if (session && joined?.id === id) {
+  const joined = session.meetingData
+  if (joined?.id === id) {
     if (payload.is_public !== undefined && Boolean(payload.is_public) !== joined.is_public)
       toast.success(t(`meeting.meeting-switched-to-${payload.is_public ? 'public' : 'private'}`))
     const { is_public = joined.is_public } = payload
@@ -55,7 +55,7 @@ function noteUpdate({ id, payload }: MeetingEvents['updateEvent']): void {
 
 function noteRoleChanges({ id, payload }: MeetingEvents['updateParticipantMultiEvent']): void {
   noteRoles(id, payload)
-  const joined = engine('meetingSession')?.meetingData
+  const joined = engine('meetingSession').meetingData
   const own = joined?.id === id && payload.find(({ uuid }) => uuid === joined.uuid)
   if (!own) return
   toast.dismiss(ROLE_TOAST)
@@ -80,8 +80,8 @@ function noteRemoval({ id, ...gone }: MeetingEvents['deleteParticipantEvent']): 
   noteGonePerson(id, gone)
   if (!gone.uuid && isUser(gone)) for (const meeting of meant(id)) forgetMeeting(meeting.id)
   const session = engine('meetingSession')
-  const joined = session?.meetingData
-  if (!session || joined?.id !== id) return
+  const joined = session.meetingData
+  if (joined?.id !== id) return
   if (gone.uuid ? gone.uuid !== joined.uuid : !isUser(gone)) return
   void session.leaveServices()
   toast.error(t('meeting.you-have-been-removed-from-the-meeting'))

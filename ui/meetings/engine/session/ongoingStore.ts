@@ -10,7 +10,9 @@ export const useOngoingMeetingStore = defineStore('ongoingmeeting', {
   state: () => ({
     /** Null while the user is in no meeting. A guest's stays for the page that tells how it ended. */
     meetingData: null as OngoingMeetingData | null,
-    /** Why a guest can't join; with the status 412 the organizer isn't there yet. */
+    /** The user is in it as a guest, without a link to the meeting server. */
+    isExternalJoin: false,
+    /** Why a guest can't join: 412 while the organizer isn't there yet, 0 where no answer came. */
     errorDescription: null as { status: number; message: string; meeting?: WaitingMeetingRecord } | null,
     meetingLeftOrEnded: '' as 'left' | 'ended' | '',
     /** Beside the meeting, also after a while in the small window. */
@@ -23,7 +25,8 @@ export const useOngoingMeetingStore = defineStore('ongoingmeeting', {
     reinvited: [] as string[],
   }),
   getters: {
-    isInMeeting: ({ meetingData }): boolean => meetingData !== null,
+    isInMeeting: ({ meetingData, meetingLeftOrEnded }): boolean =>
+      meetingData !== null && meetingLeftOrEnded === '',
     organizerUuid: ({ meetingData }): string => meetingData?.host_uuid ?? '',
     /** Of this meeting: "raiseHand", "multipleOrganizers" or "reactions". */
     hasFeature:

@@ -1,0 +1,28 @@
+// What the engines of a meeting's pictures, sound, chat, screens and recording are told when the user joins.
+import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+
+export interface JoinedMeeting {
+  readonly data: OngoingMeetingData
+  readonly displayName: string
+  /** From the data; a colleague's sound goes without them. */
+  readonly iceServers: RTCIceServer[]
+  /** The user is a guest, without a link to the meeting server. */
+  readonly isExternal: boolean
+  /** What the user chose on the page before. It is applied once, as soon as the medium is there, and not after a new link. */
+  readonly chosen: { readonly camera: boolean; readonly microphone: boolean }
+  /**
+   * Ends as soon as the user leaves, right before `leave()`. Whatever was being opened and arrives later is closed: each
+   * `await` is followed by a look at it.
+   */
+  readonly signal: AbortSignal
+}
+
+/** One of the five. What it throws is logged, and stops no other. */
+export interface MeetingEngine {
+  join(meeting: JoinedMeeting): unknown
+  /**
+   * Devices are free when it returns; it resolves once the others know, and what was recorded is saved. It can come at any
+   * moment of joining.
+   */
+  leave(): unknown
+}

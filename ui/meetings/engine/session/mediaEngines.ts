@@ -1,0 +1,10 @@
+// Everything that carries a meeting. It loads with the first joining.
+import * as audio from '#ui/meetings/engine/audio/index.ts'
+import * as chat from '#ui/meetings/engine/chat/index.ts'
+import * as recording from '#ui/meetings/engine/recording/index.ts'
+import * as screens from '#ui/meetings/engine/screens/index.ts'
+import type { MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import * as video from '#ui/meetings/engine/video/index.ts'
+
+/** In the order in which they are left: a recording ends while there is still something to record. */
+export const mediaEngines: readonly MeetingEngine[] = [recording, audio, video, screens, chat]

@@ -1,0 +1,50 @@
+// The user's meeting as the rest of the program reaches it. What carries one loads with the first joining.
+import { askToJoin } from '#ui/meetings/engine/session/guestJoin.ts'
+import {
+  joinMeetingServices,
+  leaveServices,
+  mayJoin,
+} from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import type { MeetingSession } from '#ui/state/engines/meetingSession.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
+
+const ongoing = useOngoingMeetingStore(pinia)
+const screens = useScreensStore(pinia)
+
+export const meetingSession: MeetingSession = {
+  get isInMeeting() {
+    return ongoing.isInMeeting
+  },
+  get meetingData() {
+    return ongoing.isInMeeting ? ongoing.meetingData : null
+  },
+  get selectedSource() {
+    return screens.selectedSource
+  },
+  getIsExternalJoin: () => ongoing.isExternalJoin,
+  initialize({ response: { payload } }) {
+    const { name: displayName, email } = store.state.currentUser
+    if (mayJoin()) void joinMeetingServices(payload, { displayName, email, isExternal: false })
+  },
+  async initializeWithUrl({ meetingNumber, email, displayName }, signal) {
+    if (!mayJoin()) return
+    const answer = await askToJoin(meetingNumber, email, signal).catch(() => undefined)
+    if (!answer || signal.aborted) return
+    if ('status' in answer) ongoing.errorDescription = answer
+    // Nothing of its own came from another tab or form meanwhile: a second answer starts nothing.
+    else if (mayJoin()) await joinMeetingServices(answer, { displayName, email, isExternal: true })
+  },
+  updateOngoingMeetingData(data) {
+    if (ongoing.isInMeeting) ongoing.meetingData = data
+  },
+  handleMeetingEnded(id) {
+    if (ongoing.isInMeeting && ongoing.meetingData?.id === id) void leaveServices('ended')
+  },
+  endMeeting: () => void leaveServices('ended'),
+  leaveServices: () => leaveServices(),
+  show() {},
+  yieldSound() {},
+}

@@ -1,0 +1,171 @@
+// Joins a meeting and leaves it again. One at a time, and each start belongs to one joining.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
+import { buildMeetingIceServers } from '#ui/meetings/engine/session/iceServers.ts'
+import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { useVideoRoomStore } from '#ui/meetings/engine/session/videoRoomStore.ts'
+import { useNetworkStatsStore } from '#ui/meetings/engine/quality/networkStatsStore.ts'
+import { LeaveMeetingModalState } from '#ui/meetings/engine/meetingState.ts'
+import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+/** Who joins. A colleague is known by the session. */
+interface Joiner {
+  displayName: string
+  email: string
+  isExternal: boolean
+}
+
+interface Joining {
+  end: AbortController
+  /** Once they have begun. */
+  engines: readonly MeetingEngine[]
+}
+
+const ongoing = useOngoingMeetingStore(pinia)
+const ownSide = useOwnSideStore(pinia)
+const participants = useParticipantsStore(pinia)
+
+let current: Joining | undefined
+let leaving: Promise<void> | undefined
+
+/** Refuses with a word to the user while there is a meeting. */
+export function mayJoin(): boolean {
+  if (!current) return true
+  toast.error(t('meeting.no-multiple-active-meetings'), { timeout: Infinity })
+  return false
+}
+
+export async function joinMeetingServices(
+  data: OngoingMeetingData,
+  { displayName, email, isExternal }: Joiner,
+): Promise<void> {
+  const joining: Joining = { end: new AbortController(), engines: [] }
+  current = joining
+  const isCurrent = () => current === joining
+  if (leaving) await leaving
+  if (!isCurrent()) return
+
+  ongoing.$reset()
+  ongoing.$patch({ meetingData: data, isExternalJoin: isExternal })
+  participants.addOrUpdateParticipant({ uuid: data.uuid, displayName, email, internalUser: !isExternal })
+  const meeting: JoinedMeeting = {
+    data,
+    displayName,
+    isExternal,
+    iceServers: buildMeetingIceServers(data.ice_server_urls, data.turn_servers),
+    chosen: takeChoice(),
+    signal: joining.end.signal,
+  }
+  void openLive()
+
+  try {
+    const { mediaEngines } = await import('#ui/meetings/engine/session/mediaEngines.ts')
+    if (!isCurrent()) return
+    joining.engines = mediaEngines
+  } catch (error) {
+    logger.media.error('The media session could not be loaded', { error: String(error) })
+    if (!isCurrent()) return
+    toast.error(t('meeting.failed-to-join-meeting'))
+    void leaveServices()
+  }
+  void runEach(joining.engines, (engine) => engine.join(meeting))
+}
+
+/** What was chosen on the page before the meeting: a colleague's is a record, a guest's the switches themselves. */
+function takeChoice(): JoinedMeeting['chosen'] {
+  const { preJoinMeetingSettings } = store.state.meeting
+  const { cameraEnabled: camera, microphoneEnabled: microphone } = preJoinMeetingSettings ?? ownSide
+  commit('meeting/SET_FIELDS', { preJoinMeetingSettings: null })
+  ownSide.$patch({ cameraEnabled: false, microphoneEnabled: false })
+  return { camera, microphone }
+}
+
+async function openLive(): Promise<void> {
+  const from = currentRoute()
+  if (from && !from.name.startsWith(RouteNames.MEETING))
+    commit('meeting/SET_FIELDS', { preExpandRoute: { ...from } })
+  await openRoute({ name: RouteNames.MEETING_LIVE })
+}
+
+/** One that fails stops no other. Each is called before this returns. */
+async function runEach(
+  engines: readonly MeetingEngine[],
+  run: (engine: MeetingEngine) => unknown,
+): Promise<void> {
+  const runs = engines.map(async (engine) => {
+    await run(engine)
+  })
+  for (const result of await Promise.allSettled(runs))
+    if (result.status === 'rejected')
+      logger.media.error('A part of the meeting failed', { error: String(result.reason) })
+}
+
+/** One promise for all who want to leave. Microphone and camera are free when this returns. */
+export function leaveServices(why: 'left' | 'ended' = 'left'): Promise<void> {
+  const joining = current
+  if (joining) {
+    current = undefined
+    joining.end.abort()
+    const before = leaving
+    const own = Promise.all([before, leave(joining, why)]).then(() => {
+      if (leaving === own) leaving = undefined
+    })
+    leaving = own
+  }
+  return leaving ?? Promise.resolve()
+}
+
+async function leave({ engines }: Joining, why: 'left' | 'ended'): Promise<void> {
+  const left = runEach(engines, (engine) => engine.leave())
+  ongoing.meetingLeftOrEnded = why
+  // Whoever is elsewhere, or has signed out, stays there.
+  if (!ongoing.isExternalJoin && currentRoute()?.name === RouteNames.MEETING_LIVE)
+    void openRoute({ name: RouteNames.MEETING_CREATE })
+  await left
+  clearMeeting()
+}
+
+function clearMeeting(): void {
+  const { meetingData, meetingLeftOrEnded, isExternalJoin } = ongoing
+  ongoing.$reset()
+  // The page on which a guest ends names it.
+  if (isExternalJoin) ongoing.$patch({ meetingData, meetingLeftOrEnded, isExternalJoin })
+  for (const track of ownSide.ownVideo?.getTracks() ?? []) track.stop()
+  ownSide.$patch({
+    microphoneEnabled: false,
+    cameraEnabled: false,
+    ownVideo: null,
+    audioState: AudioStates.AudioDisconnected,
+    pushToTalkEnabled: false,
+    pausePushToTalkEnabled: false,
+    noiseSuppressionEnabled: false,
+    pinnedParticipant: '',
+    displayedParticipant: '',
+  })
+  participants.$reset()
+  for (const useStore of [
+    useMeetingChatStore,
+    useScreensStore,
+    useRecordingStore,
+    useVideoRoomStore,
+    useNetworkStatsStore,
+  ])
+    useStore(pinia).$reset()
+  commit('meeting/SET_FIELDS', {
+    meetingShortcutsEnabled: false,
+    leaveMeetingModalActive: LeaveMeetingModalState.INACTIVE,
+    screenShareModalActive: false,
+    pictureInPictureActive: false,
+  })
+}

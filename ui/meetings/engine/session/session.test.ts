@@ -1,0 +1,145 @@
+// @vitest-environment happy-dom
+// Joining a meeting and leaving it, with engines that only note what they are told.
+import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#ui/meetings/engine/register.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { commit } from '#ui/state/store.ts'
+
+const join = vi.fn<(meeting: JoinedMeeting) => unknown>()
+const leave = vi.fn<MeetingEngine['leave']>()
+vi.mock('#ui/meetings/engine/session/mediaEngines.ts', () => ({ mediaEngines: [{ join, leave }] }))
+const refused = vi.spyOn(toast, 'error').mockReturnValue('')
+
+const ongoing = useOngoingMeetingStore()
+const session = engine('meetingSession')
+
+const data = (number: string): OngoingMeetingData => ({
+  id: `id of ${number}`,
+  uuid: 'own',
+  number,
+  name: 'Stand-up',
+  utc_date_time: '2026-03-05 09:00:00',
+  join_number: '',
+  dids: [],
+  host_uuid: 'tomasz',
+  is_public: true,
+  vc_ws_url: '',
+  vss_ws_url: '',
+  ws_sip_url: '',
+  xmpp_ws_url: '',
+  xmpp_hostname: '',
+  xmpp_password: '',
+  ice_server_urls: ['stun:one'],
+  turn_servers: [{ url: 'turn:two', username: 'nora', credential: 'secret' }],
+  avatar_url: '',
+  features: [],
+})
+const initialize = (number: string) => session.initialize({ response: { payload: data(number) } })
+const joined = () => join.mock.calls.map(([meeting]) => meeting.data.number)
+
+beforeEach(async () => {
+  await session.leaveServices()
+  for (const mock of [join, leave, refused]) mock.mockReset()
+  ongoing.$reset()
+})
+
+test('what was chosen before the meeting is applied once', async () => {
+  commit('meeting/SET_FIELDS', { preJoinMeetingSettings: { cameraEnabled: true, microphoneEnabled: true } })
+  initialize('1')
+  await vi.waitFor(() => expect(join).toHaveBeenCalledOnce())
+  await session.leaveServices()
+  initialize('2')
+  await vi.waitFor(() => expect(join).toHaveBeenCalledTimes(2))
+  expect(join.mock.calls.map(([{ chosen }]) => chosen)).toEqual([
+    { camera: true, microphone: true },
+    { camera: false, microphone: false },
+  ])
+})
+
+test('a second answer starts nothing, and all who leave wait for the same end', async () => {
+  initialize('1')
+  initialize('2')
+  await vi.waitFor(() => expect(joined()).toEqual(['1']))
+  expect(refused).toHaveBeenCalledOnce()
+
+  const end = Promise.withResolvers<undefined>()
+  leave.mockReturnValue(end.promise)
+  const leavings = [session.leaveServices(), session.leaveServices()]
+  expect(leavings[0]).toBe(leavings[1])
+  expect([leave.mock.calls.length, join.mock.calls[0]?.[0].signal.aborted]).toEqual([1, true])
+
+  // The next meeting waits until the last one has cleared up.
+  initialize('3')
+  await Promise.resolve()
+  expect(joined()).toEqual(['1'])
+  end.resolve(undefined)
+  await vi.waitFor(() => expect(joined()).toEqual(['1', '3']))
+  expect(session.meetingData?.number).toBe('3')
+})
+
+test('whoever leaves while the session still loads is in no meeting', async () => {
+  initialize('1')
+  expect(session.isInMeeting).toBe(true)
+  await session.leaveServices()
+  await vi.dynamicImportSettled()
+  expect([join.mock.calls.length, session.isInMeeting]).toEqual([0, false])
+})
+
+const guest = { meetingNumber: '47 11/?', email: 'vera+x@voss.example', displayName: 'Vera' }
+
+test('a guest is let in once the organizer is there, and is told why not', async () => {
+  const answers = [
+    Response.json({ name: 'Review', description: '', utc_date_time: '' }, { status: 412 }),
+    new Response(null, { status: 403 }),
+    Response.json({ ...data('4711'), is_external: true }),
+  ]
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(() => {
+    const answer = answers.shift()
+    return answer ? Promise.resolve(answer) : Promise.reject(new TypeError('Failed to fetch'))
+  })
+  const ask = () => session.initializeWithUrl(guest, new AbortController().signal)
+  await ask()
+  expect(ongoing.errorDescription).toMatchObject({ status: 412, meeting: { name: 'Review' } })
+  await ask()
+  expect(ongoing.errorDescription?.status).toBe(403)
+
+  useOwnSideStore().$patch({ microphoneEnabled: true })
+  await ask()
+  const [meeting] = join.mock.calls[0]!
+  expect(meeting).toMatchObject({
+    displayName: 'Vera',
+    isExternal: true,
+    chosen: { camera: false, microphone: true },
+    iceServers: [{ urls: 'stun:one' }, { urls: 'turn:two', username: 'nora', credential: 'secret' }],
+  })
+  const address = asked.mock.calls[0]![0] as URL
+  expect(address.pathname).toBe('/meetings/join-by-number/47%2011%2F%3F/vera%2Bx%40voss.example')
+
+  // The page on which it ends still names it.
+  session.handleMeetingEnded('id of 4711')
+  await session.leaveServices()
+  expect([session.isInMeeting, ongoing.meetingLeftOrEnded, ongoing.meetingData?.name]).toEqual([
+    false,
+    'ended',
+    'Stand-up',
+  ])
+  await ask()
+  expect(ongoing.errorDescription?.status).toBe(0)
+})
+
+test('an answer to a guest who has gone back starts nothing', async () => {
+  const waiting = new AbortController()
+  vi.spyOn(globalThis, 'fetch').mockImplementation(() => {
+    waiting.abort()
+    return Promise.resolve(Response.json(data('4711')))
+  })
+  await session.initializeWithUrl(guest, waiting.signal)
+  expect(ongoing.meetingData).toBeNull()
+})
