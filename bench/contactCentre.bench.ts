@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { median, type Figure } from '#bench/figure.ts'
+import { agnieszka } from '#bench/omniSocket.ts'
 import { busiest } from '#bench/taskTime.ts'
 import { LOADED_MODULES } from '#e2e/calls/probe.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
@@ -40,22 +41,8 @@ interface Frames {
 }
 
 declare global {
-  /** The page's connection to the contact-centre service. */
-  var omniSocket: WebSocket
   var eventFrames: Frames
 }
-
-function keepSocket(): void {
-  window.WebSocket = class extends WebSocket {
-    constructor(address: string | URL) {
-      super(address)
-      if (String(address).includes('/omni/')) globalThis.omniSocket = this
-    }
-  }
-}
-
-const agnieszka = (stage: Stage) =>
-  stage.agent('agnieszka', 'Agent', { prepare: (context) => context.addInitScript(keepSocket) })
 
 /** The store itself, not the function that gives it. */
 const FIND_TICKETS = `${LOADED_MODULES}.then((modules) =>

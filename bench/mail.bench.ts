@@ -1,0 +1,133 @@
+// A mail of 380 KB: how soon it shows, against a bare frame with the same HTML, and how it is to type above it.
+import assert from 'node:assert/strict'
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { median, percentile95, type Figure } from '#bench/figure.ts'
+import { agnieszka } from '#bench/omniSocket.ts'
+import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
+import { demoMails } from '#sandbox/centre/demo/mails.ts'
+
+const ROUNDS = 12
+/** They only warm up the code. */
+const FIRST_ROUNDS = 3
+const KEYS = 40
+const FRAME_MS = 1000 / 60
+
+const timeMails = (page: Page, ticket: string) =>
+  page.evaluate(
+    async ({ ticket_id, rounds, quotes }) => {
+      const painted = () =>
+        new Promise<void>((resolve) => {
+          requestAnimationFrame(() => {
+            const { port1, port2 } = new MessageChannel()
+            port1.addEventListener('message', () => resolve())
+            port1.start()
+            port2.postMessage(null)
+          })
+        })
+
+      async function timeBare(html: string): Promise<number> {
+        const start = performance.now()
+        const frame = document.createElement('iframe')
+        frame.sandbox.value = 'allow-same-origin'
+        frame.style.cssText = `position: fixed; inset: 0 auto auto 0; border: 0; width: ${document.querySelector('.mail-frame')?.clientWidth}px`
+        frame.srcdoc = html
+        document.body.append(frame)
+        await new Promise((resolve) => frame.addEventListener('load', resolve))
+        frame.style.height = `${frame.contentDocument?.documentElement.scrollHeight}px`
+        await painted()
+        const took = performance.now() - start
+        frame.remove()
+        return took
+      }
+
+      async function timeOurs(html: string, name: string): Promise<number> {
+        const mail = {
+          from: 'helga@nordhavn.example',
+          to: [],
+          cc: [],
+          bcc: [],
+          subject: name,
+          in_reply_to: '',
+        }
+        const payload = { ...mail, ticket_id, msg_id: name, message: name, html }
+        const data = JSON.stringify({ event: 'email_received', payload })
+        const start = performance.now()
+        omniSocket.dispatchEvent(new MessageEvent('message', { data }))
+        const isShown = () =>
+          Array.from(document.querySelectorAll<HTMLIFrameElement>('.mail-frame')).some(
+            ({ contentDocument, offsetHeight }) =>
+              contentDocument?.querySelector('h1')?.textContent === name && offsetHeight > 5000,
+          )
+        while (!isShown()) await new Promise((resolve) => setTimeout(resolve))
+        await painted()
+        return performance.now() - start
+      }
+
+      const times = []
+      for (let round = 0; round < rounds; round++) {
+        const html = (name: string) => `<h1>${name}</h1>${quotes}`
+        const bare = await timeBare(html(`Bare ${round}`))
+        times.push({ bare, ours: await timeOurs(html(`Mail ${round}`), `Mail ${round}`) })
+        await new Promise((resolve) => setTimeout(resolve, 200))
+      }
+      return times
+    },
+    { ticket_id: ticket, rounds: ROUNDS, quotes: demoMails.quotes() },
+  )
+
+/** Each key's way to the screen, as the browser tells it. */
+async function timeKeys(page: Page): Promise<number[]> {
+  const form = page.locator('.send-email')
+  await form.getByRole('button', { name: 'Forward', exact: true }).click()
+  const text = form.getByRole('textbox', { name: 'Write your e-mail' })
+  await text.press('Control+Home')
+  await wait(500)
+  const times = await page.evaluateHandle(() => {
+    const frames: number[] = []
+    addEventListener('keydown', ({ timeStamp }) => {
+      requestAnimationFrame(() => frames.push(performance.now() - timeStamp))
+    })
+    return frames
+  })
+  for (let key = 0; key < KEYS; key++) {
+    await page.keyboard.press('a')
+    await wait(50)
+  }
+  assert.ok((await text.innerText()).startsWith('a'.repeat(KEYS)))
+  return times.jsonValue()
+}
+
+export default async function measure(): Promise<Figure[]> {
+  const stage = await Stage.open()
+  try {
+    const { centre } = stage.sandbox.control
+    centre.startWith('nothing')
+    const ticket = centre.mail('Hello', { subject: 'Readings' })
+    centre.agent('2001').pick(ticket)
+    const { page } = await agnieszka(stage)
+    await page.getByRole('button', { name: 'E-mail' }).click()
+    await page.locator('.mail-frame').waitFor()
+    await wait(1000)
+    const times = (await timeMails(page, ticket)).slice(FIRST_ROUNDS)
+    const ours = median(times.map((time) => time.ours))
+    const keys = await timeKeys(page)
+    return [
+      {
+        name: 'From the record of a mail of 380 KB to the frame that shows it, against a bare frame',
+        value: ours / median(times.map(({ bare }) => bare)),
+        atMost: 1.3,
+      },
+      { name: 'Showing it', value: ours, unit: 'ms' },
+      {
+        name: 'From a key to the next frame above a forwarded mail of that size',
+        value: percentile95(keys) / FRAME_MS,
+        unit: 'frames',
+        atMost: 1,
+      },
+    ]
+  } finally {
+    await stage.close()
+    await closeSharedBrowser()
+  }
+}
