@@ -25,7 +25,7 @@ export function morningCalls(people: Person[], now = Date.now()): CentreCall[] {
   const groups = [...queues.map(({ number }) => number), ...ringGroups.map(({ ext }) => ext)]
   const count = Math.max(0, Math.floor((Math.min(now, closed) - LONGEST - opened) / EVERY))
   return Array.from({ length: count }, (_, at): CentreCall => {
-    const group = groups[(at * at) % groups.length] ?? ''
+    const group = groups[(at + Math.floor(at / groups.length)) % groups.length] ?? ''
     const members = takers(group)
     const member = members[at % members.length]
     const joined = opened + at * EVERY + ((at * 7919) % 100) * SECOND

@@ -22,18 +22,18 @@ interface Choice {
   value: string
 }
 
-function sorted(choices: Choice[]): Choice[] {
+export function sortChoices(choices: Choice[]): Choice[] {
   const { compare } = useAppLocale().collator.value
   return choices.sort((a, b) => compare(a.value, b.value))
 }
 
 export const agentOptions = (): Choice[] =>
-  sorted(useAgentsStore().agentsList.map(({ id, name }) => ({ id, value: name })))
+  sortChoices(useAgentsStore().agentsList.map(({ id, name }) => ({ id, value: name })))
 
 const getAvailableChannels = () =>
   Object.values(OmniChannel).filter((channel) => channel !== OmniChannel.UNKNOWN)
 
 export const channelOptions = (): Choice[] =>
-  sorted(getAvailableChannels().map((channel) => ({ id: channel, value: getTranslatedChannel(channel) })))
-
-export { sorted as sortChoices }
+  sortChoices(
+    getAvailableChannels().map((channel) => ({ id: channel, value: getTranslatedChannel(channel) })),
+  )
