@@ -1,4 +1,5 @@
 // What loads once somebody works in the contact centre, or once a call has a customer. The port in `register.ts` hands on to it.
+import { saveUnfinishedNotes } from '#ui/contactCentre/engine/customers/callNotes.ts'
 import {
   callerName,
   refreshCRMContactName,
@@ -11,7 +12,7 @@ import { useDialerStore } from '#ui/contactCentre/engine/people/dialerStore.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { AgentRecord } from '#ui/session/contactCentre.wire.ts'
 
-export { callerName, connect, refreshCRMContactName, removeVoiceTicket, syncVoiceTicket }
+export { callerName, connect, refreshCRMContactName, removeVoiceTicket, syncVoiceTicket, saveUnfinishedNotes }
 
 export const agents = useAgentsStore()
 export const tickets = useTicketsStore()

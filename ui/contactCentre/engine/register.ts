@@ -54,6 +54,7 @@ const contactCentre: ContactCentre = {
   refreshCRMContactName: (ticketId) =>
     whenLoaded(({ refreshCRMContactName }) => refreshCRMContactName(ticketId)),
   removeVoiceTicket: (callId) => whenLoaded(({ removeVoiceTicket }) => removeVoiceTicket(callId)),
+  saveUnfinishedNotes: (callId) => whenLoaded(({ saveUnfinishedNotes }) => void saveUnfinishedNotes(callId)),
 }
 
 registerEngine('contactCentre', contactCentre)

@@ -38,4 +38,6 @@ export interface ContactCentre {
   /** The user has linked the call to a record of a CRM, or to none any more. */
   refreshCRMContactName(ticketId: string): void
   removeVoiceTicket(callId: string): void
+  /** Of a call that has ended while the link was lost, by its id in the call records. */
+  saveUnfinishedNotes(callId: string): void
 }

@@ -40,11 +40,17 @@ export const proxyCallActions = {
       const connectedNum = conference?.number || record.connectedNum
       return { ...record, connectedNum, connectedName: conference?.name || record.connectedName }
     })
+    const { interruptedCalls } = context.state
     context.commit('LOAD_CALLS', named)
-    for (const session of context.state.callSessions) {
+    const { callSessions } = context.state
+    for (const session of callSessions) {
       listInConversations(session)
       identifyCaller(session.call)
     }
+    const listed = new Set(callSessions.flatMap(({ call }) => [call.uid, call.cdr_uid]))
+    for (const { call } of interruptedCalls)
+      if (!listed.has(call.uid) && !listed.has(call.cdr_uid))
+        engine('contactCentre').saveUnfinishedNotes(call.cdr_uid || call.uid)
   },
 
   startCall(context: Context, record: CallRecord): void {

@@ -26,7 +26,7 @@ export async function saveCallNotes(callId: string, notes: string): Promise<bool
   return isSaved
 }
 
-/** The screen goes with the call, and nobody could save them any more. After a lost link the call may go on. */
+/** The screen goes with the call, and nobody could save them any more. Without a link the call may still go on. */
 export async function saveUnfinishedNotes(callId: string): Promise<void> {
   const notes = drafts.notes.get(callId)
   if (notes === undefined || !currentLink()) return
