@@ -2,7 +2,7 @@
 import { SocketState } from '#ui/state/session/socket.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { fetchListScheduledToday, refreshLists } from '#ui/meetings/engine/service/meetingLists.ts'
-import { fetchMeeting, refreshDetails } from '#ui/meetings/engine/service/oneMeeting.ts'
+import { fetchMeeting, listJoinedPeople, refreshDetails } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { listenToServer } from '#ui/meetings/engine/service/serverEvents.ts'
 import { MeetingFeature, MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
@@ -61,6 +61,7 @@ function noteState(socketState: SocketState): void {
   commit('meeting/SET_FIELDS', { wasLoggedIn: true })
   for (const ask of [fetchCalendarURI, fetchCapabilities]) void ask().catch(() => undefined)
   refreshLists()
+  void listJoinedPeople()
   // They may have ended meanwhile.
   for (const { id, status } of store.state.meeting.meetings.values())
     if (status === MeetingStatus.STARTED) void fetchMeeting(id).catch(() => undefined)

@@ -5,6 +5,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
 import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -78,6 +79,16 @@ export function refreshDetails(): void {
   void loadParticipants(id)
 }
 
+/** Who belongs to the meeting that the user is in: the rooms tell only who is there. */
+export async function listJoinedPeople(): Promise<void> {
+  const session = engine('meetingSession')
+  const { id } = session.meetingData ?? {}
+  if (!id) return
+  // The next login asks again.
+  const people = await ConnectorModule.request('listParticipant', { id }).catch(() => [])
+  if (session.meetingData?.id === id) useParticipantsStore().addListed(people)
+}
+
 /** Answers the link by which others join, or nothing where the join failed. */
 export async function joinMeeting(number: string): Promise<string | undefined> {
   const session = engine('meetingSession')
@@ -89,6 +100,7 @@ export async function joinMeeting(number: string): Promise<string | undefined> {
     // The reminder of this meeting.
     toast.dismiss(number)
     session.initialize({ response: { payload } })
+    void listJoinedPeople()
     return payload.join_link
   } catch (error) {
     tellFailure(t('meeting.failed-to-join-meeting'), error)

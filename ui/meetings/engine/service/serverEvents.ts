@@ -9,6 +9,7 @@ import {
   noteNewPeople,
   noteRoles,
 } from '#ui/meetings/engine/service/changes.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { fetchMeeting, forgetMeeting, noteEnd } from '#ui/meetings/engine/service/oneMeeting.ts'
 import {
@@ -73,6 +74,7 @@ function isUser({ extension, email }: Partial<MeetingParticipantRecord>): boolea
 
 function noteAddition(id: string, added: readonly MeetingParticipantRecord[]): void {
   noteNewPeople(id, added)
+  if (engine('meetingSession').meetingData?.id === id) useParticipantsStore().addListed(added)
   if (meant(id).length === 0 && added.some(isUser)) quietly(noteInvitation('planned', id))
 }
 
@@ -82,7 +84,10 @@ function noteRemoval({ id, ...gone }: MeetingEvents['deleteParticipantEvent']): 
   const session = engine('meetingSession')
   const joined = session.meetingData
   if (joined?.id !== id) return
-  if (gone.uuid ? gone.uuid !== joined.uuid : !isUser(gone)) return
+  if (gone.uuid ? gone.uuid !== joined.uuid : !isUser(gone)) {
+    useParticipantsStore().markDeleted(gone)
+    return
+  }
   void session.leaveServices()
   toast.error(t('meeting.you-have-been-removed-from-the-meeting'))
 }

@@ -58,7 +58,14 @@ export async function joinMeetingServices(
 
   ongoing.$reset()
   ongoing.$patch({ meetingData: data, isExternalJoin: isExternal })
-  participants.addOrUpdateParticipant({ uuid: data.uuid, displayName, email, internalUser: !isExternal })
+  const { extension } = store.state.currentUser
+  participants.addOrUpdateParticipant({
+    uuid: data.uuid,
+    displayName,
+    email,
+    extension,
+    internalUser: !isExternal,
+  })
   const meeting: JoinedMeeting = {
     data,
     displayName,

@@ -2,7 +2,9 @@
 import { defineStore } from 'pinia'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import type { AudioStatusRecord } from '#ui/meetings/media.wire.ts'
-import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
+import { MeetingParticipantRole as Role, type MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
+import { keyOfParticipant } from '#ui/meetings/records/meeting.ts'
+import { store } from '#ui/state/store.ts'
 
 export interface MeetingParticipant {
   /** This person's, in this meeting. */
@@ -30,9 +32,10 @@ export interface MeetingParticipant {
 }
 
 type Presence = MeetingParticipant['presence']
-export type ParticipantChange = Partial<Omit<MeetingParticipant, 'uuid' | 'presence'>> & {
+type Said<Fields> = { [Name in keyof Fields]?: Fields[Name] | undefined }
+export type ParticipantChange = Said<Omit<MeetingParticipant, 'uuid' | 'presence'>> & {
   uuid: string
-  presence?: Partial<Presence>
+  presence?: Said<Presence>
 }
 
 const newParticipant = (uuid: string): MeetingParticipant => ({
@@ -59,6 +62,42 @@ export const isPresent = ({ presence: { video, audio, chat }, deleted }: Meeting
 const speakingRank = ({ endSpeakingTime }: MeetingParticipant) =>
   endSpeakingTime === 0 ? Infinity : endSpeakingTime
 
+/** One list for as long as the same people are in it, so that a change of one of them draws only what shows that one. */
+function steady(): (people: MeetingParticipant[]) => MeetingParticipant[] {
+  let last: MeetingParticipant[] = []
+  return (people) => {
+    if (people.length !== last.length || people.some((one, at) => one !== last[at])) last = people
+    return last
+  }
+}
+const steadyPresent = steady()
+const steadySpeakers = steady()
+
+/**
+ * What the directory knows of somebody. Only the extension, which the meeting server gives, makes a colleague: a guest may
+ * have typed any e-mail address. Whoever dials in is named by the number alone.
+ */
+function describe({
+  displayName,
+  email,
+  extension,
+  avatar,
+}: MeetingParticipant): Partial<MeetingParticipant> {
+  const { contacts } = store.state
+  const colleague = contacts?.getByExtension(extension)
+  if (extension && colleague)
+    return {
+      displayName: displayName || colleague.name,
+      avatar: avatar || colleague.avatar,
+      internalUser: true,
+    }
+  return { displayName: (!email && contacts?.getByExtension(displayName)?.name) || displayName || email }
+}
+
+/** What isn't said stays as it is. */
+const said = <Fields extends object>(fields: Fields) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields
+
 export const useParticipantsStore = defineStore('meetingParticipants', {
   ends: 'user',
   state: () => ({
@@ -71,12 +110,13 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
     own(): MeetingParticipant | undefined {
       return this.participants.get(this.ownUuid)
     },
-    present: ({ participants }): MeetingParticipant[] => [...participants.values()].filter(isPresent),
+    present: ({ participants }): MeetingParticipant[] =>
+      steadyPresent([...participants.values()].filter(isPresent)),
     /** The others who are there, by who speaks. Whoever shares a screen is put first by the layouts. */
     speakers(): MeetingParticipant[] {
-      return this.present
-        .filter(({ uuid }) => uuid !== this.ownUuid)
-        .sort((a, b) => speakingRank(b) - speakingRank(a) || 0)
+      const others = this.present.filter(({ uuid }) => uuid !== this.ownUuid)
+      // Two who talk stay as they are: infinity less infinity is no number.
+      return steadySpeakers(others.sort((a, b) => speakingRank(b) - speakingRank(a) || 0))
     },
     isOwnLeader(): boolean {
       return (this.own?.role ?? Role.REGULAR) >= Role.COORGANIZER
@@ -87,12 +127,64 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
         participants.get(uuid),
   },
   actions: {
-    /** What the change doesn't say stays. */
+    /** What the change doesn't say stays. Without a meeting it is late news of the last one. */
     addOrUpdateParticipant({ uuid, presence, ...change }: ParticipantChange) {
-      if (!this.participants.has(uuid)) this.participants.set(uuid, newParticipant(uuid))
-      const participant = this.participants.get(uuid)
-      if (participant)
-        Object.assign(participant, change, { presence: { ...participant.presence, ...presence } })
+      if (!this.ownUuid) return
+      const known = this.participants.get(uuid)
+      const participant = known ?? newParticipant(uuid)
+      const { displayName } = participant
+      Object.assign(participant, said(change))
+      Object.assign(participant.presence, said(presence ?? {}))
+      // The own name is known best here.
+      if (uuid === this.ownUuid && displayName) participant.displayName = displayName
+      if (change.displayName || change.email || change.extension)
+        Object.assign(participant, describe(participant))
+      participant.role = this.roleOf(participant)
+      if (known) return
+      this.forgetEarlier(participant)
+      this.participants.set(uuid, participant)
+    },
+    /** Guests lead nobody, and without co-organizers only the organizer does. */
+    roleOf({ uuid, role, internalUser }: MeetingParticipant): Role {
+      const { organizerUuid, hasFeature } = useOngoingMeetingStore()
+      if (uuid === this.ownUuid) return internalUser ? role : Role.REGULAR
+      if (uuid === organizerUuid) return Role.ADMINISTRATOR
+      const mayLead = role === Role.ADMINISTRATOR || hasFeature('multipleOrganizers')
+      return mayLead ? role : Role.REGULAR
+    },
+    /** Whoever was taken out and is asked again has a new uuid, as has who was invited and comes now. */
+    forgetEarlier({ extension, email }: MeetingParticipant) {
+      for (const { uuid, deleted, ...earlier } of this.participants.values()) {
+        const isSame = (extension && extension === earlier.extension) || (email && email === earlier.email)
+        if (isSame && (deleted || uuid === keyOfParticipant(earlier))) this.participants.delete(uuid)
+      }
+    },
+    /** As the meeting server lists them. Who has never been here may have no uuid yet. */
+    addListed(records: readonly MeetingParticipantRecord[]) {
+      for (const { uuid, name, email, extension, role } of records)
+        this.addOrUpdateParticipant({
+          uuid: uuid ?? keyOfParticipant({ extension, email }),
+          displayName: name,
+          email,
+          extension,
+          role,
+        })
+    },
+    /** The record stays, marked. */
+    markDeleted(gone: Partial<Pick<MeetingParticipantRecord, 'uuid' | 'extension' | 'email'>>) {
+      const { uuid, extension, email } = gone
+      const participant = uuid
+        ? this.participants.get(uuid)
+        : [...this.participants.values()].find((one) =>
+            extension ? one.extension === extension : email && one.email === email,
+          )
+      if (participant) participant.deleted = true
+    },
+    /** As the room of pictures tells it. */
+    setParticipantAudioStatus(uuid: string, audioStatus: AudioStatusRecord) {
+      const { audio, talking } = audioStatus
+      const endSpeakingTime = talking ? 0 : Math.round(Date.now() / 1000)
+      this.addOrUpdateParticipant({ uuid, audioStatus, endSpeakingTime, presence: { audio } })
     },
   },
 })

@@ -1,0 +1,116 @@
+// Who is in the meeting, by what name, in what role and order.
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test } from 'vitest'
+import '#ui/meetings/engine/register.ts'
+import {
+  isAnyActionAllowed,
+  isMuteActionAllowed,
+  isRemoveFromMeetingActionAllowed,
+} from '#ui/meetings/engine/roles.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { ContactsContainer } from '#ui/state/directory/contactsContainer.ts'
+import { commit } from '#ui/state/store.ts'
+
+const ongoing = useOngoingMeetingStore()
+const people = useParticipantsStore()
+
+function openMeeting(hasCoOrganizers = true): void {
+  const features = [{ name: 'multipleOrganizers', enabled: hasCoOrganizers }]
+  ongoing.meetingData = { id: '1', uuid: 'own', host_uuid: 'host', features } as never
+  people.$reset()
+  people.addOrUpdateParticipant({ uuid: 'own', displayName: 'Nora', internalUser: true })
+}
+const enter = (uuid: string) =>
+  people.addOrUpdateParticipant({ uuid, displayName: uuid, presence: { video: true } })
+const say = (uuid: string, talking: boolean) =>
+  people.setParticipantAudioStatus(uuid, { audio: true, mute: false, talking })
+const order = () => people.speakers.map(({ uuid }) => uuid)
+const find = (uuid: string) => people.participants.get(uuid)!
+
+beforeEach(() => openMeeting())
+
+test('whoever talks comes first, then whoever spoke last', () => {
+  for (const uuid of ['own', 'ann', 'ben', 'cleo', 'dan']) enter(uuid)
+  expect(order()).toEqual(['ann', 'ben', 'cleo', 'dan'])
+  const before = people.speakers
+  say('dan', true)
+  expect(order()).toEqual(['dan', 'ann', 'ben', 'cleo'])
+  say('cleo', true)
+  // Two who talk at once don't change places.
+  expect(order()).toEqual(['cleo', 'dan', 'ann', 'ben'])
+  say('dan', false)
+  expect(order()).toEqual(['cleo', 'dan', 'ann', 'ben'])
+  expect(people.speakers).not.toBe(before)
+  const same = people.speakers
+  people.addOrUpdateParticipant({ uuid: 'ann', raisedHand: true, presence: { chat: true } })
+  expect(people.speakers).toBe(same)
+})
+
+test('a partial change keeps the rest, and a name that comes late is taken', () => {
+  people.addOrUpdateParticipant({ uuid: 'ann', presence: { video: true } })
+  people.addOrUpdateParticipant({ uuid: 'ann', displayName: 'Ann', role: Role.COORGANIZER })
+  people.addOrUpdateParticipant({ uuid: 'ann', displayName: undefined, presence: { audio: true } })
+  expect(find('ann')).toMatchObject({
+    displayName: 'Ann',
+    role: Role.COORGANIZER,
+    presence: { video: true, audio: true, chat: false },
+  })
+  people.addOrUpdateParticipant({ uuid: 'own', displayName: 'meeting-own' })
+  expect(people.own?.displayName).toBe('Nora')
+})
+
+test('a colleague is known by the extension, never by an e-mail address', () => {
+  const tomasz = new Contact({
+    user_id: 't',
+    extension: '102',
+    name: 'Tomasz',
+    email: 'tomasz@larkfield.test',
+  })
+  const contacts = new ContactsContainer([tomasz])
+  commit('SET_FIELDS', { contacts })
+  people.addListed([
+    { uuid: 'a', extension: '102', role: Role.REGULAR },
+    { uuid: 'b', email: 'tomasz@larkfield.test', role: Role.REGULAR },
+  ])
+  people.addOrUpdateParticipant({ uuid: 'c', displayName: '102' })
+  expect(['a', 'b', 'c'].map((uuid) => [find(uuid).displayName, find(uuid).internalUser])).toEqual([
+    ['Tomasz', true],
+    ['tomasz@larkfield.test', false],
+    ['Tomasz', false],
+  ])
+})
+
+test('whoever was taken out stays, marked, until asked again', () => {
+  people.addListed([{ uuid: 'first', extension: '201', name: 'Ann', role: Role.REGULAR }])
+  people.markDeleted({ extension: '201' })
+  expect(find('first').deleted).toBe(true)
+  people.addListed([{ uuid: 'second', extension: '201', name: 'Ann', role: Role.REGULAR }])
+  expect([...people.participants.keys()]).toEqual(['own', 'second'])
+})
+
+test.each([
+  // own role, target's role, co-organizers on: mute, remove
+  [Role.ADMINISTRATOR, Role.COORGANIZER, true, true, true],
+  [Role.COORGANIZER, Role.ADMINISTRATOR, true, true, false],
+  [Role.COORGANIZER, Role.COORGANIZER, true, true, false],
+  [Role.COORGANIZER, Role.REGULAR, true, true, true],
+  [Role.COORGANIZER, Role.REGULAR, false, false, false],
+  [Role.REGULAR, Role.REGULAR, true, false, false],
+])('role %i over role %i, co-organizers %s: mute %s, remove %s', (own, role, areOn, mayMute, mayRemove) => {
+  openMeeting(areOn)
+  people.addOrUpdateParticipant({ uuid: 'own', role: own })
+  people.addOrUpdateParticipant({
+    uuid: role === Role.ADMINISTRATOR ? 'host' : 'ann',
+    role,
+    presence: { audio: true },
+  })
+  const target = [...people.participants.values()][1]!
+  expect([isMuteActionAllowed(target), isRemoveFromMeetingActionAllowed(target)]).toEqual([
+    mayMute,
+    mayRemove,
+  ])
+  expect(isAnyActionAllowed(target)).toBe(mayMute)
+})
