@@ -1,21 +1,9 @@
 // Mails of customers in the running program: strangers' mails do no harm, and answers reach whom they are meant for.
-import type { FrameLocator, Locator, Page } from 'playwright-core'
+import type { FrameLocator } from 'playwright-core'
 import { expect } from 'vitest'
+import { attach, form, mail, openMails, press, text } from '#e2e/contactCentre/mails.ts'
 import { test } from '#e2e/journey.ts'
 import type { Client, Stage } from '#e2e/stage.ts'
-
-const form = (page: Page): Locator => page.locator('.send-email')
-const text = (page: Page): Locator => form(page).getByRole('textbox', { name: 'Write your e-mail' })
-const press = (page: Page, name: string): Promise<void> =>
-  form(page).getByRole('button', { name, exact: true }).click()
-/** The last one that was written so. */
-const mail = (page: Page, sender: string): FrameLocator =>
-  page.getByRole('article', { name: sender }).last().frameLocator('iframe')
-
-async function open(page: Page, subject: string): Promise<void> {
-  await page.getByRole('button', { name: 'E-mail' }).click()
-  await page.locator('.tickets-list-item', { hasText: subject }).click()
-}
 
 async function loseLink({ page, email }: Client, { sandbox }: Stage): Promise<void> {
   const next = page.waitForEvent('websocket')
@@ -33,16 +21,14 @@ test('an answer that is being written outlives a lost link, and goes once to who
   centre.agent('2001').pick(ticket)
   const agnieszka = await stage.agent('agnieszka')
   const { page } = agnieszka
-  await open(page, 'Order 7714')
+  await openMails(page, 'Order 7714')
   await press(page, 'Reply')
   await page.keyboard.type('Dear Ann,')
   await page.keyboard.press('Enter')
   await form(page).getByText('To:').click()
   await page.keyboard.type('crew@barrier.example,')
   const goOn = centre.holdUpload('Offer.csv')
-  await form(page)
-    .locator('input[type="file"]')
-    .setInputFiles({ name: 'Offer.csv', mimeType: 'text/csv', buffer: Buffer.from('1;2') })
+  await attach(page, 'Offer.csv', '1;2')
   await form(page).getByRole('progressbar').waitFor()
   centre.mail('I have the same question.', { ticket, from: 'bob@elsewhere.example', subject: 'Mine, too' })
   await page.getByRole('article', { name: 'bob@elsewhere.example' }).waitFor()
@@ -76,7 +62,7 @@ test('a hostile mail changes nothing around it, and a newsletter keeps its looks
   stage,
 }) => {
   const { page, errors } = await stage.agent('agnieszka')
-  await open(page, 'Your session has expired')
+  await openMails(page, 'Your session has expired')
   const frame = page.locator('.mail-frame')
   await frame.waitFor({ state: 'attached' })
   const { links, others } = await frame.evaluate((element: HTMLIFrameElement) => {
@@ -90,7 +76,7 @@ test('a hostile mail changes nothing around it, and a newsletter keeps its looks
   expect(others).toBe(0)
   expect(await page.title()).not.toContain('taken')
 
-  await open(page, 'The autumn letter')
+  await openMails(page, 'The autumn letter')
   await page.locator('.conversation').getByRole('button', { name: 'Assign to me' }).click()
   const columns = (where: FrameLocator) =>
     where
@@ -128,7 +114,7 @@ test('the line that is being read stays where it is while older mails, and their
     const body = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"/>'
     pictures.push(() => route.fulfill({ contentType: 'image/svg+xml', body }))
   })
-  await open(page, 'Long story')
+  await openMails(page, 'Long story')
   /** The first lines of the mails in view, the upper ones first, and how far below the window's edge they are. */
   const lines = () =>
     page.locator('.mail-frame').evaluateAll((frames: HTMLIFrameElement[]) =>
