@@ -33,7 +33,7 @@ export class Control {
     this.calls = new CallControl(pbx)
     this.centre = new CentreControl(pbx, faults)
     this.crm = new CrmControl(pbx)
-    this.meetings = new MeetingControl(pbx)
+    this.meetings = new MeetingControl(pbx, faults)
     this.sms = new SmsControl(pbx)
     this.voicemail = new VoicemailControl(pbx)
     this.chat = new ChatControl(pbx)

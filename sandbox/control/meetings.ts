@@ -1,15 +1,21 @@
 // How tests hold meetings as colleagues do, and trouble the meeting server's links.
+import { JOIN_SERVICE_PATH, type ScreenEvent } from '#ui/meetings/media.wire.ts'
 import {
   MeetingParticipantRole,
   type MeetingChanges,
   type NewMeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
+import type { VideoProfile } from '#ui/meetings/room.wire.ts'
 import type { Person } from '../company/company.ts'
 import { isIn, type StoredMeeting } from '../meetings/meetings.ts'
+import type { RoomKind } from '../meetings/rooms/meetingRoom.ts'
 import type { Attendee, RunningMeeting } from '../meetings/running.ts'
 import { writeTime } from '../meetings/times.ts'
 import type { Pbx } from '../pbx.ts'
+import type { FaultList } from '../server/faults.ts'
+import type { MeetingPath } from '../services/meetings/paths.ts'
 import { findPerson } from './callers.ts'
+import { PlayedPerson } from './playedPerson.ts'
 
 interface Planned extends Partial<Omit<NewMeetingRecord, 'participants'>> {
   /** Whose meeting it is, and who is asked to it: by e-mail address. */
@@ -21,9 +27,11 @@ interface Planned extends Partial<Omit<NewMeetingRecord, 'participants'>> {
 
 export class MeetingControl {
   readonly #pbx: Pbx
+  readonly #faults: FaultList
 
-  constructor(pbx: Pbx) {
+  constructor(pbx: Pbx, faults: FaultList) {
     this.#pbx = pbx
+    this.#faults = faults
   }
 
   /** No meetings, in place of the demo's. */
@@ -58,18 +66,56 @@ export class MeetingControl {
     this.#pbx.meetings.start(meeting)
   }
 
-  /** Colleagues come whom the sandbox plays: the invited first, then others. */
-  people(meeting: StoredMeeting, count: number): Attendee[] {
+  /** Colleagues come whom the test plays: the invited first, then others. */
+  people(meeting: StoredMeeting, count: number): PlayedPerson[] {
     const { meetings, company } = this.#pbx
     const free = company.everybody.filter((person) => meetings.links.of(person).length === 0)
     const isInvited = (person: Person) => isIn(person, meeting)
     const others = free.filter((person) => !isInvited(person))
     const running = this.#running(meeting)
-    return [...free.filter(isInvited), ...others].slice(0, count).map((person) => {
-      const attendee = meetings.admit(running, person)
-      running.act(attendee)
-      return attendee
-    })
+    const screens = meetings.roomOf(running, 'screen')
+    return [...free.filter(isInvited), ...others]
+      .slice(0, count)
+      .map((person) => new PlayedPerson(running, screens, meetings.admit(running, person)))
+  }
+
+  /** Who is in it, by uuid, and how the others see them. */
+  attendees(meeting: StoredMeeting): ReadonlyMap<string, Attendee> {
+    return this.#running(meeting).attendees
+  }
+
+  /** What goes from one to another beside the shared screens, from now on. */
+  screenEvents(meeting: StoredMeeting): readonly { to: string; from: string; data: ScreenEvent }[] {
+    const events: { to: string; from: string; data: ScreenEvent }[] = []
+    this.#running(meeting).on('screenEvent', (event) => void events.push(event))
+    return events
+  }
+
+  /** The layers of a client's camera or screen that arrive right now. */
+  layers(meeting: StoredMeeting, uuid: string, kind: RoomKind = 'webcam'): VideoProfile[] {
+    const peer = this.#pbx.meetings.roomOf(this.#running(meeting), kind).peers.get(uuid)
+    return [...(peer?.producers.values() ?? [])].flatMap(({ source }) => source.alive ?? [])
+  }
+
+  /** How many cameras or screens are sent to a client right now. */
+  received(meeting: StoredMeeting, uuid: string, kind: RoomKind = 'webcam'): number {
+    const peer = this.#pbx.meetings.roomOf(this.#running(meeting), kind).peers.get(uuid)
+    return [...(peer?.consumers.values() ?? [])].filter(({ isReceiving }) => isReceiving).length
+  }
+
+  /** Cuts the links of one kind that somebody has to their meeting. They can come back, unless a fault refuses them. */
+  cut(email: string, path: (typeof MeetingPath)[keyof typeof MeetingPath]): void {
+    for (const line of this.#pbx.lines) if (line.user === email && line.path === path) line.cut()
+  }
+
+  /** So many of a hundred packets of all pictures get lost, until it is 0 again. */
+  losePackets(percent: number): void {
+    this.#pbx.meetings.network.loss = percent / 100
+  }
+
+  /** Guests wait so long for the answer to their join. */
+  delayJoin(ms: number): void {
+    this.#faults.add({ kind: 'slow', path: JOIN_SERVICE_PATH, ms })
   }
 
   end(meeting: StoredMeeting): void {

@@ -1,5 +1,7 @@
 // The meetings of the company, as the meeting server keeps them: who is in them, and what each change means.
 import { randomInt, randomUUID } from 'node:crypto'
+import { EventEmitter } from 'node:events'
+import { parse } from 'node:path'
 import {
   MeetingParticipantRole as Role,
   MeetingStatus,
@@ -16,8 +18,9 @@ import type { Records } from '../records.ts'
 import type { Line } from '../server/line.ts'
 import { Links } from '../server/links.ts'
 import { demoMeetings } from './demo.ts'
+import { MeetingRoom, type RoomKind } from './rooms/meetingRoom.ts'
 import type { Network } from './rooms/transport.ts'
-import { RunningMeeting, type Attendee } from './running.ts'
+import { RunningMeeting, type Attendee, type ChatLine } from './running.ts'
 import { occurrencesOf } from './series.ts'
 import { readTime, writeTime } from './times.ts'
 
@@ -32,6 +35,8 @@ interface MeetingData {
   meetings: Map<string, StoredMeeting>
   /** Of meetings that are over, oldest first. */
   chats: Map<string, ChatHistoryRecord[]>
+  /** Of meetings that run. */
+  lines: Map<string, ChatLine[]>
   lastId: number
 }
 
@@ -58,19 +63,32 @@ export interface MeetingLink {
   send(frame: { action: string }): void
 }
 
-export class Meetings {
+interface MeetingsEvents {
+  /** From now on somebody can be in it. */
+  opened: [RunningMeeting]
+  /** People are asked to come to a meeting that runs. */
+  called: [RunningMeeting, Person[]]
+}
+
+export class Meetings extends EventEmitter<MeetingsEvents> {
   readonly data: MeetingData
   readonly links = new Links<MeetingLink>()
   /** Between the rooms and their clients. */
   readonly network: Network = { loss: 0 }
   readonly #everybody: readonly Person[]
   readonly #running = new Map<string, RunningMeeting>()
+  readonly #rooms: Record<RoomKind, WeakMap<RunningMeeting, MeetingRoom>> = {
+    webcam: new WeakMap(),
+    screen: new WeakMap(),
+  }
 
   constructor(pbx: Records & { company: Company }) {
+    super()
     this.#everybody = pbx.company.everybody
     this.data = pbx.keep('meetings', (): MeetingData => ({
       meetings: new Map(),
       chats: new Map(),
+      lines: new Map(),
       lastId: 0,
     }))
     if (this.data.lastId === 0) demoMeetings(this, pbx.company.everybody)
@@ -102,8 +120,21 @@ export class Meetings {
     const meeting = this.get(id)
     if (meeting?.status !== MeetingStatus.STARTED) return undefined
     let running = this.#running.get(id)
-    if (!running) this.#running.set(id, (running = new RunningMeeting(meeting)))
+    if (!running) {
+      const lines = this.data.lines.get(id) ?? []
+      this.data.lines.set(id, lines)
+      running = new RunningMeeting(meeting, lines)
+      this.#running.set(id, running)
+      this.emit('opened', running)
+    }
     return running
+  }
+
+  /** In one room are the cameras, in the other the shared screens. */
+  roomOf(running: RunningMeeting, kind: RoomKind): MeetingRoom {
+    let room = this.#rooms[kind].get(running)
+    if (!room) this.#rooms[kind].set(running, (room = new MeetingRoom(running, kind)))
+    return room
   }
 
   /** Lets a colleague in. Who wasn't asked to the meeting is in its list from now on. */
@@ -122,14 +153,35 @@ export class Meetings {
   start(meeting: StoredMeeting, by?: MeetingLink): void {
     meeting.status = MeetingStatus.STARTED
     this.tell(meeting, 'startEvent', { id: meeting.id }, by)
-    this.tell(meeting, 'inviteEvent', { id: meeting.id }, by)
+    const others = meeting.participants.filter(({ extension }) => extension !== by?.person.extension)
+    this.call(
+      meeting,
+      others.flatMap(({ extension }) => extension ?? []),
+    )
+  }
+
+  /** Asks people to come now, by extension. */
+  call({ id }: StoredMeeting, extensions: readonly string[]): void {
+    const called = this.#everybody.filter(({ extension }) => extensions.includes(extension))
+    const event = { action: 'inviteEvent', id }
+    for (const person of called) this.links.tell(event, person)
+    const running = this.running(id)
+    if (running) this.emit('called', running, called)
   }
 
   end(meeting: StoredMeeting, by?: MeetingLink): void {
     meeting.status = MeetingStatus.ENDED
     this.tell(meeting, 'endEvent', { id: meeting.id }, by)
-    this.#running.get(meeting.id)?.emit('ended')
-    this.#running.delete(meeting.id)
+    this.#close(meeting.id)
+  }
+
+  #close(id: string): void {
+    const running = this.#running.get(id)
+    this.#running.delete(id)
+    running?.emit('ended')
+    const lines = this.data.lines.get(id)
+    if (lines) this.data.chats.set(id, historyOf(lines))
+    this.data.lines.delete(id)
   }
 
   /** What a person sees in lists: no whole series. */
@@ -146,10 +198,11 @@ export class Meetings {
   /** The series with all its occurrences, or the one meeting. */
   add(
     host: Person,
-    record: Partial<NewMeetingRecord> & Pick<NewMeetingRecord, 'name' | 'utc_date_time'>,
+    record: Partial<NewMeetingRecord> &
+      Pick<NewMeetingRecord, 'name' | 'utc_date_time'> & { number?: string },
   ): StoredMeeting {
     const id = String(++this.data.lastId)
-    const number = String(randomInt(100_000, 999_999))
+    const { number = String(randomInt(100_000, 999_999)) } = record
     const meeting: StoredMeeting = {
       id,
       tenant_id: record.tenant_id ?? 1,
@@ -212,19 +265,33 @@ export class Meetings {
     for (const meeting of this.#meant(id))
       for (const one of changed) {
         const known = meeting.participants.find((person) => isSame(one, person))
-        if (known) known.role = one.role
+        if (!known) continue
+        known.role = one.role
+        const running = this.#running.get(meeting.id)
+        const attendee = running?.attendees.get(known.uuid ?? '')
+        if (attendee) running?.emit('role', attendee)
       }
   }
 
   removePerson(id: string, gone: Partial<MeetingParticipantRecord>): void {
-    for (const meeting of this.#meant(id))
-      meeting.participants = meeting.participants.filter((person) => !isSame(gone, person))
+    for (const meeting of this.#meant(id)) {
+      const removed = meeting.participants.filter((person) => isSame(gone, person))
+      meeting.participants = meeting.participants.filter((person) => !removed.includes(person))
+      const running = this.#running.get(meeting.id)
+      for (const { uuid = '' } of removed) {
+        const attendee = running?.attendees.get(uuid)
+        if (attendee) running?.remove(attendee)
+      }
+    }
   }
 
   /** A series' id takes its occurrences along. */
   remove(id: string): void {
     for (const meeting of [...this.data.meetings.values()])
-      if (meeting.id === id || meeting.recurring_meeting_id === id) this.data.meetings.delete(meeting.id)
+      if (meeting.id === id || meeting.recurring_meeting_id === id) {
+        this.#close(meeting.id)
+        this.data.meetings.delete(meeting.id)
+      }
   }
 
   #meant(id: string): StoredMeeting[] {
@@ -241,6 +308,18 @@ export class Meetings {
     return { uuid: randomUUID(), ...person, name, ...(colleague?.email && { email: colleague.email }) }
   }
 }
+
+/** Reactions and hands are of the moment. */
+const historyOf = (lines: readonly ChatLine[]): ChatHistoryRecord[] =>
+  lines.flatMap(({ id, from, at, body, file }): ChatHistoryRecord[] => {
+    const common = { id, sender_uuid: from, created_at: writeTime(at) }
+    if (file) {
+      const { base, name, ext } = parse(decodeURIComponent(file.path))
+      const described = { file_name: name || base, file_extension: ext.slice(1), file_size: file.size }
+      return [{ ...common, type: 'file', ...described, file_url: file.path }]
+    }
+    return body ? [{ ...common, type: 'text', body }] : []
+  })
 
 const isSame = (a: Partial<MeetingParticipantRecord>, b: MeetingParticipantRecord): boolean =>
   a.uuid

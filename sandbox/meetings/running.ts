@@ -1,7 +1,7 @@
 // A meeting that runs: who is in it, and what happens to them. Its rooms, its sound and its chat are views of this.
 import { createHmac, randomBytes, randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
-import type { AudioStatusRecord } from '#ui/meetings/media.wire.ts'
+import type { AudioStatusRecord, ScreenEvent } from '#ui/meetings/media.wire.ts'
 import { MeetingParticipantRole as Role, type MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
 import type { Person } from '../company/company.ts'
 import type { StoredMeeting } from './meetings.ts'
@@ -50,6 +50,8 @@ interface RunningMeetingEvents {
   /** Somebody records, or doesn't any more. */
   recorders: []
   written: [ChatLine]
+  /** Something went from one to another beside the shared screens. */
+  screenEvent: [{ to: string; from: string; data: ScreenEvent }]
   /** Somebody whom the sandbox plays has come, has left, or does something else. */
   acted: [Attendee]
   /** An organizer has ended this one's sound. */
@@ -64,14 +66,15 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
   /** By uuid: everybody who was let in, also before they come and after they have left. */
   readonly attendees = new Map<string, Attendee>()
   /** Oldest first. */
-  readonly lines: ChatLine[] = []
+  readonly lines: ChatLine[]
   /** What clients hold open in it. While there is nothing, nobody needs to be played. */
   readonly visits = new Set<object>()
 
-  constructor(meeting: StoredMeeting) {
+  constructor(meeting: StoredMeeting, lines: ChatLine[]) {
     super()
     this.setMaxListeners(0)
     this.meeting = meeting
+    this.lines = lines
   }
 
   /** The uuids of those who record. */
@@ -125,6 +128,12 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
     const { muted_by: _before, ...audio } = attendee.audio
     attendee.audio = { ...audio, ...change }
     this.emit('audio', attendee)
+  }
+
+  /** Takes somebody out of the sound, who stays in the meeting. */
+  unplug(attendee: Attendee): void {
+    this.emit('unplugged', attendee)
+    this.setAudio(attendee, { audio: false, mute: true, talking: false })
   }
 
   setRecording(attendee: Attendee, isRecording: boolean): void {

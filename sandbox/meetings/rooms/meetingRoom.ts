@@ -1,5 +1,10 @@
 // One of the two rooms of a running meeting: brings in those whom the sandbox plays, and tells clients what becomes of people.
-import { END_MEETING, MEETING_SIP_PREFIX, ROOM_CLOSED_FOR_GOOD } from '#ui/meetings/media.wire.ts'
+import {
+  END_MEETING,
+  MEETING_SIP_PREFIX,
+  ROOM_CLOSED_FOR_GOOD,
+  type ScreenEvent,
+} from '#ui/meetings/media.wire.ts'
 import type { Attendee, RunningMeeting } from '../running.ts'
 import { FilmPlayer } from './film.ts'
 import { Producer, type Source } from './producer.ts'
@@ -26,6 +31,13 @@ export class MeetingRoom extends Room {
       for (const peer of this.peers.values()) peer.close?.(ROOM_CLOSED_FOR_GOOD)
     })
     if (kind === 'webcam') this.#tellOfPeople()
+  }
+
+  /** From one of its peers to another. */
+  pass(event: { to: string; from: string; data: ScreenEvent }): void {
+    const { to, from, data } = event
+    this.peers.get(to)?.notify?.('ssEvent', { from, data })
+    this.running.emit('screenEvent', event)
   }
 
   #tellOfPeople(): void {

@@ -6,6 +6,8 @@ import type { RtpFrame } from './transport.ts'
 
 /** A client's camera or screen, or a film. */
 export interface Source {
+  /** Of a client's: the layers that arrive right now. */
+  readonly alive?: VideoProfile[]
   /** The best layer up to the wanted one that arrives now. */
   layerFor(wanted: VideoProfile): VideoProfile
   /** A picture is needed that stands for itself. */

@@ -20,8 +20,9 @@ import type { Line } from '../../server/line.ts'
 import { SealedLogin } from '../../server/sealedLogin.ts'
 import { readDemoFile } from '../chat/demo/files.ts'
 import type { Service } from '../service.ts'
-import { joinByNumber } from './joining.ts'
+import { joinByNumber, joinLinkOf } from './joining.ts'
 import { findPerson } from './login.ts'
+import { moderation } from './moderation.ts'
 import { explain, Refusal } from './refusal.ts'
 
 const text = z.string().max(5000)
@@ -100,9 +101,11 @@ export function meetings(pbx: Pbx): Service {
     return data.length ? { data } : {}
   }
 
+  const { answers: moderated, notices } = moderation(server, find, lead)
   const answers: Record<string, (request: object, link: MeetingLink) => unknown> = {
+    ...moderated,
     list: (request, { person: who }) => list(z.object({ filter: text }).parse(request).filter, who),
-    get: find,
+    get: (request, { address }) => withLink(find(request), address),
     listParticipant: (request) => find(request).participants,
     listDID: (request) => (find(request).is_public ? dialInNumbers.map((did) => ({ did })) : []),
     listRecurring(request) {
@@ -123,7 +126,7 @@ export function meetings(pbx: Pbx): Service {
         throw new Refusal(422, 'Validation failed', [{ message: 'The series ends before it begins' }])
       const meeting = server.add(link.person, payload)
       if (payload.type !== MeetingType.INSTANT) server.tell(meeting, 'createEvent', { id: meeting.id }, link)
-      return meeting
+      return withLink(meeting, link.address)
     },
     update(request, link) {
       const meeting = lead(request, link)
@@ -145,6 +148,11 @@ export function meetings(pbx: Pbx): Service {
       const meeting = lead(request, link)
       const payload = server.addPeople(meeting.id, people.parse(request).payload)
       server.tell(meeting, 'addParticipantMultiEvent', { id: meeting.id, payload }, link)
+      if (meeting.status === MeetingStatus.STARTED)
+        server.call(
+          meeting,
+          payload.flatMap(({ extension }) => extension ?? []),
+        )
       return payload
     },
     updateParticipantMulti(request, link) {
@@ -207,6 +215,7 @@ export function meetings(pbx: Pbx): Service {
       say(person ? { action, success: 1 } : { action, success: 0, payload: { message: 'Not signed in' } })
       return person && makeLink({ line, address, person })
     } else if (link && action in answers) say({ ...headOf(request), payload: answerSafely(request, link) })
+    else if (link) notices[action]?.(request, link)
     return link
   }
 
@@ -248,6 +257,11 @@ export function meetings(pbx: Pbx): Service {
     },
   }
 }
+
+const withLink = (meeting: StoredMeeting, address: URL): StoredMeeting => ({
+  ...meeting,
+  join_link: joinLinkOf(meeting, address),
+})
 
 function makeLink(who: Omit<MeetingLink, 'send'>): MeetingLink {
   const { line, person } = who

@@ -1,10 +1,10 @@
 // The WebSockets of the rooms for cameras and for shared screens.
 import { z } from 'zod'
-import { ROOM_CLOSED_FOR_GOOD, RoomMethod } from '#ui/meetings/media.wire.ts'
+import { ROOM_CLOSED_FOR_GOOD, RoomMethod, type ScreenEvent } from '#ui/meetings/media.wire.ts'
 import type { RoomResponseFrame } from '#ui/meetings/room.wire.ts'
 import { RoomClient } from '../../meetings/rooms/client.ts'
-import { MeetingRoom, type RoomKind } from '../../meetings/rooms/meetingRoom.ts'
-import type { Attendee, RunningMeeting } from '../../meetings/running.ts'
+import type { MeetingRoom, RoomKind } from '../../meetings/rooms/meetingRoom.ts'
+import type { Attendee } from '../../meetings/running.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import type { Service } from '../service.ts'
@@ -17,26 +17,34 @@ const frameSchema = z.object({
   data: z.looseObject({ method: z.string().max(100) }),
 })
 const joinSchema = z.object({ appData: z.object({ displayName: z.string().max(1000) }) })
+const text = z.string().max(1_000_000)
+/** What the screens' room passes on; only those two know what it means. */
+const screenEventSchema: z.ZodType<{ peer: string; data: ScreenEvent }> = z.object({
+  peer: text,
+  data: z.union([
+    z.object({ type: z.enum(['request_control', 'grant_control', 'remove_control', 'kick']) }),
+    z.object({ type: z.literal('shareClipboard'), enabled: z.boolean().optional() }),
+    z.object({
+      type: z.literal('mouse'),
+      x: z.number(),
+      y: z.number(),
+      button: z.number(),
+      pressed: z.boolean(),
+    }),
+    z.object({ type: z.literal('mouse'), wheelX: z.number(), wheelY: z.number() }),
+    z.object({ type: z.literal('key'), key: z.number(), pressed: z.literal([0, 1]) }),
+    z.object({ type: z.literal('clipboard'), text }),
+  ]),
+})
 const audioSchema = z.object({ mute: z.boolean() })
 
 export function meetingRooms(pbx: Pbx): Service {
-  const rooms = {
-    webcam: new WeakMap<RunningMeeting, MeetingRoom>(),
-    screen: new WeakMap<RunningMeeting, MeetingRoom>(),
-  }
-
-  function roomOf(running: RunningMeeting, kind: RoomKind): MeetingRoom {
-    let room = rooms[kind].get(running)
-    if (!room) rooms[kind].set(running, (room = new MeetingRoom(running, kind)))
-    return room
-  }
-
   const serve =
     (kind: RoomKind) =>
     (line: Line, { searchParams }: URL): void => {
       const running = pbx.meetings.running(searchParams.get('roomId') ?? '')
       const attendee = running?.find(searchParams.get('peerName') ?? '', pbx.company.everybody)
-      if (running && attendee) seat(pbx, line, roomOf(running, kind), attendee)
+      if (running && attendee) seat(pbx, line, pbx.meetings.roomOf(running, kind), attendee)
       else line.close(ROOM_CLOSED_FOR_GOOD)
     }
 
@@ -68,6 +76,10 @@ function seat(pbx: Pbx, line: Line, room: MeetingRoom, attendee: Attendee): void
 
   const orders: typeof client.orders = {
     ...client.orders,
+    ssEvent(data) {
+      const { peer, data: event } = screenEventSchema.parse(data)
+      room.pass({ to: peer, from: attendee.uuid, data: event })
+    },
     updateAudioStatus: (data) => running.setAudio(attendee, { mute: audioSchema.parse(data).mute }),
   }
   const requests: typeof client.requests = {

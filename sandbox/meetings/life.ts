@@ -1,0 +1,82 @@
+// What happens in the demo's meetings by itself: those who are played talk in turns and answer, and whoever is called comes.
+import { RaiseHandHeaderName as HAND, LowerHandHeaderName as LOWERED } from '#ui/meetings/media.wire.ts'
+import type { Pbx } from '../pbx.ts'
+import type { Service } from '../services/service.ts'
+import type { Attendee, ChatLine, RunningMeeting } from './running.ts'
+import { openRound, openStandingMeetings, ROUND_NUMBER } from './standingMeetings.ts'
+
+const TURN_MS = 4000
+const WAY_MS = 5000
+const THINKING_MS = 1000
+/** 4711 begins again so long after its end. */
+const PAUSE_MS = 3000
+
+const answers = ['Good point.', 'Let’s try that.', 'I’ll note it down.', 'Agreed!', 'Who takes care of it?']
+
+const played = ({ attendees }: RunningMeeting) => [...attendees.values()].filter(({ acting }) => acting)
+
+export function meetingLife(pbx: Pbx): Service {
+  const { meetings } = pbx
+  const open = new Set<RunningMeeting>()
+  const later = (ms: number, act: () => void) => setTimeout(act, ms).unref()
+
+  meetings.on('opened', (running) => {
+    open.add(running)
+    running.on('written', (line) => {
+      const from = running.attendees.get(line.from)
+      if (from && !from.acting && line.body) later(THINKING_MS, () => answer(pbx, running, from, line))
+    })
+    running.on('ended', () => {
+      open.delete(running)
+      if (running.meeting.number === ROUND_NUMBER) later(PAUSE_MS, () => openRound(pbx))
+    })
+  })
+  meetings.on('called', (running, called) =>
+    later(WAY_MS, () => {
+      if (!open.has(running)) return
+      for (const person of called)
+        if (meetings.links.of(person).length === 0) running.act(meetings.admit(running, person))
+    }),
+  )
+  setInterval(() => {
+    for (const running of open) if (running.visits.size > 0) passTheWord(running)
+  }, TURN_MS).unref()
+
+  openStandingMeetings(pbx)
+  return {}
+}
+
+/** The next one talks. */
+function passTheWord(running: RunningMeeting): void {
+  const people = played(running).filter(({ audio }) => audio.audio && !audio.mute)
+  const speaker = people.findIndex(({ audio }) => audio.talking)
+  const next = people[(speaker + 1) % people.length]
+  if (next === people[speaker]) return
+  if (people[speaker]) running.setAudio(people[speaker], { talking: false })
+  if (next) running.setAudio(next, { talking: true })
+}
+
+function answer({ meetings }: Pbx, running: RunningMeeting, asking: Attendee, { body = '' }: ChatLine): void {
+  const { meeting, lines } = running
+  const [first] = played(running)
+  const host = played(running).find(({ person }) => person?.extension === meeting.host_extension) ?? first
+  if (!host) return
+  switch (body.trim().toLowerCase()) {
+    case 'share':
+      running.act(host, { sharesScreen: !host.acting?.sharesScreen })
+      return
+    case 'hand': {
+      const isUp = lines.findLast(({ from, header }) => from === host.uuid && header?.name === HAND)
+      running.write(host, { header: { name: HAND, value: isUp?.header?.value === HAND ? LOWERED : HAND } })
+      return
+    }
+    case 'mute me':
+      running.setAudio(asking, { mute: true, talking: false, muted_by: host.uuid })
+      return
+    case 'end':
+      meetings.end(meeting)
+      return
+    default:
+      running.write(host, { body: answers[lines.length % answers.length] ?? '' })
+  }
+}
