@@ -106,7 +106,9 @@ test('a call is handed on, blind and attended, parked and picked up, and becomes
 test('a call goes to a queue, a ring group, a mailbox or whoever is dragged, also from a desk phone', async ({
   stage,
 }) => {
-  const { calls } = stage.sandbox.control
+  const { calls, centre } = stage.sandbox.control
+  // The queue's calls ring for agents at work.
+  centre.agent('2001').login()
   // The PBX makes her call with the desk phone.
   const { page, email, errors } = await stage.client('roisin')
   const partyOf = (mailbox: string) => soon(() => calls.of(`${mailbox}@larkfield.test`)[0]?.connectedNum)
