@@ -1,6 +1,7 @@
 // Keeps the contact-centre service's statistics of the day current while a dashboard shows them.
 import { useDocumentVisibility } from '@vueuse/core'
 import { watch } from 'vue'
+import { ANSWER_MS } from '#ui/dashboards/engine/usePolling.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 interface Statistics<Answer> {
@@ -21,7 +22,7 @@ export function useStatistics<Answer>({ isShown, period, ask, take, onFailure }:
 
   async function follow(ended: AbortSignal): Promise<void> {
     try {
-      const answer = await ask(ended)
+      const answer = await ask(AbortSignal.any([ended, AbortSignal.timeout(ANSWER_MS)]))
       if (!ended.aborted) take(answer)
     } catch (error) {
       if (ended.aborted) return

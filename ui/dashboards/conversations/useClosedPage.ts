@@ -3,6 +3,7 @@ import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { fetchFromService } from '#ui/contactCentre/engine/client/service.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import type { ClosedConversation, ClosedConversationsFilter } from '#ui/contactCentre/omni.wire.ts'
+import { ANSWER_MS } from '#ui/dashboards/engine/usePolling.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -82,7 +83,8 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
     latest?.abort()
     const { signal } = (latest = new AbortController())
     try {
-      const page = await fetchFromService('POST closed', describeRequest(), signal)
+      const inTime = AbortSignal.any([signal, AbortSignal.timeout(ANSWER_MS)])
+      const page = await fetchFromService('POST closed', describeRequest(), inTime)
       if (signal.aborted) return
       rows.value = page.rows.map((row) => ({ ...row, id: row.conversationId }))
       total.value = page.total

@@ -35,7 +35,8 @@ const NOTICE = 'dashboard-failure'
 const MAX_FAILURES = 3
 const MAX_DAY_FAILURES = 6
 const FIRST_DAY_RETRY_MS = 10_000
-const ANSWER_MS = 30_000
+/** A service that takes longer has failed. */
+export const ANSWER_MS = 30_000
 /** Nobody may be there to open a dashboard on a wall again. */
 const STANDALONE_RETRY_MS = 60_000
 
