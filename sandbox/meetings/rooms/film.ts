@@ -1,5 +1,6 @@
 // Films of simulated people: VP8 frames made beforehand (`scripts/drawFilms.ts`), sent for as long as somebody looks.
 import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { VideoProfile } from '#ui/meetings/room.wire.ts'
 import type { Producer, Source } from './producer.ts'
 
@@ -18,7 +19,7 @@ const films = new Map<string, Film>()
 
 export function readFilm(name: string): Film {
   let film = films.get(name)
-  if (!film) films.set(name, (film = parse(readFileSync(new URL(`films/${name}.ivf`, import.meta.url)))))
+  if (!film) films.set(name, (film = parse(readFileSync(join(import.meta.dirname, 'films', `${name}.ivf`)))))
   return film
 }
 
