@@ -9,7 +9,7 @@ const endings = ['SIGINT', 'SIGTERM'] as const
 export const wantsFresh = process.argv.includes('--fresh')
 
 /** @param server what the sign-in form takes as this sandbox's name */
-function tellAccounts({ accounts, domain }: SandboxFacts, server?: string): void {
+function tellAccounts({ accounts, domain, port }: SandboxFacts, server?: string): void {
   const [first, ...colleagues] = accounts.filter(({ note }) => !note)
   const special = accounts.filter(({ note }) => note)
   const widest = Math.max(...special.map(({ email }) => email.length))
@@ -21,6 +21,7 @@ function tellAccounts({ accounts, domain }: SandboxFacts, server?: string): void
     `Colleagues, with the same password and domain: ${mailboxes.join(', ')}`,
     'Other ways to sign in:',
     ...special.map(({ email, note }) => `  ${email.padEnd(widest)}  ${note}`),
+    `Guests join the meeting 4711 at https://meet.localhost:${port}/meeting/?number=4711`,
     ...(server ? [`Where the form asks for a server: ${server}`] : []),
     '',
   ]

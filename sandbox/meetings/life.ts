@@ -26,6 +26,11 @@ export function meetingLife(pbx: Pbx): Service {
       const from = running.attendees.get(line.from)
       if (from && !from.acting && line.body) later(THINKING_MS, () => answer(pbx, running, from, line))
     })
+    running.on('screenEvent', ({ to, from, data }) => {
+      const presenter = running.attendees.get(to)
+      if (data.type === 'request_control' && presenter?.acting)
+        later(THINKING_MS, () => giveControl(pbx, running, presenter, from))
+    })
     running.on('ended', () => {
       open.delete(running)
       if (running.meeting.number === ROUND_NUMBER) later(PAUSE_MS, () => openRound(pbx))
@@ -46,6 +51,13 @@ export function meetingLife(pbx: Pbx): Service {
   return {}
 }
 
+function giveControl({ meetings }: Pbx, running: RunningMeeting, presenter: Attendee, to: string): void {
+  const room = meetings.roomOf(running, 'screen')
+  const from = presenter.uuid
+  room.pass({ to, from, data: { type: 'grant_control' } })
+  room.pass({ to, from, data: { type: 'shareClipboard', enabled: true } })
+}
+
 /** The next one talks. */
 function passTheWord(running: RunningMeeting): void {
   const people = played(running).filter(({ audio }) => audio.audio && !audio.mute)
@@ -56,7 +68,8 @@ function passTheWord(running: RunningMeeting): void {
   if (next) running.setAudio(next, { talking: true })
 }
 
-function answer({ meetings }: Pbx, running: RunningMeeting, asking: Attendee, { body = '' }: ChatLine): void {
+function answer(pbx: Pbx, running: RunningMeeting, asking: Attendee, { body = '' }: ChatLine): void {
+  const { meetings } = pbx
   const { meeting, lines } = running
   const [first] = played(running)
   const host = played(running).find(({ person }) => person?.extension === meeting.host_extension) ?? first
@@ -65,6 +78,13 @@ function answer({ meetings }: Pbx, running: RunningMeeting, asking: Attendee, { 
     case 'share':
       running.act(host, { sharesScreen: !host.acting?.sharesScreen })
       return
+    case 'control': {
+      const room = meetings.roomOf(running, 'screen')
+      if (room.controllerOf(host.uuid))
+        room.pass({ to: asking.uuid, from: host.uuid, data: { type: 'remove_control' } })
+      else giveControl(pbx, running, host, asking.uuid)
+      return
+    }
     case 'hand': {
       const isUp = lines.findLast(({ from, header }) => from === host.uuid && header?.name === HAND)
       running.write(host, { header: { name: HAND, value: isUp?.header?.value === HAND ? LOWERED : HAND } })

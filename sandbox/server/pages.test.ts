@@ -11,6 +11,7 @@ const folder = join(outside, 'pages')
 mkdirSync(join(folder, 'assets'), { recursive: true })
 writeFileSync(join(outside, 'secret.txt'), 'secret')
 writeFileSync(join(folder, 'index.html'), '<main>')
+writeFileSync(join(folder, 'guest.html'), '<form>')
 writeFileSync(join(folder, 'assets/main-B2x.js'), 'start()')
 const serve = servePages(folder)
 const get = (path: string, headers = {}) => serve(new Request(`https://pbx.localhost${path}`, { headers }))
@@ -25,6 +26,12 @@ test.each([
   const response = await get(path, headers)
   expect(await response.text()).toBe('<main>')
   expect(response.headers.get('Cache-Control')).toBe('no-cache')
+})
+
+test('guests of meetings get a page of their own, with its files beside it', async () => {
+  const read = async (path: string) => (await serve(new Request(`https://meet.localhost${path}`))).text()
+  expect([await read('/meeting/?number=4711'), await read('/meeting/live')]).toEqual(['<form>', '<form>'])
+  expect(await read('/meeting/assets/main-B2x.js')).toBe('start()')
 })
 
 test('every file comes with the headers that administrators are told to send', async () => {

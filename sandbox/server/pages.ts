@@ -46,6 +46,9 @@ export const securityHeaders = {
   'Referrer-Policy': 'no-referrer',
 }
 
+/** Here guests of meetings have a page of their own, which lies in a folder. */
+const GUEST_HOST = 'meet.localhost'
+
 const compressible = /^text\/|json|svg|wasm/
 
 const encoders: Record<string, (data: Buffer) => Promise<Buffer>> = {
@@ -58,13 +61,16 @@ export function servePages(folder: string): WebHandler {
 
   return async (request) => {
     if (request.method !== 'GET' && request.method !== 'HEAD') return new Response(null, { status: 405 })
-    const path = decodedPath(request.url)
+    const { hostname, pathname } = new URL(request.url)
+    const isGuest = hostname === GUEST_HOST
+    const path = decodedPath(isGuest ? pathname.replace(/^\/meeting(?=\/)/, '') : pathname)
     if (path === null) return new Response(null, { status: 400 })
 
     // What is no file is a place inside the program, which finds its way there itself.
     const isPlace = !extname(path) || (request.headers.get('Accept') ?? '').includes('text/html')
     const asked = join(folder, path)
-    const file = isPlace && !(await findFile(asked)) ? join(folder, 'index.html') : asked
+    const file =
+      isPlace && !(await findFile(asked)) ? join(folder, isGuest ? 'guest.html' : 'index.html') : asked
     const found = await findFile(file)
     if (!found) return new Response('Not found', { status: 404 })
 
@@ -115,9 +121,9 @@ async function findFile(path: string): Promise<Stats | null> {
 }
 
 /** The path as the file system writes it, or null for one that can't name a file inside a folder. */
-function decodedPath(url: string): string | null {
+function decodedPath(pathname: string): string | null {
   try {
-    const path = decodeURIComponent(new URL(url).pathname)
+    const path = decodeURIComponent(pathname)
     return path.includes('\0') || path.split(/[/\\]/).includes('..') ? null : path.replaceAll('/', sep)
   } catch {
     return null

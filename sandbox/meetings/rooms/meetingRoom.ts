@@ -5,6 +5,7 @@ import {
   ROOM_CLOSED_FOR_GOOD,
   type ScreenEvent,
 } from '#ui/meetings/media.wire.ts'
+import { Presenter } from '../desktop/presenter.ts'
 import type { Attendee, RunningMeeting } from '../running.ts'
 import { FilmPlayer } from './film.ts'
 import { Producer, type Source } from './producer.ts'
@@ -37,7 +38,19 @@ export class MeetingRoom extends Room {
   pass(event: { to: string; from: string; data: ScreenEvent }): void {
     const { to, from, data } = event
     this.peers.get(to)?.notify?.('ssEvent', { from, data })
+    this.#presenterAt(to)?.take(from, data)
+    this.#presenterAt(from)?.told(to, data)
     this.running.emit('screenEvent', event)
+  }
+
+  /** Who works on the shared desktop of somebody whom the sandbox plays. */
+  controllerOf(name: string): string {
+    return this.#presenterAt(name)?.controller ?? ''
+  }
+
+  #presenterAt(name: string): Presenter | undefined {
+    const [shown] = this.peers.get(name)?.producers.values() ?? []
+    return shown?.source instanceof Presenter ? shown.source : undefined
   }
 
   #tellOfPeople(): void {
@@ -66,7 +79,8 @@ export class MeetingRoom extends Room {
     const isShown = this.#kind === 'webcam' ? acting.hasCamera : acting.sharesScreen
     if (shown && !isShown) this.unpublish(shown)
     if (shown || !isShown) return
-    const source: Source = new FilmPlayer(acting.film, () => producer)
+    const source: Source =
+      this.#kind === 'webcam' ? new FilmPlayer(acting.film, () => producer) : new Presenter(() => producer)
     const producer = new Producer(peer, source, { id: 1, appData: { source: this.#kind } })
     this.publish(producer)
   }

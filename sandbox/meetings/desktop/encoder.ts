@@ -1,0 +1,54 @@
+// Makes video frames of pictures that come now and then. Each stands for itself, so that whoever begins to look only needs
+// the last one.
+import { spawn, type ChildProcessByStdio } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { SCREEN } from './measures.ts'
+
+const INPUT = `-loglevel error -f rawvideo -pix_fmt yuv420p -video_size ${SCREEN.width}x${SCREEN.height}`
+const WITHOUT_WAITING = '-probesize 32 -analyzeduration 0 -framerate 10 -i pipe:0 -vsync 0 -lag-in-frames 0'
+const OUTPUT =
+  '-c:v libvpx -deadline realtime -cpu-used 8 -threads 1 -g 0 -b:v 8M -f ivf -flush_packets 1 pipe:1'
+const ARGUMENTS = `${INPUT} ${WITHOUT_WAITING} ${OUTPUT}`.split(' ')
+const [FILE_HEADER, FRAME_HEADER] = [32, 12]
+
+export class Encoder {
+  readonly #program: ChildProcessByStdio<Writable, Readable, null>
+  #waiting = Buffer.alloc(0)
+  #toSkip = FILE_HEADER
+
+  static async start(take: (frame: Buffer) => void): Promise<Encoder> {
+    // It throws while loading on a platform for which it has no program.
+    const { default: ffmpeg } = await import('@ffmpeg-installer/ffmpeg')
+    return new Encoder(ffmpeg.path, take)
+  }
+
+  private constructor(path: string, take: (frame: Buffer) => void) {
+    this.#program = spawn(path, ARGUMENTS, { stdio: ['pipe', 'pipe', 'ignore'] })
+    // A picture that comes while it ends is lost.
+    this.#program.stdin.on('error', () => undefined)
+    this.#program.on('error', () => undefined)
+    this.#program.stdout.on('data', (bytes: Buffer) => {
+      this.#waiting = Buffer.concat([this.#waiting, bytes])
+      for (let frame = this.#next(); frame; frame = this.#next()) take(frame)
+    })
+  }
+
+  encode(picture: Buffer): void {
+    this.#program.stdin.write(picture)
+  }
+
+  stop(): void {
+    this.#program.kill('SIGKILL')
+  }
+
+  #next(): Buffer | undefined {
+    const start = this.#toSkip + FRAME_HEADER
+    if (this.#waiting.length < start) return undefined
+    const end = start + this.#waiting.readUInt32LE(this.#toSkip)
+    if (this.#waiting.length < end) return undefined
+    const frame = this.#waiting.subarray(start, end)
+    this.#waiting = this.#waiting.subarray(end)
+    this.#toSkip = 0
+    return frame
+  }
+}
