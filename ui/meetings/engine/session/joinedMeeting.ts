@@ -8,8 +8,8 @@ export interface JoinedMeeting {
   readonly iceServers: RTCIceServer[]
   /** The user is a guest, without a link to the meeting server. */
   readonly isExternal: boolean
-  /** What the user chose on the page before. It is applied once, as soon as the medium is there, and not after a new link. */
-  readonly chosen: { readonly camera: boolean; readonly microphone: boolean }
+  /** As the user chose before. It opens once, as soon as the sound is there, and not during a phone call. */
+  readonly isMicrophoneWanted: boolean
   /**
    * Ends as soon as the user leaves, right before `leave()`. Whatever was being opened and arrives later is closed: each
    * `await` is followed by a look at it.

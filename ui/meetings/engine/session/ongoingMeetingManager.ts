@@ -6,6 +6,7 @@ import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import { buildMeetingIceServers } from '#ui/meetings/engine/session/iceServers.ts'
 import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
 import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
@@ -71,7 +72,7 @@ export async function joinMeetingServices(
     displayName,
     isExternal,
     iceServers: buildMeetingIceServers(data.ice_server_urls, data.turn_servers),
-    chosen: takeChoice(),
+    isMicrophoneWanted: takeChoice(),
     signal: joining.end.signal,
   }
   void openLive()
@@ -89,13 +90,16 @@ export async function joinMeetingServices(
   void runEach(joining.engines, (engine) => engine.join(meeting))
 }
 
-/** What was chosen on the page before the meeting: a colleague's is a record, a guest's the switches themselves. */
-function takeChoice(): JoinedMeeting['chosen'] {
-  const { preJoinMeetingSettings } = store.state.meeting
-  const { cameraEnabled: camera, microphoneEnabled: microphone } = preJoinMeetingSettings ?? ownSide
+/**
+ * What was chosen on the page before the meeting: a colleague's is a record, a guest's the switches themselves. A camera
+ * that is on stays on.
+ */
+function takeChoice(): boolean {
+  const { cameraEnabled, microphoneEnabled } = store.state.meeting.preJoinMeetingSettings ?? ownSide
   commit('meeting/SET_FIELDS', { preJoinMeetingSettings: null })
-  ownSide.$patch({ cameraEnabled: false, microphoneEnabled: false })
-  return { camera, microphone }
+  ownSide.microphoneEnabled = false
+  if (cameraEnabled !== ownSide.cameraEnabled) void setCameraEnabled(cameraEnabled)
+  return microphoneEnabled
 }
 
 async function openLive(): Promise<void> {
@@ -134,6 +138,7 @@ export function leaveServices(why: 'left' | 'ended' = 'left'): Promise<void> {
 }
 
 async function leave({ engines }: Joining, why: 'left' | 'ended'): Promise<void> {
+  void setCameraEnabled(false)
   const left = runEach(engines, (engine) => engine.leave())
   ongoing.meetingLeftOrEnded = why
   // Whoever is elsewhere, or has signed out, stays there.
@@ -148,11 +153,8 @@ function clearMeeting(): void {
   ongoing.$reset()
   // The page on which a guest ends names it.
   if (isExternalJoin) ongoing.$patch({ meetingData, meetingLeftOrEnded, isExternalJoin })
-  for (const track of ownSide.ownVideo?.getTracks() ?? []) track.stop()
   ownSide.$patch({
     microphoneEnabled: false,
-    cameraEnabled: false,
-    ownVideo: null,
     audioState: AudioStates.AudioDisconnected,
     pushToTalkEnabled: false,
     pausePushToTalkEnabled: false,

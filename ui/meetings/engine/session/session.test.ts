@@ -51,16 +51,13 @@ beforeEach(async () => {
 })
 
 test('what was chosen before the meeting is applied once', async () => {
-  commit('meeting/SET_FIELDS', { preJoinMeetingSettings: { cameraEnabled: true, microphoneEnabled: true } })
+  commit('meeting/SET_FIELDS', { preJoinMeetingSettings: { cameraEnabled: false, microphoneEnabled: true } })
   initialize('1')
   await vi.waitFor(() => expect(join).toHaveBeenCalledOnce())
   await session.leaveServices()
   initialize('2')
   await vi.waitFor(() => expect(join).toHaveBeenCalledTimes(2))
-  expect(join.mock.calls.map(([{ chosen }]) => chosen)).toEqual([
-    { camera: true, microphone: true },
-    { camera: false, microphone: false },
-  ])
+  expect(join.mock.calls.map(([{ isMicrophoneWanted }]) => isMicrophoneWanted)).toEqual([true, false])
 })
 
 test('a second answer starts nothing, and all who leave wait for the same end', async () => {
@@ -116,7 +113,7 @@ test('a guest is let in once the organizer is there, and is told why not', async
   expect(meeting).toMatchObject({
     displayName: 'Vera',
     isExternal: true,
-    chosen: { camera: false, microphone: true },
+    isMicrophoneWanted: true,
     iceServers: [{ urls: 'stun:one' }, { urls: 'turn:two', username: 'nora', credential: 'secret' }],
   })
   const address = asked.mock.calls[0]![0] as URL

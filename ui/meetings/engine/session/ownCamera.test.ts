@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+// What of the user's camera may leave the computer, and that none stays open unseen.
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  setCameraEnabled,
+  setSelectedVideoInputDevice,
+  setVideoBackgroundEffect,
+} from '#ui/meetings/engine/session/ownCamera.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { startBackground } from '#ui/meetings/engine/video/background/index.ts'
+
+vi.mock('#ui/meetings/engine/video/background/index.ts', () => ({ startBackground: vi.fn() }))
+
+class Camera extends EventTarget {
+  readyState = 'live'
+  readonly deviceId: unknown
+  constructor(deviceId: unknown) {
+    super()
+    this.deviceId = deviceId
+  }
+  getTracks = () => [this]
+  stop = () => (this.readyState = 'ended')
+}
+const opened: Camera[] = []
+const getUserMedia = vi.fn(({ video }: { video: { deviceId?: { exact: string } } }) => {
+  const camera = new Camera(video.deviceId?.exact)
+  opened.push(camera)
+  return Promise.resolve(camera)
+})
+vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } })
+
+const ownSide = useOwnSideStore()
+const live = () => opened.filter(({ readyState }) => readyState === 'live')
+
+beforeEach(async () => {
+  await setCameraEnabled(false)
+  ownSide.$reset()
+  opened.length = 0
+})
+
+test('a camera that comes after it was switched off is closed', async () => {
+  const opening = setCameraEnabled(true)
+  await setCameraEnabled(false)
+  await opening
+  expect([opened.length, live(), ownSide.ownVideo, ownSide.cameraEnabled]).toEqual([1, [], null, false])
+})
+
+test('another camera takes over at once, also from one that was unplugged', async () => {
+  await setCameraEnabled(true)
+  await setSelectedVideoInputDevice('desk')
+  expect(live().map(({ deviceId }) => deviceId)).toEqual(['desk'])
+  const gone = new DOMException('', 'OverconstrainedError')
+  getUserMedia.mockRejectedValueOnce(gone)
+  live()[0]!.stop()
+  opened.at(-1)!.dispatchEvent(new Event('ended'))
+  await vi.waitFor(() => expect(live().map(({ deviceId }) => deviceId)).toEqual([undefined]))
+  expect([ownSide.cameraEnabled, ownSide.videoPermission]).toEqual([true, 'accepted'])
+})
+
+test('with a background the plain picture never shows, also when the background fails', async () => {
+  const shown = vi.fn()
+  const stop = ownSide.$subscribe(() => shown(ownSide.ownVideo), { flush: 'sync' })
+  const dressed = new Camera('dressed') as never
+  const background = { stream: dressed, stop: vi.fn() }
+  vi.mocked(startBackground).mockResolvedValueOnce(background)
+  await setVideoBackgroundEffect('blur')
+  await setCameraEnabled(true)
+  expect(ownSide.ownVideo).toBe(dressed)
+
+  vi.mocked(startBackground).mockRejectedValueOnce(new Error('No model'))
+  await setVideoBackgroundEffect('custom')
+  stop()
+  expect([ownSide.cameraEnabled, ownSide.videoBackgroundEffect, live()]).toEqual([false, 'custom', []])
+  expect(background.stop).toHaveBeenCalledOnce()
+  expect(shown.mock.calls.flat().filter((stream) => stream !== null && stream !== dressed)).toEqual([])
+})

@@ -1,0 +1,123 @@
+// The user's camera, on the page before a meeting and in it. `ownVideo` is what may leave the computer: the room sends it
+// for as long as it is there, and a plain picture never gets into it while a background is chosen.
+import { toError } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import {
+  MeetingVirtualBackground,
+  useOwnSideStore,
+  type DevicePermission,
+} from '#ui/meetings/engine/session/ownSideStore.ts'
+import { pinia } from '#ui/state/pinia.ts'
+
+interface Picture {
+  readonly stream: MediaStream
+  stop(): void
+}
+
+const ownSide = useOwnSideStore(pinia)
+
+let current: Picture | undefined
+/** Each wish replaces the one before, also while that is still being granted. */
+let lastWish = 0
+
+const constraints: MediaTrackConstraints = {
+  frameRate: { ideal: 10, max: 30 },
+  width: { min: 320, ideal: 1280, max: 1280 },
+  height: { min: 180, ideal: 720, max: 720 },
+}
+
+export function permissionAfter({ name, message }: Error): DevicePermission {
+  if (name === 'AbortError' || name === 'NotReadableError') return 'in use'
+  if (name !== 'NotAllowedError') return 'not found'
+  return message === 'Permission dismissed' ? 'dismissed' : 'blocked'
+}
+
+async function capture(deviceId: string): Promise<MediaStream> {
+  try {
+    const device = deviceId && { deviceId: { exact: deviceId } }
+    return await navigator.mediaDevices.getUserMedia({ video: { ...constraints, ...device } })
+  } catch (error) {
+    // It has been unplugged.
+    if (deviceId && toError(error).name === 'OverconstrainedError') return capture('')
+    throw error
+  }
+}
+
+async function openCamera(): Promise<Picture> {
+  try {
+    const stream = await capture(ownSide.selectedVideoInputDevice)
+    ownSide.videoPermission = 'accepted'
+    return { stream, stop: () => stream.getTracks().forEach((track) => track.stop()) }
+  } catch (error) {
+    ownSide.videoPermission = permissionAfter(toError(error))
+    throw error
+  }
+}
+
+async function takePicture(): Promise<Picture> {
+  const camera = await openCamera()
+  const { videoBackgroundEffect: effect } = ownSide
+  try {
+    const picture = effect === MeetingVirtualBackground.NONE ? camera : await dress(camera, effect)
+    // Unplugged: another one, or none.
+    const takeAnother = () => current === picture && void setCameraEnabled(true)
+    for (const track of camera.stream.getTracks()) track.addEventListener('ended', takeAnother)
+    return picture
+  } catch (error) {
+    camera.stop()
+    throw error
+  }
+}
+
+async function dress(camera: Picture, effect: string): Promise<Picture> {
+  const { startBackground } = await import('#ui/meetings/engine/video/background/index.ts')
+  const background = await startBackground(camera.stream, effect, (error) => {
+    logger.media.error('The background has failed', { error: String(error) })
+    if (current?.stream === background.stream) void setCameraEnabled(false)
+  })
+  return {
+    stream: background.stream,
+    stop() {
+      background.stop()
+      camera.stop()
+    },
+  }
+}
+
+function show(picture: Picture | undefined): void {
+  const before = current
+  current = picture
+  ownSide.$patch({ ownVideo: picture?.stream ?? null, cameraEnabled: picture !== undefined })
+  before?.stop()
+}
+
+/** Switched on once more, it takes up another device or background; until then the last picture goes on. */
+export async function setCameraEnabled(isWanted: boolean): Promise<void> {
+  const wish = ++lastWish
+  if (!isWanted) {
+    show(undefined)
+    return
+  }
+  const picture = await takePicture().catch((error: unknown) => {
+    logger.media.info('Camera cannot be accessed', { error: String(error) })
+  })
+  if (wish === lastWish) show(picture ?? undefined)
+  else picture?.stop()
+}
+
+export async function setSelectedVideoInputDevice(deviceId: string): Promise<void> {
+  if (deviceId === ownSide.selectedVideoInputDevice) return
+  ownSide.selectedVideoInputDevice = deviceId
+  if (ownSide.cameraEnabled) await setCameraEnabled(true)
+}
+
+export async function setVideoBackgroundEffect(effect: string): Promise<void> {
+  ownSide.videoBackgroundEffect = effect
+  if (ownSide.cameraEnabled) await setCameraEnabled(true)
+}
+
+/** Opens the camera for a moment: only a page that may do so learns the devices' names. */
+export async function getVideoDevicesPermissions(): Promise<void> {
+  const camera = await openCamera().catch(() => undefined)
+  camera?.stop()
+}
