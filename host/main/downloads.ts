@@ -11,8 +11,10 @@ import { log } from '#host/services/log/log.ts'
 import type { MeetingRecordingInfo } from '#host/types/data.ts'
 import { dedupeFilePath, safeFileName } from '#host/main/fileNames.ts'
 
+type Recording = MeetingRecordingInfo['properties'] & { onEnd: (isSaved: boolean) => void }
+
 /** Recordings whose download was asked for, by their address. */
-const recordings = new Map<string, MeetingRecordingInfo['properties']>()
+const recordings = new Map<string, Recording>()
 /** Where running downloads go; nothing lies there yet. */
 const promised = new Set<string>()
 
@@ -24,10 +26,16 @@ export function setupDownloads(): void {
     url: z.string(),
     properties: z.object({ filename: z.string().min(1), destinationFolder: z.string().optional() }),
   })
-  handle('downloadScreenRecording', { from: ['main'], args: [recordingInfo] }, ([info], sender) => {
-    recordings.set(info.url, info.properties)
-    sender.downloadURL(info.url)
-  })
+  handle(
+    'downloadScreenRecording',
+    { from: ['main'], args: [recordingInfo] },
+    ([{ url, properties }], sender) => {
+      const { promise, resolve: onEnd } = Promise.withResolvers<boolean>()
+      recordings.set(url, { ...properties, onEnd })
+      sender.downloadURL(url)
+      return promise
+    },
+  )
   session.defaultSession.on('will-download', (_event, item) => {
     const recording = recordings.get(item.getURL())
     recordings.delete(item.getURL())
@@ -37,16 +45,18 @@ export function setupDownloads(): void {
     } catch (error) {
       log.error('A download cannot be saved:', error)
       item.cancel()
-      if (!recording) tellReady(item.getFilename(), '')
+      if (recording) recording.onEnd(false)
+      else tellReady(item.getFilename(), '')
     }
   })
 }
 
-function saveRecording(item: DownloadItem, recording: MeetingRecordingInfo['properties']): void {
+function saveRecording(item: DownloadItem, recording: Recording): void {
   // The name has the organiser's in it, as that person wrote it.
   const name = safeFileName(recording.filename)
   save(item, recording.destinationFolder || getMeetingRecordingsFolderPath(), name, (path) => {
     if (path) shell.showItemInFolder(path)
+    recording.onEnd(path !== '')
   })
 }
 

@@ -21,12 +21,14 @@ const askToQuit = () => {
 
 beforeEach(() => {
   vi.useFakeTimers()
+  app.quit.mockClear()
   app.removeAllListeners()
   watchLifecycle({} as never)
   const window = Object.assign(new EventEmitter(), { isDestroyed: () => false, webContents: { send } })
   Object.assign(state, {
     mainWindow: window,
     appQuitting: false,
+    isQuitHeld: false,
     isSystemEnding: false,
     isUserLoggedIn: true,
   })
@@ -43,6 +45,21 @@ test('who is signed in has a moment to sign out before the program ends', () => 
   vi.runAllTimers()
   expect(app.quit).toHaveBeenCalledOnce()
   expect(askToQuit()).toBe(true)
+})
+
+test('a page that saves a recording is waited for, but not for ever', () => {
+  askToQuit()
+  state.isQuitHeld = true
+  vi.advanceTimersByTime(5000)
+  expect(app.quit).not.toHaveBeenCalled()
+  state.isQuitHeld = false
+  vi.advanceTimersByTime(100)
+  expect(app.quit).toHaveBeenCalledOnce()
+
+  Object.assign(state, { appQuitting: false, isQuitHeld: true })
+  askToQuit()
+  vi.advanceTimersByTime(61_000)
+  expect(app.quit).toHaveBeenCalledTimes(2)
 })
 
 test('the computer shuts down at once', () => {

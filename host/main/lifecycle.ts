@@ -7,6 +7,7 @@ import { focusWindow } from '#host/main/focusWindow.ts'
 import { createWindow } from '#host/main/mainWindow.ts'
 import { handleProtocolUrl } from '#host/main/protocolActions.ts'
 import { relaunch } from '#host/main/relaunch.ts'
+import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
 import { pushToMain, windowOf } from '#host/main/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
@@ -14,6 +15,9 @@ import { findProtocolUrlInArgv } from '#host/main/deepLinks.ts'
 
 /** In this time the page signs a contact-centre agent out; a user who quits hardly notices it. */
 const FAREWELL_MS = 300
+
+/** A page that hangs must not keep the program running. */
+const LONGEST_HOLD_MS = 60_000
 
 /** Electron reorders the arguments of a later start and adds its own, so each start tells them as they were. */
 const laterStart = z.object({ args: z.array(z.string()) })
@@ -24,7 +28,15 @@ function beginToQuit(): void {
   pushToMain('onAppQuit')
 }
 
+function quitOnceFree(latest: number): void {
+  if (state.isQuitHeld && Date.now() < latest) setTimeout(quitOnceFree, 100, latest)
+  else app.quit()
+}
+
 export function watchLifecycle(settings: Settings): void {
+  handle('holdQuit', { from: ['main'], args: [z.boolean()] }, ([isHeld]) => {
+    state.isQuitHeld = isHeld
+  })
   const showMainWindow = () => {
     if (state.mainWindow) focusWindow(state.mainWindow)
     // Until then it is on its way: macOS activates the program while it starts.
@@ -53,7 +65,7 @@ export function watchLifecycle(settings: Settings): void {
     // macOS would take the moment as a refusal, and go on running.
     if (!state.isUserLoggedIn || state.isSystemEnding) return
     event.preventDefault()
-    setTimeout(() => app.quit(), FAREWELL_MS)
+    setTimeout(quitOnceFree, FAREWELL_MS, Date.now() + LONGEST_HOLD_MS)
   })
   // There an update closes the windows before the program quits, and waits for ever for one that only hides.
   if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', beginToQuit)

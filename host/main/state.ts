@@ -16,6 +16,8 @@ interface State {
   isPageReady: boolean
   /** From then on, closing the main window really closes it. */
   appQuitting: boolean
+  /** The page still saves something. */
+  isQuitHeld: boolean
   /** The computer shuts down or the user logs out of it, unless another program refuses. */
   isSystemEnding: boolean
   /** As the main window last reported it. */
@@ -39,6 +41,7 @@ export const state: State = {
   hasStarted: false,
   isPageReady: false,
   appQuitting: false,
+  isQuitHeld: false,
   isSystemEnding: false,
   isUserLoggedIn: false,
   theme: '',

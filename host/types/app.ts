@@ -90,6 +90,8 @@ export interface AppNotices {
   setLaunchOnStartup(enabled: boolean): void
   /** True once the user and the facts of the PBX are known. */
   notifyAuthStateChanged(loggedIn: boolean): void
+  /** The program that is quitting waits, for up to a minute, until the page has saved what it must. */
+  holdQuit(isHeld: boolean): void
   /** Types one digit, "0" to "9", into whatever application has the keyboard. */
   injectRemoteDtmf(digit: string): void
   startRemoteDtmfWatch(): void

@@ -86,6 +86,8 @@ export interface DataRequests {
   getDownloadSettings(): DownloadSettings
   openDialog(options: OpenDialogOptions): OpenDialogResult
   convertAudio(data: Uint8Array, type: OutputType): ConvertedAudio
+  /** Answers when the file is whole: whether it could be saved. */
+  downloadScreenRecording(info: MeetingRecordingInfo): boolean
 }
 
 export interface DataNotices {
@@ -93,7 +95,6 @@ export interface DataNotices {
   showFileInFolder(fileName: string): void
   /** An empty path goes back to the downloads folder. */
   setChatDownloadFolderPath(path: string): void
-  downloadScreenRecording(info: MeetingRecordingInfo): void
 }
 
 export interface DataPushes {

@@ -18,7 +18,7 @@ import { dispatch } from '#ui/state/store.ts'
 import { stopMcpServer } from '#ui/session/assistantServer.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
-import { engine, loadEngines } from '#ui/state/engines/engines.ts'
+import { engine, isLoaded, loadEngines } from '#ui/state/engines/engines.ts'
 import { agentLogout, hangupActiveCalls } from '#ui/session/end/logout.ts'
 
 /** For the desktop program, once per page. */
@@ -79,5 +79,13 @@ function listenToSystem(host: DesktopAPI): void {
   host.onAppQuit(() => {
     hangupActiveCalls()
     agentLogout()
+    if (isLoaded('meetingSession') && engine('meetingSession').isInMeeting) void leaveMeeting(host)
   })
+}
+
+/** With a recording that runs, which is saved first. */
+async function leaveMeeting(host: DesktopAPI): Promise<void> {
+  host.holdQuit(true)
+  await engine('meetings').leaveServices()
+  host.holdQuit(false)
 }

@@ -1,6 +1,14 @@
 // What the program needs of the meeting that the user is in. It is there on a guest's page, too.
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
+export interface JoiningGuest {
+  meetingNumber: string
+  email: string
+  displayName: string
+  /** As a data address. */
+  picture?: string
+}
+
 export interface MeetingSession {
   readonly isInMeeting: boolean
   /** The meeting that the user is in. */
@@ -11,11 +19,11 @@ export interface MeetingSession {
   getIsExternalJoin(): boolean
   /** Joins with what the meeting server answered. */
   initialize(reply: { response: { payload: OngoingMeetingData } }): void
-  /** Joins as a guest, who has no link to the meeting server. */
-  initializeWithUrl(
-    guest: { meetingNumber: string; email: string; displayName: string },
-    signal: AbortSignal,
-  ): Promise<void>
+  /**
+   * Joins as a guest, who has no link to the meeting server. Why not is in the store of the ongoing meeting. Aborted, it
+   * starts nothing any more.
+   */
+  initializeWithUrl(guest: JoiningGuest, signal: AbortSignal): Promise<void>
   updateOngoingMeetingData(data: OngoingMeetingData): void
   /** Leaves if that is the user's meeting. */
   handleMeetingEnded(id: string): void

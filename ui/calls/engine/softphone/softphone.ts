@@ -23,6 +23,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { emitter as proxy } from '#ui/state/session/proxyEvents.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
@@ -229,6 +230,7 @@ export class Softphone {
       void dispatch('callmanager/turnSoftphoneOn', sip)
       this.#addCallAudioTrack(sip)
       ringDuring(sip)
+      engine('meetingSession').yieldSound(true)
     })
     sip.emitter.on('hold-refused', (onHold) => {
       setOptions(sip, { onHold })

@@ -21,3 +21,6 @@ export async function setAudioInputDevice(_deviceId: string): Promise<void> {}
 export async function setAudioOutputDevice(_deviceId: string): Promise<void> {}
 
 export async function setNoiseSuppression(_isWanted: boolean): Promise<void> {}
+
+/** With true mutes an open microphone, and with false opens it again and has `remoteAudio` play the meeting. */
+export function yieldSound(_toCall: boolean): void {}

@@ -5,11 +5,13 @@ import { store } from '#ui/state/store.ts'
 
 const ownSide = useOwnSideStore(pinia)
 
+const refresh = () => void updateVideoDevices()
+
 /** Keeps the list of cameras current from now on. Whatever was chosen and is gone makes way for the system's choice. */
 export async function updateVideoDevices(): Promise<void> {
   const { mediaDevices } = navigator as Partial<Navigator>
   if (!mediaDevices) return
-  mediaDevices.addEventListener('devicechange', updateVideoDevices)
+  mediaDevices.addEventListener('devicechange', refresh)
   const devices = await mediaDevices.enumerateDevices()
   // Before the first permission they have no ids.
   const isGone = (deviceId: string) =>

@@ -25,4 +25,6 @@ export interface MeetingEngine {
    * moment of joining.
    */
   leave(): unknown
+  /** A phone call takes the sound, and gives it back once none is left. */
+  yieldSound?(toCall: boolean): void
 }

@@ -4,6 +4,7 @@ import {
   joinMeetingServices,
   leaveServices,
   mayJoin,
+  yieldSound,
 } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
@@ -29,13 +30,13 @@ export const meetingSession: MeetingSession = {
     const { name: displayName, email } = store.state.currentUser
     if (mayJoin()) void joinMeetingServices(payload, { displayName, email, isExternal: false })
   },
-  async initializeWithUrl({ meetingNumber, email, displayName }, signal) {
+  async initializeWithUrl({ meetingNumber, email, displayName, picture }, signal) {
     if (!mayJoin()) return
     const answer = await askToJoin(meetingNumber, email, signal).catch(() => undefined)
     if (!answer || signal.aborted) return
     if ('status' in answer) ongoing.errorDescription = answer
     // Nothing of its own came from another tab or form meanwhile: a second answer starts nothing.
-    else if (mayJoin()) await joinMeetingServices(answer, { displayName, email, isExternal: true })
+    else if (mayJoin()) await joinMeetingServices(answer, { displayName, email, picture, isExternal: true })
   },
   updateOngoingMeetingData(data) {
     if (ongoing.isInMeeting) ongoing.meetingData = data
@@ -46,5 +47,5 @@ export const meetingSession: MeetingSession = {
   endMeeting: () => void leaveServices('ended'),
   leaveServices: () => leaveServices(),
   show() {},
-  yieldSound() {},
+  yieldSound,
 }

@@ -9,6 +9,7 @@ import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore
 import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
 import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { keepReadMarks } from '#ui/meetings/engine/session/readMarks.ts'
 import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { useVideoRoomStore } from '#ui/meetings/engine/session/videoRoomStore.ts'
@@ -24,6 +25,8 @@ import { commit, store } from '#ui/state/store.ts'
 interface Joiner {
   displayName: string
   email: string
+  /** A guest's, as a data address. */
+  picture?: string | undefined
   isExternal: boolean
 }
 
@@ -49,7 +52,7 @@ export function mayJoin(): boolean {
 
 export async function joinMeetingServices(
   data: OngoingMeetingData,
-  { displayName, email, isExternal }: Joiner,
+  { displayName, email, picture, isExternal }: Joiner,
 ): Promise<void> {
   const joining: Joining = { end: new AbortController(), engines: [] }
   current = joining
@@ -65,6 +68,7 @@ export async function joinMeetingServices(
     displayName,
     email,
     extension,
+    avatar: picture,
     internalUser: !isExternal,
   })
   const meeting: JoinedMeeting = {
@@ -75,6 +79,9 @@ export async function joinMeetingServices(
     isMicrophoneWanted: takeChoice(),
     signal: joining.end.signal,
   }
+  // A reload, or the window's end.
+  window.addEventListener('pagehide', () => void leaveServices(), { signal: joining.end.signal })
+  keepReadMarks(joining.end.signal)
   void openLive()
 
   try {
@@ -100,6 +107,10 @@ function takeChoice(): boolean {
   ownSide.microphoneEnabled = false
   if (cameraEnabled !== ownSide.cameraEnabled) void setCameraEnabled(cameraEnabled)
   return microphoneEnabled
+}
+
+export function yieldSound(toCall: boolean): void {
+  for (const engine of current?.engines ?? []) engine.yieldSound?.(toCall)
 }
 
 async function openLive(): Promise<void> {

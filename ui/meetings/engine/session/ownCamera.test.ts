@@ -59,10 +59,10 @@ test('another camera takes over at once, also from one that was unplugged', asyn
 })
 
 test('with a background the plain picture never shows, also when the background fails', async () => {
-  const shown = vi.fn()
+  const shown = vi.fn<(stream: MediaStream | null) => void>()
   const stop = ownSide.$subscribe(() => shown(ownSide.ownVideo), { flush: 'sync' })
-  const dressed = new Camera('dressed') as never
-  const background = { stream: dressed, stop: vi.fn() }
+  const dressed: unknown = new Camera('dressed')
+  const background = { stream: dressed as MediaStream, stop: vi.fn() }
   vi.mocked(startBackground).mockResolvedValueOnce(background)
   await setVideoBackgroundEffect('blur')
   await setCameraEnabled(true)

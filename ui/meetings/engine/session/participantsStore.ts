@@ -19,7 +19,7 @@ export interface MeetingParticipant {
   presence: { video: boolean; audio: boolean; chat: boolean; screen: boolean }
   audioStatus: AudioStatusRecord
   raisedHand: boolean
-  /** An address; empty for none. */
+  /** An address that can be shown as it is; empty for none. A colleague's photo is in the directory. */
   avatar: string
   /** The camera's picture, while it is sent and received. Not watched in depth: a stream is no plain record. */
   video: MediaStream | null
@@ -77,20 +77,10 @@ const steadySpeakers = steady()
  * What the directory knows of somebody. Only the extension, which the meeting server gives, makes a colleague: a guest may
  * have typed any e-mail address. Whoever dials in is named by the number alone.
  */
-function describe({
-  displayName,
-  email,
-  extension,
-  avatar,
-}: MeetingParticipant): Partial<MeetingParticipant> {
+function describe({ displayName, email, extension }: MeetingParticipant): Partial<MeetingParticipant> {
   const { contacts } = store.state
   const colleague = contacts?.getByExtension(extension)
-  if (extension && colleague)
-    return {
-      displayName: displayName || colleague.name,
-      avatar: avatar || colleague.avatar,
-      internalUser: true,
-    }
+  if (extension && colleague) return { displayName: displayName || colleague.name, internalUser: true }
   return { displayName: (!email && contacts?.getByExtension(displayName)?.name) || displayName || email }
 }
 

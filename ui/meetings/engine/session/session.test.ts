@@ -3,8 +3,10 @@
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import '#ui/meetings/engine/register.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
@@ -58,6 +60,33 @@ test('what was chosen before the meeting is applied once', async () => {
   initialize('2')
   await vi.waitFor(() => expect(join).toHaveBeenCalledTimes(2))
   expect(join.mock.calls.map(([{ isMicrophoneWanted }]) => isMicrophoneWanted)).toEqual([true, false])
+})
+
+test('who comes back has read what was read before, for four hours', async () => {
+  const chat = useMeetingChatStore()
+  const write = (count: number) => chat.$patch({ messages: Array.from({ length: count }) })
+  const enter = async () => {
+    initialize('1')
+    await vi.waitFor(() => expect(join).toHaveBeenCalled())
+  }
+  vi.useFakeTimers({ toFake: ['Date'] })
+  await enter()
+  write(2)
+  ongoing.openPanel = 'chat'
+  await nextTick()
+  ongoing.openPanel = null
+  await session.leaveServices()
+
+  await enter()
+  write(3)
+  expect(chat.unreadMessages).toBe(1)
+  await session.leaveServices()
+
+  vi.setSystemTime(Date.now() + 4 * 60 * 60_000 + 1000)
+  await enter()
+  write(3)
+  expect(chat.unreadMessages).toBe(3)
+  vi.useRealTimers()
 })
 
 test('a second answer starts nothing, and all who leave wait for the same end', async () => {

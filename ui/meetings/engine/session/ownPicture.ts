@@ -1,0 +1,14 @@
+// The user's photo, which the others in a meeting have from the user's own client.
+import { dataUrlToFile } from '#ui/chat/engine/files/localFiles.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
+
+/** A guest has chosen it on the page before the meeting; a colleague's is in the directory. */
+export async function loadOwnPicture(): Promise<Blob | undefined> {
+  const { avatar = '', internalUser } = useParticipantsStore(pinia).own ?? {}
+  if (!internalUser) return avatar ? dataUrlToFile(avatar, '') : undefined
+  const address = store.state.currentUser.avatar
+  return address ? new AvatarDownloader().download(address) : undefined
+}
