@@ -16,4 +16,6 @@ export const decodeTags = (text: string): string =>
 
 /** With its lines, and with what it is indented by. */
 export const textToHtml = (text: string): string =>
-  escapeText(text).replaceAll(/\r?\n/g, '<br>').replaceAll('  ', ' &nbsp;')
+  escapeText(text)
+    .replaceAll(/^ | (?= )/gm, '&nbsp;')
+    .replaceAll(/\r?\n/g, '<br>')
