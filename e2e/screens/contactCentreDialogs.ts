@@ -50,6 +50,16 @@ export default {
     await press(topBar(page), 'Transfer')
     await page.getByRole('combobox', { name: 'Agents (optional)' }).click()
   }),
+  async 'transfer-queue-call'(stage) {
+    stage.sandbox.control.centre.call('501')
+    const { page } = await stage.agent('samuel', 'Supervisor')
+    await openDashboard(page, 'Active conversations')
+    await press(row(page, 'Support'), 'Select action')
+    await choose(page, 'Transfer')
+    await page.getByRole('combobox', { name: 'Agent' }).fill('Agnieszka')
+    await page.keyboard.press('Enter')
+    return page
+  },
   async 'transfer-to-agent'(stage) {
     const { centre, calls } = stage.sandbox.control
     centre.agent('2002').login()
