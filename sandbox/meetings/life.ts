@@ -3,7 +3,7 @@ import { RaiseHandHeaderName as HAND, LowerHandHeaderName as LOWERED } from '#ui
 import type { Pbx } from '../pbx.ts'
 import type { Service } from '../services/service.ts'
 import type { Attendee, ChatLine, RunningMeeting } from './running.ts'
-import { openRound, openStandingMeetings, ROUND_NUMBER } from './standingMeetings.ts'
+import { fillRound, openRound, openStandingMeetings, ROUND_NUMBER } from './standingMeetings.ts'
 
 const TURN_MS = 4000
 const WAY_MS = 5000
@@ -44,7 +44,11 @@ export function meetingLife(pbx: Pbx): Service {
     }),
   )
   setInterval(() => {
-    for (const running of open) if (running.visits.size > 0) passTheWord(running)
+    for (const running of open) {
+      if (running.visits.size === 0) continue
+      if (running.meeting.number === ROUND_NUMBER) fillRound(pbx, running)
+      passTheWord(running)
+    }
   }, TURN_MS).unref()
 
   openStandingMeetings(pbx)

@@ -291,6 +291,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
       if (meeting.id === id || meeting.recurring_meeting_id === id) {
         this.#close(meeting.id)
         this.data.meetings.delete(meeting.id)
+        this.data.chats.delete(meeting.id)
       }
   }
 

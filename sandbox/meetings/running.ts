@@ -67,8 +67,8 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
   readonly attendees = new Map<string, Attendee>()
   /** Oldest first. */
   readonly lines: ChatLine[]
-  /** What clients hold open in it. While there is nothing, nobody needs to be played. */
-  readonly visits = new Set<object>()
+  /** The clients in its rooms, each by its attendee's uuid. While there is none, nobody needs to be played. */
+  readonly visits = new Set<{ readonly name: string }>()
 
   constructor(meeting: StoredMeeting, lines: ChatLine[]) {
     super()

@@ -52,6 +52,16 @@ export function openRound(pbx: Pbx): void {
   running.setAudio(caller, { num: CALLER })
 }
 
+/** Those of 4711 who have left in person are played again. */
+export function fillRound({ meetings }: Pbx, running: RunningMeeting): void {
+  const present = new Set([...running.visits].map(({ name }) => name))
+  for (const attendee of running.attendees.values()) {
+    const { person, acting, uuid } = attendee
+    if (!person || !ROUND.includes(person.extension) || acting || present.has(uuid)) continue
+    if (meetings.links.of(person).length === 0) running.act(attendee)
+  }
+}
+
 function openAssembly(pbx: Pbx): void {
   const { company, meetings } = pbx
   const running = open(pbx, find(pbx, assembly, '201', { is_public: 1 }))

@@ -104,8 +104,9 @@ export function servePages(folder: string): WebHandler {
 /** Hands requests on to the development server, so that the browser edition too reloads as it is edited. */
 export function forwardPages(address: string): WebHandler {
   return async (request) => {
-    const { pathname, search } = new URL(request.url)
-    const answer = await fetch(new URL(pathname + search, address), {
+    const { hostname, pathname, search } = new URL(request.url)
+    const path = hostname === GUEST_HOST && !extname(pathname) ? '/guest.html' : pathname
+    const answer = await fetch(new URL(path + search, address), {
       headers: { Accept: request.headers.get('Accept') ?? '*/*' },
     })
     return new Response(answer.body, {

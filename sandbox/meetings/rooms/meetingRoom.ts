@@ -5,6 +5,7 @@ import {
   ROOM_CLOSED_FOR_GOOD,
   type ScreenEvent,
 } from '#ui/meetings/media.wire.ts'
+import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
 import { Presenter } from '../desktop/presenter.ts'
 import type { Attendee, RunningMeeting } from '../running.ts'
 import { FilmPlayer } from './film.ts'
@@ -32,6 +33,15 @@ export class MeetingRoom extends Room {
       for (const peer of this.peers.values()) peer.close?.(ROOM_CLOSED_FOR_GOOD)
     })
     if (kind === 'webcam') this.#tellOfPeople()
+  }
+
+  /** Tells somebody who has just come what the others were told before. */
+  brief(peer: RoomPeer): void {
+    if (this.#kind === 'screen') return
+    const { attendees, recorders } = this.running
+    for (const { uuid, record } of attendees.values())
+      if (record.role > Role.REGULAR) peer.notify?.('updateParticipant', { uuid, role: record.role })
+    if (recorders.length > 0) peer.notify?.('recordersList', { recorders })
   }
 
   /** From one of its peers to another. */

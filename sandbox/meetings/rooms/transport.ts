@@ -64,9 +64,14 @@ export class MediaTransport {
   readonly #network: Network
   #isClosed = false
 
-  static async open(listener: TransportListener, network: Network): Promise<MediaTransport> {
+  /** Takes half a second, which can pass before somebody needs it. */
+  static async prepare() {
     const werift = await loadWebRtc()
-    const certificate = await werift.RTCDtlsTransport.SetupCertificate()
+    return { werift, certificate: await werift.RTCDtlsTransport.SetupCertificate() }
+  }
+
+  static async open(listener: TransportListener, network: Network): Promise<MediaTransport> {
+    const { werift, certificate } = await MediaTransport.prepare()
     const socket = createSocket('udp4')
     socket.bind(0, ownAddress())
     await once(socket, 'listening')

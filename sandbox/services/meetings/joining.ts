@@ -8,9 +8,9 @@ import {
   type MeetingLink,
   type StoredMeeting,
 } from '../../meetings/meetings.ts'
+import { MediaTransport } from '../../meetings/rooms/transport.ts'
 import type { Attendee, RunningMeeting } from '../../meetings/running.ts'
 import type { Pbx } from '../../pbx.ts'
-import { loadWebRtc } from '../../telephony/media/audioLink.ts'
 import type { Service } from '../service.ts'
 import { MeetingPath, XMPP_DOMAIN } from './paths.ts'
 import { Refusal } from './refusal.ts'
@@ -42,8 +42,7 @@ function describe(
   { uuid, password }: Attendee,
   address: URL,
 ): OngoingMeetingData {
-  // It takes a moment, in which the client prepares itself, too.
-  void loadWebRtc()
+  void MediaTransport.prepare()
   const { id, number, name, utc_date_time, host_extension, is_public } = meeting
   const host = meeting.participants.find(({ extension }) => extension === host_extension)
   const socket = (path: string) => `wss://${address.host}${path}`

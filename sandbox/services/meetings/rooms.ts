@@ -88,6 +88,8 @@ function seat(pbx: Pbx, line: Line, room: MeetingRoom, attendee: Attendee): void
       ;({ displayName } = joinSchema.parse(data).appData)
       // Of a guest nobody has known more than an e-mail address.
       attendee.record.name ||= displayName
+      // Behind the answer.
+      setImmediate(() => room.brief(client))
       return client.requests.join?.(data)
     },
   }
