@@ -1,0 +1,137 @@
+// One of a meeting's two rooms, of cameras or of shared screens. It is entered anew after each lost link.
+import { AppInfo } from '#ui/about/engine/appInfo.ts'
+import { Globals } from '#ui/foundation/globals.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { Signalling } from '#ui/meetings/engine/room/signalling.ts'
+import { Visit, type Sent, type VisitListener, type VisitOptions } from '#ui/meetings/engine/room/visit.ts'
+import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { RoomMethod } from '#ui/meetings/media.wire.ts'
+import type { RoomNotices, RoomOrders } from '#ui/meetings/room.wire.ts'
+
+/** By method: who takes what the room tells beside the media. It comes unchecked. */
+type RoomTakers = { [Name in keyof RoomNotices]?: (notice: RoomNotices[Name]) => void }
+
+export interface RoomListener extends Omit<VisitListener, 'failed'> {
+  /** The user is in, and can send. */
+  entered(): void
+  /** With the link all has ended that was sent and received. The people stay until the next visit. */
+  lost(): void
+  /** For good, other than by `leave`: with the server's reason, if it gave one. */
+  closed(reason: string): void
+  readonly takers: RoomTakers
+}
+
+export class MediaRoom {
+  readonly #signalling: Signalling
+  readonly #listener: RoomListener
+  readonly #options: VisitOptions
+  /** Those whom the listener knows. */
+  readonly #people = new Set<string>()
+  #visit: Visit | undefined
+
+  /** @param address the room's own, of the join data */
+  constructor(
+    address: string,
+    { data, displayName, iceServers }: JoinedMeeting,
+    options: Pick<VisitOptions, 'source' | 'profile'>,
+    listener: RoomListener,
+  ) {
+    const { browserName, browserVersion } = new AppInfo()
+    const device = {
+      flag: `${browserName} ${browserVersion}`,
+      name: 'webapp',
+      version: Globals.VARNOK_WEB_VERSION,
+    }
+    this.#options = { ...options, name: data.uuid, appData: { displayName, device }, iceServers }
+    this.#listener = listener
+    // The server wants the "&".
+    this.#signalling = new Signalling(`${address}?&roomId=${data.id}&peerName=${data.uuid}`, {
+      opened: () => void this.#enter(),
+      lost: () => {
+        this.#visit?.end()
+        listener.lost()
+      },
+      closed: () => this.#close(''),
+      told: (notice) => this.#take(notice),
+    })
+  }
+
+  /** False on a device without a codec that the room knows. */
+  get canSend(): boolean {
+    return this.#visit?.canSend ?? false
+  }
+
+  /** Until it is closed, or the link is lost. */
+  async send(track: MediaStreamTrack, options: { hasLayers: boolean }): Promise<Sent> {
+    if (!this.#visit) throw new Error('The room is not open')
+    return this.#visit.send(track, options)
+  }
+
+  /** To be called when the listener has changed its mind. */
+  updateWanted(): void {
+    this.#visit?.updateWanted()
+  }
+
+  /** Beside the media. Rejects when it can't be sent. */
+  async tell<Name extends keyof RoomOrders>(method: Name, data: RoomOrders[Name]): Promise<void> {
+    await this.#signalling.ask(RoomMethod.NOTIFICATION, { method, target: 'peer', ...data })
+  }
+
+  async getStatistics(): Promise<RTCStats[] | undefined> {
+    return this.#visit?.getStatistics()
+  }
+
+  /** Nothing is said any more to the listener. */
+  leave(): void {
+    this.#visit?.leave()
+    this.#signalling.close()
+  }
+
+  async #enter(): Promise<void> {
+    const listener = this.#listener
+    const visit = new Visit(this.#signalling, this.#options, {
+      isWanted: (name) => listener.isWanted(name),
+      came: (name, data) => {
+        this.#people.add(name)
+        listener.came(name, data)
+      },
+      went: (name) => this.#forget(name),
+      streamed: (name, stream, isPaused) => listener.streamed(name, stream, isPaused),
+      failed: () => this.#signalling.renew(),
+    })
+    this.#visit = visit
+    try {
+      await visit.enter()
+      for (const name of this.#people) if (!visit.people.has(name)) this.#forget(name)
+      listener.entered()
+    } catch (error) {
+      // Otherwise the next link brings the next visit.
+      if (visit.isOver) return
+      logger.media.error('The room could not be entered', { error: String(error) })
+      this.#close('')
+    }
+  }
+
+  #forget(name: string): void {
+    this.#people.delete(name)
+    this.#listener.went(name)
+  }
+
+  #take({ method, ...notice }: { method: string }): void {
+    if (method === 'closed') {
+      this.#close((notice as unknown as RoomNotices['closed']).appData.reason ?? '')
+      return
+    }
+    for (const takers of [this.#visit?.takers, this.#listener.takers]) {
+      const take = takers?.[method as keyof RoomTakers] as ((notice: object) => void) | undefined
+      take?.(notice)
+    }
+  }
+
+  #close(reason: string): void {
+    this.#visit?.end()
+    this.#signalling.close()
+    for (const name of this.#people) this.#forget(name)
+    this.#listener.closed(reason)
+  }
+}
