@@ -2,7 +2,11 @@
 import { d, t } from '#ui/foundation/internationalisation.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 
-export function invitationText(meeting: Meeting): string {
+type Invited = Pick<Meeting, 'name' | 'number' | 'utc_date_time' | 'join_link' | 'listDID'> & {
+  is_public: number | boolean
+}
+
+export function invitationText(meeting: Invited): string {
   const { name, join_link, number, is_public, listDID = [] } = meeting
   const dialIn = is_public && listDID.length > 0
   return [

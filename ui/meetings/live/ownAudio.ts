@@ -1,0 +1,100 @@
+// What the microphone's control does, in the meeting's own view and in the small panel.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import {
+  joinAudio,
+  leaveAudio,
+  muteAudio,
+  setAudioInputDevice,
+  setAudioOutputDevice,
+  setNoiseSuppression,
+  unmuteAudio,
+} from '#ui/meetings/engine/audio/index.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { shortDeviceName, type ControlList } from '#ui/meetings/live/controlList.ts'
+import { store } from '#ui/state/store.ts'
+
+const isOff = () => {
+  const { audioState } = useOwnSideStore()
+  return audioState === AudioStates.AudioDisconnected || audioState === AudioStates.AudioJoinFail
+}
+
+/** Push-to-talk waits while the microphone is open by hand. */
+const pausePushToTalk = (ownSide = useOwnSideStore()) =>
+  (ownSide.pausePushToTalkEnabled = ownSide.microphoneEnabled)
+
+/** Those who would rather listen by phone learn how. */
+async function askToJoinAudio(): Promise<void> {
+  const { dids = [], number = '', join_number = '' } = useOngoingMeetingStore().meetingData ?? {}
+  const isSure = await useConfirmDialog().confirm({
+    title: t('meeting.information'),
+    description: [
+      `${t('meeting.dial-in')}: ${dids.map(({ did }) => did).join(', ')}`,
+      `${t('meeting.meeting-id')}: ${number}`,
+      `${t('meeting.participant-id')}: ${join_number}`,
+    ],
+    confirmLabel: t('meeting.join-by-computer'),
+    confirmWidth: 140,
+  })
+  if (isSure) await joinAudio()
+}
+
+export async function toggleAudio(): Promise<void> {
+  const ownSide = useOwnSideStore()
+  if (isOff()) return askToJoinAudio()
+  if (ownSide.audioState !== AudioStates.AudioJoinSuccess) return leaveAudio()
+  await (ownSide.microphoneEnabled ? muteAudio() : unmuteAudio())
+  pausePushToTalk()
+}
+
+/** How the control shows it. */
+export function audioControl() {
+  const { audioState, microphoneEnabled } = useOwnSideStore()
+  if (audioState !== AudioStates.AudioJoinSuccess)
+    return { icon: 'headset', label: t('meeting.join-audio') } as const
+  return microphoneEnabled
+    ? ({ icon: 'mic', label: t('call.mute') } as const)
+    : ({ icon: 'mic-off', label: t('call.unmute'), tone: 'pressed' } as const)
+}
+
+export function audioList(): ControlList {
+  if (isOff()) return [{ entries: [{ text: t('meeting.join-audio'), choose: askToJoinAudio }] }]
+  const ownSide = useOwnSideStore()
+  const devices = (kind: 'Input' | 'Output', choose: (deviceId: string) => unknown) =>
+    store.getters[`media/audio${kind}Devices`].map(({ deviceId, label }) => ({
+      text: shortDeviceName(label),
+      selected: deviceId === (ownSide[`selectedAudio${kind}Device`] || 'default'),
+      choose: () => choose(deviceId),
+    }))
+  const groups: ControlList = [
+    { heading: t('meeting.select-microphone'), entries: devices('Input', setAudioInputDevice) },
+    { heading: t('meeting.select-speaker'), entries: devices('Output', setAudioOutputDevice) },
+    {
+      heading: t('meeting.effects'),
+      entries: [
+        {
+          text: t('meeting.enable-noise-suppression'),
+          selected: ownSide.noiseSuppressionEnabled,
+          choose: () => setNoiseSuppression(!ownSide.noiseSuppressionEnabled),
+        },
+      ],
+    },
+    {
+      entries: [
+        {
+          text: t('meeting.enable-push-to-talk'),
+          selected: ownSide.pushToTalkEnabled,
+          disabled: useScreensStore().hasRemoteControl,
+          choose() {
+            ownSide.pushToTalkEnabled = !ownSide.pushToTalkEnabled
+            pausePushToTalk()
+          },
+        },
+      ],
+    },
+    { entries: [{ text: t('meeting.leave-audio'), choose: leaveAudio }] },
+  ]
+  return groups.filter(({ entries }) => entries.length > 0)
+}

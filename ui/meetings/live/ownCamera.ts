@@ -1,0 +1,52 @@
+// What the camera's control does, in the meeting's own view and in the small panel.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
+import { setCameraEnabled, setSelectedVideoInputDevice } from '#ui/meetings/engine/session/ownCamera.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { shortDeviceName, type ControlList } from '#ui/meetings/live/controlList.ts'
+import { commit } from '#ui/state/store.ts'
+
+/** Also a blocked camera is asked for again: the user may have allowed it meanwhile. */
+export async function toggleCamera(): Promise<void> {
+  const ownSide = useOwnSideStore()
+  await setCameraEnabled(!ownSide.cameraEnabled)
+  // Before the first permission the cameras have no names.
+  await updateVideoDevices()
+}
+
+/** How the control shows it. */
+export function cameraControl() {
+  const { cameraEnabled, videoPermission } = useOwnSideStore()
+  const label = t('meeting.video')
+  if (cameraEnabled) return { icon: 'video', label } as const
+  const blocked = videoPermission === 'blocked'
+  return blocked
+    ? ({ icon: 'video-off', label, blocked, tooltip: t('meeting.allow-camera') } as const)
+    : ({ icon: 'video-off', label, tone: 'pressed' } as const)
+}
+
+export function cameraList(): ControlList {
+  const { videoInputDevices, selectedVideoInputDevice } = useOwnSideStore()
+  const cameras = videoInputDevices.filter(({ deviceId }) => deviceId)
+  const selected = selectedVideoInputDevice || cameras[0]?.deviceId
+  const groups: ControlList = [
+    {
+      heading: t('meeting.select-video-device'),
+      entries: cameras.map(({ deviceId, label }) => ({
+        text: shortDeviceName(label),
+        selected: deviceId === selected,
+        choose: () => setSelectedVideoInputDevice(deviceId),
+      })),
+    },
+    {
+      heading: t('meeting.effects'),
+      entries: [
+        {
+          text: t('meeting.background-effects'),
+          choose: () => commit('meeting/SET_FIELDS', { backgroundEffectsModalActive: true }),
+        },
+      ],
+    },
+  ]
+  return groups.filter(({ entries }) => entries.length > 0)
+}

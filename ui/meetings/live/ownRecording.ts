@@ -1,0 +1,27 @@
+// What the record button does.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { setRecordingPaused, startRecording } from '#ui/meetings/engine/recording/index.ts'
+import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
+
+/** Starts a recording, pauses it and goes on with it. */
+export async function record(): Promise<void> {
+  const recording = useRecordingStore()
+  if (!useParticipantsStore().own?.internalUser)
+    toast.info(t('meeting.screen-recording-denied'), { timeout: 5000 })
+  else if (recording.recordingInProgress) setRecordingPaused(!recording.recordingPaused)
+  else if (useOwnSideStore().audioState === AudioStates.AudioJoinSuccess)
+    await startRecording({ audio: true })
+  // Asks whether to go on without sound.
+  else recording.showScreenRecordingModal = true
+}
+
+export function recordControl() {
+  const { recordingInProgress, recordingPaused } = useRecordingStore()
+  if (!recordingInProgress) return { icon: 'circle-dot', label: t('meeting.record') } as const
+  return recordingPaused
+    ? ({ icon: 'play', label: t('meeting.resume') } as const)
+    : ({ icon: 'pause', label: t('meeting.pause') } as const)
+}

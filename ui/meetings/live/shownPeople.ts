@@ -1,0 +1,29 @@
+// Whose pictures a layout shows, and in which order.
+import { computed, watch, type ComputedRef } from 'vue'
+import {
+  useParticipantsStore,
+  type MeetingParticipant,
+} from '#ui/meetings/engine/session/participantsStore.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+
+/** The others by who speaks, behind whoever shares a screen. */
+export function useOthers(): ComputedRef<MeetingParticipant[]> {
+  const participants = useParticipantsStore()
+  const screens = useScreensStore()
+  return computed(() => {
+    const { speakers } = participants
+    const presenter = speakers.find(({ uuid }) => uuid === screens.presenterUuid)
+    return presenter ? [presenter, ...speakers.filter((one) => one !== presenter)] : speakers
+  })
+}
+
+/** Only their pictures are received, and recorded in this order. */
+export function useShown(people: () => readonly (MeetingParticipant | undefined)[]): void {
+  const uuids = () => people().flatMap((person) => person?.uuid ?? [])
+  watch(
+    () => uuids().join(' '),
+    () => engine('meetingSession').show(uuids()),
+    { immediate: true },
+  )
+}
