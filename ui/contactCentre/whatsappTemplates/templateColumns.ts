@@ -4,6 +4,7 @@ import type { WhatsAppTemplate } from '#ui/contactCentre/engine/whatsappTemplate
 import { OmniTemplateStatus } from '#ui/contactCentre/omni.wire.ts'
 import TemplateMenu from '#ui/contactCentre/whatsappTemplates/TemplateMenu.vue'
 import TemplateStatus from '#ui/contactCentre/whatsappTemplates/TemplateStatus.vue'
+import TemplateText from '#ui/contactCentre/whatsappTemplates/TemplateText.vue'
 import { getWhatsAppLanguages, t } from '#ui/foundation/internationalisation.ts'
 import { getLanguageFullName } from '#ui/foundation/texts/languages.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
@@ -25,6 +26,7 @@ export const templateColumns = (onPreview: (template: TemplateRow) => void): Tab
     id: 'text',
     header: t('cc.whatsapp-templates.column-template'),
     accessorFn: ({ text }) => text,
+    cell: ({ text }) => h(TemplateText, { text }),
     enableColumnFilter: false,
     // It gets the room that the others leave.
     minSize: 200,
