@@ -1,4 +1,6 @@
 // The user's meeting as the rest of the program reaches it. What carries one loads with the first joining.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { askToJoin } from '#ui/meetings/engine/session/guestJoin.ts'
 import {
   joinMeetingServices,
@@ -8,12 +10,14 @@ import {
 } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { useVideoRoomStore } from '#ui/meetings/engine/session/videoRoomStore.ts'
 import type { MeetingSession } from '#ui/state/engines/meetingSession.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
 const ongoing = useOngoingMeetingStore(pinia)
 const screens = useScreensStore(pinia)
+const videoRoom = useVideoRoomStore(pinia)
 
 export const meetingSession: MeetingSession = {
   get isInMeeting() {
@@ -42,10 +46,15 @@ export const meetingSession: MeetingSession = {
     if (ongoing.isInMeeting) ongoing.meetingData = data
   },
   handleMeetingEnded(id) {
-    if (ongoing.isInMeeting && ongoing.meetingData?.id === id) void leaveServices('ended')
+    if (!ongoing.isInMeeting || ongoing.meetingData?.id !== id) return
+    // A guest gets a page that says so.
+    if (!ongoing.isExternalJoin) toast.info(t('meeting.meeting-ended-organizer'), { timeout: 5000 })
+    void leaveServices('ended')
   },
   endMeeting: () => void leaveServices('ended'),
   leaveServices: () => leaveServices(),
-  show() {},
+  show(uuids) {
+    videoRoom.shown = uuids
+  },
   yieldSound,
 }

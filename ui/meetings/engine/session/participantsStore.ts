@@ -21,7 +21,7 @@ export interface MeetingParticipant {
   raisedHand: boolean
   /** An address that can be shown as it is; empty for none. A colleague's photo is in the directory. */
   avatar: string
-  /** The camera's picture, while it is sent and received. Not watched in depth: a stream is no plain record. */
+  /** The camera's picture, while it is sent. It moves for as long as this person is shown. Not watched in depth: a stream is no plain record. */
   video: MediaStream | null
   /** In seconds since the epoch: 0 while talking, -1 for those who haven't spoken. */
   endSpeakingTime: number

@@ -1,4 +1,4 @@
-// Whether the room that carries the meeting's pictures can be reached.
+// The room that carries the meeting's pictures, and which of them the user sees.
 import { defineStore } from 'pinia'
 
 export const VideoRoomStateEnum = {
@@ -11,5 +11,9 @@ export type VideoRoomStateEnum = (typeof VideoRoomStateEnum)[keyof typeof VideoR
 
 export const useVideoRoomStore = defineStore('video', {
   ends: 'user',
-  state: () => ({ state: VideoRoomStateEnum.NEW as VideoRoomStateEnum }),
+  state: () => ({
+    state: VideoRoomStateEnum.NEW as VideoRoomStateEnum,
+    /** The uuids of those whose pictures are in view. The others' are not received. */
+    shown: [] as readonly string[],
+  }),
 })

@@ -1,6 +1,77 @@
 // Receives the pictures of the others in a meeting, and sends the user's own.
+import { watch } from 'vue'
+import { startMonitoringStats } from '#ui/meetings/engine/quality/monitor.ts'
+import { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useVideoRoomStore, VideoRoomStateEnum } from '#ui/meetings/engine/session/videoRoomStore.ts'
+import { people } from '#ui/meetings/engine/video/people.ts'
+import { sendCamera } from '#ui/meetings/engine/video/sentCamera.ts'
+import { END_MEETING } from '#ui/meetings/media.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { pinia } from '#ui/state/pinia.ts'
 
-export function join(_meeting: JoinedMeeting): void {}
+const ownSide = useOwnSideStore(pinia)
+const participants = useParticipantsStore(pinia)
+const videoRoom = useVideoRoomStore(pinia)
 
-export async function leave(): Promise<void> {}
+let leaveRoom = () => {}
+
+export function join(meeting: JoinedMeeting): void {
+  const { vc_ws_url, id, uuid } = meeting.data
+  let stopSending = () => {}
+
+  /** Whoever is in a room that is gone sends nothing, and the switch says so. */
+  function end(state: VideoRoomStateEnum): void {
+    stopSending()
+    void setCameraEnabled(false)
+    videoRoom.state = state
+  }
+
+  const room = new MediaRoom(
+    vc_ws_url,
+    meeting,
+    { source: 'webcam', profile: 'default' },
+    {
+      ...people,
+      isWanted: (name) => ownSide.incomingVideoEnabled && videoRoom.shown.includes(name),
+      entered() {
+        videoRoom.state = VideoRoomStateEnum.CONNECTED
+        participants.addOrUpdateParticipant({ uuid, presence: { video: true } })
+        tellMute()
+        stopSending = sendCamera(room)
+      },
+      lost: () => end(VideoRoomStateEnum.CONNECTING),
+      closed(reason) {
+        end(VideoRoomStateEnum.CLOSED)
+        if (reason === END_MEETING) engine('meetingSession').handleMeetingEnded(id)
+      },
+    },
+  )
+  videoRoom.state = VideoRoomStateEnum.CONNECTING
+
+  /** What a lost link swallows is told with the next one. */
+  const tellMute = () =>
+    void room.tell('updateAudioStatus', { mute: !ownSide.microphoneEnabled }).catch(() => {})
+  const stops = [
+    watch(() => ownSide.microphoneEnabled, tellMute, { flush: 'sync' }),
+    watch([() => ownSide.incomingVideoEnabled, () => videoRoom.shown], () => room.updateWanted()),
+    startMonitoringStats(
+      'video',
+      () => room.getStatistics(),
+      () => ownSide.cameraEnabled,
+    ),
+  ]
+  leaveRoom = () => {
+    stopSending()
+    for (const stop of stops) stop()
+    room.leave()
+  }
+}
+
+export function leave(): void {
+  leaveRoom()
+  leaveRoom = () => {}
+}

@@ -1,0 +1,51 @@
+// Sends the room whatever `ownVideo` holds, and nothing while it holds nothing.
+import { watch } from 'vue'
+import { logger } from '#ui/foundation/logger.ts'
+import type { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
+import type { Sent } from '#ui/meetings/engine/room/visit.ts'
+import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { pinia } from '#ui/state/pinia.ts'
+
+const ownSide = useOwnSideStore(pinia)
+
+/** For one visit to the room. The answer ends it. */
+export function sendCamera(room: MediaRoom): () => void {
+  let sent: { stream: MediaStream; way: Sent } | undefined
+  let isBusy = false
+  let isOver = false
+
+  async function sendNext(): Promise<void> {
+    const stream = ownSide.ownVideo
+    const [track] = stream?.getVideoTracks() ?? []
+    if (!stream || !track) {
+      sent?.way.close()
+      sent = undefined
+    } else if (sent) {
+      await sent.way.replaceTrack(track)
+      sent.stream = stream
+    } else sent = { stream, way: await room.send(track, { hasLayers: true }) }
+  }
+
+  /** One change after the other: what is wanted may be another thing by then. */
+  async function follow(): Promise<void> {
+    if (isBusy) return
+    isBusy = true
+    try {
+      while (!isOver && (sent?.stream ?? null) !== ownSide.ownVideo) await sendNext()
+    } catch (error) {
+      if (isOver) return
+      logger.media.error('The camera could not be sent', { error: String(error) })
+      // Nobody is to think that the others see them.
+      void setCameraEnabled(false)
+    } finally {
+      isBusy = false
+    }
+  }
+
+  const stop = watch(() => ownSide.ownVideo, follow, { immediate: true, flush: 'sync' })
+  return () => {
+    isOver = true
+    stop()
+  }
+}
