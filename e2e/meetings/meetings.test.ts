@@ -1,6 +1,6 @@
 // Scheduling, changing and reading up on meetings in the running program.
 import { expect } from 'vitest'
-import { press } from '#e2e/chat/steps.ts'
+import { messages, openChat, openChatTab, press } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { fillDate, fillMeeting, meetingRows, openMeetings, pickColleague } from '#e2e/meetings/steps.ts'
 
@@ -65,6 +65,21 @@ test('a series reaches a colleague whole, one occurrence moves, and an edit outl
   expect(stored.map(({ participants }) => participants.map(({ role }) => role))).toEqual(
     moved.map(() => [20, 15, 10]),
   )
+})
+
+test('a meeting begun from a group chat calls its members, and leaves its link there once', async ({
+  stage,
+}) => {
+  const [{ page }, tomasz] = await stage.clients('nora', 'tomasz')
+  await openChatTab(page)
+  await openChat(page, 'Group 1')
+  await press(page, 'Organize meeting')
+  await press(page.getByRole('dialog'), 'Start')
+  await page.waitForURL('**/meeting/live')
+  await tomasz.page.getByRole('heading', { name: 'Meeting invitation' }).waitFor()
+  await openChatTab(tomasz.page)
+  await openChat(tomasz.page, 'Group 1')
+  await expect.poll(() => messages(tomasz.page).getByText('/meeting/?number=').count()).toBe(1)
 })
 
 test('each past meeting shows its own chat, though another was opened while the line was slow', async ({

@@ -1,15 +1,15 @@
-// Meetings: the list with details and a past chat, the schedule form, and how a meeting recurs.
+// Meetings: the list with details and a past chat, the forms that begin, join and plan one, and how a meeting recurs.
 import type { Page } from 'playwright-core'
-import { press } from '#e2e/chat/steps.ts'
+import { openChat, openChatTab, press } from '#e2e/chat/steps.ts'
 import { fillMeeting, meetingRows, openMeetings, pickColleague } from '#e2e/meetings/steps.ts'
 import type { Screen, Screens } from '#e2e/screens.ts'
 
 const inMeetings =
-  (screen: 'list' | 'schedule', then: (page: Page) => Promise<unknown>): Screen =>
+  (screen: Parameters<typeof openMeetings>[1], then?: (page: Page) => Promise<unknown>): Screen =>
   async (stage) => {
     const { page } = await stage.client('nora')
     await openMeetings(page, screen)
-    await then(page)
+    await then?.(page)
     return page
   }
 
@@ -30,6 +30,19 @@ export default {
     await page.locator('.chat-records article').first().waitFor()
   }),
   'meeting-delete': inMeetings('list', (page) => press(page, 'Delete')),
+  'meeting-instant': inMeetings('create-meeting', async (page) => {
+    for (const name of ['Amara Okonkwo', 'Søren Kjærgaard']) await pickColleague(page, name)
+  }),
+  'meeting-join': inMeetings('join'),
+  async 'meeting-organize'(stage) {
+    stage.sandbox.control.chat.startWith({ chats: 1, messages: 20 })
+    const { page } = await stage.client('nora')
+    await openChatTab(page)
+    await openChat(page, 'Group 1')
+    await press(page, 'Organize meeting')
+    await page.getByRole('dialog').waitFor()
+    return page
+  },
   'meeting-schedule': inMeetings('schedule', fill),
   'meeting-recurrence': inMeetings('schedule', async (page) => {
     await fill(page)
