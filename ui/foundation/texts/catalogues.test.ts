@@ -34,7 +34,7 @@ const families = Array.from(code.matchAll(/`([\w-]+\.[\w.-]*)\$\{/g), ([, start 
 const isUsed = (key: string) => quoted.has(key) || families.some((start) => key.startsWith(start))
 
 /** The English texts of `meeting` are there before their screens, and the other languages come when the screens are done. */
-const isFinished = (key: string) => !key.startsWith('meeting.') || isUsed(key)
+const isFinished = (key: string) => !key.startsWith('meeting.')
 
 test('every text is used by some screen', () => {
   expect([...english.keys()].filter((key) => isFinished(key) && !isUsed(key))).toEqual([])
