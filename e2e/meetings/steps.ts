@@ -40,3 +40,11 @@ export async function pickColleague(page: Page, name: string): Promise<void> {
   await directory.getByRole('checkbox', { name }).click()
   await directory.getByRole('searchbox').fill('')
 }
+
+/** To the page before the meeting, by its number. */
+export async function openPreJoin(page: Page, number: string): Promise<void> {
+  await openMeetings(page, 'join')
+  await page.getByLabel('Meeting number').fill(number)
+  await page.getByRole('button', { name: 'Join', exact: true }).click()
+  await page.getByRole('heading', { name: 'Join meeting' }).waitFor()
+}

@@ -35,6 +35,7 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   MEETING_JOIN: () => import('#ui/meetings/tab/JoinMeetingView.vue'),
   MEETING_LIST: () => import('#ui/meetings/list/MeetingListView.vue'),
   MEETING_LIVE: () => import('#ui/meetings/live/InMeetingView.vue'),
+  MEETING_PRE_JOIN: () => import('#ui/meetings/preJoin/InternalPreJoin.vue'),
   MEETING_SCHEDULE: () => import('#ui/meetings/schedule/ScheduleMeetingView.vue'),
   MERGE_CONTACTS: () => import('#ui/contacts/merge/MergeContacts.vue'),
   NO_ACTIVE_SESSION: () => import('#ui/chat/view/NoActiveSessionView.vue'),

@@ -89,14 +89,18 @@ export async function listJoinedPeople(): Promise<void> {
   if (session.meetingData?.id === id) useParticipantsStore().addListed(people)
 }
 
-/** Answers the link by which others join, or nothing where the join failed. */
-export async function joinMeeting(number: string): Promise<string | undefined> {
+/**
+ * Answers the link by which others join, or nothing where the join failed.
+ * @param signal ends when the user no longer wants to
+ */
+export async function joinMeeting(number: string, signal?: AbortSignal): Promise<string | undefined> {
   const session = engine('meetingSession')
   if (session.meetingData?.number === number) return session.meetingData.join_link
   const { email } = store.state.currentUser
   try {
     const { resourceId: resource_id } = store.state.meeting
     const payload = await ConnectorModule.request('joinByNumber', { number, email, resource_id })
+    if (signal?.aborted) return undefined
     // The reminder of this meeting.
     toast.dismiss(number)
     session.initialize({ response: { payload } })

@@ -1,0 +1,33 @@
+// Asks whether the page may use camera and microphone, and lists what there is.
+import { toError } from '#ui/foundation/checks.ts'
+import { getPermissionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
+import { setDefaultAudioDevices, updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
+import { getVideoDevicesPermissions } from '#ui/meetings/engine/session/ownCamera.ts'
+import { engine, isLoaded } from '#ui/state/engines/engines.ts'
+import { commit } from '#ui/state/store.ts'
+
+/** A guest's page has nothing of phone calls. */
+export async function loadAudioDevices(): Promise<void> {
+  if (isLoaded('mediaManager')) {
+    await engine('mediaManager').loadMediaDevices()
+    return
+  }
+  try {
+    const probe = await navigator.mediaDevices.getUserMedia({ audio: true })
+    for (const track of probe.getTracks()) track.stop()
+    commit('media/SET_AUDIO_PERMISSION', getPermissionErrorDescription('PermissionAcceptedAudio'))
+    commit('media/SET_DEVICE_LIST', await navigator.mediaDevices.enumerateDevices())
+  } catch (error) {
+    const isBlocked = toError(error).name === 'NotAllowedError'
+    const reason = isBlocked ? 'PermissionBlocked' : 'PermissionAudioDeviceNotFound'
+    commit('media/SET_AUDIO_PERMISSION', getPermissionErrorDescription(reason))
+  }
+}
+
+/** One question after the other: some browsers show only one at a time. */
+export async function prepareDevices(): Promise<void> {
+  await getVideoDevicesPermissions()
+  await updateVideoDevices()
+  await loadAudioDevices()
+  setDefaultAudioDevices()
+}
