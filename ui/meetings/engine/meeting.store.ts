@@ -34,6 +34,7 @@ export const meeting = {
     recurringMeetingForm: 'user',
     editedMeeting: 'user',
     resourceId: 'never',
+    meetingLayout: 'user',
   },
   getters: {
     /** Those that run, and those to come by their start. */

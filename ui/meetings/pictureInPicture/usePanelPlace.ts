@@ -1,0 +1,58 @@
+// Where the small panel of a meeting is: the user drags it within the window, which it never leaves.
+import { useEventListener, useWindowSize } from '@vueuse/core'
+import { computed, ref } from 'vue'
+import { isDesktop } from '#ui/foundation/desktop.ts'
+import { SidebarWidth } from '#ui/foundation/look/layout.ts'
+import { useUpdateServiceStore } from '#ui/updates/engine/updateService.ts'
+
+const DEFAULT_WIDTH = 320
+const DEFAULT_HEIGHT = (DEFAULT_WIDTH * 9) / 16
+const TOP_BAR_HEIGHT = 48
+const UPDATE_ALERT_HEIGHT = 40
+/** Of the navigation. */
+const LEFT = SidebarWidth.navigationSidebarWidth
+
+/** Where there isn't room enough, the left and the upper edge win. */
+const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max))
+
+export function usePanelPlace() {
+  const update = useUpdateServiceStore()
+  const { width: windowWidth, height: windowHeight } = useWindowSize()
+
+  const top = computed(() =>
+    isDesktop ? TOP_BAR_HEIGHT + (update.qelmUpdateAvailable ? UPDATE_ALERT_HEIGHT : 0) : 0,
+  )
+  const width = computed(() => Math.min(DEFAULT_WIDTH, windowWidth.value - LEFT))
+  const height = computed(() => Math.min(DEFAULT_HEIGHT, windowHeight.value))
+  const keepInside = (x: number, y: number) => ({
+    x: clamp(x, LEFT, windowWidth.value - width.value),
+    y: clamp(y, top.value, windowHeight.value - height.value),
+  })
+
+  /** Where the user has left it: it comes back there when the window grows again. */
+  const wanted = ref({
+    x: windowWidth.value - DEFAULT_WIDTH - 20,
+    y: windowHeight.value - DEFAULT_HEIGHT - 50,
+  })
+  const place = computed(() => keepInside(wanted.value.x, wanted.value.y))
+
+  /** From the panel's corner to the pointer. */
+  let grip: { x: number; y: number } | undefined
+  function startDrag(event: PointerEvent) {
+    const isOnButton = event.target instanceof Element && event.target.closest('button')
+    if (event.button !== 0 || isOnButton) return
+    grip = { x: event.clientX - place.value.x, y: event.clientY - place.value.y }
+  }
+  useEventListener(document, 'pointermove', ({ clientX, clientY }: PointerEvent) => {
+    if (grip) wanted.value = keepInside(clientX - grip.x, clientY - grip.y)
+  })
+  useEventListener(document, ['pointerup', 'pointercancel'], () => (grip = undefined))
+
+  const style = computed(() => ({
+    left: `${place.value.x}px`,
+    top: `${place.value.y}px`,
+    width: `${width.value}px`,
+    height: `${height.value}px`,
+  }))
+  return { style, startDrag }
+}
