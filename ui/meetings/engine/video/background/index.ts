@@ -1,4 +1,10 @@
 // What the others see behind the user in place of the room.
+import type {
+  BackgroundAnswer,
+  BackgroundStart,
+} from '#ui/meetings/engine/video/background/backgroundWorker.ts'
+import { addressOfPicture } from '#ui/meetings/engine/video/background/pictures.ts'
+import { MeetingVirtualBackground } from '#ui/meetings/engine/session/ownSideStore.ts'
 
 export interface Background {
   /** The user before it. */
@@ -7,15 +13,75 @@ export interface Background {
   stop(): void
 }
 
+async function loadPicture(address: string): Promise<ImageBitmap> {
+  const image = new Image()
+  image.src = address
+  await image.decode()
+  return createImageBitmap(image)
+}
+
 /**
  * Resolves with the first finished picture, so that no plain one ever leaves; rejects when there can be none.
  * @param effect a `MeetingVirtualBackground` or the name of one of our pictures
  * @param onFailure for one that ends later
  */
-export function startBackground(
-  _camera: MediaStream,
+export async function startBackground(
+  camera: MediaStream,
   effect: string,
-  _onFailure: (error: unknown) => void,
+  onFailure: (error: unknown) => void,
 ): Promise<Background> {
-  return Promise.reject(new Error(`No such background: ${effect}`))
+  const isBlur = effect === MeetingVirtualBackground.BLUR
+  const picture = isBlur ? null : await loadPicture(addressOfPicture(effect))
+  const canvas = document.createElement('canvas')
+  const context = canvas.getContext('2d', { alpha: false })
+  const stream = canvas.captureStream()
+  const video = document.createElement('video')
+  const worker = new Worker(new URL('./backgroundWorker.ts', import.meta.url), { type: 'module' })
+  const first = Promise.withResolvers<Background>()
+  let hasBegun = false
+  let isBusy = false
+  let taken = 0
+
+  function stop(): void {
+    worker.terminate()
+    video.srcObject = null
+    for (const track of stream.getTracks()) track.stop()
+  }
+  function fail(error: unknown): void {
+    stop()
+    if (hasBegun) onFailure(error)
+    else first.reject(error)
+  }
+  async function sendNext(): Promise<void> {
+    const { totalVideoFrames } = video.getVideoPlaybackQuality()
+    if (isBusy || totalVideoFrames === taken) return
+    isBusy = true
+    taken = totalVideoFrames
+    const frame = await createImageBitmap(video)
+    worker.postMessage(frame, [frame])
+  }
+  function show(finished: ImageBitmap): void {
+    const { width, height } = finished
+    // Setting either empties it.
+    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height })
+    context?.drawImage(finished, 0, 0)
+    finished.close()
+    isBusy = false
+    hasBegun = true
+    first.resolve({ stream, stop })
+  }
+
+  worker.onerror = ({ message }) => fail(new Error(message))
+  worker.onmessage = ({ data }: MessageEvent<BackgroundAnswer>) => {
+    if (data) show(data)
+    else sendNext().catch(fail)
+  }
+  worker.postMessage({ picture } satisfies BackgroundStart)
+  // Later on another camera takes over.
+  const noteEnd = () => !hasBegun && fail(new Error('The camera has ended'))
+  for (const track of camera.getTracks()) track.addEventListener('ended', noteEnd)
+  video.muted = true
+  video.srcObject = camera
+  video.play().catch(fail)
+  return first.promise
 }
