@@ -15,10 +15,13 @@ export class TestClient {
   readonly texts: string[] = []
   #wake: () => void = () => undefined
 
-  /** Resolves when the connection is open. */
-  static async connect({ port, certificate }: Sandbox): Promise<TestClient> {
+  /**
+   * Resolves when the connection is open.
+   * @param path of another server that speaks in the same way
+   */
+  static async connect({ port, certificate }: Sandbox, path = CVPROXY_PATH): Promise<TestClient> {
     const client = new TestClient(
-      new WebSocket(`wss://127.0.0.1:${port}${CVPROXY_PATH}`, {
+      new WebSocket(`wss://127.0.0.1:${port}${path}`, {
         ca: certificate,
         handshakeTimeout: 2000,
       }),
