@@ -48,3 +48,31 @@ export async function openPreJoin(page: Page, number: string): Promise<void> {
   await page.getByRole('button', { name: 'Join', exact: true }).click()
   await page.getByRole('heading', { name: 'Join meeting' }).waitFor()
 }
+
+/** Through the page on which the user is seen first. */
+export async function joinMeeting(page: Page, number: string): Promise<void> {
+  await openPreJoin(page, number)
+  await page.getByRole('button', { name: 'Join', exact: true }).click()
+  await page.waitForURL('**/meeting/live')
+}
+
+/**
+ * Of every person in view, by name, the colour behind them, which tells the films of two people apart. It waits until all
+ * of them move.
+ */
+export function filmsInView(page: Page): Promise<Record<string, number[]>> {
+  return page.evaluate(async () => {
+    const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })
+    const nextFrame = (video: HTMLVideoElement) =>
+      new Promise((resolve) => void video.requestVideoFrameCallback(resolve))
+    const films: Record<string, number[]> = {}
+    for (const tile of document.querySelectorAll('.participant-tile')) {
+      const video = tile.querySelector('video')
+      if (!context || !video?.checkVisibility()) continue
+      for (let frame = 0; frame < 3; frame++) await nextFrame(video)
+      context.drawImage(video, 4, 4, 8, 8, 0, 0, 1, 1)
+      films[tile.querySelector('.cut')?.textContent ?? ''] = [...context.getImageData(0, 0, 1, 1).data]
+    }
+    return films
+  })
+}

@@ -1,0 +1,63 @@
+// Meetings with people who move. They are all in this file, so that one worker has the load of their pictures.
+import { expect } from 'vitest'
+import { openChatTab, press } from '#e2e/chat/steps.ts'
+import { test } from '#e2e/journey.ts'
+import { filmsInView, joinMeeting } from '#e2e/meetings/steps.ts'
+
+test('everybody in view moves under the right name, on each page, and in the small panel elsewhere', async ({
+  stage,
+}) => {
+  const { chat, meetings } = stage.sandbox.control
+  chat.startWith({ chats: 1, messages: 1 })
+  const meeting = meetings.schedule({ host: stage.account('nora').email })
+  meetings.start(meeting)
+  const { page } = await stage.client('nora')
+  const people = meetings.people(meeting, 13)
+  const names = (of = people) => of.map(({ name }) => name)
+  await joinMeeting(page, meeting.number)
+
+  const shown = page.locator('.participant-tile .cut')
+  const films: Record<string, number[]> = {}
+  /** Who comes into view moves, and nobody gets the film of somebody else. */
+  async function expectFilms(expected: string[]): Promise<void> {
+    await expect.poll(async () => (await shown.allTextContents()).toSorted()).toEqual(expected.toSorted())
+    for (const [name, colour] of Object.entries(await filmsInView(page))) {
+      const known = (films[name] ??= colour)
+      expect(Math.max(...colour.map((value, at) => Math.abs(value - (known[at] ?? 0)))), name).toBeLessThan(8)
+    }
+  }
+
+  await press(page, 'Switch to the grid')
+  await expectFilms(['Me', ...names(people.slice(0, 11))])
+  await press(page, 'Next page')
+  await expectFilms(['Me', ...names(people.slice(2))])
+  // Who speaks comes to the first page.
+  const speaker = people.at(-1)!
+  speaker.speak()
+  await expectFilms(['Me', ...names(people.slice(1, -1))])
+  for (const gone of people.splice(3, 4)) gone.leave()
+  await expectFilms(['Me', ...names()])
+
+  await press(page, 'Switch to the list')
+  const [first, second] = people
+  await page.locator('.strip .participant-tile', { hasText: first!.name }).dblclick()
+  await expectFilms(['Me', speaker.name, first!.name, second!.name, first!.name])
+
+  await press(page, 'Chat')
+  await openChatTab(page)
+  await expectFilms([speaker.name])
+  speaker.hush()
+  second!.speak()
+  await expectFilms([second!.name])
+  const panel = page.getByRole('region', { name: 'Compact view' })
+  await panel.hover({ position: { x: 40, y: 40 } })
+  await page.mouse.down()
+  await page.mouse.move(0, 0)
+  await page.mouse.up()
+  // It keeps clear of the navigation.
+  await expect.poll(() => panel.boundingBox()).toMatchObject({ x: 64, y: 0 })
+  await press(panel, 'Expand')
+  await page.getByRole('heading', { name: 'Meeting chat' }).waitFor()
+  await press(page, 'Leave')
+  await page.waitForURL('**/meeting/create-meeting')
+})
