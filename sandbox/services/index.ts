@@ -15,6 +15,8 @@ import { directory } from './directory.ts'
 import { login } from './login.ts'
 import { maker } from './maker.ts'
 import { metrics } from './metrics.ts'
+import { meetingChat } from './meetings/chat.ts'
+import { meetingFiles } from './meetings/chatFiles.ts'
 import { joinService } from './meetings/joining.ts'
 import { meetings } from './meetings/link.ts'
 import { meetingRooms } from './meetings/rooms.ts'
@@ -48,6 +50,8 @@ export const services: ServiceMaker[] = [
   crm,
   maker,
   meetings,
+  meetingChat,
+  meetingFiles,
   meetingRooms,
   metrics,
   omni,

@@ -1,5 +1,4 @@
 // The meeting server's link to its clients: each request and what comes of it, for whoever sent it and for the others.
-import { basename } from 'node:path'
 import { z } from 'zod'
 import {
   MEETING_SERVER_PATH,
@@ -12,13 +11,11 @@ import {
   type MeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
 import type { Person } from '../../company/company.ts'
-import { MEETING_FILES_PATH } from '../../meetings/demo.ts'
 import { dialInNumbers, mayLead, type MeetingLink, type StoredMeeting } from '../../meetings/meetings.ts'
 import { readTime, writeTime } from '../../meetings/times.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import { SealedLogin } from '../../server/sealedLogin.ts'
-import { readDemoFile } from '../chat/demo/files.ts'
 import type { Service } from '../service.ts'
 import { joinByNumber, joinLinkOf } from './joining.ts'
 import { findPerson } from './login.ts'
@@ -250,12 +247,7 @@ export function meetings(pbx: Pbx): Service {
     })
   }
 
-  return {
-    sockets: { [MEETING_SERVER_PATH]: serve },
-    web: {
-      [MEETING_FILES_PATH]: ({ url }) => new Response(readDemoFile(basename(new URL(url).pathname))),
-    },
-  }
+  return { sockets: { [MEETING_SERVER_PATH]: serve } }
 }
 
 const withLink = (meeting: StoredMeeting, address: URL): StoredMeeting => ({

@@ -1,5 +1,5 @@
 // What can stand beside a meeting's pictures. A panel's content is loaded when it first opens.
-import type { Component } from 'vue'
+import { defineAsyncComponent, type Component } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import type { MeetingPanel } from '#ui/meetings/engine/session/ongoingStore.ts'
@@ -10,7 +10,10 @@ interface Panel {
 }
 
 export const panels: Record<MeetingPanel, Panel> = {
-  chat: { title: () => t('meeting.meeting-chat') },
+  chat: {
+    title: () => t('meeting.meeting-chat'),
+    content: defineAsyncComponent(() => import('#ui/meetings/panels/MeetingChat.vue')),
+  },
   participants: {
     title: () => `${t('meeting.participants')} (${useParticipantsStore().present.length})`,
   },

@@ -64,7 +64,7 @@ export function remotePicture(file: ThumbnailFile, createFromOriginal: boolean):
 }
 
 /** A photo of 24 megapixels is drawn. */
-const MOST_PIXELS = 30_000_000
+export const MOST_PIXELS = 30_000_000
 
 /** The browser reads the header first. Drawn, a picture of a few KB can take a gigabyte. */
 export async function refuseHugePicture(address: string): Promise<void> {

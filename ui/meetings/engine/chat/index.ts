@@ -1,11 +1,110 @@
-// The chat of a meeting, with hands, reactions and photos.
+// The chat of a meeting: texts, files, reactions, hands and photos.
+import type { ReceivedMessage } from 'stanza/protocol'
+import { getReactionAsset } from '#ui/kit/icons/images.ts'
+import { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
+import {
+  fetchFile,
+  receivedFile,
+  sendFile,
+  uploadFile,
+  type FileMessage,
+} from '#ui/meetings/engine/chat/files.ts'
+import { followHands, takeHandSign } from '#ui/meetings/engine/chat/hands.ts'
+import { fetchPhoto, publishCard } from '#ui/meetings/engine/chat/photos.ts'
+import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { LowerHandHeaderName, RaiseHandHeaderName, ReactionHeaderName } from '#ui/meetings/media.wire.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
 
-export function join(_meeting: JoinedMeeting): void {}
+const REACTION_MS = 1000
 
-export async function leave(): Promise<void> {}
+const chat = useMeetingChatStore(pinia)
+const participants = useParticipantsStore(pinia)
+
+let room: ChatRoom | undefined
+
+export function join(meeting: JoinedMeeting): void {
+  const { data, isExternal, signal } = meeting
+  followHands(signal)
+  const entered: ChatRoom = new ChatRoom(
+    data,
+    isExternal ? crypto.randomUUID() : store.state.meeting.resourceId,
+    signal,
+    {
+      entered(present) {
+        chat.isConnected = true
+        // Whoever went while the link was down.
+        for (const { uuid, presence } of participants.participants.values())
+          if (!present.has(uuid)) presence.chat = false
+        void publishCard(entered, meeting).catch(() => {})
+      },
+      lost: () => (chat.isConnected = false),
+      moved(uuid, isHere) {
+        participants.addOrUpdateParticipant({ uuid, presence: { chat: isHere } })
+        if (isHere) fetchPhoto(entered, meeting, uuid)
+      },
+      told,
+    },
+  )
+  room = entered
+}
+
+export async function leave(): Promise<void> {
+  const left = room
+  if (participants.own?.raisedHand) sendRaiseHand(false)
+  room = undefined
+  await left?.leave()
+}
+
+function told(from: string, message: ReceivedMessage): void {
+  const { id = '', body = '', links: [link] = [], headers: [header] = [], delay } = message
+  const timestamp = delay?.timestamp.getTime() ?? Date.now()
+  const { name = '', value = '' } = header ?? {}
+  if (link) {
+    // The room repeats an own file, which is there since its upload.
+    if (chat.messages.some((known) => known.id === id)) return
+    const file = receivedFile(link.url)
+    chat.messages.push({
+      id,
+      from,
+      timestamp,
+      ...(file ? { body: '', file } : { body: body || (link.url ?? '') }),
+    })
+  } else if (body) chat.messages.push({ id, from, timestamp, body })
+  else if (name === RaiseHandHeaderName) takeHandSign(from, value, !delay)
+  else if (name === ReactionHeaderName && !delay && getReactionAsset(value)) show({ id, name: value, from })
+}
+
+function show(reaction: { id: string; name: string; from: string }): void {
+  chat.reactions.push(reaction)
+  setTimeout(() => (chat.reactions = chat.reactions.filter(({ id }) => id !== reaction.id)), REACTION_MS)
+}
+
+export const sendMessage = (body: string): void => room?.say({ body })
+
+const sendHeader = (name: string, value: string) => room?.say({ headers: [{ name, value }] })
 
 /** @param name as "heart" */
-export function sendReaction(_name: string): void {}
+export const sendReaction = (name: string): void => sendHeader(ReactionHeaderName, name)
 
-export function sendRaiseHand(_isRaised: boolean): void {}
+/** The own hand follows once the room repeats it. */
+export const sendRaiseHand = (isRaised: boolean): void =>
+  sendHeader(RaiseHandHeaderName, isRaised ? RaiseHandHeaderName : LowerHandHeaderName)
+
+/** For organizers, and for oneself. */
+export const sendLowerHand = (uuid: string): void => sendHeader(RaiseHandHeaderName, uuid)
+
+/** To everybody in the chat. What can't be sent is told to the user. */
+export const sendFiles = (files: readonly File[]): void => {
+  if (room) for (const file of files) void sendFile(room, file)
+}
+
+export const retryUpload = (message: FileMessage): void => {
+  if (room) void uploadFile(room, message)
+}
+
+/** Nothing after a failure, of which the user was told. */
+export const download = async (message: FileMessage): Promise<Blob | undefined> =>
+  room && fetchFile(room, message)

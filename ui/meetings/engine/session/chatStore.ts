@@ -16,8 +16,14 @@ export interface MeetingChatFile {
   readonly name: string
   /** In bytes; 0 while unknown. */
   size: number
+  /** The MIME type; empty until the server was asked. */
+  type: string
   /** Checked: https, without credentials. */
   readonly url: string
+  /** Where an own file goes. */
+  readonly uploadUrl?: string
+  /** While it is here: an own file until it is there, and one that was downloaded. */
+  content?: Blob | undefined
   status: FileStatus
   /** In percent. */
   progress: number

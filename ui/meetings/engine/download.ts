@@ -1,8 +1,12 @@
 // Fetches a file, and tells how much of it has come.
 
 /** @param onProgress in percent; not called where the server doesn't say how long the file is */
-export async function download(url: string, onProgress: (percent: number) => void): Promise<Blob> {
-  const response = await fetch(url)
+export async function download(
+  url: string,
+  onProgress: (percent: number) => void,
+  options: RequestInit = {},
+): Promise<Blob> {
+  const response = await fetch(url, options)
   if (!response.ok || !response.body) throw new Error(`Status ${response.status}`)
   const total = Number(response.headers.get('content-length'))
   let received = 0
@@ -13,5 +17,7 @@ export async function download(url: string, onProgress: (percent: number) => voi
       out.enqueue(piece)
     },
   })
-  return new Response(response.body.pipeThrough(counted)).blob()
+  const type = response.headers.get('content-type')
+  const headers = type ? { 'content-type': type } : undefined
+  return new Response(response.body.pipeThrough(counted), { headers }).blob()
 }

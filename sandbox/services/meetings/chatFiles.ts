@@ -1,0 +1,81 @@
+// The files that people send in a meeting's chat, and their photos.
+import { basename, extname } from 'node:path'
+import mime from 'mime'
+import { drawPortrait } from '../../company/portraits.ts'
+import type { Pbx } from '../../pbx.ts'
+import { readDemoFile } from '../chat/demo/files.ts'
+import type { Service } from '../service.ts'
+import { MeetingPath } from './paths.ts'
+
+type Bytes = Uint8Array<ArrayBuffer>
+
+export const MAX_FILE_BYTES = 10 * 1024 ** 2
+
+const refuse = (status: number) => new Response(null, { status })
+
+const answerWith = (bytes: Bytes, path: string) =>
+  new Response(bytes, {
+    headers: {
+      'Content-Type': mime.getType(path) ?? 'application/octet-stream',
+      'Content-Length': String(bytes.length),
+    },
+  })
+
+export function meetingFiles(pbx: Pbx): Service {
+  const { meetings, company } = pbx
+  const { files, photos } = pbx.keep('meeting files', () => ({
+    /** By path. */
+    files: new Map<string, Bytes>(),
+    photos: new Map<string, Bytes>(),
+  }))
+
+  /** Who may see photos: everybody in the meeting. */
+  function isInMeeting(authorization: string | null): boolean {
+    const [scheme, proof = ''] = authorization?.split(' ') ?? []
+    const [uuid = '', id = ''] = Buffer.from(proof, 'base64').toString().split(':')
+    return scheme === 'Basic' && meetings.running(id)?.find(uuid, company.everybody) !== undefined
+  }
+
+  function portraitOf(path: string): Bytes | undefined {
+    const uuid = basename(path, extname(path))
+    const known = [...meetings.data.meetings.values()].flatMap(({ participants }) => participants)
+    const extension = known.find((one) => one.uuid === uuid)?.extension
+    return extension ? Uint8Array.from(Buffer.from(drawPortrait(extension))) : undefined
+  }
+
+  return {
+    web: {
+      async [MeetingPath.FILES](request) {
+        const { pathname } = new URL(request.url)
+        if (request.method !== 'POST') {
+          const bytes = files.get(pathname) ?? readDemo(pathname)
+          return bytes ? answerWith(bytes, pathname) : refuse(404)
+        }
+        // A slot serves once.
+        if (files.has(pathname)) return refuse(409)
+        const bytes = new Uint8Array(await request.arrayBuffer())
+        if (bytes.length > MAX_FILE_BYTES) return refuse(413)
+        files.set(pathname, bytes)
+        return refuse(201)
+      },
+      async [MeetingPath.AVATARS](request) {
+        const { pathname } = new URL(request.url)
+        if (!isInMeeting(request.headers.get('Authorization'))) return refuse(401)
+        if (request.method === 'POST') {
+          photos.set(pathname, new Uint8Array(await request.arrayBuffer()))
+          return refuse(200)
+        }
+        const photo = photos.get(pathname) ?? portraitOf(pathname)
+        return photo ? answerWith(photo, pathname) : refuse(404)
+      },
+    },
+  }
+}
+
+function readDemo(pathname: string): Bytes | undefined {
+  try {
+    return readDemoFile(basename(pathname))
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,103 @@
+// The chat room of a running meeting, as its XMPP clients see it: who is in it, and what was written.
+import type { Message, Presence } from 'stanza/protocol'
+import type { Attendee, ChatLine, RunningMeeting } from '../../meetings/running.ts'
+import { MeetingPath } from './paths.ts'
+import type { XmppClient } from './xmpp.ts'
+
+/** The presence is the client's own. */
+const SELF = '110'
+
+export class ChatRoom {
+  readonly jid: string
+  readonly #running: RunningMeeting
+  /** By the uuid of their attendee. */
+  readonly #clients = new Map<string, XmppClient>()
+  readonly #played = new Set<string>()
+
+  constructor(running: RunningMeeting, jid: string) {
+    this.jid = jid
+    this.#running = running
+    for (const attendee of running.attendees.values()) this.#play(attendee)
+    running.on('acted', (attendee) => this.#play(attendee))
+    running.on('written', (line) => {
+      for (const client of this.#clients.values()) this.#tell(client, line)
+    })
+    running.on('removed', ({ uuid }) => this.#clients.get(uuid)?.line.close())
+    running.on('ended', () => {
+      for (const { line } of this.#clients.values()) line.close()
+    })
+  }
+
+  /** With all that was written since then. */
+  enter(client: XmppClient, since: Date): void {
+    const { user } = client
+    const before = this.#clients.get(user)
+    if (before !== client) before?.line.close()
+    this.#clients.set(user, client)
+    for (const uuid of [...this.#played, ...this.#clients.keys()])
+      if (uuid !== user) client.send('presence', this.#presenceOf(uuid, client))
+    this.#announce(user)
+    for (const line of this.#running.lines)
+      if (line.at >= since.getTime()) this.#tell(client, line, { delay: { timestamp: new Date(line.at) } })
+    // It ends the history.
+    const from = this.jid
+    client.send('message', { type: 'groupchat', from, to: client.jid, subject: '', hasSubject: true })
+  }
+
+  leave(client: XmppClient): void {
+    if (this.#clients.get(client.user) !== client) return
+    this.#announce(client.user, 'unavailable')
+    this.#clients.delete(client.user)
+  }
+
+  /** False for somebody who isn't in it. */
+  take(client: XmppClient, { id, body, headers = [], links = [] }: Message): boolean {
+    const from = this.#running.attendees.get(client.user)
+    if (!from || this.#clients.get(client.user) !== client) return false
+    const [[header], [link]] = [headers, links]
+    const address = URL.parse(link?.url ?? '')
+    const isOurs = address?.pathname.startsWith(MeetingPath.FILES)
+    this.#running.write(from, {
+      ...(id && { id }),
+      ...(address
+        ? { file: { path: isOurs ? address.pathname : address.href, size: sizeIn(link?.description) } }
+        : body !== undefined && { body }),
+      ...(header && { header: { name: header.name, value: header.value ?? '' } }),
+    })
+    return true
+  }
+
+  #play({ uuid, acting }: Attendee): void {
+    if (this.#played.has(uuid) === Boolean(acting)) return
+    if (acting) this.#played.add(uuid)
+    else this.#played.delete(uuid)
+    this.#announce(uuid, acting ? undefined : 'unavailable')
+  }
+
+  #announce(uuid: string, type?: 'unavailable'): void {
+    for (const client of this.#clients.values())
+      client.send('presence', { ...this.#presenceOf(uuid, client), ...(type && { type }) })
+  }
+
+  #presenceOf(uuid: string, { jid, user }: XmppClient): Presence {
+    const own = uuid === user && { statusCodes: [SELF] }
+    const muc = { type: 'info', affiliation: 'member', role: 'participant', ...own } as const
+    return { from: `${this.jid}/${uuid}`, to: jid, muc }
+  }
+
+  #tell(client: XmppClient, { id, from, body, header, file }: ChatLine, more: Partial<Message> = {}): void {
+    const url = file && new URL(file.path, client.address).href
+    client.send('message', {
+      id,
+      type: 'groupchat',
+      from: `${this.jid}/${from}`,
+      to: client.jid,
+      ...(body !== undefined && { body }),
+      ...(header && { headers: [header] }),
+      ...(url && { body: `File: ${url}`, links: [{ url, description: `{"file_size": ${file.size}}` }] }),
+      ...more,
+    })
+  }
+}
+
+const sizeIn = (description = ''): number => Number(/\d+/.exec(description)?.[0] ?? 0)

@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+// A meeting's chat over a link that a test holds in its hands.
+import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
+import { EventEmitter } from 'node:events'
+import type { AgentConfig } from 'stanza'
+import type { Message } from 'stanza/protocol'
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#ui/meetings/engine/register.ts'
+import * as chat from '#ui/meetings/engine/chat/index.ts'
+import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { MeetingParticipantRole as Role, type OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+
+class Link extends EventEmitter {
+  static last: Link
+  readonly joinedRooms = new Map()
+  readonly joiningRooms = new Map()
+  readonly sent: Message[] = []
+  readonly publishVCard = vi.fn(async () => {})
+  readonly disconnect = vi.fn(async () => {})
+  readonly joinRoom = vi.fn(async () => {})
+  readonly sendPresence = vi.fn()
+  readonly enableKeepAlive = vi.fn()
+  readonly connect = vi.fn()
+  readonly config: AgentConfig
+
+  constructor(config: AgentConfig) {
+    super()
+    this.config = config
+    Link.last = this
+  }
+  sendMessage(message: Message) {
+    this.sent.push(message)
+  }
+  async send() {}
+}
+vi.mock('stanza', () => ({ createClient: (config: AgentConfig) => new Link(config) }))
+
+const ROOM = 'm1@muc.meet.test'
+const store = useMeetingChatStore()
+const participants = useParticipantsStore()
+const data = {
+  id: 'm1',
+  uuid: 'own',
+  host_uuid: 'tomasz',
+  xmpp_hostname: 'meet.test',
+  avatar_url: 'https://meet.test/avatars',
+  features: [{ name: 'multipleOrganizers', enabled: true }],
+} as unknown as OngoingMeetingData
+
+/** What the room tells, from whom; with an id of its own where none is given. */
+const tell = (from: string, message: Message) =>
+  Link.last.emit('message', {
+    id: crypto.randomUUID(),
+    type: 'groupchat',
+    from: `${ROOM}/${from}`,
+    ...message,
+  })
+function enter(history: Message[] = []) {
+  Link.last.emit('presence', { from: `${ROOM}/own` })
+  for (const message of history) tell('own', { ...message, delay: { timestamp: new Date(1000) } })
+  Link.last.emit('message', { type: 'groupchat', from: ROOM, hasSubject: true })
+}
+const texts = () => store.messages.map(({ body }) => body)
+
+let end = new AbortController()
+beforeEach(() => {
+  end.abort()
+  end = new AbortController()
+  for (const one of [store, participants, useOngoingMeetingStore()]) one.$reset()
+  useOngoingMeetingStore().meetingData = data
+  chat.join({
+    data,
+    displayName: 'Nora',
+    iceServers: [],
+    isExternal: false,
+    isMicrophoneWanted: false,
+    signal: end.signal,
+  })
+  enter()
+})
+
+test('what a dying link has swallowed goes again in order, and nothing is there twice', () => {
+  for (const body of ['one', 'two', 'three']) chat.sendMessage(body)
+  const [one, two, three] = Link.last.sent
+  tell('own', one!)
+  Link.last.joinedRooms.set(ROOM, 'own')
+  Link.last.emit('disconnected')
+  // Or the library would enter by itself as well.
+  expect([store.isConnected, Link.last.joinedRooms.size]).toEqual([false, 0])
+  chat.sendMessage('four')
+
+  Link.last.sent.length = 0
+  // The second had arrived, and only its echo was lost.
+  enter([one!, two!])
+  expect(Link.last.sent.map(({ id, body }) => [id === three!.id, body])).toEqual([
+    [true, 'three'],
+    [false, 'four'],
+  ])
+  for (const message of Link.last.sent) tell('own', message)
+  expect(texts()).toEqual(['one', 'two', 'three', 'four'])
+})
+
+test('a hand that somebody else has lowered is down once that one is known to lead, and stays so', async () => {
+  const hand = (value: string) => ({ headers: [{ name: 'raise_hand', value }] })
+  const isUp = () => participants.getParticipantById('priya')?.raisedHand
+  tell('priya', hand('raise_hand'))
+  tell('amara', hand('priya'))
+  expect(isUp()).toBe(true)
+  participants.addOrUpdateParticipant({ uuid: 'amara', role: Role.COORGANIZER })
+  await vi.waitFor(() => expect(isUp()).toBe(false))
+  participants.addOrUpdateParticipant({ uuid: 'amara', role: Role.REGULAR })
+  await Promise.resolve()
+  expect(isUp()).toBe(false)
+  tell('priya', hand('raise_hand'))
+  expect(isUp()).toBe(true)
+})
+
+test('only a web address without credentials becomes a file, and only a live and known reaction shows', () => {
+  for (const url of [
+    'https://meet.test/files/1/My%20Report.pdf',
+    'http://x.test/a',
+    'https://a:b@x.test/a',
+    'file:///a',
+  ])
+    tell('priya', { body: `File: ${url}`, links: [{ url }] })
+  expect(store.messages.map(({ file, body }) => file?.name ?? body)).toEqual([
+    'My Report.pdf',
+    'File: http://x.test/a',
+    'File: https://a:b@x.test/a',
+    'File: file:///a',
+  ])
+  const reaction = (value: string) => ({ headers: [{ name: 'reaction', value }] })
+  tell('priya', reaction('heart'))
+  tell('priya', reaction('../../logo'))
+  tell('priya', { ...reaction('heart'), delay: { timestamp: new Date(1000) } })
+  expect(store.reactions.map(({ name }) => name)).toEqual(['heart'])
+})
+
+test('whoever leaves lowers the own hand first, and hears nothing more', async () => {
+  participants.addOrUpdateParticipant({ uuid: 'own', raisedHand: true })
+  end.abort()
+  await chat.leave()
+  expect(Link.last.sent.map(({ headers }) => headers?.[0]?.value)).toEqual(['lower_hand'])
+  expect(Link.last.disconnect).toHaveBeenCalledOnce()
+  tell('priya', { body: 'late' })
+  Link.last.emit('disconnected')
+  expect([texts(), store.isConnected]).toEqual([[], true])
+})

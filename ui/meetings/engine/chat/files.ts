@@ -1,0 +1,161 @@
+// Files in a meeting's chat. Their way to the server and back belongs to no view.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { formatFileSize } from '#ui/foundation/texts/formatting.ts'
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
+import { download } from '#ui/meetings/engine/download.ts'
+import {
+  useMeetingChatStore,
+  type MeetingChatFile,
+  type MeetingChatMessage,
+} from '#ui/meetings/engine/session/chatStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { fetchWithProgress } from '#ui/session/rest/uploadProgress.ts'
+import { pinia } from '#ui/state/pinia.ts'
+
+export type FileMessage = MeetingChatMessage & { file: MeetingChatFile }
+
+const UNKNOWN_TYPE = 'text/plain'
+/** The file servers of meetings look for it in the request. */
+const anyOrigin = { 'Access-Control-Allow-Origin': '*' }
+
+const chat = useMeetingChatStore(pinia)
+const participants = useParticipantsStore(pinia)
+
+/** By message id. */
+const running = new Map<string, AbortController>()
+
+export const cancelTransfer = (id: string): void => running.get(id)?.abort()
+
+/** Nothing for an address that no page should ask for by itself. */
+export function receivedFile(address = ''): MeetingChatFile | undefined {
+  const url = URL.parse(address)
+  if (url?.protocol !== 'https:' || url.username || url.password) return undefined
+  return {
+    name: nameIn(url),
+    size: 0,
+    type: '',
+    url: url.href,
+    status: FileStatus.READY_TO_DOWNLOAD,
+    progress: 0,
+  }
+}
+
+function nameIn({ pathname }: URL): string {
+  const name = pathname.split('/').at(-1) ?? ''
+  try {
+    return decodeURIComponent(name)
+  } catch {
+    return name
+  }
+}
+
+/** Asks the server once for what the message doesn't say. */
+export async function describeFile(file: MeetingChatFile): Promise<void> {
+  if (file.type) return
+  file.type = UNKNOWN_TYPE
+  const answer = await fetch(file.url, { method: 'HEAD', credentials: 'omit' }).catch(() => undefined)
+  if (!answer?.ok) return
+  file.type = answer.headers.get('content-type') ?? UNKNOWN_TYPE
+  file.size = Number(answer.headers.get('content-length'))
+}
+
+export async function sendFile(room: ChatRoom, file: File): Promise<void> {
+  const { name, size, type } = file
+  try {
+    const { maxSize = Infinity } = await room.findUploadService()
+    if (size > maxSize) {
+      toast.error(`${t('chat.you-cant-send-files-larger-than')} ${formatFileSize(maxSize)}`)
+      return
+    }
+    if (size === 0) {
+      toast.error(t('meeting.you-cant-upload-an-empty-file'))
+      return
+    }
+    const { download: url, upload } = await room.askForSlot(file)
+    if (room.signal.aborted) return
+    const id = crypto.randomUUID()
+    chat.messages.push({
+      id,
+      from: participants.ownUuid,
+      timestamp: Date.now(),
+      body: '',
+      file: {
+        name,
+        size,
+        type: type || UNKNOWN_TYPE,
+        url,
+        uploadUrl: upload.url,
+        content: file,
+        status: FileStatus.PENDING,
+        progress: 0,
+      },
+    })
+    const message = chat.messages.find((one) => one.id === id)
+    if (message) await uploadFile(room, message as FileMessage)
+  } catch (error) {
+    if (room.signal.aborted) return
+    logger.media.warn('A file could not be sent', { error: String(error) })
+    toast.error(t('chat.upload-failed'))
+  }
+}
+
+/** Tells the others of the file once it is there. */
+export async function uploadFile(room: ChatRoom, { id, file }: FileMessage): Promise<void> {
+  const { url, uploadUrl = '', content, size } = file
+  const isDone = await transfer(room, id, file, FileStatus.UPLOADING, async (signal) => {
+    const send = fetchWithProgress(({ loaded, total }) => (file.progress = percentOf(loaded, total)))
+    const headers = { 'content-type': 'application/octet-stream', ...anyOrigin }
+    const answer = await send(uploadUrl, { method: 'POST', headers, body: content ?? '', signal })
+    if (!answer.ok) throw new Error(`Status ${answer.status}`)
+    return true
+  })
+  if (!isDone) return
+  file.status = FileStatus.UPLOAD_SUCCESS
+  // It can change on the disk from now on.
+  file.content = undefined
+  const links = [{ url, description: `{"file_size": ${size}}` }]
+  room.say({ body: t('meeting.file-message-body', { url }), links }, id)
+}
+
+/** Nothing after a failure, of which the user was told. */
+export async function fetchFile(room: ChatRoom, { id, file }: FileMessage): Promise<Blob | undefined> {
+  if (file.content) return file.content
+  const content = await transfer(room, id, file, FileStatus.DOWNLOADING, (signal) =>
+    download(file.url, (percent) => (file.progress = percent), {
+      credentials: 'omit',
+      headers: anyOrigin,
+      signal,
+    }),
+  )
+  if (content) Object.assign(file, { content, size: content.size, status: FileStatus.DOWNLOAD_SUCCESS })
+  return content
+}
+
+const percentOf = (loaded: number, total: number) => (total ? Math.round((100 * loaded) / total) : 0)
+
+async function transfer<Result>(
+  room: ChatRoom,
+  id: string,
+  file: MeetingChatFile,
+  status: typeof FileStatus.UPLOADING | typeof FileStatus.DOWNLOADING,
+  run: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result | undefined> {
+  const abort = new AbortController()
+  running.set(id, abort)
+  Object.assign(file, { status, progress: 0 })
+  try {
+    return await run(AbortSignal.any([abort.signal, room.signal]))
+  } catch (error) {
+    if (room.signal.aborted) return undefined
+    const isUpload = status === FileStatus.UPLOADING
+    logger.media.warn('A file of the meeting was not transferred', { error: String(error) })
+    file.status = isUpload ? FileStatus.UPLOAD_FAILED : FileStatus.DOWNLOAD_FAILED
+    toast.error(t(isUpload ? 'chat.upload-failed' : 'chat.download-failed'))
+    return undefined
+  } finally {
+    running.delete(id)
+  }
+}

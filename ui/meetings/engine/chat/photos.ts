@@ -1,0 +1,58 @@
+// Photos of people in a meeting who are in no directory: each client offers its user's, with the name, on a card.
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { loadOwnPicture } from '#ui/meetings/engine/session/ownPicture.ts'
+import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
+
+/** By then whoever has come has also published a card. */
+const CARD_DELAY_MS = 2000
+
+const participants = useParticipantsStore(pinia)
+
+/** Resolves with its address; with nothing where there is none. */
+async function uploadPhoto({ data, signal }: JoinedMeeting): Promise<string | undefined> {
+  const photo = await loadOwnPicture().catch(() => undefined)
+  if (!photo) return undefined
+  const { uuid, id, avatar_url } = data
+  const address = `${avatar_url}/${uuid}.${photo.type.split('/')[1]}`
+  const headers = {
+    Authorization: `Basic ${btoa(`${uuid}:${id}`)}`,
+    'Content-Type': 'application/octet-stream',
+  }
+  const answer = await fetch(address, { method: 'POST', headers, body: photo, signal }).catch(() => undefined)
+  return answer?.status === 200 ? address : undefined
+}
+
+/** Once for each meeting: the server keeps it. */
+export async function publishCard({ client }: ChatRoom, meeting: JoinedMeeting): Promise<void> {
+  const photo = await uploadPhoto(meeting)
+  if (meeting.signal.aborted) return
+  const name = { type: 'nickname', value: meeting.displayName } as const
+  await client.publishVCard({ records: photo ? [name, { type: 'url', value: photo }] : [name] })
+  client.sendPresence()
+}
+
+/** For somebody who has just come. */
+export function fetchPhoto({ client }: ChatRoom, { data, signal }: JoinedMeeting, uuid: string): void {
+  const isWanted = () => {
+    const known = participants.getParticipantById(uuid)
+    return !signal.aborted && known && !known.internalUser && !known.avatar
+  }
+  const ask = async () => {
+    if (!isWanted()) return
+    const { records = [] } = await client.getVCard(`${uuid}@${data.xmpp_hostname}`)
+    const address = records.find(({ type }) => type === 'url')
+    const url = address && 'value' in address ? String(address.value) : ''
+    // Anybody can write anything on their card, and the request carries the meeting's credentials.
+    if (URL.parse(url)?.origin !== URL.parse(data.avatar_url)?.origin) return
+    const photo = await new AvatarDownloader().downloadMeetingChatAvatar(data.uuid, data.id, url)
+    if (!isWanted()) return
+    const avatar = URL.createObjectURL(photo)
+    signal.addEventListener('abort', () => URL.revokeObjectURL(avatar))
+    participants.addOrUpdateParticipant({ uuid, avatar })
+  }
+  // Without a card there is no photo.
+  if (uuid !== data.uuid) setTimeout(() => void ask().catch(() => {}), CARD_DELAY_MS)
+}
