@@ -1,0 +1,31 @@
+// What a page has open of cameras, microphones and connections.
+import type { BrowserContext, Page } from 'playwright-core'
+
+type Opened = MediaStreamTrack | RTCPeerConnection
+
+/** Before the page opens, for `countOpenDevices`. */
+export const keepDevices = (context: BrowserContext): Promise<unknown> =>
+  context.addInitScript(() => {
+    const opened: Opened[] = []
+    const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = async (constraints) => {
+      const stream = await capture(constraints)
+      opened.push(...stream.getTracks())
+      return stream
+    }
+    window.RTCPeerConnection = class extends RTCPeerConnection {
+      constructor(configuration?: RTCConfiguration) {
+        super(configuration)
+        opened.push(this)
+      }
+    }
+    Object.assign(window, { opened })
+  })
+
+export const countOpenDevices = (page: Page): Promise<number> =>
+  page.evaluate(() => {
+    const { opened } = window as unknown as { opened: Opened[] }
+    const isOpen = (one: Opened) =>
+      one instanceof MediaStreamTrack ? one.readyState === 'live' : one.signalingState !== 'closed'
+    return opened.filter(isOpen).length
+  })
