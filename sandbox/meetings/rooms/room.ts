@@ -1,5 +1,5 @@
 // A room in which cameras or shared screens are forwarded: its peers, and who receives whom.
-import type { RoomPeerData } from '#ui/meetings/media.wire.ts'
+import { ROOM_CLOSED_FOR_GOOD, type RoomPeerData } from '#ui/meetings/media.wire.ts'
 import type { RoomNotices, RoomPeer as RoomPeerRecord } from '#ui/meetings/room.wire.ts'
 import { Consumer } from './consumer.ts'
 import type { Producer } from './producer.ts'
@@ -24,10 +24,11 @@ export class Room {
     for (const peer of this.peers.values()) if (peer !== except) peer.notify?.(method, data)
   }
 
-  /** Answers who is there already. Whoever comes back takes the place of their lost link. */
+  /** Answers who is there already. Whoever comes again takes the place of their earlier link, which may be lost. */
   add(peer: RoomPeer): RoomPeerRecord[] {
     const old = this.peers.get(peer.name)
     if (old) this.remove(old)
+    if (old !== peer) old?.close?.(ROOM_CLOSED_FOR_GOOD)
     const others = [...this.peers.values()].map((other) => ({
       name: other.name,
       appData: other.describe(),

@@ -86,9 +86,12 @@ test('a room tells who is there, who talks and when the meeting ends, and knows 
   const stranger = await enter({ ...data!, uuid: 'nobody' })
   expect((await stranger.closed)[0]).toBe(ROOM_CLOSED_FOR_GOOD)
 
+  const request = { method: 'join', peerName: data!.uuid, appData: { displayName: 'Oliver' } }
+  const elsewhere = await enter(data!)
+  await elsewhere.ask('REQUEST', request)
   const guest = await enter(data!)
-  const appData = { displayName: 'Oliver' }
-  const peers = await guest.ask('REQUEST', { method: 'join', peerName: data!.uuid, appData })
+  const peers = await guest.ask('REQUEST', request)
+  expect((await elsewhere.closed)[0]).toBe(ROOM_CLOSED_FOR_GOOD)
   expect(peers).toMatchObject({
     peers: [
       { name: `meeting-${meeting.number}`, consumers: [] },
