@@ -14,8 +14,12 @@ import { writeTime } from '../meetings/times.ts'
 import type { Pbx } from '../pbx.ts'
 import type { FaultList } from '../server/faults.ts'
 import type { MeetingPath } from '../services/meetings/paths.ts'
+import { levelOf } from '../telephony/media/sound.ts'
 import { findPerson } from './callers.ts'
 import { PlayedPerson } from './playedPerson.ts'
+
+/** What the quietest voices are above. */
+const SILENCE = 0.001
 
 interface Planned extends Partial<Omit<NewMeetingRecord, 'participants'>> {
   /** Whose meeting it is, and who is asked to it: by e-mail address. */
@@ -101,6 +105,15 @@ export class MeetingControl {
   received(meeting: StoredMeeting, uuid: string, kind: RoomKind = 'webcam'): number {
     const peer = this.#pbx.meetings.roomOf(this.#running(meeting), kind).peers.get(uuid)
     return [...(peer?.consumers.values() ?? [])].filter(({ isReceiving }) => isReceiving).length
+  }
+
+  /** When the meeting hears anything but silence from somebody, by `performance.now()`, from now on. */
+  heard(meeting: StoredMeeting, uuid: string): readonly number[] {
+    const times: number[] = []
+    this.#running(meeting).on('sound', (attendee, frame) => {
+      if (attendee.uuid === uuid && levelOf(frame) > SILENCE) times.push(performance.now())
+    })
+    return times
   }
 
   /** Cuts the links of one kind that somebody has to their meeting. They can come back, unless a fault refuses them. */

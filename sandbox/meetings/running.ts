@@ -54,6 +54,8 @@ interface RunningMeetingEvents {
   screenEvent: [{ to: string; from: string; data: ScreenEvent }]
   /** Somebody whom the sandbox plays has come, has left, or does something else. */
   acted: [Attendee]
+  /** What came from a client's microphone, in 20 ms. */
+  sound: [Attendee, Int16Array]
   /** An organizer has ended this one's sound. */
   unplugged: [Attendee]
   /** An organizer has taken this one out of the meeting. */

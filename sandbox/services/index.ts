@@ -20,6 +20,7 @@ import { meetingFiles } from './meetings/chatFiles.ts'
 import { joinService } from './meetings/joining.ts'
 import { meetings } from './meetings/link.ts'
 import { meetingRooms } from './meetings/rooms.ts'
+import { meetingSound } from './meetings/sound.ts'
 import { omni } from './omni/index.ts'
 import { passwordRecovery } from './passwordRecovery.ts'
 import { portal } from './portal.ts'
@@ -53,6 +54,7 @@ export const services: ServiceMaker[] = [
   meetingChat,
   meetingFiles,
   meetingRooms,
+  meetingSound,
   metrics,
   omni,
   passwordRecovery,

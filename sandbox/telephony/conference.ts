@@ -15,18 +15,14 @@ import { ringNumber } from './callees.ts'
 import type { Exchange } from './exchange.ts'
 import type { Leg, Place } from './legs/leg.ts'
 import { Cause } from './legs/phone.ts'
-import { levelOf } from './media/sound.ts'
+import { TalkingMeter } from './media/talking.ts'
 
-const TALKING_LEVEL = 0.01
-/** A pause between two words doesn't end the talking. */
-const PAUSE_MS = 700
 /** How long simulated members stay after the last real one. */
 const LINGERING_MS = 30_000
 
 interface Member {
   isMuted: boolean
-  isTalking: boolean
-  lastHeard: number
+  meter: TalkingMeter
 }
 
 export type JobReport = Omit<AsyncReport, 'action' | 'actionid'>
@@ -74,7 +70,7 @@ export class Conference implements Place {
   absorb(leg: Leg): void {
     const { uid, number, name } = this
     leg.place = this
-    this.members.set(leg, { isMuted: false, isTalking: false, lastHeard: -Infinity })
+    this.members.set(leg, { isMuted: false, meter: new TalkingMeter() })
     const { number: num, name: memberName } = leg.party
     this.#tell({ ...this.#about(leg), event: 'event_conf_join', number, num, name: memberName })
     Object.assign(leg.record, {
@@ -131,15 +127,9 @@ export class Conference implements Place {
   }
 
   listen(leg: Leg): void {
-    const member = this.members.get(leg)
-    if (!member) return
-    const now = performance.now()
-    const isOpen = !member.isMuted && !leg.phone?.isHolding
-    if (isOpen && leg.sound && levelOf(leg.sound) > TALKING_LEVEL) member.lastHeard = now
-    const isTalking = isOpen && now - member.lastHeard < PAUSE_MS
-    if (isTalking === member.isTalking) return
-    member.isTalking = isTalking
-    this.#tell({ ...this.#about(leg), event: 'event_conf_talking', talking: isTalking ? 'on' : 'off' })
+    const { isMuted, meter } = this.members.get(leg) ?? {}
+    if (!meter?.follow(leg.sound, !isMuted && !leg.phone?.isHolding)) return
+    this.#tell({ ...this.#about(leg), event: 'event_conf_talking', talking: meter.isTalking ? 'on' : 'off' })
   }
 
   left(leg: Leg): void {

@@ -2,7 +2,15 @@
 import { randomUUID } from 'node:crypto'
 import type { Person } from '../../company/company.ts'
 import type { Line } from '../../server/line.ts'
-import { formatRequest, formatResponse, type Content, type SipMessage, type Status } from './message.ts'
+import { challenge, isAuthorised } from './digest.ts'
+import {
+  formatRequest,
+  formatResponse,
+  userIn,
+  type Content,
+  type SipMessage,
+  type Status,
+} from './message.ts'
 import type { Softphone } from './softphone.ts'
 
 export class SipConnection {
@@ -27,5 +35,15 @@ export class SipConnection {
   /** Faults pick a response by status and method, such as "200 INVITE". */
   respond(request: SipMessage, status: Status, content?: Content): void {
     this.line.send(formatResponse(request, status, this.tag, content), `${status} ${request.method}`)
+  }
+  /** Gives whose phone it is, or answers the request itself: it may come again with a proof. */
+  authenticate(request: SipMessage, secretOf: (user: string) => string | undefined): string | undefined {
+    const user = userIn(request.header('From'))
+    const secret = secretOf(user)
+    if (!request.header('Authorization'))
+      this.respond(request, 401, { headers: [['WWW-Authenticate', challenge(this.nonce)]] })
+    else if (secret !== undefined && isAuthorised(request, this.nonce, user, secret)) return user
+    else this.respond(request, 403)
+    return undefined
   }
 }

@@ -1,48 +1,33 @@
-// The SIP server: registers softphones, takes their calls, and hands every other message to the call it belongs to.
+// The PBX's SIP server: registers softphones and takes their calls.
 import type { Person } from '../../company/company.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import { settingsOf } from '../../services/configuration.ts'
 import { ringLate } from '../callees.ts'
 import { placeCall } from '../dialPlan.ts'
-import { loadWebRtc } from '../media/audioLink.ts'
-import { SipConnection } from './connection.ts'
-import { challenge, isAuthorised } from './digest.ts'
-import { parameterIn, SipMessage, uriIn, userIn } from './message.ts'
+import type { SipConnection } from './connection.ts'
+import { parameterIn, uriIn, userIn, type SipMessage } from './message.ts'
+import { serveSip } from './serving.ts'
 import { Softphone } from './softphone.ts'
 
 const REGISTRATION_SECONDS = 600
 
 export function serveSoftphone(pbx: Pbx, line: Line): void {
   const { exchange } = pbx
-  const connection = new SipConnection(line)
-  exchange.sipConnections.add(connection)
-  // So that the first call doesn't wait for it.
-  void loadWebRtc()
-
-  line.onText((text) => {
-    const message = new SipMessage(text)
-    // Two line ends ask whether the connection is alive.
-    if (text === '\r\n\r\n') line.send('\r\n', 'keep-alive')
-    else if (message.isComplete) take(pbx, connection, message)
-    else pbx.log('A softphone sent a frame that is no SIP message')
+  const connection = serveSip(pbx, line, {
+    take: (request) => take(pbx, connection, request),
+    closed: () => exchange.sipConnections.delete(connection),
   })
+  exchange.sipConnections.add(connection)
   line.onClose(() => {
-    exchange.sipConnections.delete(connection)
-    for (const call of connection.calls.values()) call.loseConnection()
     if (connection.person) exchange.showPhone(connection.person)
   })
 }
 
-function take(pbx: Pbx, connection: SipConnection, message: SipMessage): void {
-  const call = connection.calls.get(message.callId)
-  if (call) call.take(message)
-  else if (message.status || message.method === 'ACK') return
-  else if (message.method === 'REGISTER') register(pbx, connection, message)
-  else if (message.method === 'OPTIONS') connection.respond(message, 200)
-  else if (message.method === 'INVITE' && !message.header('To').includes(';tag='))
-    takeCall(pbx, connection, message)
-  else connection.respond(message, 481)
+function take(pbx: Pbx, connection: SipConnection, request: SipMessage): void {
+  if (request.method === 'REGISTER') register(pbx, connection, request)
+  else if (request.method === 'INVITE') takeCall(pbx, connection, request)
+  else connection.respond(request, 481)
 }
 
 function register(pbx: Pbx, connection: SipConnection, request: SipMessage): void {
@@ -76,17 +61,11 @@ function takeCall(pbx: Pbx, connection: SipConnection, invite: SipMessage): void
 
 /** Answers the request itself unless it gives the person. */
 function authenticate(pbx: Pbx, connection: SipConnection, request: SipMessage): Person | undefined {
-  const { nonce } = connection
-  if (!request.header('Authorization')) {
-    connection.respond(request, 401, { headers: [['WWW-Authenticate', challenge(nonce)]] })
-    return undefined
-  }
-  const user = userIn(request.header('From'))
-  const person = pbx.company.people.find(({ extension }) => extension === user)
-  if (!person || !isAuthorised(request, nonce, user, person.secret) || !settingsOf(pbx).webrtcEnabled) {
-    connection.respond(request, 403)
-    return undefined
-  }
+  const people = settingsOf(pbx).webrtcEnabled ? pbx.company.people : []
+  const find = (user: string) => people.find(({ extension }) => extension === user)
+  const user = connection.authenticate(request, (name) => find(name)?.secret)
+  const person = user === undefined ? undefined : find(user)
+  if (!person) return undefined
   connection.person = person
   connection.line.user = person.email
   return person

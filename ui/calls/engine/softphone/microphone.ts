@@ -11,10 +11,25 @@ export const microphoneConstraints = (deviceId: string): MediaStreamConstraints 
 /** Hands the call another track. */
 type Replace = (track: MediaStreamTrack) => Promise<unknown>
 
+/** What the call gets of a captured track. */
+export interface Sound {
+  readonly track: MediaStreamTrack
+  /** Frees what it has taken; the captured track is the microphone's to stop. */
+  stop?(): void
+}
+
+interface Input extends Sound {
+  readonly deviceId: string
+  readonly captured: MediaStreamTrack
+}
+
 export class Microphone {
+  /** Leads each captured track on its way to the call. */
+  filter = (captured: MediaStreamTrack): Sound => ({ track: captured })
+  /** Hears of each track that gets into the call. */
+  onTrack: ((track: MediaStreamTrack) => void) | undefined
   readonly #replace: Replace
-  #track: MediaStreamTrack | undefined
-  #deviceId = ''
+  #input: Input | undefined
   #isEnabled = true
   #isClosed = false
   /** One switch at a time, in the order of the wishes. */
@@ -26,7 +41,7 @@ export class Microphone {
 
   set isEnabled(isEnabled: boolean) {
     this.#isEnabled = isEnabled
-    if (this.#track) this.#track.enabled = isEnabled
+    if (this.#input) this.#input.track.enabled = isEnabled
   }
 
   /**
@@ -34,45 +49,54 @@ export class Microphone {
    * @param deviceId empty for the system's own choice
    */
   async open(deviceId: string): Promise<MediaStream> {
-    if (this.#track?.readyState !== 'live') this.#use(await this.#capture(deviceId), deviceId)
-    return new MediaStream(this.#track ? [this.#track] : [])
+    if (this.#input?.captured.readyState !== 'live')
+      this.#use(this.#lead(await this.#capture(deviceId), deviceId))
+    return new MediaStream(this.#input ? [this.#input.track] : [])
   }
 
-  /** The old microphone goes on until the new one is in the call, and stays when that fails. */
-  switchTo(deviceId: string): void {
+  /**
+   * The old microphone goes on until the new one is in the call, and stays when that fails.
+   * @param isAnew also the same one, which then passes the filter once more
+   */
+  switchTo(deviceId: string, isAnew = false): void {
     this.#switching = this.#switching
-      .then(() => this.#switch(deviceId))
+      .then(() => this.#switch(deviceId, isAnew))
       .catch((error: unknown) => logger.media.warn('Failed to switch the microphone', { error }))
   }
 
   close(): void {
     this.#isClosed = true
-    this.#track?.stop()
+    if (this.#input) stop(this.#input)
   }
 
-  async #switch(deviceId: string): Promise<void> {
-    const old = this.#track
-    if (!old || this.#isClosed || (deviceId === this.#deviceId && old.readyState === 'live')) return
-    const track = await this.#capture(deviceId)
+  async #switch(deviceId: string, isAnew: boolean): Promise<void> {
+    const old = this.#input
+    const isSame = deviceId === old?.deviceId && old.captured.readyState === 'live'
+    if (!old || this.#isClosed || (isSame && !isAnew)) return
+    const input = this.#lead(await this.#capture(deviceId), deviceId)
     // Silent until it is this microphone's own: a mute may come meanwhile.
-    track.enabled = false
+    input.track.enabled = false
     try {
-      await this.#replace(track)
+      await this.#replace(input.track)
     } catch (error) {
-      track.stop()
+      stop(input)
       throw error
     }
-    old.stop()
-    this.#use(track, deviceId)
+    stop(old)
+    this.#use(input)
   }
 
-  #use(track: MediaStreamTrack, deviceId: string): void {
-    this.#track = track
-    this.#deviceId = deviceId
-    track.enabled = this.#isEnabled
+  #lead(captured: MediaStreamTrack, deviceId: string): Input {
+    return { ...this.filter(captured), captured, deviceId }
+  }
+
+  #use(input: Input): void {
+    this.#input = input
+    input.track.enabled = this.#isEnabled
     // It ends by itself when it is unplugged.
-    track.addEventListener('ended', () => this.switchTo(''))
-    if (this.#isClosed) track.stop()
+    input.captured.addEventListener('ended', () => this.switchTo(''))
+    if (this.#isClosed) stop(input)
+    else this.onTrack?.(input.track)
   }
 
   async #capture(deviceId: string): Promise<MediaStreamTrack> {
@@ -87,4 +111,9 @@ export class Microphone {
       throw error
     }
   }
+}
+
+function stop(input: Input): void {
+  input.stop?.()
+  input.captured.stop()
 }

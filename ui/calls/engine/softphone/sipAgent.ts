@@ -1,4 +1,4 @@
-// One connection to the PBX's SIP server, with its registration and its calls. This file and those that it imports
+// One connection to a SIP server, with its calls and, at the PBX, its registration. This file and those that it imports
 // bring the SIP library, which is loaded after the sign-in.
 import {
   Core,
@@ -19,24 +19,29 @@ export interface SipAgentOptions {
   /** The address of the WebSocket. */
   server: string
   host: string
-  /** The tenant's code and the extension. */
+  /** For the PBX the tenant's code and the extension. */
   user: string
   displayName: string
   password: string
   /** By which the PBX finds this softphone among the user's phones. */
-  varnokId: string
+  varnokId?: string
+  /** Where the audio has to find its way through firewalls. */
+  iceServers?: RTCIceServer[]
   /** The microphone that a new call takes. */
   microphoneId(): string
   onInvite(session: SipSession): void
-  onRegistererState(state: RegistererState): void
+  onRegistererState?(state: RegistererState): void
   onConnectionLost(error: Error): void
 }
 
-/** The PBX relays the audio, so there is nothing to ask a STUN server and no candidate worth waiting for. */
-const sessionDescriptionHandlerFactoryOptions = {
-  peerConnectionConfiguration: { iceServers: [] },
-  iceGatheringTimeout: 50,
-}
+/**
+ * A server that relays the audio is reached at once: there is nothing to ask a STUN server, and no candidate worth waiting
+ * for. Left alone, the library would ask a public one.
+ */
+const audioPath = (iceServers: RTCIceServer[]) => ({
+  peerConnectionConfiguration: { iceServers },
+  iceGatheringTimeout: iceServers.length > 0 ? 1000 : 50,
+})
 
 /** How long the removal of a binding may hold up a registration. */
 const UNREGISTER_MS = 5000
@@ -57,7 +62,7 @@ export class SipAgent {
       authorizationPassword: options.password,
       userAgentString: Branding.APP_NAME,
       contactName: options.user,
-      contactParams: { transport: 'ws', varnokId: options.varnokId },
+      contactParams: { transport: 'ws', ...(options.varnokId && { varnokId: options.varnokId }) },
       // A graceful stop would keep the microphone open until the server has answered.
       gracefulShutdown: false,
       logBuiltinEnabled: false,
@@ -66,7 +71,7 @@ export class SipAgent {
       logConnector: (level, category, _label, text) => {
         if (!this.#isStopped) logSipLine(level, category, text)
       },
-      sessionDescriptionHandlerFactoryOptions,
+      sessionDescriptionHandlerFactoryOptions: audioPath(options.iceServers ?? []),
       sessionDescriptionHandlerFactory: (session, media) =>
         Web.defaultSessionDescriptionHandlerFactory(() => this.#capture(session))(session, media),
       delegate: {
@@ -122,7 +127,7 @@ export class SipAgent {
   }
 
   /** An outgoing call whose INVITE isn't sent yet. */
-  createCall(number: string, extraHeaders: string[]): SipSession {
+  createCall(number: string, extraHeaders: string[] = []): SipSession {
     return this.#adopt(new Inviter(this.#userAgent, this.#uriOf(number), { earlyMedia: true, extraHeaders }))
   }
 
@@ -140,7 +145,7 @@ export class SipAgent {
     void this.#registerer.dispose()
   }
 
-  readonly #reportState = (state: RegistererState) => this.#options.onRegistererState(state)
+  readonly #reportState = (state: RegistererState) => this.#options.onRegistererState?.(state)
 
   #adopt(session: Invitation | Inviter): SipSession {
     const adopted = new SipSession(session)

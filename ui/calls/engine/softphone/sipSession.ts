@@ -35,9 +35,7 @@ const RELEASE_MS = 2000
 
 export class SipSession {
   readonly emitter = new Emitter<SipSessionEvents>()
-  readonly microphone = new Microphone(async (track) =>
-    this.#connection?.getSenders()[0]?.replaceTrack(track),
-  )
+  readonly microphone = new Microphone(async (track) => this.connection?.getSenders()[0]?.replaceTrack(track))
   /** When it was connected, by `steadyNow`. */
   startTime: number | null = null
   /** The user has ended it, so whatever goes wrong from there on is no failure. */
@@ -87,10 +85,11 @@ export class SipSession {
   }
 
   get remoteTrack(): MediaStreamTrack | undefined {
-    return this.#connection?.getReceivers().find(({ track }) => track.kind === 'audio')?.track
+    return this.connection?.getReceivers().find(({ track }) => track.kind === 'audio')?.track
   }
 
-  get #connection(): RTCPeerConnection | undefined {
+  /** What carries the sound, once there is something to carry. */
+  get connection(): RTCPeerConnection | undefined {
     const handler = this.#session.sessionDescriptionHandler as Web.SessionDescriptionHandler | undefined
     return handler?.peerConnection
   }
@@ -235,7 +234,7 @@ export class SipSession {
   /** The library leaves a refused offer standing, and the connection would take no other. */
   async #takeOfferBack(): Promise<void> {
     this.#session.sessionDescriptionHandlerOptionsReInvite = holdOptions(this.#isHeld)
-    const connection = this.#connection
+    const connection = this.connection
     if (connection?.signalingState !== 'have-local-offer') return
     await connection
       .setLocalDescription({ type: 'rollback' })

@@ -39,7 +39,7 @@ class FakeAgent {
 
   register() {
     this.isRegistered = true
-    this.options.onRegistererState(RegistererState.Registered)
+    this.options.onRegistererState?.(RegistererState.Registered)
     return Promise.resolve()
   }
 

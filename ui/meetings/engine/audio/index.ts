@@ -1,26 +1,195 @@
-// The sound of a meeting: a call to its conference.
+// The sound of a meeting: a call to its conference. `microphoneEnabled` of the user's own side is the truth about the
+// microphone, for all who show it and for every track that leaves.
+import { watch } from 'vue'
+import { logger } from '#ui/foundation/logger.ts'
+import { ConferenceCall, ConferenceRefusal } from '#ui/meetings/engine/audio/conferenceCall.ts'
+import { hushMeeting, playMeeting, playMeetingOn } from '#ui/meetings/engine/audio/loudspeaker.ts'
+import { startNoiseSuppression, type NoiseSuppression } from '#ui/meetings/engine/audio/noiseSuppression.ts'
+import { meetingTracks } from '#ui/meetings/engine/audio/tracks.ts'
+import { startMonitoringStats, type Statistics } from '#ui/meetings/engine/quality/monitor.ts'
+import { setDefaultAudioDevices } from '#ui/meetings/engine/session/devices.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
 
-export function join(_meeting: JoinedMeeting): void {}
+/** Doubles from the first to the last. */
+const RETRY_MS = { first: 500, last: 15_000 }
 
-export async function leave(): Promise<void> {}
+const ownSide = useOwnSideStore(pinia)
 
-/** Joins the sound, after the user has left it or it has failed. */
-export async function joinAudio(): Promise<void> {}
+let meeting: JoinedMeeting | undefined
+let current: ConferenceCall | undefined
+/** With the one that is about to take over from a lost one. */
+const calls = new Set<ConferenceCall>()
+let stopStatistics: (() => void) | undefined
+/** As it was chosen before the meeting, until the sound is there. */
+let isMicrophoneWanted = false
+/** A phone call has closed the microphone, and opens it again. */
+let isLentToCall = false
+let suppression: NoiseSuppression | undefined
+let lastSuppressionWish = 0
+
+watch(
+  () => ownSide.microphoneEnabled,
+  (isOpen) => calls.forEach((call) => call.setMuted(!isOpen)),
+  { flush: 'sync' },
+)
+
+/** A guest's page knows no calls. */
+const isOnThePhone = () =>
+  (store.getters['callmanager/noActiveCallSessions'] as boolean | undefined) === false
+
+export async function join(joined: JoinedMeeting): Promise<void> {
+  meeting = joined
+  isMicrophoneWanted = joined.isMicrophoneWanted
+  await joinAudio()
+}
+
+export async function leave(): Promise<void> {
+  meeting = undefined
+  await leaveAudio()
+}
+
+/** Joins the sound, after the user has left it or it has failed. Without a microphone nothing happens. */
+export async function joinAudio(): Promise<void> {
+  const devices = await navigator.mediaDevices.enumerateDevices()
+  if (!meeting || current || !devices.some(({ kind }) => kind === 'audioinput')) return
+  if (!meeting.isExternal) setDefaultAudioDevices()
+  ownSide.audioState = AudioStates.AudioJoinInProgress
+  const call = createCall(meeting)
+  current = call
+  try {
+    await call.start()
+    if (current === call) begin(call)
+  } catch (error) {
+    logger.media.warn('Failed to join the sound of the meeting', { error: String(error) })
+    if (current !== call) return
+    void leaveAudio()
+    ownSide.audioState = AudioStates.AudioJoinFail
+  }
+}
 
 /** The meeting goes on without it. */
-export async function leaveAudio(): Promise<void> {}
+export async function leaveAudio(): Promise<void> {
+  const ended = [...calls].map((call) => call.end())
+  calls.clear()
+  current = undefined
+  isLentToCall = false
+  stopStatistics?.()
+  stopStatistics = undefined
+  void setNoiseSuppression(false)
+  playMeeting(undefined)
+  Object.assign(meetingTracks, { own: undefined, others: undefined })
+  ownSide.$patch({
+    audioState: AudioStates.AudioDisconnected,
+    microphoneEnabled: false,
+    pushToTalkEnabled: false,
+  })
+  await Promise.all(ended)
+}
 
-export async function muteAudio(): Promise<void> {}
+function createCall(joined: JoinedMeeting): ConferenceCall {
+  const call: ConferenceCall = new ConferenceCall(joined, {
+    microphoneId: () => ownSide.selectedAudioInputDevice,
+    filter: (captured) => suppression?.lead(captured) ?? { track: captured },
+    onOwnTrack: (track) => (meetingTracks.own = track),
+    onEnded: () => void (current === call && leaveAudio()),
+    onLost: () => void replace(call, joined),
+  })
+  call.setMuted(!ownSide.microphoneEnabled)
+  calls.add(call)
+  return call
+}
 
-export async function unmuteAudio(): Promise<void> {}
+function begin(call: ConferenceCall): void {
+  ownSide.audioState = AudioStates.AudioJoinSuccess
+  hushMeeting(isOnThePhone())
+  void playMeetingOn(ownSide.selectedAudioOutputDevice)
+  hear(call)
+  stopStatistics = startMonitoringStats('audio', async () => {
+    const report = await current?.getStatistics()
+    return report && ([...report.values()] as Statistics[])
+  })
+  if (store.state.preferences.meeting.noiseSuppression) void setNoiseSuppression(true)
+  if (isMicrophoneWanted && !isOnThePhone()) void unmuteAudio()
+  isMicrophoneWanted = false
+}
+
+function hear({ othersTrack }: ConferenceCall): void {
+  meetingTracks.others = othersTrack
+  playMeeting(othersTrack)
+}
+
+/** Calls again until the conference answers. Whatever is left of the lost call goes on until then. */
+async function replace(lost: ConferenceCall, joined: JoinedMeeting): Promise<void> {
+  for (let pause = RETRY_MS.first; current === lost; pause = Math.min(2 * pause, RETRY_MS.last)) {
+    await new Promise((resolve) => setTimeout(resolve, pause))
+    if (current !== lost) return
+    const next = createCall(joined)
+    try {
+      await next.start()
+      if (current !== lost) return
+      current = next
+      hear(next)
+      calls.delete(lost)
+      void lost.end()
+    } catch (error) {
+      calls.delete(next)
+      void next.end()
+      if (error instanceof ConferenceRefusal && current === lost) void leaveAudio()
+    }
+  }
+}
+
+export function muteAudio(): Promise<void> {
+  isLentToCall = false
+  ownSide.microphoneEnabled = false
+  return Promise.resolve()
+}
+
+export function unmuteAudio(): Promise<void> {
+  isLentToCall = false
+  if (ownSide.audioState === AudioStates.AudioJoinSuccess) ownSide.microphoneEnabled = true
+  return Promise.resolve()
+}
 
 /** An id, or an empty one for the system's choice. If it can't be opened the last one goes on. */
-export async function setAudioInputDevice(_deviceId: string): Promise<void> {}
+export function setAudioInputDevice(deviceId: string): Promise<void> {
+  ownSide.selectedAudioInputDevice = deviceId
+  for (const call of calls) call.switchMicrophone()
+  return Promise.resolve()
+}
 
-export async function setAudioOutputDevice(_deviceId: string): Promise<void> {}
+export async function setAudioOutputDevice(deviceId: string): Promise<void> {
+  ownSide.selectedAudioOutputDevice = deviceId
+  await playMeetingOn(deviceId)
+}
 
-export async function setNoiseSuppression(_isWanted: boolean): Promise<void> {}
+export async function setNoiseSuppression(isWanted: boolean): Promise<void> {
+  const wish = ++lastSuppressionWish
+  ownSide.noiseSuppressionEnabled = isWanted
+  const next = isWanted ? await startNoiseSuppression().catch(noteFailure) : undefined
+  if (wish !== lastSuppressionWish) {
+    next?.stop()
+    return
+  }
+  ownSide.noiseSuppressionEnabled = next !== undefined
+  const before = suppression
+  suppression = next
+  if (next !== before) for (const call of calls) call.switchMicrophone()
+  before?.stop()
+}
 
-/** With true mutes an open microphone, and with false opens it again and has `remoteAudio` play the meeting. */
-export function yieldSound(_toCall: boolean): void {}
+function noteFailure(error: unknown): undefined {
+  logger.media.error(`Error applying noise suppression:${String(error)}`)
+}
+
+/** A phone call closes an open microphone and is heard alone. Once none is left, all is as it was before. */
+export function yieldSound(toCall: boolean): void {
+  hushMeeting(toCall)
+  if (toCall && ownSide.microphoneEnabled) {
+    ownSide.microphoneEnabled = false
+    isLentToCall = true
+  } else if (!toCall && isLentToCall) void unmuteAudio()
+}

@@ -1,0 +1,202 @@
+// @vitest-environment happy-dom
+// Who is muted is silent, and who has left holds nothing, whatever happens meanwhile.
+import '#ui/testing/desktopPage.ts'
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
+import { fakeDialog, type FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
+import {
+  join,
+  leave,
+  muteAudio,
+  setAudioInputDevice,
+  setNoiseSuppression,
+  unmuteAudio,
+  yieldSound,
+} from '#ui/meetings/engine/audio/index.ts'
+import { startNoiseSuppression } from '#ui/meetings/engine/audio/noiseSuppression.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+
+class Track extends EventTarget {
+  enabled = true
+  readyState = 'live'
+  stop() {
+    this.readyState = 'ended'
+  }
+}
+let tracks: Track[]
+function capture(): Track {
+  const track = new Track()
+  tracks.push(track)
+  return track
+}
+const open = () => tracks.filter(({ readyState }) => readyState === 'live').length
+const heard = () => tracks.filter(({ enabled, readyState }) => enabled && readyState === 'live').length
+
+/** What keeps an agent from connecting. */
+let connecting: Promise<unknown>
+let agents: Agent[]
+class Agent {
+  readonly options: SipAgentOptions
+  readonly dialogs: FakeDialog[] = []
+  isStopped = false
+  constructor(options: SipAgentOptions) {
+    this.options = options
+    agents.push(this)
+  }
+  get sessions() {
+    return this.dialogs.map(({ sip }) => sip).filter(({ isTerminated }) => !isTerminated)
+  }
+  start = () => connecting
+  stop() {
+    this.isStopped = true
+    for (const session of this.sessions) session.dispose()
+    return Promise.resolve()
+  }
+  createCall(number: string) {
+    const dialog = fakeDialog({ callId: String(this.dialogs.length), number, isOutgoing: true })
+    // The library opens the microphone before it sends the INVITE.
+    dialog.session.invite = async (options) => {
+      await dialog.sip.microphone.open(this.options.microphoneId())
+      return dialog.invites.push(options)
+    }
+    this.dialogs.push(dialog)
+    return dialog.sip
+  }
+}
+vi.mock('#ui/calls/engine/softphone/sipAgent.ts', () => ({
+  get SipAgent() {
+    return Agent
+  },
+}))
+vi.mock('#ui/meetings/engine/audio/noiseSuppression.ts', () => ({ startNoiseSuppression: vi.fn() }))
+
+const ownSide = useOwnSideStore()
+const wait = async (ms = 0) => {
+  await vi.advanceTimersByTimeAsync(ms)
+  await vi.dynamicImportSettled()
+  await vi.advanceTimersByTimeAsync(0)
+}
+
+const meeting = { data: { uuid: 'own', number: '4711', ws_sip_url: 'wss://meet.test:8443/sip' } }
+async function enter(isMicrophoneWanted = false): Promise<void> {
+  void join({ ...meeting, isMicrophoneWanted } as never)
+  await wait()
+}
+const answer = async () => {
+  agents.at(-1)?.dialogs[0]?.establish()
+  await wait()
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  const mediaDevices = {
+    enumerateDevices: () => Promise.resolve([{ kind: 'audioinput' }]),
+    getUserMedia: () => Promise.resolve({ getAudioTracks: () => [capture()] }),
+    addEventListener() {},
+  }
+  Object.defineProperty(navigator, 'mediaDevices', { value: mediaDevices, configurable: true })
+  vi.mocked(startNoiseSuppression).mockRejectedValue(new Error('No worklets'))
+  const left = leave()
+  await wait(5000)
+  await left
+  ;[tracks, agents, connecting] = [[], [], Promise.resolve()]
+})
+
+test('a muted microphone stays so when it changes, when noise is taken out, and when the link goes', async () => {
+  await enter()
+  expect(agents[0]?.options).toMatchObject({ host: 'meet.test', user: 'meeting-own' })
+  expect([agents[0]?.dialogs[0]?.session.remoteIdentity.uri.user, open(), heard()]).toEqual([
+    'meeting-4711',
+    1,
+    0,
+  ])
+  await answer()
+
+  const filtered = capture()
+  const suppression = { lead: () => ({ track: filtered as never }), stop: vi.fn() }
+  vi.mocked(startNoiseSuppression).mockResolvedValueOnce(suppression)
+  void setNoiseSuppression(true)
+  await wait()
+  expect([ownSide.noiseSuppressionEnabled, filtered.enabled]).toEqual([true, false])
+  void setNoiseSuppression(false)
+  void setAudioInputDevice('desk')
+  await wait()
+  expect([open(), heard()]).toEqual([2, 0])
+  filtered.stop()
+
+  void unmuteAudio()
+  expect(heard()).toBe(1)
+  agents[0]?.options.onConnectionLost(new Error('Cut'))
+  void muteAudio()
+  expect(heard()).toBe(0)
+  await wait(1000)
+  expect([agents.length, heard()]).toEqual([2, 0])
+  await answer()
+  await wait(3000)
+  expect([agents[0]?.isStopped, open(), heard(), ownSide.audioState]).toEqual([
+    true,
+    1,
+    0,
+    'audioJoinSuccess',
+  ])
+})
+
+test.each(['before the link is there', 'before the answer', 'in the call'])(
+  'whoever leaves %s has no call and no microphone open',
+  async (moment) => {
+    const link = Promise.withResolvers<undefined>()
+    if (moment === 'before the link is there') connecting = link.promise
+    await enter()
+    if (moment === 'in the call') await answer()
+    const left = leave()
+    expect(open()).toBe(0)
+    link.resolve(undefined)
+    await wait(3000)
+    await left
+    expect([agents[0]?.isStopped, agents[0]?.sessions.length, open()]).toEqual([true, 0, 0])
+    expect(ownSide.audioState).toBe('audioDisconnected')
+  },
+)
+
+test('a phone call takes the microphone, and gives back only what it took', async () => {
+  await enter(true)
+  await answer()
+  expect(heard()).toBe(1)
+  yieldSound(true)
+  expect([heard(), ownSide.microphoneEnabled]).toEqual([0, false])
+  yieldSound(false)
+  expect(heard()).toBe(1)
+  yieldSound(true)
+  void muteAudio()
+  yieldSound(false)
+  expect(heard()).toBe(0)
+})
+
+test('when noise can’t be taken out the switch goes back, and the user is heard all the same', async () => {
+  await enter(true)
+  await answer()
+  void setNoiseSuppression(true)
+  await wait()
+  void setAudioInputDevice('desk')
+  await wait()
+  expect([ownSide.noiseSuppressionEnabled, heard()]).toEqual([false, 1])
+})
+
+test('the end of the call at the other side ends the sound, and a lost call is not tried again once it is refused', async () => {
+  await enter()
+  await answer()
+  ownSide.pushToTalkEnabled = true
+  agents[0]?.dialogs[0]?.end()
+  await wait()
+  expect([ownSide.audioState, ownSide.pushToTalkEnabled, open()]).toEqual(['audioDisconnected', false, 0])
+
+  await enter()
+  await answer()
+  agents.at(-1)?.options.onConnectionLost(new Error('Cut'))
+  await wait(1000)
+  await agents.at(-1)?.dialogs[0]?.respond(403)
+  agents.at(-1)?.dialogs[0]?.end()
+  await wait(60_000)
+  expect([agents.length, ownSide.audioState, open()]).toEqual([3, 'audioDisconnected', 0])
+})

@@ -1,0 +1,138 @@
+// One call to a meeting's conference. What it is told about the microphone holds whatever becomes of its link.
+import type { Microphone } from '#ui/calls/engine/softphone/microphone.ts'
+import type { SipAgent } from '#ui/calls/engine/softphone/sipAgent.ts'
+import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { MEETING_SIP_PREFIX } from '#ui/meetings/media.wire.ts'
+
+interface ConferenceCallOptions {
+  microphoneId: () => string
+  filter: Microphone['filter']
+  /** The microphone's track in this call, or the next one. */
+  onOwnTrack: (track: MediaStreamTrack) => void
+  /** The server has hung up. */
+  onEnded: () => void
+  /** The server can't be reached any more. The others may still be heard, and hear the user. */
+  onLost: () => void
+}
+
+/** The server wants no such call, so there is no use in another one. */
+export class ConferenceRefusal extends Error {}
+
+const FORBIDDEN = 403
+const NOT_FOUND = 404
+/** How long the answer to a call may take that was called off. */
+const FAREWELL_MS = 2000
+
+export class ConferenceCall {
+  readonly #meeting: JoinedMeeting
+  readonly #options: ConferenceCallOptions
+  #agent: SipAgent | undefined
+  #session: SipSession | undefined
+  #isMuted = true
+  #isOver = false
+
+  constructor(meeting: JoinedMeeting, options: ConferenceCallOptions) {
+    this.#meeting = meeting
+    this.#options = options
+  }
+
+  get othersTrack(): MediaStreamTrack | undefined {
+    return this.#session?.remoteTrack
+  }
+
+  async getStatistics(): Promise<RTCStatsReport | undefined> {
+    return this.#session?.connection?.getStats()
+  }
+
+  /** Resolves when it has been answered. It may have been ended by then. */
+  async start(): Promise<void> {
+    const { data, isExternal, iceServers } = this.#meeting
+    const isOver = () => this.#isOver
+    const { SipAgent } = await import('#ui/calls/engine/softphone/sipAgent.ts')
+    if (isOver()) return
+    const agent = new SipAgent({
+      server: data.ws_sip_url,
+      host: new URL(data.ws_sip_url).hostname,
+      user: MEETING_SIP_PREFIX + data.uuid,
+      displayName: '',
+      password: data.xmpp_password,
+      iceServers: isExternal ? iceServers : [],
+      microphoneId: this.#options.microphoneId,
+      onInvite: (session) => this.#answer(session),
+      onConnectionLost: () => this.#lose(),
+    })
+    this.#agent = agent
+    await agent.start()
+    if (isOver()) return
+    const session = agent.createCall(MEETING_SIP_PREFIX + data.number)
+    this.#session = session
+    session.microphone.onTrack = this.#options.onOwnTrack
+    this.#prepare(session)
+    await this.#place(session)
+    session.connection?.addEventListener('connectionstatechange', () => {
+      if (session.connection?.connectionState === 'failed') this.#lose()
+    })
+    session.emitter.on('terminated', () => {
+      if (!this.#isOver) this.#options.onEnded()
+    })
+  }
+
+  setMuted(isMuted: boolean): void {
+    this.#isMuted = isMuted
+    for (const session of this.#sessions) session.setMuted(isMuted)
+  }
+
+  /** Opens it anew, also the same one, which then passes the filter. */
+  switchMicrophone(): void {
+    for (const { microphone } of this.#sessions) microphone.switchTo(this.#options.microphoneId(), true)
+  }
+
+  /** The microphone is closed when this returns. */
+  async end(): Promise<void> {
+    if (this.#isOver) return
+    this.#isOver = true
+    const ended = this.#sessions.map(async (session) => {
+      const { promise, resolve } = Promise.withResolvers<undefined>()
+      session.emitter.on('terminated', () => resolve(undefined))
+      session.terminate()
+      await promise
+    })
+    // A call that was called off is over once that is answered.
+    const patience = new Promise((resolve) => setTimeout(resolve, FAREWELL_MS))
+    await Promise.race([Promise.all(ended), patience])
+    await this.#agent?.stop()
+  }
+
+  get #sessions(): readonly SipSession[] {
+    return this.#agent?.sessions ?? []
+  }
+
+  #lose(): void {
+    if (!this.#isOver && this.#session) this.#options.onLost()
+  }
+
+  #place(session: SipSession): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      session.emitter.on('refused', ({ statusCode }) => {
+        if (statusCode === FORBIDDEN || statusCode === NOT_FOUND)
+          reject(new ConferenceRefusal(`Refused with ${statusCode}`))
+      })
+      session.emitter.on('established', () => resolve(undefined))
+      session.emitter.on('terminated', () => reject(new Error('The conference has not answered')))
+      session.invite().catch(reject)
+    })
+  }
+
+  /** The server may call, too. */
+  #answer(session: SipSession): void {
+    this.#prepare(session)
+    session.accept().catch((error: unknown) => logger.media.warn('Failed to answer the meeting', { error }))
+  }
+
+  #prepare(session: SipSession): void {
+    session.microphone.filter = this.#options.filter
+    session.setMuted(this.#isMuted)
+  }
+}

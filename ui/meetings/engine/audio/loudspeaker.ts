@@ -1,0 +1,27 @@
+// Plays a meeting. It is no part of a screen, which goes with a lost link, and leaves the calls' own loudspeaker alone.
+import { toError } from '#ui/foundation/checks.ts'
+import { logger } from '#ui/foundation/logger.ts'
+
+const speaker = new Audio()
+
+export function playMeeting(track: MediaStreamTrack | undefined): void {
+  speaker.srcObject = track ? new MediaStream([track]) : null
+  if (!track) return
+  speaker.play().catch((error: unknown) => {
+    // The meeting was left before its first sound.
+    if (toError(error).name !== 'AbortError') logger.media.error('Failed to play the meeting', { error })
+  })
+}
+
+/** While a phone call goes on. */
+export function hushMeeting(isHushed: boolean): void {
+  speaker.muted = isHushed
+}
+
+/** @param deviceId empty for the system's own choice; one that can't play leaves the last one */
+export async function playMeetingOn(deviceId: string): Promise<void> {
+  const { setSinkId } = speaker as Partial<HTMLAudioElement>
+  await setSinkId
+    ?.call(speaker, deviceId)
+    .catch((error: unknown) => logger.media.warn('Failed to switch the loudspeaker', { error }))
+}

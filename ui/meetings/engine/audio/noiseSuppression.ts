@@ -1,0 +1,44 @@
+// Takes the noise out of what a microphone hears. The filter loads when it is first wanted, and runs beside the page.
+import type { Sound } from '#ui/calls/engine/softphone/microphone.ts'
+
+export interface NoiseSuppression {
+  lead(captured: MediaStreamTrack): Sound
+  stop(): void
+}
+
+/** What the filter was made for. */
+const SAMPLE_RATE = 48_000
+
+/** Resolves once it runs: until then a microphone stays as it is. */
+export async function startNoiseSuppression(): Promise<NoiseSuppression> {
+  const { createSuppressor } = await import('#ui/meetings/engine/audio/suppressor.ts')
+  const context = new AudioContext({ sampleRate: SAMPLE_RATE })
+  const stop = () => void context.close()
+  try {
+    const suppressor = await createSuppressor(context)
+    await context.resume()
+    return {
+      lead(captured) {
+        const source = context.createMediaStreamSource(new MediaStream([captured]))
+        const output = context.createMediaStreamDestination()
+        source.connect(suppressor).connect(output)
+        const [track = captured] = output.stream.getAudioTracks()
+        return {
+          track,
+          stop() {
+            source.disconnect()
+            suppressor.disconnect(output)
+            track.stop()
+          },
+        }
+      },
+      stop() {
+        suppressor.destroy()
+        stop()
+      },
+    }
+  } catch (error) {
+    stop()
+    throw error
+  }
+}
