@@ -17,7 +17,7 @@ const AREAS = Object.entries({
   engines: /^app\/sessionEngines\.ts$/,
   home: /^shell\/|^calls\/voice\/(VoiceTab|history\/)|^contacts\/(attention|callWhenAvailable|directory)\//,
   chat: /^chat\/(?!composer\/)|^calls\/contact\//,
-  meetings: /^meetings\/(?!live\/|panels\/|engine\/session\/)/,
+  meetings: /^meetings\/(?!(live|panels|pictureInPicture|engine\/session)\/)/,
   meetingSession: /^meetings\//,
   preferences: /^preferences\/|^calls\/popup\//,
   calls: /^calls\/.*\.vue$/,

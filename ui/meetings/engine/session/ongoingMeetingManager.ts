@@ -4,6 +4,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import { buildMeetingIceServers } from '#ui/meetings/engine/session/iceServers.ts'
+import { followJoinWishes } from '#ui/meetings/engine/session/joinWishes.ts'
 import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
@@ -83,6 +84,7 @@ export async function joinMeetingServices(
   window.addEventListener('pagehide', () => void leaveServices(), { signal: joining.end.signal })
   keepReadMarks(joining.end.signal)
   void openLive()
+  void followJoinWishes(meeting.signal)
 
   try {
     const { mediaEngines } = await import('#ui/meetings/engine/session/mediaEngines.ts')

@@ -173,7 +173,9 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
     /** As the room of pictures tells it. */
     setParticipantAudioStatus(uuid: string, audioStatus: AudioStatusRecord) {
       const { audio, talking } = audioStatus
-      const endSpeakingTime = talking ? 0 : Math.round(Date.now() / 1000)
+      const hasTalked = this.participants.get(uuid)?.endSpeakingTime === 0
+      // Whoever only mutes hasn't spoken, and keeps the place.
+      const endSpeakingTime = talking ? 0 : hasTalked ? Math.round(Date.now() / 1000) : undefined
       this.addOrUpdateParticipant({ uuid, audioStatus, endSpeakingTime, presence: { audio } })
     },
   },

@@ -1,0 +1,15 @@
+// What the user wants whenever a meeting begins: the whole screen, and to be asked whether to record.
+import { until } from '@vueuse/core'
+import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
+import { useVideoRoomStore, VideoRoomStateEnum } from '#ui/meetings/engine/session/videoRoomStore.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
+
+export async function followJoinWishes(signal: AbortSignal): Promise<void> {
+  const { fullscreenOnJoin, remindRecordOnJoin } = store.state.preferences.meeting
+  // The browser refuses where the user's click is long past.
+  if (fullscreenOnJoin) void document.documentElement.requestFullscreen().catch(() => {})
+  if (!remindRecordOnJoin) return
+  await until(() => useVideoRoomStore(pinia).state).toBe(VideoRoomStateEnum.CONNECTED)
+  if (!signal.aborted) useRecordingStore(pinia).showRecordReminderModal = true
+}
