@@ -45,7 +45,7 @@ export interface ChatLine {
 }
 
 interface RunningMeetingEvents {
-  audio: [Attendee]
+  audio: [Attendee, change: Partial<AudioStatusRecord>]
   role: [Attendee]
   /** Somebody records, or doesn't any more. */
   recorders: []
@@ -127,15 +127,16 @@ export class RunningMeeting extends EventEmitter<RunningMeetingEvents> {
   }
 
   setAudio(attendee: Attendee, change: Partial<AudioStatusRecord>): void {
-    const { muted_by: _before, ...audio } = attendee.audio
-    attendee.audio = { ...audio, ...change }
-    this.emit('audio', attendee)
+    // Whoever was muted may speak again at any time.
+    const lifted = change.mute === false && { muted_by: undefined }
+    attendee.audio = { ...attendee.audio, ...lifted, ...change }
+    this.emit('audio', attendee, change)
   }
 
   /** Takes somebody out of the sound, who stays in the meeting. */
   unplug(attendee: Attendee): void {
     this.emit('unplugged', attendee)
-    this.setAudio(attendee, { audio: false, mute: true, talking: false })
+    this.setAudio(attendee, { audio: false, mute: true, talking: false, muted_by: undefined })
   }
 
   setRecording(attendee: Attendee, isRecording: boolean): void {

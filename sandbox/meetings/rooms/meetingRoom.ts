@@ -65,7 +65,10 @@ export class MeetingRoom extends Room {
 
   #tellOfPeople(): void {
     const { running } = this
-    running.on('audio', ({ uuid, audio }) => this.tell('peerAudioStatus', { peerName: uuid, status: audio }))
+    // Only once is somebody told that they were muted.
+    running.on('audio', ({ uuid, audio }, { muted_by }) =>
+      this.tell('peerAudioStatus', { peerName: uuid, status: { ...audio, muted_by } }),
+    )
     running.on('role', ({ uuid, record }) => this.tell('updateParticipant', { uuid, role: record.role }))
     running.on('recorders', () => this.tell('recordersList', { recorders: running.recorders }))
   }

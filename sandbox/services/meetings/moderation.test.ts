@@ -40,6 +40,7 @@ test('a colleague comes back as the same participant, and only organizers mute, 
   expect(people.get(amara!.uuid)?.audio).toEqual({ audio: true, mute: false, talking: false })
   tomasz.client.send({ action: 'mute', id, payload })
   await settle(tomasz)
+  amara!.hush()
   expect(people.get(amara!.uuid)?.audio).toMatchObject({ mute: true, muted_by: organizer.uuid })
   tomasz.client.send({ action: 'kick', id, payload })
   await settle(tomasz)
