@@ -114,6 +114,7 @@ export class Microphone {
 }
 
 function stop(input: Input): void {
-  input.stop?.()
+  // First, whatever becomes of the filter.
   input.captured.stop()
+  input.stop?.()
 }

@@ -13,7 +13,11 @@ const SAMPLE_RATE = 48_000
 export async function startNoiseSuppression(): Promise<NoiseSuppression> {
   const { createSuppressor } = await import('#ui/meetings/engine/audio/suppressor.ts')
   const context = new AudioContext({ sampleRate: SAMPLE_RATE })
-  const stop = () => void context.close()
+  let isOver = false
+  const stop = () => {
+    isOver = true
+    void context.close()
+  }
   try {
     const suppressor = await createSuppressor(context)
     await context.resume()
@@ -27,7 +31,8 @@ export async function startNoiseSuppression(): Promise<NoiseSuppression> {
           track,
           stop() {
             source.disconnect()
-            suppressor.disconnect(output)
+            // With the filter its connections have gone.
+            if (!isOver) suppressor.disconnect(output)
             track.stop()
           },
         }
