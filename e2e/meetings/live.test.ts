@@ -111,6 +111,14 @@ test('two people see each other, but never the room behind a chosen background, 
   await tile.locator('video').waitFor({ state: 'hidden' })
   await expect.poll(() => seenBy(nora!, tomasz!)).toBeDefined()
 
+  // A phone call takes the microphone, and gives it back.
+  await press(nora!.page, 'Unmute')
+  const caller = stage.sandbox.control.calls.ring(nora!.email, {})
+  await press(nora!.page, 'Answer')
+  await nora!.page.getByRole('button', { name: 'Unmute', exact: true }).waitFor()
+  caller.hangUp()
+  await nora!.page.getByRole('button', { name: 'Mute', exact: true }).waitFor()
+
   await press(tomasz!.page, 'Leave')
   await nora!.page
     .locator('.participant-tile', { hasText: tomasz!.name })
