@@ -29,3 +29,20 @@ export const countOpenDevices = (page: Page): Promise<number> =>
       one instanceof MediaStreamTrack ? one.readyState === 'live' : one.signalingState !== 'closed'
     return opened.filter(isOpen).length
   })
+
+/** The fake microphone beeps once a second. This one hums, so that not a single open frame goes unheard. */
+export async function hum(context: BrowserContext): Promise<void> {
+  await context.addInitScript(() => {
+    const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices)
+    navigator.mediaDevices.getUserMedia = (constraints) => {
+      if (!constraints?.audio) return capture(constraints)
+      const audio = new AudioContext()
+      const output = audio.createMediaStreamDestination()
+      const note = audio.createOscillator()
+      note.connect(output)
+      note.start()
+      return Promise.resolve(output.stream)
+    }
+  })
+  await keepDevices(context)
+}

@@ -11,12 +11,17 @@ export const loadWebRtc = (): Promise<Werift> => import('werift')
 
 /** Frames that came in a burst wait for their turn; more than these would be heard as a delay. */
 const MOST_WAITING_FRAMES = 8
+/** After so many beats those go that nobody has waited for. */
+const BEATS_BETWEEN_CLEARINGS = 50
 
 export class AudioLink {
   readonly #werift: Werift
   readonly #isServer: boolean
   readonly #peer: RTCPeerConnection
   readonly #received: Int16Array[] = []
+  #beats = 0
+  /** At any beat since the last clearing. */
+  #fewestWaiting = Infinity
   // The link's own count, whoever speaks: a receiver drops packets that jump.
   #sequenceNumber = 0
   #timestamp = 0
@@ -64,8 +69,15 @@ export class AudioLink {
     await this.#peer.setRemoteDescription({ type: 'answer', sdp: withoutNamedCandidates(answer) })
   }
 
+  /** Called at every beat. */
   receive(): Int16Array | undefined {
-    return this.#received.shift()
+    const frame = this.#received.shift()
+    this.#fewestWaiting = Math.min(this.#fewestWaiting, this.#received.length)
+    if (++this.#beats % BEATS_BETWEEN_CLEARINGS === 0) {
+      this.#received.splice(0, this.#fewestWaiting)
+      this.#fewestWaiting = Infinity
+    }
+    return frame
   }
 
   send(frame: Int16Array): void {

@@ -86,3 +86,13 @@ test('a microphone that is unplugged, before the call or in it, gives way to the
     ['default', true],
   ])
 })
+
+test('a filter gives back what it took, and only once', async () => {
+  const own = microphone()
+  const stop = vi.fn()
+  own.filter = () => ({ track: new Track('filtered') as never, stop })
+  await own.open('a')
+  own.close()
+  own.close()
+  expect([stop.mock.calls.length, live()]).toEqual([1, []])
+})

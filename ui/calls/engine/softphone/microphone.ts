@@ -64,9 +64,11 @@ export class Microphone {
       .catch((error: unknown) => logger.media.warn('Failed to switch the microphone', { error }))
   }
 
+  /** May come more than once. */
   close(): void {
     this.#isClosed = true
     if (this.#input) stop(this.#input)
+    this.#input = undefined
   }
 
   async #switch(deviceId: string, isAnew: boolean): Promise<void> {
@@ -82,7 +84,6 @@ export class Microphone {
       stop(input)
       throw error
     }
-    stop(old)
     this.#use(input)
   }
 
@@ -91,12 +92,17 @@ export class Microphone {
   }
 
   #use(input: Input): void {
+    if (this.#isClosed) {
+      stop(input)
+      return
+    }
+    const old = this.#input
     this.#input = input
     input.track.enabled = this.#isEnabled
+    if (old) stop(old)
     // It ends by itself when it is unplugged.
     input.captured.addEventListener('ended', () => this.switchTo(''))
-    if (this.#isClosed) stop(input)
-    else this.onTrack?.(input.track)
+    this.onTrack?.(input.track)
   }
 
   async #capture(deviceId: string): Promise<MediaStreamTrack> {
