@@ -10,8 +10,8 @@ const SELF = '110'
 export class ChatRoom {
   readonly jid: string
   readonly #running: RunningMeeting
-  /** By the uuid of their attendee. */
-  readonly #clients = new Map<string, XmppClient>()
+  /** Somebody can have several. */
+  readonly #clients = new Set<XmppClient>()
   readonly #played = new Set<string>()
 
   constructor(running: RunningMeeting, jid: string) {
@@ -20,21 +20,21 @@ export class ChatRoom {
     for (const attendee of running.attendees.values()) this.#play(attendee)
     running.on('acted', (attendee) => this.#play(attendee))
     running.on('written', (line) => {
-      for (const client of this.#clients.values()) this.#tell(client, line)
+      for (const client of this.#clients) this.#tell(client, line)
     })
-    running.on('removed', ({ uuid }) => this.#clients.get(uuid)?.line.close())
+    running.on('removed', ({ uuid }) => {
+      for (const { user, line } of this.#clients) if (user === uuid) line.close()
+    })
     running.on('ended', () => {
-      for (const { line } of this.#clients.values()) line.close()
+      for (const { line } of this.#clients) line.close()
     })
   }
 
   /** With all that was written since then. */
   enter(client: XmppClient, since: Date): void {
     const { user } = client
-    const before = this.#clients.get(user)
-    if (before !== client) before?.line.close()
-    this.#clients.set(user, client)
-    for (const uuid of [...this.#played, ...this.#clients.keys()])
+    this.#clients.add(client)
+    for (const uuid of new Set([...this.#played, ...this.#users]))
       if (uuid !== user) client.send('presence', this.#presenceOf(uuid, client))
     this.#announce(user)
     for (const line of this.#running.lines)
@@ -45,15 +45,19 @@ export class ChatRoom {
   }
 
   leave(client: XmppClient): void {
-    if (this.#clients.get(client.user) !== client) return
-    this.#announce(client.user, 'unavailable')
-    this.#clients.delete(client.user)
+    if (this.#clients.delete(client) && !this.#users.has(client.user))
+      this.#announce(client.user, 'unavailable')
+  }
+
+  /** By the uuid of their attendee. */
+  get #users(): Set<string> {
+    return new Set([...this.#clients].map(({ user }) => user))
   }
 
   /** False for somebody who isn't in it. */
   take(client: XmppClient, { id, body, headers = [], links = [] }: Message): boolean {
     const from = this.#running.attendees.get(client.user)
-    if (!from || this.#clients.get(client.user) !== client) return false
+    if (!from || !this.#clients.has(client)) return false
     const [[header], [link]] = [headers, links]
     const address = URL.parse(link?.url ?? '')
     const isOurs = address?.pathname.startsWith(MeetingPath.FILES)
@@ -75,7 +79,7 @@ export class ChatRoom {
   }
 
   #announce(uuid: string, type?: 'unavailable'): void {
-    for (const client of this.#clients.values())
+    for (const client of this.#clients)
       client.send('presence', { ...this.#presenceOf(uuid, client), ...(type && { type }) })
   }
 

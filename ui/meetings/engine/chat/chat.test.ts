@@ -4,7 +4,7 @@ import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { EventEmitter } from 'node:events'
 import type { AgentConfig } from 'stanza'
-import type { Message } from 'stanza/protocol'
+import type { Message, VCardTemp } from 'stanza/protocol'
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#ui/meetings/engine/register.ts'
 import * as chat from '#ui/meetings/engine/chat/index.ts'
@@ -19,6 +19,7 @@ class Link extends EventEmitter {
   readonly joiningRooms = new Map()
   readonly sent: Message[] = []
   readonly publishVCard = vi.fn(async () => {})
+  readonly getVCard = vi.fn((_jid: string): Promise<VCardTemp> => Promise.resolve({}))
   readonly disconnect = vi.fn(async () => {})
   readonly joinRoom = vi.fn(async () => {})
   readonly sendPresence = vi.fn()
@@ -148,4 +149,21 @@ test('whoever leaves lowers the own hand first, and hears nothing more', async (
   tell('priya', { body: 'late' })
   Link.last.emit('disconnected')
   expect([texts(), store.isConnected]).toEqual([[], true])
+})
+
+test('a photo is asked for only where the meeting keeps them', async () => {
+  vi.useFakeTimers()
+  const asked = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(() => Promise.resolve(new Response('a photo')))
+  const addresses = { eve: 'https://evil.test/avatars/eve.png', ann: 'https://meet.test/avatars/ann.png' }
+  Link.last.getVCard.mockImplementation((jid) => {
+    const value = addresses[jid.slice(0, 3) as keyof typeof addresses]
+    return Promise.resolve({ records: [{ type: 'url', value }] })
+  })
+  for (const uuid of Object.keys(addresses)) Link.last.emit('presence', { from: `${ROOM}/${uuid}` })
+  await vi.advanceTimersByTimeAsync(2000)
+  vi.useRealTimers()
+  expect(asked.mock.calls.map(([address]) => address)).toEqual([addresses.ann])
+  await vi.waitFor(() => expect(participants.getParticipantById('ann')?.avatar).toMatch(/^blob:/))
 })

@@ -5,7 +5,7 @@ import { logger } from '#ui/foundation/logger.ts'
 import { JID_DOMAIN_PREFIX } from '#ui/meetings/media.wire.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
-const LONGEST_PAUSE_S = 8
+const LONGEST_PAUSE_S = 3
 /** A dead link that nobody has closed is found out by it. */
 const PROBE_S = { interval: 20, timeout: 5 }
 
