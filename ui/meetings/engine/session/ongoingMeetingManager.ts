@@ -44,6 +44,9 @@ const participants = useParticipantsStore(pinia)
 let current: Joining | undefined
 let leaving: Promise<void> | undefined
 
+/** Whoever is about to join needn't wait for it then. */
+export const loadMediaEngines = () => import('#ui/meetings/engine/session/mediaEngines.ts')
+
 /** Refuses with a word to the user while there is a meeting. */
 export function mayJoin(): boolean {
   if (!current) return true
@@ -87,7 +90,7 @@ export async function joinMeetingServices(
   void followJoinWishes(meeting.signal)
 
   try {
-    const { mediaEngines } = await import('#ui/meetings/engine/session/mediaEngines.ts')
+    const { mediaEngines } = await loadMediaEngines()
     if (!isCurrent()) return
     joining.engines = mediaEngines
   } catch (error) {
