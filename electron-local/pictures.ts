@@ -8,6 +8,9 @@ import type {
 } from 'electron'
 import { readFileSync } from 'node:fs'
 import { BrowserWindow } from '#electron-local/browserWindow.ts'
+import type { Page } from '#electron-local/chromium/process.ts'
+import { MARKING, markTitle } from '#electron-local/capture.ts'
+import { ipcMain } from '#electron-local/ipc.ts'
 
 function fromPng(png: Buffer): NativeImage {
   const picture: Pick<NativeImage, 'toDataURL' | 'getSize'> = {
@@ -22,23 +25,31 @@ export const nativeImage: Pick<typeof ElectronImage, 'createFromDataURL' | 'crea
   createFromPath: (path) => fromPng(readFileSync(path)),
 }
 
+const idOf = ({ targetId }: Page) => `window:${targetId}`
+
 export const desktopCapturer: Pick<DesktopCapturer, 'getSources'> = {
   getSources: ({ thumbnailSize = { width: 150, height: 150 } }) =>
     Promise.all(
       BrowserWindow.getAllWindows()
         .filter((window) => window.isVisible())
         .map(async ({ webContents }) => {
-          const { targetId, session } = await webContents.page
+          const page = await webContents.page
+          const { session } = page
           const { cssVisualViewport: view } = await session.send('Page.getLayoutMetrics')
           const [width, height] = [view.clientWidth, view.clientHeight]
           const scale = Math.min(1, thumbnailSize.width / width, thumbnailSize.height / height)
           const clip = { x: 0, y: 0, width, height, scale }
           const { data } = await session.send('Page.captureScreenshot', { format: 'png', clip })
           return {
-            id: `window:${targetId}`,
+            id: idOf(page),
             name: await webContents.readTitle(),
             thumbnail: nativeImage.createFromDataURL(`data:image/png;base64,${data}`),
           } as DesktopCapturerSource
         }),
     ),
 }
+
+ipcMain.handle(MARKING, async (_event, id: string, isMarked: boolean) => {
+  for (const { webContents } of BrowserWindow.getAllWindows())
+    if (id === idOf(await webContents.page)) await webContents.evaluate(markTitle(isMarked))
+})

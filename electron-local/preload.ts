@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import type { Session } from '#electron-local/chromium/connection.ts'
+import { captureScript } from '#electron-local/capture.ts'
 import { fetchScript } from '#electron-local/fetch.ts'
 import { letterbox } from '#electron-local/loopback.ts'
 import { isServedHere } from '#electron-local/schemes.ts'
@@ -43,7 +44,7 @@ export async function installPreload(
   await Promise.all([
     session.send('Runtime.addBinding', { name: 'toHost', executionContextName: world }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `if (${own}) { ${pageScript(channel, { takeOut, putBack })}; ${fetchScript()} }`,
+      source: `if (${own}) { ${captureScript(pageScript(channel, { takeOut, putBack }))}; ${fetchScript()} }`,
     }),
     session.send('Page.addScriptToEvaluateOnNewDocument', {
       worldName: world,

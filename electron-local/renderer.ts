@@ -1,5 +1,6 @@
 // What preload scripts import as `electron`. They run in a world of their own beside the page's, see worlds.ts.
 import type { ContextBridge, IpcRenderer, IpcRendererEvent } from 'electron'
+import { MARKING } from '#electron-local/capture.ts'
 import { pack, unpack } from '#electron-local/messages.ts'
 import type { FromPage, Surroundings, ToPage } from '#electron-local/preload.ts'
 import { putBack, takeOut } from '#electron-local/structure.ts'
@@ -100,7 +101,9 @@ export const ipcRenderer: Pick<
   listenerCount: (channel) => listeners.get(String(channel))?.size ?? 0,
 }
 
-const page = linkWorlds(surroundings.channel, 'preload', { takeOut, putBack }, () => undefined)
+const page = linkWorlds(surroundings.channel, 'preload', { takeOut, putBack }, (...marking) =>
+  ipcRenderer.invoke(MARKING, ...marking),
+)
 
 export const contextBridge: Pick<ContextBridge, 'exposeInMainWorld' | 'executeInMainWorld'> = {
   exposeInMainWorld: (key, api) => void page.call('publish', key, api),

@@ -148,7 +148,7 @@ test('a download never replaces another file, and a recording goes to its own fo
   await page.evaluate(() => {
     const url = URL.createObjectURL(new Blob(['moving pictures']))
     const properties = { filename: '../../Mallory: talk?.webm', destinationFolder: '' }
-    window.desktopAPI?.downloadScreenRecording({ url, properties })
+    void window.desktopAPI?.downloadScreenRecording({ url, properties })
   })
   const recording = join(downloads, 'meeting-recordings/Mallory_ talk_.webm')
   await vi.waitFor(() => expect(existsSync(recording)).toBe(true))
@@ -316,13 +316,23 @@ test('the digits of a call are typed in their order, and nothing else is', async
 
 test('the desktop answers the page: folders, windows to share, microphone, start at login', async () => {
   page.once('dialog', (dialog) => void dialog.accept('/srv/files'))
+  await expect
+    .poll(() => page.evaluate(async () => (await window.desktopAPI!.getScreenSources()).length))
+    .toBe(1)
   const answers = await page.evaluate(async () => {
     const host = window.desktopAPI!
     const [source] = await host.getScreenSources()
+    const mandatory = { chromeMediaSource: 'desktop', chromeMediaSourceId: source?.id }
+    const video = { mandatory } as MediaTrackConstraints
+    const capture = await navigator.mediaDevices.getUserMedia({ video })
+    const [track] = capture.getTracks()
+    const { width = 0 } = track?.getSettings() ?? {}
+    track?.stop()
     host.setLaunchOnStartup(true)
     return {
       folder: await host.openDialog({ title: 'Folder', properties: ['openDirectory'] }),
       isWindow: source?.id.startsWith('window') === true && source.thumbnail.startsWith('data:image/'),
+      isCaptured: width > 0,
       fits: source !== undefined && source.width > 0 && source.width <= 1920 && source.height <= 1080,
       microphone: (await navigator.permissions.query({ name: 'microphone' })).state,
       startsAtLogin: await host.getLaunchOnStartup(),
@@ -331,6 +341,7 @@ test('the desktop answers the page: folders, windows to share, microphone, start
   expect(answers).toEqual({
     folder: { canceled: false, filePaths: ['/srv/files'] },
     isWindow: true,
+    isCaptured: true,
     fits: true,
     microphone: 'granted',
     startsAtLogin: true,

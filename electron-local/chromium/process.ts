@@ -6,6 +6,7 @@ import type { Readable, Writable } from 'node:stream'
 import { Connection, type Session } from '#electron-local/chromium/connection.ts'
 import { silencePrompts } from '#electron-local/chromium/preferences.ts'
 import { ADDRESS_BAR_PAGES, findBrowser } from '#electron-local/browser.ts'
+import { CHOOSE_MARKED } from '#electron-local/capture.ts'
 
 /** A window's page; it begins empty. */
 export interface Page {
@@ -41,6 +42,7 @@ const alwaysOn = [
   // It would keep the empty page that a window begins with, in a process of its own.
   '--disable-back-forward-cache',
   '--password-store=basic',
+  CHOOSE_MARKED,
   // As in Electron a page may close its window, which is how sign-in pages end.
   '--blink-settings=allowScriptsToCloseWindows=true',
   '--autoplay-policy=no-user-gesture-required',

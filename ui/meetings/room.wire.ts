@@ -124,7 +124,7 @@ export interface RoomOrders {
   resumeConsumer: { id: number }
   setConsumerPreferredProfile: { id: number; profile: VideoProfile }
   updateAudioStatus: { mute: boolean }
-  ssEvent: { peer: string; data: ScreenEvent }
+  ssEvent: { peer: string; data: ScreenEvent; notification?: 'true' }
   leave: object
 }
 

@@ -1,6 +1,6 @@
 // Keys as the user's keyboard names them.
 
-const isMac = /mac/i.test(globalThis.navigator.userAgent)
+export const isMac = /mac/i.test(globalThis.navigator.userAgent)
 
 const control = isMac ? '⌘' : 'Ctrl'
 const alt = isMac ? '⌥' : 'Alt'

@@ -1,21 +1,13 @@
 // What the controls of the own shared screen do. In a browser the browser itself asks what to share.
 import { isDesktop } from '#ui/foundation/desktop.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
-import { toast } from '#ui/kit/feedback/toast.ts'
-import { startCapture, startPresenter, switchShare } from '#ui/meetings/engine/screens/index.ts'
-import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { mayShare, startCapture, startPresenter } from '#ui/meetings/engine/screens/index.ts'
 import { commit } from '#ui/state/store.ts'
 
-async function chooseSource(screenShareSwitchMode: boolean): Promise<void> {
-  useScreensStore().screenShareSwitchMode = screenShareSwitchMode
-  commit('meeting/SET_FIELDS', { screenShareModalActive: true })
-  await startCapture()
-}
-
+/** Also while the user shares something: the choice takes its place. */
 export async function shareScreen(): Promise<void> {
-  if (useScreensStore().isScreenShared)
-    toast.info(t('meeting.there-is-already-a-presenter-in-the-meeting'), { timeout: 5000 })
-  else await (isDesktop ? chooseSource(false) : startPresenter())
+  if (!isDesktop) await startPresenter()
+  else if (mayShare()) {
+    commit('meeting/SET_FIELDS', { screenShareModalActive: true })
+    await startCapture()
+  }
 }
-
-export const shareAnother = (): Promise<void> => (isDesktop ? chooseSource(true) : switchShare())

@@ -1,21 +1,116 @@
-// Shared screens of a meeting, and controlling them from afar.
+// Shared screens of a meeting: the own one, those of others, and working on one from afar.
+import { isRecord } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { startMonitoringStats } from '#ui/meetings/engine/quality/monitor.ts'
+import { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
+import { OwnShare } from '#ui/meetings/engine/screens/ownShare.ts'
+import { RemoteControl, tellPeer, type RemoteInput } from '#ui/meetings/engine/screens/remoteControl.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { END_MEETING } from '#ui/meetings/media.wire.ts'
+import { MeetingParticipantRole } from '#ui/meetings/meetings.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { pinia } from '#ui/state/pinia.ts'
 
-export function join(_meeting: JoinedMeeting): void {}
+export { startCapture } from '#ui/meetings/engine/screens/capture.ts'
+export { mayShare } from '#ui/meetings/engine/screens/ownShare.ts'
 
-export async function leave(): Promise<void> {}
+const participants = useParticipantsStore(pinia)
+const screens = useScreensStore(pinia)
 
-/** Lists the windows and screens for the dialog in which the user chooses one; only the desktop program has them. */
-export async function startCapture(): Promise<void> {}
+let current:
+  | { room: MediaRoom; share: OwnShare; control: RemoteControl; stopStatistics: () => void }
+  | undefined
 
-/** Shares what the user has chosen; a browser asks by itself. */
-export async function startPresenter(): Promise<void> {}
+export function join(meeting: JoinedMeeting): void {
+  const { data, isExternal, signal } = meeting
+  /** By uuid, in the order in which they came. */
+  const received = new Map<string, { stream: MediaStream; isPaused: boolean }>()
 
-/** Shows something else in the running share. */
-export async function switchShare(): Promise<void> {}
+  /** A second one, shared in the same moment, waits for the end of the first: nobody's view jumps. */
+  function show(): void {
+    const [[presenterUuid, shown] = ['', undefined]] = received
+    if (presenterUuid !== screens.presenterUuid) control.end()
+    screens.$patch({
+      presenterUuid,
+      received: shown?.stream ?? null,
+      isReceivedPaused: shown?.isPaused ?? false,
+    })
+  }
 
-export async function stopPresenter(): Promise<void> {}
+  const room = new MediaRoom(
+    data.vss_ws_url,
+    meeting,
+    { source: 'screen', profile: 'high' },
+    {
+      isWanted: () => true,
+      came: (uuid) => participants.addOrUpdateParticipant({ uuid, presence: { screen: true } }),
+      went: (uuid) => participants.addOrUpdateParticipant({ uuid, presence: { screen: false } }),
+      streamed(uuid, stream, isPaused) {
+        if (stream) received.set(uuid, { stream, isPaused })
+        else received.delete(uuid)
+        show()
+      },
+      entered() {},
+      lost: () => share.stop(),
+      closed(reason) {
+        share.stop()
+        if (reason === END_MEETING) engine('meetingSession').handleMeetingEnded(data.id)
+      },
+      takers: {
+        ssEvent({ from, data: event }) {
+          if (!isRecord(event)) return
+          if (event.type === 'kick') obeyKick(from, isExternal)
+          else control.take(from, event)
+        },
+      },
+    },
+  )
+  const share = new OwnShare(room, signal)
+  const control = new RemoteControl(room)
+  const stopStatistics = startMonitoringStats(
+    'screen',
+    () => room.getStatistics(),
+    () => screens.isCurrentUserScreensharing,
+  )
+  current = { room, share, control, stopStatistics }
+}
 
-export function setScreenSharingPaused(_isPaused: boolean): void {}
+export function leave(): void {
+  current?.stopStatistics()
+  current?.share.stop()
+  current?.room.leave()
+  current = undefined
+}
 
-export function askForRemoteControl(): void {}
+function obeyKick(from: string, isExternal: boolean): void {
+  const { role = MeetingParticipantRole.REGULAR } = participants.getParticipantById(from) ?? {}
+  if (role < MeetingParticipantRole.COORGANIZER) return
+  void engine('meetingSession').leaveServices()
+  // A guest gets a page that says so.
+  if (!isExternal) toast.info(t('meeting.removed-from-meeting'), { timeout: 5000 })
+}
+
+/** Takes a participant out of the meeting, which only organizers can. */
+export function sendKickEvent(uuid: string): void {
+  if (current) tellPeer(current.room, uuid, { type: 'kick' })
+}
+
+/**
+ * Shares what the user has chosen, in place of what they share already; a browser asks by itself. False when nothing has
+ * come of it.
+ */
+export const startPresenter = async (): Promise<boolean> => (await current?.share.start()) ?? false
+
+export const stopPresenter = (): void => current?.share.stop()
+
+export const setScreenSharingPaused = (isPaused: boolean): void => current?.share.setPaused(isPaused)
+
+export const askForRemoteControl = (): void => current?.control.ask()
+
+/** Goes to whoever has given the user control. */
+export const sendRemoteInput = (input: RemoteInput): void => current?.control.send(input)
+
+export const sendClipboardText = async (): Promise<void> => current?.control.sendClipboard()

@@ -1,22 +1,14 @@
 // Who shares a screen in the meeting, the own share, and whose screen the user controls.
 import { defineStore } from 'pinia'
+import type { ScreenSource } from '#host/types/app.ts'
 import type { DevicePermission } from '#ui/meetings/engine/session/ownSideStore.ts'
-
-/** A screen or a window of this computer. */
-export interface ScreenSource {
-  /** Begins with "screen" or "window". */
-  readonly id: string
-  readonly name: string
-  /** A data address. */
-  readonly thumbnail: string
-}
 
 export const useScreensStore = defineStore('screensharing', {
   ends: 'user',
   state: () => ({
-    /** The participant whose screen everybody sees; empty for nobody. */
+    /** The other participant whose screen the user sees; empty for nobody. */
     presenterUuid: '',
-    /** That screen as it comes. It is not the own share, which can end by itself. */
+    /** That screen as it comes. The own share is apart: two may have begun in the same moment, and each ends by itself. */
     received: null as MediaStream | null,
     isReceivedPaused: false,
 
@@ -28,12 +20,11 @@ export const useScreensStore = defineStore('screensharing', {
     hasRemoteControl: false,
     shareClipboardGranted: false,
 
+    /** The screens and windows of this computer. */
     sources: [] as ScreenSource[],
     selectedSource: null as ScreenSource | null,
     showOnlyScreens: false,
     screenSharingPermission: 'unknown' as DevicePermission,
-    /** The choice replaces what is shared, in place of a new share. */
-    screenShareSwitchMode: false,
   }),
   getters: {
     isCurrentUserScreensharing: ({ ownShare }): boolean => ownShare !== null,

@@ -1,0 +1,85 @@
+// The screen that the user shares: captured for as long as the room gets it, and no longer.
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
+import type { Sent } from '#ui/meetings/engine/room/visit.ts'
+import { captureDisplayTrack } from '#ui/meetings/engine/screens/capture.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { pinia } from '#ui/state/pinia.ts'
+
+const screens = useScreensStore(pinia)
+
+/** Refuses with a word to the user while somebody else presents. Whoever shares already may show something else. */
+export function mayShare(): boolean {
+  if (screens.isCurrentUserScreensharing || !screens.isScreenShared) return true
+  toast.info(t('meeting.there-is-already-a-presenter-in-the-meeting'), { timeout: 5000 })
+  return false
+}
+
+export class OwnShare {
+  readonly #room: MediaRoom
+  readonly #signal: AbortSignal
+  #isStarting = false
+  #current: { track: MediaStreamTrack; way: Sent } | undefined
+
+  /** @param signal ends with the user's stay in the meeting */
+  constructor(room: MediaRoom, signal: AbortSignal) {
+    this.#room = room
+    this.#signal = signal
+  }
+
+  /** Shares what the user chooses, in place of what they share already. False when that goes on, or nothing is shared. */
+  async start(): Promise<boolean> {
+    if (this.#isStarting || !mayShare()) return false
+    this.#isStarting = true
+    const track = await captureDisplayTrack()
+    try {
+      // To choose takes a while.
+      if (!track || this.#signal.aborted || !mayShare()) return false
+      return await this.#send(track)
+    } catch (error) {
+      logger.media.error('The screen could not be shared', { error: String(error) })
+      toast.error(t('meeting.failed-to-establish-connection-with-meeting'))
+      return false
+    } finally {
+      this.#isStarting = false
+      if (track !== this.#current?.track) track?.stop()
+    }
+  }
+
+  setPaused(isPaused: boolean): void {
+    if (!this.#current) return
+    this.#current.way.setPaused(isPaused)
+    screens.isOwnSharePaused = isPaused
+  }
+
+  stop(): void {
+    this.#current?.way.close()
+    this.#current?.track.stop()
+    this.#current = undefined
+    screens.$patch({ ownShare: null, isOwnSharePaused: false })
+  }
+
+  async #send(track: MediaStreamTrack): Promise<boolean> {
+    const before = this.#current
+    if (before) await before.way.replaceTrack(track)
+    const way = before?.way ?? (await this.#room.send(track, { hasLayers: false }))
+    // The user may have stopped or left meanwhile.
+    if (this.#signal.aborted || this.#current !== before) {
+      way.close()
+      return false
+    }
+    this.#current = { track, way }
+    screens.ownShare = new MediaStream([track])
+    if (before) {
+      before.track.stop()
+      screens.showScreenSharingPreview = true
+    }
+    // The browser has a button for it, too, and the shared window may be closed.
+    const end = () => track === this.#current?.track && this.stop()
+    track.addEventListener('ended', end)
+    if (track.readyState === 'ended') end()
+    return screens.isCurrentUserScreensharing
+  }
+}

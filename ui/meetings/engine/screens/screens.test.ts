@@ -1,0 +1,187 @@
+// @vitest-environment happy-dom
+// Whose screen the user shares, sees and works on, and who may tell them what.
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#ui/meetings/engine/register.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
+import * as engineOfScreens from '#ui/meetings/engine/screens/index.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { MeetingParticipantRole } from '#ui/meetings/meetings.wire.ts'
+import type { ScreenEvent } from '#ui/meetings/media.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+
+const { join, leave, startPresenter, stopPresenter, askForRemoteControl, sendRemoteInput } = engineOfScreens
+
+const told: { peer: string; data: ScreenEvent }[] = []
+const way = { replaceTrack: vi.fn(() => Promise.resolve()), setPaused: vi.fn(), close: vi.fn() }
+const send = vi.fn(() => Promise.resolve(way))
+let room: RoomListener
+vi.mock('#ui/meetings/engine/room/mediaRoom.ts', () => ({
+  MediaRoom: class {
+    constructor(_address: string, _meeting: object, _options: object, listener: RoomListener) {
+      room = listener
+    }
+    send = send
+    leave = () => undefined
+    tell = (_method: string, { peer, data }: (typeof told)[0]) => {
+      told.push({ peer, data })
+      return Promise.resolve()
+    }
+  },
+}))
+
+class Track extends EventTarget {
+  readyState = 'live'
+  stop = () => (this.readyState = 'ended')
+}
+const captured: Track[] = []
+const getDisplayMedia = vi.fn(() => {
+  const track = new Track()
+  captured.push(track)
+  return Promise.resolve({ getVideoTracks: () => [track] })
+})
+const readText = vi.fn(() => Promise.resolve('copied'))
+vi.stubGlobal('MediaStream', class {})
+vi.stubGlobal('navigator', {
+  mediaDevices: { getDisplayMedia },
+  clipboard: { readText },
+  permissions: { query: () => Promise.resolve({ state: 'granted' }) },
+})
+
+const screens = useScreensStore()
+const participants = useParticipantsStore()
+const { isOpen: isAsked, handleConfirm, handleCancel } = useConfirmDialog()
+const said = vi.spyOn(toast, 'info').mockReturnValue('')
+let stay: AbortController
+
+const live = () => captured.filter(({ readyState }) => readyState === 'live').length
+const show = (uuid: string, isShown = true) => room.streamed(uuid, isShown ? new MediaStream() : null, false)
+const hear = (from: string, data: ScreenEvent) => room.takers.ssEvent?.({ from, data })
+
+beforeEach(() => {
+  leave()
+  screens.$reset()
+  participants.$reset()
+  captured.length = told.length = 0
+  vi.clearAllMocks()
+  useOngoingMeetingStore().meetingData = { id: '1', uuid: 'own', host_uuid: 'host', features: [] } as never
+  stay = new AbortController()
+  join({ data: { id: '1', vss_ws_url: '' }, isExternal: false, signal: stay.signal } as never)
+})
+
+test('only the presenter whom the user has asked gives control, until that screen ends', () => {
+  show('ann')
+  hear('ann', { type: 'grant_control' })
+  sendRemoteInput({ type: 'key', key: 97, pressed: 1 })
+  expect([screens.hasRemoteControl, told]).toEqual([false, []])
+
+  askForRemoteControl()
+  hear('ben', { type: 'grant_control' })
+  expect(screens.hasRemoteControl).toBe(false)
+  hear('ann', { type: 'grant_control' })
+  sendRemoteInput({ type: 'key', key: 97, pressed: 1 })
+  expect(told.map(({ peer, data }) => [peer, data.type])).toEqual([
+    ['ann', 'request_control'],
+    ['ann', 'key'],
+  ])
+
+  show('ben')
+  expect([screens.presenterUuid, screens.hasRemoteControl]).toEqual(['ann', true])
+  show('ann', false)
+  expect([screens.presenterUuid, screens.hasRemoteControl]).toEqual(['ben', false])
+  show('ben', false)
+  show('ann')
+  hear('ann', { type: 'grant_control' })
+  expect(screens.hasRemoteControl).toBe(false)
+})
+
+test('what was copied goes only to whoever has given control, and after a question', async () => {
+  show('ann')
+  askForRemoteControl()
+  hear('ann', { type: 'shareClipboard', enabled: true })
+  hear('ann', { type: 'grant_control' })
+  await vi.waitFor(() => expect(isAsked.value).toBe(true))
+  handleCancel()
+  await engineOfScreens.sendClipboardText()
+  expect(readText).not.toHaveBeenCalled()
+
+  show('ann', false)
+  show('ben')
+  askForRemoteControl()
+  hear('ben', { type: 'grant_control' })
+  hear('ben', { type: 'shareClipboard', enabled: true })
+  await vi.waitFor(() => expect(isAsked.value).toBe(true))
+  handleConfirm(false)
+  const clipboards = () => told.filter(({ data }) => data.type === 'clipboard').map(({ peer }) => peer)
+  await vi.waitFor(() => expect(clipboards()).toEqual(['ben']))
+  await engineOfScreens.sendClipboardText()
+  hear('ben', { type: 'remove_control' })
+  readText.mockResolvedValueOnce('something else')
+  await engineOfScreens.sendClipboardText()
+  expect(clipboards()).toEqual(['ben'])
+})
+
+test('the own share and that of another end each by itself', async () => {
+  await startPresenter()
+  show('ann')
+  expect([screens.isCurrentUserScreensharing, screens.presenterUuid]).toEqual([true, 'ann'])
+  show('ann', false)
+  expect([screens.isCurrentUserScreensharing, live()]).toEqual([true, 1])
+  stopPresenter()
+  expect([screens.isScreenShared, live(), way.close.mock.calls.length]).toEqual([false, 0, 1])
+
+  show('ann')
+  expect([await startPresenter(), live(), said.mock.calls.length]).toEqual([false, 0, 1])
+})
+
+test('another source takes the place of the first without a gap', async () => {
+  await startPresenter()
+  const refusal = new DOMException('Permission denied', 'NotAllowedError')
+  getDisplayMedia.mockRejectedValueOnce(refusal)
+  expect([await startPresenter(), live()]).toEqual([false, 1])
+  way.replaceTrack.mockImplementationOnce(() => {
+    expect(live()).toBe(2)
+    return Promise.resolve()
+  })
+  expect([await startPresenter(), live(), send.mock.calls.length]).toEqual([true, 1, 1])
+  // The shared window is closed.
+  captured[1]!.dispatchEvent(new Event('ended'))
+  expect([screens.isCurrentUserScreensharing, way.close.mock.calls.length]).toEqual([false, 1])
+})
+
+test.each<[string, () => unknown]>([
+  ['who leaves while they choose', () => getDisplayMedia.mockImplementationOnce(leaveAndCapture)],
+  ['whom the room refuses', () => send.mockRejectedValueOnce(new Error('The room is not open'))],
+  [
+    'who is overtaken while they choose',
+    () => getDisplayMedia.mockImplementationOnce(() => (show('ann'), capture())),
+  ],
+])('%s shares nothing', async (_name, prepare) => {
+  prepare()
+  expect(await startPresenter()).toBe(false)
+  expect([captured.length, live(), screens.isCurrentUserScreensharing]).toEqual([1, 0, false])
+})
+const capture = getDisplayMedia.getMockImplementation()!
+function leaveAndCapture() {
+  stay.abort()
+  return capture()
+}
+
+test('a lost link ends the own share, and only organizers can take the user out', async () => {
+  const left = vi.spyOn(engine('meetingSession'), 'leaveServices').mockResolvedValue()
+  await startPresenter()
+  room.lost()
+  expect(live()).toBe(0)
+
+  participants.addOrUpdateParticipant({ uuid: 'ann' })
+  hear('ann', { type: 'kick' })
+  hear('', { type: 'kick' })
+  expect(left).not.toHaveBeenCalled()
+  participants.addOrUpdateParticipant({ uuid: 'host', role: MeetingParticipantRole.ADMINISTRATOR })
+  hear('host', { type: 'kick' })
+  expect(left).toHaveBeenCalledOnce()
+})

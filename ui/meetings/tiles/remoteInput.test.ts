@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+// What a shared screen's owner gets of the user's pointer and keys.
+import { expect, test } from 'vitest'
+import { getKeysym } from '#ui/meetings/tiles/keysyms.ts'
+import { placeIn } from '#ui/meetings/tiles/pointerPlace.ts'
+
+test('a pointer is where the picture shows it, and outside beside it', () => {
+  const box = { left: 100, top: 50, width: 960, height: 720 }
+  const at = (clientX: number, clientY: number, videoWidth = 1920, videoHeight = 1080) =>
+    placeIn({ videoWidth, videoHeight }, box, { clientX, clientY })
+  expect(at(580, 410)).toEqual({ x: 960, y: 540 })
+  expect(at(580, 100)).toEqual({ x: 960, y: -80 })
+  // No picture has come yet.
+  expect(at(580, 410, 0, 0)).toBeUndefined()
+})
+
+test.each([
+  [{ key: 'z', code: 'KeyY' }, 0x7a],
+  [{ key: 'ü', code: 'BracketLeft' }, 0xfc],
+  [{ key: 'ł', code: 'KeyL' }, 0x1000142],
+  [{ key: '😀', code: '' }, 0x101f600],
+  [{ key: '4', code: 'Numpad4' }, 0x34],
+  [{ key: 'ArrowLeft', code: 'Numpad4' }, 0xff51],
+  [{ key: 'F5', code: 'F5' }, 0xffc2],
+  [{ key: 'Control', code: 'ControlRight', location: 2 }, 0xffe4],
+  [{ key: 'CapsLock', code: 'CapsLock' }, undefined],
+  [{ key: 'Dead', code: 'Equal' }, undefined],
+])('%o is the keysym %s', (event, keysym) =>
+  expect(getKeysym(new KeyboardEvent('keydown', event))).toBe(keysym),
+)

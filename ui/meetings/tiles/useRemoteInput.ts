@@ -1,0 +1,129 @@
+// Pointer, wheel and keys over a shared screen go to the computer that shares it. Nothing stays pressed there, whatever
+// happens here.
+import { useEventListener } from '@vueuse/core'
+import { computed, onBeforeUnmount, watch, type ShallowRef } from 'vue'
+import { isFocusHeld } from '#ui/kit/keys/heldFocus.ts'
+import { isMac } from '#ui/kit/keys/keyLabels.ts'
+import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
+import { sendClipboardText, sendRemoteInput } from '#ui/meetings/engine/screens/index.ts'
+import { getKeysym, getMouseButton, MouseButton } from '#ui/meetings/tiles/keysyms.ts'
+import { placeIn } from '#ui/meetings/tiles/pointerPlace.ts'
+
+const MOUSE_THROTTLE_MS = 40
+
+/** @param isOn whether the user is in control, and may be here */
+export function useRemoteInput(
+  view: Readonly<ShallowRef<HTMLElement | null>>,
+  video: Readonly<ShallowRef<HTMLVideoElement | null>>,
+  isOn: () => boolean,
+): void {
+  /** By the key's place: its character may be another one when it is let go. */
+  const keys = new Map<string, number>()
+  const buttons = new Set<number>()
+  let lastPlace = { x: 0, y: 0 }
+  let lastMove = -Infinity
+  let wheel: { x: number; y: number; timer: ReturnType<typeof setTimeout> } | undefined
+
+  function releaseKey(code: string): void {
+    const key = keys.get(code)
+    if (key && keys.delete(code)) sendRemoteInput({ type: 'key', key, pressed: 0 })
+  }
+  function releaseButton(button: number): void {
+    if (buttons.delete(button)) sendRemoteInput({ type: 'mouse', ...lastPlace, button, pressed: false })
+  }
+  function releaseAll(): void {
+    for (const code of keys.keys()) releaseKey(code)
+    for (const button of buttons) releaseButton(button)
+    clearTimeout(wheel?.timer)
+    wheel = undefined
+  }
+
+  /** Our page does nothing with it. */
+  function keep(event: Event): void {
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  /** False where no picture is yet. */
+  function follow(event: MouseEvent): boolean {
+    keep(event)
+    const place = video.value && placeIn(video.value, video.value.getBoundingClientRect(), event)
+    if (place) lastPlace = place
+    return !!place
+  }
+
+  const target = computed(() => (isOn() ? view.value : null))
+
+  useEventListener(target, 'pointerdown', ({ pointerId }: PointerEvent) =>
+    // What is let go outside comes here, too.
+    view.value?.setPointerCapture(pointerId),
+  )
+  useEventListener(target, 'mousedown', (event: MouseEvent) => {
+    const isThere = follow(event)
+    view.value?.focus({ preventScroll: true })
+    const button = getMouseButton(event)
+    if (!isThere) return
+    buttons.add(button)
+    sendRemoteInput({ type: 'mouse', ...lastPlace, button, pressed: true })
+  })
+  useEventListener(target, 'mouseup', (event: MouseEvent) => {
+    follow(event)
+    releaseButton(getMouseButton(event))
+  })
+  useEventListener(target, 'mousemove', (event: MouseEvent) => {
+    // The system may have kept a release for itself.
+    if (event.buttons === 0) for (const button of buttons) releaseButton(button)
+    if (event.timeStamp - lastMove < MOUSE_THROTTLE_MS) return
+    lastMove = event.timeStamp
+    if (follow(event))
+      sendRemoteInput({ type: 'mouse', ...lastPlace, button: MouseButton.Undefined, pressed: false })
+  })
+  useEventListener(
+    target,
+    'wheel',
+    (event: WheelEvent) => {
+      keep(event)
+      wheel ??= { x: 0, y: 0, timer: setTimeout(sendWheel, MOUSE_THROTTLE_MS) }
+      wheel.x -= event.deltaX
+      wheel.y -= event.deltaY
+    },
+    { passive: false },
+  )
+  function sendWheel(): void {
+    if (wheel) sendRemoteInput({ type: 'mouse', wheelX: wheel.x, wheelY: wheel.y })
+    wheel = undefined
+  }
+  useEventListener(target, ['contextmenu', 'dblclick', 'auxclick'], keep)
+
+  useEventListener(target, 'keydown', (event: KeyboardEvent) => {
+    const { code, key, altKey, repeat } = event
+    const keysym = getKeysym(event)
+    if (!keysym) return
+    keep(event)
+    if (repeat) return
+    // What has helped to make this character isn't to make another one of it there.
+    if (key.length === 1 && (event.getModifierState('AltGraph') || (isMac && altKey)))
+      for (const helper of ['ControlLeft', 'AltLeft', 'AltRight']) releaseKey(helper)
+    releaseKey(code)
+    keys.set(code, keysym)
+    sendRemoteInput({ type: 'key', key: keysym, pressed: 1 })
+  })
+  useEventListener(target, 'keyup', (event: KeyboardEvent) => {
+    if (keys.has(event.code)) keep(event)
+    releaseKey(event.code)
+    // While it is held, macOS tells of no other key that is let go.
+    if (event.key === 'Meta') releaseAll()
+  })
+  useEventListener(target, 'focusin', () => void sendClipboardText())
+  useEventListener(target, 'focusout', releaseAll)
+
+  watch(
+    target,
+    (element) => {
+      releaseAll()
+      // Whoever writes elsewhere goes on writing there.
+      if (element && !focusedTextField() && !isFocusHeld()) element.focus({ preventScroll: true })
+    },
+    { immediate: true, flush: 'post' },
+  )
+  onBeforeUnmount(releaseAll)
+}
