@@ -21,6 +21,8 @@ interface BuildSettings {
   /** Where the software is to be had that some vendors' headsets need. */
   plantronicsHubPage: string
   eposConnectPage: string
+  /** What the page is called by which guests come to meetings. */
+  meetingProduct: string
   /** Where guests ask to be let into a meeting: scheme, host and port. Empty for where their page comes from. */
   externalJoinBaseUrl: string
   /** Host name of the PBX that the maker's own staff uses. */
@@ -45,6 +47,7 @@ export const build: BuildSettings = {
   downloadServer: `https://downloads.${MAKER_DOMAIN}`,
   plantronicsHubPage: `https://www.${MAKER_DOMAIN}/headsets/plantronics-hub`,
   eposConnectPage: `https://www.${MAKER_DOMAIN}/headsets/epos-connect`,
+  meetingProduct: 'Varnok Meeting',
   externalJoinBaseUrl: '',
   makerPbx: `pbx.${MAKER_DOMAIN}`,
   supportEmail: `support@${MAKER_DOMAIN}`,

@@ -55,6 +55,10 @@ export const dialogs: Record<string, AppDialog> = {
     isWanted: () => useModalsStore().invalidSmsNumberModalData.isOpened,
     load: () => import('#ui/sms/dialogs/InvalidSmsNumberModal.vue'),
   },
+  LeaveOrEndMeetingModal: {
+    isWanted: () => engine('meetingSession').isInMeeting,
+    load: () => import('#ui/meetings/panels/LeaveOrEndMeetingModal.vue'),
+  },
   MessageInfoModal: {
     // It must listen before it is asked for: the server's answer can be quicker than its loading.
     isWanted: () => store.state.selectedSession,

@@ -1,5 +1,6 @@
 // How a meeting recurs: the choices of the form, and the rule that the server gets for them.
-import { addDays } from 'date-fns'
+// By itself: with the whole library the page of a meeting's guests would start with all that others use of it.
+import { addDays } from 'date-fns/addDays'
 
 /** As the rule names them, from Monday on. */
 export const WEEKDAYS = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU'] as const

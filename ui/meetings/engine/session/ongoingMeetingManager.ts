@@ -120,7 +120,7 @@ export function yieldSound(toCall: boolean): void {
 
 async function openLive(): Promise<void> {
   const from = currentRoute()
-  if (from && !from.name.startsWith(RouteNames.MEETING))
+  if (from && !ongoing.isExternalJoin && !from.name.startsWith(RouteNames.MEETING))
     commit('meeting/SET_FIELDS', { preExpandRoute: { ...from } })
   await openRoute({ name: RouteNames.MEETING_LIVE })
 }

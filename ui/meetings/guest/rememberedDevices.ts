@@ -1,0 +1,45 @@
+// The devices and the background that a guest has chosen, from one visit to the next.
+import { setSelectedVideoInputDevice } from '#ui/meetings/engine/session/ownCamera.ts'
+import { MeetingVirtualBackground, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { addressOfPicture, ourPictures } from '#ui/meetings/engine/video/background/pictures.ts'
+import type { JoinSettings } from '#ui/meetings/guest/joinSettings.ts'
+import { store } from '#ui/state/store.ts'
+
+type Remembered = JoinSettings['videoDeviceToRemember']
+
+/** Browsers give a device a new id from time to time, but not a new name. */
+const find = (devices: readonly MediaDeviceInfo[], wanted: Remembered): string =>
+  (
+    devices.find(({ deviceId }) => deviceId === wanted?.deviceId) ??
+    devices.find(({ label }) => label === wanted?.label)
+  )?.deviceId ?? ''
+
+const listed = () => store.state.media.deviceList
+
+export function restoreDevices(remembered: JoinSettings): void {
+  const ownSide = useOwnSideStore()
+  const camera = find(ownSide.videoInputDevices, remembered.videoDeviceToRemember)
+  if (camera) void setSelectedVideoInputDevice(camera)
+  ownSide.selectedAudioInputDevice = find(listed(), remembered.audioInputToRemember)
+  ownSide.selectedAudioOutputDevice = find(listed(), remembered.audioOutputToRemember)
+}
+
+/** It shows with the camera. */
+export function restoreBackground({ videoEffectToRemember: effect }: JoinSettings): void {
+  const { BLUR, CUSTOM } = MeetingVirtualBackground
+  const known: readonly string[] = [BLUR, ...ourPictures]
+  const isThere = effect === CUSTOM ? addressOfPicture(CUSTOM) : known.includes(effect)
+  if (isThere) useOwnSideStore().videoBackgroundEffect = effect
+}
+
+export function chosenDevices() {
+  const ownSide = useOwnSideStore()
+  const remember = (devices: readonly MediaDeviceInfo[], chosen: string): Remembered =>
+    devices.find(({ deviceId }) => deviceId === chosen)
+  return {
+    videoDeviceToRemember: remember(ownSide.videoInputDevices, ownSide.selectedVideoInputDevice),
+    audioInputToRemember: remember(listed(), ownSide.selectedAudioInputDevice),
+    audioOutputToRemember: remember(listed(), ownSide.selectedAudioOutputDevice),
+    videoEffectToRemember: ownSide.videoBackgroundEffect,
+  }
+}
