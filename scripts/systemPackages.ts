@@ -1,4 +1,4 @@
-// Sees to it that there is a browser, a virtual display for the tests that open real windows, and a foreign SIP server.
+// Sees to it that there is a browser, a virtual display for tests that open real windows, and foreign SIP and XMPP servers.
 import { spawnSync } from 'node:child_process'
 import { existsSync, globSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
@@ -48,19 +48,24 @@ export function hasKamailio(): boolean {
   return existsSync(KAMAILIO) && globSync('/usr/lib/*/kamailio/modules/websocket.so').length > 0
 }
 
+export const PROSODY = '/usr/bin/prosody'
+export const hasProsody = (): boolean => existsSync(PROSODY)
+
 /** Chromium without its own windows, which starts a page for two thirds of the cost. */
 export const findHeadlessShell = (): string | undefined =>
   ['/usr/bin/chromium-headless-shell'].find(existsSync)
 
-/** The tests run without these too: more slowly, and but for one. */
+/** The tests run without these too: more slowly, and but for two. */
 export function ensureTestPackages(): void {
   const missing = [
     ...(findHeadlessShell() ? [] : ['chromium-headless-shell']),
     ...(hasKamailio() ? [] : ['kamailio', 'kamailio-websocket-modules']),
+    ...(hasProsody() ? [] : ['prosody']),
   ]
   if (missing.length > 0) installWithApt(missing)
   if (!hasKamailio())
     console.log(
       'Skipped: the call through Kamailio, for want of "kamailio" and "kamailio-websocket-modules".',
     )
+  if (!hasProsody()) console.log('Skipped: the chat of a meeting through Prosody, for want of "prosody".')
 }

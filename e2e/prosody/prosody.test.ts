@@ -1,0 +1,86 @@
+// The chat of meetings speaks XMPP as others do: two people meet in a room of a server that isn't the sandbox.
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { connect, createServer, type AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
+import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+import { hasProsody, PROSODY } from '#scripts/systemPackages.ts'
+
+async function startProsody(): Promise<string> {
+  const probe = createServer().listen(0, '127.0.0.1')
+  await once(probe, 'listening')
+  const { port } = probe.address() as AddressInfo
+  await once(probe.close(), 'close')
+  const folder = mkdtempSync(join(tmpdir(), 'varnok-prosody-'))
+  const server = spawn(PROSODY, ['-F', '--config', join(import.meta.dirname, 'prosody.cfg.lua')], {
+    env: { ...process.env, PORT: String(port), FOLDER: folder },
+    stdio: 'ignore',
+  })
+  onTestFinished(async () => {
+    server.kill()
+    await once(server, 'exit')
+    rmSync(folder, { recursive: true })
+  })
+  await vi.waitFor(() => once(connect(port, '127.0.0.1').end(), 'connect'), 5000)
+  return `ws://127.0.0.1:${port}/xmpp-websocket`
+}
+
+function enter(uuid: string, xmpp_ws_url: string) {
+  const end = new AbortController()
+  const heard: string[] = []
+  const present = new Set<string>()
+  const entries: string[][] = []
+  const data = { id: 'm1', uuid, xmpp_hostname: 'meet.test', xmpp_password: 'x', xmpp_ws_url }
+  const room = new ChatRoom(data as OngoingMeetingData, 'one', end.signal, {
+    entered: () => void entries.push([...heard]),
+    lost: () => undefined,
+    moved(who, isHere) {
+      if (isHere) present.add(who)
+      else present.delete(who)
+    },
+    told: (from, { body, headers }) => void heard.push(`${from}: ${body ?? headers?.[0]?.value}`),
+  })
+  onTestFinished(async () => {
+    end.abort()
+    await room.leave()
+  })
+  return { room, heard, present, entries, end }
+}
+
+test.skipIf(!hasProsody())(
+  'two people talk in a room of Prosody, and one comes back after a lost link',
+  async () => {
+    const url = await startProsody()
+    const ana = enter('ana', url)
+    await vi.waitFor(() => expect(ana.entries).toHaveLength(1), 5000)
+    ana.room.say({ body: 'Before you came 👋 <b>' })
+    ana.room.say({ headers: [{ name: 'raise_hand', value: 'raise_hand' }] })
+    await vi.waitFor(() => expect(ana.heard).toHaveLength(2))
+
+    const ben = enter('ben', url)
+    // The history has come once the room is entered. Prosody keeps only what has a text.
+    await vi.waitFor(() => expect(ben.entries).toEqual([['ana: Before you came 👋 <b>']]), 5000)
+    expect([...ben.present].toSorted()).toEqual(['ana', 'ben'])
+    await ana.room.client.publishVCard({ records: [{ type: 'url', value: 'https://meet.test/ana.png' }] })
+    const { records } = await ben.room.client.getVCard('ana@meet.test')
+    expect(records).toContainEqual({ type: 'url', value: 'https://meet.test/ana.png' })
+    const slot = await ben.room.askForSlot(new File(['hello'], 'a b.txt'))
+    expect(slot.download).toMatch(/a%20b\.txt$/)
+
+    ben.room.client.transport?.disconnect(false)
+    ben.room.say({ body: 'Written offline' })
+    ana.room.say({ body: 'Are you there?' })
+    await vi.waitFor(
+      () => expect(ben.heard.slice(1).toSorted()).toEqual(['ana: Are you there?', 'ben: Written offline']),
+      9000,
+    )
+    expect(ana.heard.slice(2).toSorted()).toEqual(ben.heard.slice(1).toSorted())
+    ben.end.abort()
+    await ben.room.leave()
+    await vi.waitFor(() => expect([...ana.present]).toEqual(['ana']))
+  },
+)
