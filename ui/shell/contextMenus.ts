@@ -4,6 +4,7 @@ import { downloadedAs } from '#ui/chat/menus/downloadedFile.ts'
 import { messageEntries } from '#ui/chat/menus/messageEntries.ts'
 import { threadEntries } from '#ui/chat/menus/threadEntries.ts'
 import { avatarEntries, contactEntries, nameOf } from '#ui/contacts/menus/contactEntries.ts'
+import { participantEntries } from '#ui/meetings/panels/participantEntries.ts'
 import { meetingParticipantEntries } from '#ui/meetings/schedule/participantEntries.ts'
 import { smsConversationEntries, smsMessageEntries } from '#ui/sms/menus/smsEntries.ts'
 import type { MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
@@ -21,6 +22,10 @@ const menus: { [Slot in keyof ContextMenuSlots]?: (item: ContextMenuSlots[Slot])
   contactContextMenuData: (contact) => ({ title: nameOf(contact), entries: contactEntries(contact) }),
   conversationContextMenuData: (item) => ({ entries: conversationEntries(item) }),
   meetingParticipantContextMenuData: (person) => ({ entries: meetingParticipantEntries(person) }),
+  participantContextMenuData: (participant) => ({
+    title: participant.displayName,
+    entries: participantEntries(participant),
+  }),
   messageContextMenuData: (item) => ({
     entries: downloadedAs.value === null ? [] : messageEntries(item, downloadedAs.value),
   }),

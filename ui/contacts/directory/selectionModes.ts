@@ -5,6 +5,8 @@ import type { Agent } from '#ui/contactCentre/engine/people/agent.ts'
 import { addPeople, mayRemove, removePeople, type PeopleForm } from '#ui/meetings/engine/formPeople.ts'
 import type { MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
 import { regular } from '#ui/meetings/records/scheduleForm.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import type { Queue } from '#ui/state/root/rootState.ts'
@@ -103,6 +105,16 @@ export const selectionModes: Partial<Record<Mode, SelectionRules>> = {
   },
   [Mode.CREATING_MEETING]: meetingPeople('creatingParticipants'),
   [Mode.SCHEDULING_MEETING]: meetingPeople('schedulingParticipants'),
+  [Mode.INVITE_PARTICIPANTS]: {
+    picked: () => useOngoingMeetingStore().pickedColleagues.map((extension) => ({ name: '', extension })),
+    locked: () => useParticipantsStore().present.map(({ extension }) => extension),
+    add: (entries) => useOngoingMeetingStore().pickedColleagues.push(...entries.map(numberOf)),
+    remove(entries) {
+      const ongoing = useOngoingMeetingStore()
+      const numbers = entries.map(numberOf)
+      ongoing.pickedColleagues = ongoing.pickedColleagues.filter((one) => !numbers.includes(one))
+    },
+  },
   [Mode.ADD_TO_ONGOING_CALL]: {
     picked: () => calls().selectedOngoingCallParticipants,
     locked: otherParty,

@@ -16,6 +16,10 @@ export const panels: Record<MeetingPanel, Panel> = {
   },
   participants: {
     title: () => `${t('meeting.participants')} (${useParticipantsStore().present.length})`,
+    content: defineAsyncComponent(() => import('#ui/meetings/panels/Participants.vue')),
   },
-  statistics: { title: () => t('meeting.statistics') },
+  statistics: {
+    title: () => t('meeting.statistics'),
+    content: defineAsyncComponent(() => import('#ui/meetings/panels/Statistics.vue')),
+  },
 }

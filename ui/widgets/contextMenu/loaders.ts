@@ -116,6 +116,14 @@ export function loadDataAndOpenMeetingParticipantContextMenu(
   open(event, 'meetingParticipantContextMenuData', person, opening)
 }
 
+export function loadDataAndOpenParticipantContextMenu(
+  event: MouseEvent,
+  participant: Slots['participantContextMenuData'],
+): void {
+  const opening = { prefix: Prefix.ONGOING_PARTICIPANT, key: participant.uuid, toggles: true }
+  open(event, 'participantContextMenuData', participant, opening)
+}
+
 export function loadDataAndOpenChangeAvatarContextMenu(
   event: MouseEvent,
   data: Slots['changeAvatarContextMenuData'],

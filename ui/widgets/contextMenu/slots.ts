@@ -4,6 +4,7 @@ import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { onHideAllMenus } from '#ui/kit/menus/menus.ts'
+import type { MeetingParticipant } from '#ui/meetings/engine/session/participantsStore.ts'
 import type { MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
@@ -22,6 +23,7 @@ export const ContextMenuNamePrefix = {
   CHANGE_GROUP_ICON: 'change-group-icon-context-menu',
   THREAD_OPTIONS: 'thread-options-context-menu',
   MEETING_PARTICIPANT: 'meeting-participant-context-menu',
+  ONGOING_PARTICIPANT: 'participant-context-menu',
 } as const
 export type ContextMenuNamePrefix = (typeof ContextMenuNamePrefix)[keyof typeof ContextMenuNamePrefix]
 
@@ -69,6 +71,8 @@ export interface ContextMenuSlots {
   }
   /** Of the schedule form. */
   meetingParticipantContextMenuData: MeetingParticipantRecord
+  /** In the meeting that the user is in. */
+  participantContextMenuData: MeetingParticipant
   messageContextMenuData: { message: Message; bus: MessageMenuBus }
   /** The conversation's id. */
   smsConversationContextMenuData: string

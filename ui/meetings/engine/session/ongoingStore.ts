@@ -19,6 +19,9 @@ export const useOngoingMeetingStore = defineStore('ongoingmeeting', {
     openPanel: null as MeetingPanel | null,
     /** The panel of participants asks whom to invite. */
     isInviting: false,
+    /** Whom the user has picked to be invited: by extension, and by e-mail address. */
+    pickedColleagues: [] as string[],
+    pickedAddresses: [] as string[],
     /** Who was invited during this meeting and hasn't come yet. */
     invited: [] as MeetingParticipantRecord[],
     /** By extension: who was invited a second time. */

@@ -1,0 +1,123 @@
+// What the user does to the others in the meeting: invites them, gives them a role, mutes them and takes them out.
+import { watch } from 'vue'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { sendKickEvent } from '#ui/meetings/engine/screens/index.ts'
+import { noteRoles } from '#ui/meetings/engine/service/changes.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import {
+  useParticipantsStore,
+  type MeetingParticipant,
+} from '#ui/meetings/engine/session/participantsStore.ts'
+import { MeetingParticipantRole as Role, type MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
+
+const ongoing = useOngoingMeetingStore(pinia)
+const participants = useParticipantsStore(pinia)
+
+const meetingId = () => engine('meetingSession').meetingData?.id ?? ''
+
+export function mute({ uuid }: MeetingParticipant): void {
+  ConnectorModule.notify('mute', { id: meetingId(), payload: { participants: [uuid] } })
+}
+
+export async function muteEverybodyElse(): Promise<void> {
+  const id = meetingId()
+  const isSure = await useConfirmDialog().confirm({
+    title: t('meeting.mute-participants'),
+    description: t('meeting.mute-all-modal-message'),
+    confirmLabel: t('meeting.mute-all'),
+    confirmVariant: 'danger',
+  })
+  if (isSure) ConnectorModule.notify('muteAll', { id, payload: { exclude: [participants.ownUuid] } })
+}
+
+export function removeFromAudio({ uuid }: MeetingParticipant): void {
+  ConnectorModule.notify('kick', { id: meetingId(), payload: { participants: [uuid] } })
+}
+
+export async function changeRole({ uuid, role: before }: MeetingParticipant): Promise<void> {
+  const id = meetingId()
+  const payload = [{ uuid, role: before === Role.COORGANIZER ? Role.REGULAR : Role.COORGANIZER }]
+  try {
+    await ConnectorModule.request('updateParticipantMulti', { id, payload })
+    // The server tells only the others.
+    noteRoles(id, payload)
+    if (meetingId() === id) for (const change of payload) participants.addOrUpdateParticipant(change)
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-update-participants'), error)
+  }
+}
+
+export async function removeFromMeeting(participant: MeetingParticipant): Promise<void> {
+  const { uuid, displayName: name, extension } = participant
+  const id = meetingId()
+  const isSure = await useConfirmDialog().confirm({
+    title: t('meeting.remove-participant'),
+    description: t('meeting.remove-participant-modal-message', { name }),
+    confirmLabel: t('meeting.remove-from-meeting'),
+    confirmVariant: 'danger',
+  })
+  if (!isSure || meetingId() !== id) return
+  removeFromAudio(participant)
+  sendKickEvent(uuid)
+  try {
+    await ConnectorModule.request('deleteParticipant', { id, payload: { uuid } })
+    participants.markDeleted({ uuid })
+    ongoing.invited = ongoing.invited.filter((one) => one.extension !== extension)
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-remove-participants'), error)
+  }
+}
+
+/** Asks colleagues once more who don't come. */
+export function reinvite(people: readonly Pick<MeetingParticipant, 'extension' | 'role'>[]): void {
+  ConnectorModule.notify('reinvite', {
+    id: meetingId(),
+    participants: people.map(({ extension, role }) => ({ extension, role })),
+  })
+  ongoing.reinvited = [...new Set([...ongoing.reinvited, ...people.map(({ extension }) => extension)])]
+}
+
+async function add(people: readonly MeetingParticipantRecord[]): Promise<boolean> {
+  if (people.length === 0) return true
+  const id = meetingId()
+  try {
+    const added = await ConnectorModule.request('addParticipantMulti', { id, payload: [...people] })
+    if (meetingId() !== id) return false
+    participants.addListed(added)
+    ongoing.invited = [...ongoing.invited, ...people]
+    return true
+  } catch (error) {
+    tellFailure(t('meeting.failed-to-add-participants'), error)
+    return false
+  }
+}
+
+/** Everybody who was picked. Who was refused stays picked, for another try. */
+export async function invitePicked(): Promise<void> {
+  const { pickedColleagues, pickedAddresses } = ongoing
+  const listed = new Map([...participants.participants.values()].map((one) => [one.extension, one]))
+  const isListed = (extension: string) => listed.get(extension)?.deleted === false
+  const colleagues = pickedColleagues.map((extension) => ({ extension, role: Role.REGULAR }))
+  const again = colleagues.filter(({ extension }) => isListed(extension))
+  if (again.length && store.state.meeting.reinviteParticipantsEnabled) reinvite(again)
+  if (await add(colleagues.filter(({ extension }) => !isListed(extension))))
+    ongoing.pickedColleagues = ongoing.pickedColleagues.filter((one) => !pickedColleagues.includes(one))
+  if (await add(pickedAddresses.map((email) => ({ email, role: Role.REGULAR }))))
+    ongoing.pickedAddresses = ongoing.pickedAddresses.filter((one) => !pickedAddresses.includes(one))
+}
+
+// Whoever has come isn't only invited any more, also after leaving again.
+watch(
+  () => participants.present,
+  (present) => {
+    const here = new Set(present.map(({ extension }) => extension))
+    ongoing.invited = ongoing.invited.filter(({ extension = '' }) => !here.has(extension))
+    ongoing.reinvited = ongoing.reinvited.filter((extension) => !here.has(extension))
+  },
+)
