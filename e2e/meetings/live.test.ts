@@ -15,7 +15,7 @@ test('everybody in view moves under the right name, on each page, and in the sma
   chat.startWith({ chats: 1, messages: 1 })
   const meeting = meetings.schedule({ host: stage.account('nora').email })
   meetings.start(meeting)
-  const { page } = await stage.client('nora')
+  const { page, email } = await stage.client('nora')
   const people = meetings.people(meeting, 13)
   const names = (of = people) => of.map(({ name }) => name)
   await joinMeeting(page, meeting.number)
@@ -61,9 +61,16 @@ test('everybody in view moves under the right name, on each page, and in the sma
   // It keeps clear of the navigation.
   await expect.poll(() => panel.boundingBox()).toMatchObject({ x: 64, y: 0 })
   await press(panel, 'Expand')
-  await page.getByRole('heading', { name: 'Meeting chat' }).waitFor()
-  await press(page, 'Leave')
-  await page.waitForURL('**/meeting/create-meeting')
+  const chatBox = page.getByPlaceholder('Type a message')
+  await chatBox.fill('Half a')
+
+  // The meeting has links of its own, so the user only has to get back to it.
+  const next = page.waitForEvent('websocket')
+  stage.sandbox.control.disconnect(email)
+  await chatBox.waitFor({ state: 'detached' })
+  await next
+  await expect.poll(() => chatBox.inputValue()).toBe('Half a')
+  await expectFilms(['Me', second!.name, speaker.name, first!.name, first!.name])
 })
 
 test('two people see each other, but never the room behind a chosen background, and nothing stays open of a meeting that one has left', async ({

@@ -1,4 +1,5 @@
 // Adds the meeting service, its store module and the user's meeting to the page. What speaks to a server loads when needed.
+import { onEnd } from '#ui/foundation/endings.ts'
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
 import { meetingSession } from '#ui/meetings/engine/session/meetingSession.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
@@ -19,5 +20,7 @@ const meetings: Meetings = {
 }
 
 addModule('meeting', meeting)
+// It outlasts a lost link, as its own links do.
+onEnd('user', () => meetingSession.leaveServices())
 registerEngine('meetings', meetings)
 registerEngine('meetingSession', meetingSession)

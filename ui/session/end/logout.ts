@@ -27,12 +27,12 @@ export function logout(): void {
     () => desktopAPI?.forgetSignOns(),
     () => engine('updates').stopQelmUpdatePolling(),
     agentLogout,
+    () => engine('meetings').leaveServices(),
     () => TokenStorageService.removeAll(),
     () => dispatch('socket/logout'),
     () => dispatch('socket/storeUserEmail', ''),
     () => dispatch('socket/storeUserPassword', ''),
     logoff,
-    () => engine('meetings').leaveServices(),
     endUser,
     () => engine('notifications').updateNotificationCount(0),
   ])

@@ -37,6 +37,7 @@ export function handleLogout(): void {
     rememberCalls,
     () => engine('integrations').closeLoginPopup(),
     () => shouldReconnect() || endWindows(),
+    () => shouldReconnect() || engine('meetings').leaveServices(),
     () => engine('notifications').closeAllNotifications(),
     () => engine('softphone').forceTeardown(),
     () => engine('headset').unsubscribeFromHeadsetEvents(),

@@ -14,7 +14,6 @@ import { useTabFocus } from '#ui/shell/home/tabFocus.ts'
 import { useSessionToasts } from '#ui/shell/home/toasts.ts'
 import { useTrayFeed } from '#ui/shell/home/trayFeed.ts'
 import { useMeetingCalls } from '#ui/shell/meetings/calls.ts'
-import { useCompactMeeting } from '#ui/shell/meetings/compactMeeting.ts'
 import { useUnreadSigns } from '#ui/shell/unread/unreadSigns.ts'
 import { useUnreadThreads } from '#ui/shell/unread/unreadThreads.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -29,7 +28,6 @@ export const homeJobs: readonly (() => void)[] = [
   useChatNotifications,
   useChatReopening,
   useClickToDial,
-  useCompactMeeting,
   useDashboardFeed,
   useDragTracking,
   useEmergencyPrompts,

@@ -3,7 +3,6 @@ import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import type { ActionContext, StoreModule } from '#ui/state/operations.ts'
-import { engine } from '#ui/state/engines/engines.ts'
 import { getDefaultHostname } from '#ui/foundation/signIn/hosts.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 
@@ -123,8 +122,6 @@ export const socket = {
   mutations,
   actions: {
     logout({ commit }: Context) {
-      // It leaves in the background, and opens no page once nobody is signed in.
-      void engine('meetings').leaveServices()
       commit('LOGOUT')
       commit('SET_TENANT_CODE', '')
       // A question to the user who has gone.

@@ -191,6 +191,5 @@ function clearMeeting(): void {
     meetingShortcutsEnabled: false,
     leaveMeetingModalActive: LeaveMeetingModalState.INACTIVE,
     screenShareModalActive: false,
-    pictureInPictureActive: false,
   })
 }
