@@ -5,7 +5,7 @@ import { expect } from 'vitest'
 import { press } from '#e2e/chat/steps.ts'
 import { watchFor } from '#e2e/glimpse.ts'
 import { test } from '#e2e/journey.ts'
-import { joinMeeting } from '#e2e/meetings/steps.ts'
+import { joinMeeting, leaveMeeting } from '#e2e/meetings/steps.ts'
 import { MeetingPath } from '#sandbox/services/meetings/paths.ts'
 
 const messages = (page: Page) => page.locator('.meeting-chat article')
@@ -68,6 +68,6 @@ test('texts, files, hands and reactions reach the others, and a lost link swallo
     await expectTexts(page, ['Before you came', 'Can you hear me?', 'Half written'])
   expect(await messages(nora.page).count()).toBe(4)
 
-  await press(tomasz.page, 'Leave')
+  await leaveMeeting(tomasz.page)
   await hand.first().waitFor({ state: 'detached' })
 })

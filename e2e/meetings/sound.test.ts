@@ -4,7 +4,7 @@ import { expect } from 'vitest'
 import { press } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { countOpenDevices, hum } from '#e2e/meetings/devices.ts'
-import { joinMeeting } from '#e2e/meetings/steps.ts'
+import { joinMeeting, leaveMeeting } from '#e2e/meetings/steps.ts'
 import { MeetingPath } from '#sandbox/services/meetings/paths.ts'
 
 /** Whether the meeting is heard in the page. */
@@ -54,7 +54,7 @@ test('who is muted is never heard, whatever changes meanwhile, and who speaks is
   const mutedAt = performance.now()
   await expect.poll(() => hears(tomasz!)).toBe(false)
   for (const page of [nora!, tomasz!]) {
-    await press(page, 'Leave')
+    await leaveMeeting(page)
     await expect.poll(() => countOpenDevices(page)).toBe(0)
   }
   expect(heard.at(-1)).toBeLessThan(mutedAt + 200)

@@ -76,3 +76,9 @@ export function filmsInView(page: Page): Promise<Record<string, number[]>> {
     return films
   })
 }
+
+export async function leaveMeeting(page: Page): Promise<void> {
+  const leave = { name: 'Leave', exact: true }
+  await page.getByRole('button', leave).click()
+  await page.getByRole('dialog').getByRole('button', leave).click()
+}
