@@ -52,8 +52,10 @@ export interface Sent {
 }
 
 interface Incoming {
-  readonly peerName: string
+  readonly record: RoomConsumer
   isPaused: boolean
+  /** From the first time on that it was wanted: each stream makes the connection larger. */
+  isReceived?: boolean
   /** As the room knows it; undefined until it does. */
   isFlowing?: boolean
   consumer?: types.Consumer
@@ -140,7 +142,8 @@ export class Visit {
   /** Streams come, and stop coming, as is wanted now. */
   updateWanted(): void {
     for (const [id, incoming] of this.#incoming) {
-      const isWanted = this.#listener.isWanted(incoming.peerName)
+      const isWanted = this.#listener.isWanted(incoming.record.peerName)
+      if (isWanted && !incoming.isReceived) void this.#receive(incoming)
       if (incoming.isFlowing === undefined || incoming.isFlowing === isWanted) continue
       incoming.isFlowing = isWanted
       this.#order(isWanted ? 'resumeConsumer' : 'pauseConsumer', { id })
@@ -160,10 +163,10 @@ export class Visit {
   readonly takers: { [Name in keyof RoomNotices]?: (notice: RoomNotices[Name]) => void } = {
     newPeer: (peer) => this.#meet(peer),
     peerClosed: ({ name }) => {
-      for (const [id, { peerName }] of this.#incoming) if (peerName === name) this.#end(id)
+      for (const [id, { record }] of this.#incoming) if (record.peerName === name) this.#end(id)
       if (this.people.delete(name)) this.#listener.went(name)
     },
-    newConsumer: (consumer) => void this.#receive(consumer),
+    newConsumer: (consumer) => this.#note(consumer),
     consumerClosed: ({ id }) => this.#end(id),
     consumerPaused: ({ id }) => this.#pause(id, true),
     consumerResumed: ({ id }) => this.#pause(id, false),
@@ -248,13 +251,20 @@ export class Visit {
     if (displayName.startsWith(MEETING_SIP_PREFIX)) return
     this.people.add(name)
     this.#listener.came(name, { ...appData, displayName })
-    for (const consumer of consumers) void this.#receive({ ...consumer, peerName: name })
+    for (const consumer of consumers) this.#note({ ...consumer, peerName: name })
   }
 
-  async #receive({ id, peerName, paused, kind, rtpParameters }: RoomConsumer): Promise<void> {
-    if (!this.people.has(peerName) || !this.#receiving) return
-    const incoming: Incoming = { peerName, isPaused: paused }
-    this.#incoming.set(id, incoming)
+  #note(record: RoomConsumer): void {
+    if (!this.people.has(record.peerName)) return
+    this.#incoming.set(record.id, { record, isPaused: record.paused })
+    this.updateWanted()
+  }
+
+  async #receive(incoming: Incoming): Promise<void> {
+    if (!this.#receiving) return
+    incoming.isReceived = true
+    const { id, peerName, kind, rtpParameters } = incoming.record
+    const isGone = () => this.#incoming.get(id) !== incoming
     try {
       const transport = await this.#receiving
       const consumer = await transport.consume({
@@ -263,8 +273,7 @@ export class Visit {
         kind,
         rtpParameters: parametersFromRoom(rtpParameters, String(id)),
       })
-      // It has ended meanwhile.
-      if (this.#incoming.get(id) !== incoming) {
+      if (isGone()) {
         consumer.close()
         return
       }
@@ -276,13 +285,13 @@ export class Visit {
         paused: !isWanted,
         preferredProfile: this.#options.profile,
       })
-      if (this.#incoming.get(id) !== incoming) return
+      if (isGone()) return
       incoming.isFlowing = isWanted
       incoming.stream = new MediaStream([consumer.track])
       this.#listener.streamed(peerName, incoming.stream, incoming.isPaused)
       this.updateWanted()
     } catch (error) {
-      if (this.#incoming.get(id) === incoming)
+      if (!isGone())
         logger.media.error('unexpected error while receiving a new Consumer', { error: String(error) })
     }
   }
@@ -291,7 +300,7 @@ export class Visit {
     const incoming = this.#incoming.get(id)
     if (!incoming) return
     incoming.isPaused = isPaused
-    if (incoming.stream) this.#listener.streamed(incoming.peerName, incoming.stream, isPaused)
+    if (incoming.stream) this.#listener.streamed(incoming.record.peerName, incoming.stream, isPaused)
   }
 
   #end(id: number): void {
@@ -299,6 +308,6 @@ export class Visit {
     if (!incoming) return
     this.#incoming.delete(id)
     incoming.consumer?.close()
-    if (incoming.stream) this.#listener.streamed(incoming.peerName, null, false)
+    if (incoming.stream) this.#listener.streamed(incoming.record.peerName, null, false)
   }
 }
