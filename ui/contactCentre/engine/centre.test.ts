@@ -147,6 +147,22 @@ test('a page of messages joins what is held, whatever came, was sent or was rena
   expect(texts('a')).toHaveLength(32)
 })
 
+test('a failed message is no older one with the same words', async () => {
+  service.tickets = [ticketOf('b'), ticketOf('a')]
+  service.answers = { get_msg: () => ({ refuse: 11 }), send_msg: () => ({ refuse: 11 }) }
+  service.messages['a'] = [messageOf(1), messageOf('-3600', { message: 'Done', from: MINE })]
+  await signIn()
+  selectTicketById('a')
+  send('a', 'Done')
+  await wait(10)
+  service.answers = {}
+  selectTicketById('b')
+  selectTicketById('a')
+  await wait(10)
+  expect(texts('a')).toEqual(['Text 1', 'Done', 'Done'])
+  expect(ticket('a').messages.at(-1)?.status).toBe('Failed')
+})
+
 test('a first page without a word of the customer is followed by older ones, and a failed one can be asked for again', async () => {
   service.messages['a'] = [
     messageOf(1),
@@ -211,6 +227,10 @@ test('of two agents who take the same conversation one has it, and the other one
   service.tell('ticket_assigned', { ticket_id: 'a', agent_id: 'Agent/2002' })
   expect([listed('assigned'), listed('unassigned')]).toEqual([[], []])
   expect(tickets.unread.messaging).toEqual({ own: 0, unassigned: 0 })
+  // Whether the other one has opened it is not this agent's business, also while they read along.
+  service.tell('supervise_chat_event', { ticket_id: 'a', supervised: true, unread_msgs: 0 })
+  service.tell('ticket_assigned', { ticket_id: 'a', agent_id: 'Agent/2003' })
+  expect(tickets.unread.messaging.own).toBe(0)
 })
 
 test('only what the user looks at is reported as seen', async () => {

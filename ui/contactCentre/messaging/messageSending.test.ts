@@ -113,6 +113,16 @@ test('half a whisper stays one when its writer takes the conversation over, and 
   draft.text = ''
   expect(isPrivate(ticket)).toBe(false)
 
+  // The same holds for files without a word.
+  attachFiles(ticket, [photo('for the customer.png')])
+  expect(isPrivate(ticket)).toBe(false)
+  draft.files = []
+  Object.assign(ticket, { agentId: 'Agent/2003', supervisor: true })
+  attachFiles(ticket, [photo('his last order.png')])
+  Object.assign(ticket, { agentId: 'Agent/2001', supervisor: false })
+  expect(isPrivate(ticket)).toBe(true)
+  draft.files = []
+
   // What the agent has switched on stays on from note to note.
   markPrivate(ticket, true)
   draft.text = 'A note'

@@ -35,8 +35,11 @@ export async function sendWritten(ticket: Ticket, { text, files, isPrivate }: Wr
   })
   if (files.length > 0 && !shouldSendFilesIndividually(ticket))
     return sendFileMessage(outgoing(true, text), files)
-  if (text) await sendMessage(outgoing(false, text))
-  await Promise.all(files.map((file) => sendFileMessage(outgoing(true, ''), [file])))
+  // All of them show at once. The text leaves first, and no file waits for its answer.
+  await Promise.all([
+    text && sendMessage(outgoing(false, text)),
+    ...files.map((file) => sendFileMessage(outgoing(true, ''), [file])),
+  ])
 }
 
 /** All of them in one message. */

@@ -1,7 +1,7 @@
 // Takes files into the draft of a conversation with a customer, as far as its channel can deliver them.
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { DraftAttachment } from '#ui/contactCentre/records/ticketDraft.ts'
-import { draftOf, isPrivate } from '#ui/contactCentre/tickets/ticketDrafts.ts'
+import { draftOf, isPrivate, markPrivate } from '#ui/contactCentre/tickets/ticketDrafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -44,6 +44,14 @@ function validateMetaFileRequirements(files: readonly File[]): string {
 export const shouldSendFilesIndividually = ({ channel }: Ticket): boolean =>
   channel === OmniChannel.WHATSAPP || channel === OmniChannel.FACEBOOK
 
+/** Colleagues get any file, the customer only what the channel delivers. Of the others the user is told. */
+export function areDeliverable(ticket: Ticket, files: readonly File[]): boolean {
+  const refusal =
+    shouldSendFilesIndividually(ticket) && !isPrivate(ticket) ? validateMetaFileRequirements(files) : ''
+  if (refusal) toast.error(refusal)
+  return !refusal
+}
+
 const sizeOf = (files: readonly File[]) => files.reduce((sum, { size }) => sum + size, 0)
 
 /** Answers those that were taken; of the others the user is told. */
@@ -54,12 +62,9 @@ export function attachFiles(ticket: Ticket, added: readonly File[]): DraftAttach
     toast.error(t('cc.max-files-size-exceeded', { sizeMB: MAX_TOTAL_FILES_SIZE_MB }))
     return []
   }
-  const refusal =
-    shouldSendFilesIndividually(ticket) && !isPrivate(ticket) ? validateMetaFileRequirements(added) : ''
-  if (refusal) {
-    toast.error(refusal)
-    return []
-  }
+  if (!areDeliverable(ticket, added)) return []
+  // Like a text, what is attached for colleagues stays theirs when the conversation changes hands.
+  markPrivate(ticket, isPrivate(ticket))
   const count = files.length
   for (const file of added) {
     const fileName = file.name

@@ -62,6 +62,22 @@ test('a button that slides under the hand takes no press for about a second, but
   expect(pressed).toEqual(['b', 'c'])
 })
 
+test('Enter lets nobody press what had slid there before, but what it has brought itself', async () => {
+  const press = async () => {
+    document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+    await vi.advanceTimersByTimeAsync(1)
+    click(0)
+  }
+  await show('a', 'b', 'c')
+  vi.advanceTimersByTime(5000)
+  await show('b', 'c')
+  await press()
+  expect(pressed).toEqual([])
+  document.body.addEventListener('keydown', () => void show('c'), { once: true })
+  await press()
+  expect(pressed).toEqual(['c'])
+})
+
 test('what comes where nothing was takes a press at once, and so does what the user has asked for', async () => {
   await show('a')
   vi.advanceTimersByTime(5000)

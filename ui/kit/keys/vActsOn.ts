@@ -29,10 +29,13 @@ const ended = new Map<string, { since: number; button: DOMRect | undefined }>()
 const onScreen = ({ x, y, width, height }: DOMRect) =>
   new DOMRect(x + window.screenX, y + window.screenY, width, height)
 
+const findPlaces = (): Place[] =>
+  [...things].map(([part, thing]) => ({ thing, box: onScreen(part.getBoundingClientRect()) }))
+
 function look(): void {
   const at = performance.now()
   looks = looks.filter((past) => at - past.at < LOOK_LASTS_MS)
-  const places = [...things].map(([part, thing]) => ({ thing, box: onScreen(part.getBoundingClientRect()) }))
+  const places = findPlaces()
   if (places.length > 0) looks.push({ at, places })
   else if (looks.length === 0) {
     clearInterval(timer)
@@ -71,12 +74,12 @@ let pressed: DOMRect | undefined
 /** Whether what happens now is the doing of the user's press. */
 export const isAskedFor = (): boolean => isPressing
 
-function notePress(button?: Element | null): void {
+function notePress(button?: Element | null, hasChanged = () => true): void {
   isPressing = true
   pressed = button?.getBoundingClientRect()
   setTimeout(() => {
     isPressing = false
-    if (timer) lookAnew()
+    if (timer && hasChanged()) lookAnew()
   })
 }
 
@@ -87,9 +90,11 @@ function answerPress(event: MouseEvent): void {
   else if (event.type === 'click') notePress((event.target as Element).closest('button'))
 }
 
-/** In a field, it is what the user sends or dials. */
+/** It sends or dials. Whoever writes presses it all the time, and mostly nothing moves: what had moved before still counts. */
 function answerKey({ key }: KeyboardEvent): void {
-  if (key === 'Enter') notePress()
+  if (key !== 'Enter') return
+  const before = JSON.stringify(findPlaces())
+  notePress(undefined, () => JSON.stringify(findPlaces()) !== before)
 }
 
 function answerScroll({ target }: Event): void {

@@ -82,6 +82,9 @@ function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<T
 const contentOf = ({ message, files }: TicketMessage) =>
   [message, ...files.map(({ name }) => name)].join('\n')
 
+/** Between this computer's clock and the service's, with the way that a message takes. */
+const CLOCK_DIFFERENCE = 300e9
+
 /** What was sent into a dying connection may have arrived after all, on WhatsApp under another id. */
 function findUntaken(
   held: readonly TicketMessage[],
@@ -92,7 +95,10 @@ function findUntaken(
   return new Set(
     held.filter((message) => {
       if (!message.isFailed) return message.isSending
-      const at = arrived.findIndex((one) => contentOf(one) === contentOf(message))
+      // The same words may stand further up, where nothing of this one can be.
+      const former = held.slice(0, held.indexOf(message)).findLast(({ isTaken }) => isTaken)
+      const since = former?.time ?? message.time - CLOCK_DIFFERENCE
+      const at = arrived.findIndex((one) => one.time > since && contentOf(one) === contentOf(message))
       if (at >= 0) arrived.splice(at, 1)
       return at < 0
     }),

@@ -75,7 +75,8 @@ export const useTicketsStore = defineStore('tickets', {
     unread(): Record<TicketKind, { own: number; unassigned: number }> {
       const count = ({ assigned, unassigned, supervised }: Sections) => ({
         own: [...new Set([...assigned, ...supervised])].reduce(
-          (sum, { unreadMessagesCount, pending }) => sum + (unreadMessagesCount || Number(pending)),
+          (sum, { unreadMessagesCount, pending, isMyTicket }) =>
+            sum + (unreadMessagesCount || Number(pending && isMyTicket)),
           0,
         ),
         unassigned: unassigned.length,
