@@ -72,9 +72,7 @@ export const meetingState = () => ({
   meetingInviteLink: '',
   resourceId: crypto.randomUUID() as string,
   meetingLayout: 'speaker' as MeetingLayout,
-  /** How many people are on the current page of the grid. */
-  maxGrid: 1,
-  staticStreams: 1,
+  /** Who of the others comes first in the strip above the speaker. */
   startParticipantIndex: 0,
   leaveMeetingModalActive: LeaveMeetingModalState.INACTIVE as LeaveMeetingModalState,
   screenShareModalActive: false,
