@@ -71,6 +71,20 @@ test('whoever has asked for it works on a shared screen, and nothing stays press
   const [shift, f5] = [0xffe1, 0xffc2]
   await expectSent(key(shift, 1), key('Z', 1), key(shift, 0), key('Z', 0), key(f5, 1), key(f5, 0))
 
+  // On a German keyboard, as Windows tells of it.
+  await view.evaluate((element: HTMLElement) => {
+    const press = (pressed: KeyboardEventInit) =>
+      element.dispatchEvent(new KeyboardEvent('keydown', { ...pressed, bubbles: true, cancelable: true }))
+    press({ key: 'Control', code: 'ControlLeft' })
+    press({ key: 'AltGraph', code: 'AltRight' })
+    press({ key: '@', code: 'KeyQ', modifierAltGraph: true })
+    element.blur()
+  })
+  const control = 0xffe3
+  await expectSent(key(control, 1), key(control, 0), key('@', 1), key('@', 0))
+  await picture.click()
+  await expectSent({ button: 1, pressed: true }, { button: 1, pressed: false })
+
   await page.keyboard.down('a')
   await openChatTab(page)
   await page.getByRole('region', { name: 'Compact view' }).locator('video').click()

@@ -113,7 +113,11 @@ export function useRemoteInput(
     // While it is held, macOS tells of no other key that is let go.
     if (event.key === 'Meta') releaseAll()
   })
-  useEventListener(target, 'focusin', () => void sendClipboardText())
+  useEventListener(target, 'focusin', () => {
+    // Where a caret is left in a text field, dictated words and emojis still go there.
+    getSelection()?.removeAllRanges()
+    void sendClipboardText()
+  })
   useEventListener(target, 'focusout', releaseAll)
 
   watch(
