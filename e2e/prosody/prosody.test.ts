@@ -69,7 +69,7 @@ test.skipIf(!hasProsody())(
     const { records } = await ben.room.client.getVCard('ana@meet.test')
     expect(records).toContainEqual({ type: 'url', value: 'https://meet.test/ana.png' })
     const slot = await ben.room.askForSlot(new File(['hello'], 'a b.txt'))
-    expect(slot.download).toMatch(/a%20b\.txt$/)
+    expect(slot.url).toMatch(/a%20b\.txt$/)
 
     ben.room.client.transport?.disconnect(false)
     ben.room.say({ body: 'Written offline' })

@@ -74,7 +74,7 @@ export async function sendFile(room: ChatRoom, file: File): Promise<void> {
       toast.error(t('meeting.you-cant-upload-an-empty-file'))
       return
     }
-    const { download: url, upload } = await room.askForSlot(file)
+    const slot = await room.askForSlot(file)
     if (room.signal.aborted) return
     const id = crypto.randomUUID()
     chat.messages.push({
@@ -86,8 +86,7 @@ export async function sendFile(room: ChatRoom, file: File): Promise<void> {
         name,
         size,
         type: type || UNKNOWN_TYPE,
-        url,
-        uploadUrl: upload.url,
+        ...slot,
         content: file,
         status: FileStatus.PENDING,
         progress: 0,
@@ -104,11 +103,13 @@ export async function sendFile(room: ChatRoom, file: File): Promise<void> {
 
 /** Tells the others of the file once it is there. */
 export async function uploadFile(room: ChatRoom, { id, file }: FileMessage): Promise<void> {
-  const { url, uploadUrl = '', content, size } = file
+  const { content, size, status } = file
   const isDone = await transfer(room, id, file, FileStatus.UPLOADING, async (signal) => {
+    // The server may have taken the file, and only its answer was lost.
+    if (status === FileStatus.UPLOAD_FAILED) Object.assign(file, await room.askForSlot(file))
     const send = fetchWithProgress(({ loaded, total }) => (file.progress = percentOf(loaded, total)))
     const headers = { 'content-type': 'application/octet-stream', ...anyOrigin }
-    const answer = await send(uploadUrl, { method: 'POST', headers, body: content ?? '', signal })
+    const answer = await send(file.uploadUrl ?? '', { method: 'POST', headers, body: content ?? '', signal })
     if (!answer.ok) throw new Error(`Status ${answer.status}`)
     return true
   })
@@ -116,6 +117,7 @@ export async function uploadFile(room: ChatRoom, { id, file }: FileMessage): Pro
   file.status = FileStatus.UPLOAD_SUCCESS
   // It can change on the disk from now on.
   file.content = undefined
+  const { url } = file
   const links = [{ url, description: `{"file_size": ${size}}` }]
   room.say({ body: t('meeting.file-message-body', { url }), links }, id)
 }

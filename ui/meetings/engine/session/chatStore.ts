@@ -19,9 +19,9 @@ export interface MeetingChatFile {
   /** The MIME type; empty until the server was asked. */
   type: string
   /** Checked: https, without credentials. */
-  readonly url: string
+  url: string
   /** Where an own file goes. */
-  readonly uploadUrl?: string
+  uploadUrl?: string
   /** While it is here: an own file until it is there, and one that was downloaded. */
   content?: Blob | undefined
   status: FileStatus
