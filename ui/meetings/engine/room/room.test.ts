@@ -1,0 +1,160 @@
+// A stay in a room through lost links, against a server that answers at once. The media are only named.
+import '#ui/testing/page.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { MediaRoom, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
+import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { ROOM_CLOSED_FOR_GOOD } from '#ui/meetings/media.wire.ts'
+
+const transport = () => ({
+  id: '1',
+  on: () => {},
+  close: () => {},
+  consume: ({ id }: { id: string }) => Promise.resolve({ track: id, close: () => {} }),
+})
+vi.mock('mediasoup-client', () => ({
+  Device: {
+    factory: () => ({
+      load: () => {},
+      canProduce: () => true,
+      recvRtpCapabilities: {},
+      createRecvTransport: transport,
+      createSendTransport: transport,
+    }),
+  },
+}))
+vi.stubGlobal('MediaStream', Array)
+
+let sockets: Socket[] = []
+/** What the page has asked for, in order. */
+let asked: { method: string; id?: number; paused?: boolean }[] = []
+let people: string[] = []
+let isUp = true
+
+const stream = (id: number, peerName: string) => ({
+  id,
+  peerName,
+  paused: false,
+  kind: 'video',
+  rtpParameters: { codecs: [], headerExtensions: [], encodings: [], rtcp: { cname: '' } },
+})
+const answers: Record<string, () => unknown> = {
+  queryRoom: () => ({ rtpCapabilities: { codecs: [], headerExtensions: [] } }),
+  join: () => ({
+    peers: people.map((name, at) => ({
+      name,
+      appData: { displayName: name },
+      consumers: [stream(at, name)],
+    })),
+  }),
+  createTransport: () => ({ iceCandidates: [] }),
+}
+
+class Socket {
+  static readonly OPEN = 1
+  readyState = 1
+  onopen?: () => void
+  onmessage?: (event: { data: string }) => void
+  onclose?: (event: { code: number }) => void
+  constructor() {
+    sockets.push(this)
+    queueMicrotask(() => (isUp ? this.onopen?.() : this.onclose?.({ code: 1006 })))
+  }
+  send(text: string) {
+    const { id, data, request } = JSON.parse(text) as { id: number; request?: true; data: (typeof asked)[0] }
+    if (!request) return
+    asked.push(data)
+    const response = { response: true, id, ok: true, data: answers[data.method]?.() ?? {} }
+    queueMicrotask(() => this.onmessage?.({ data: JSON.stringify(response) }))
+  }
+  tell(data: object) {
+    this.onmessage?.({
+      data: JSON.stringify({ request: true, id: 1, method: 'mediasoup-notification', data }),
+    })
+  }
+  close() {}
+}
+vi.stubGlobal('WebSocket', Socket)
+
+const wanted = new Set<string>()
+const happened: string[] = []
+const listener: RoomListener = {
+  isWanted: (name) => wanted.has(name),
+  entered: () => happened.push('entered'),
+  lost: () => happened.push('lost'),
+  closed: (reason) => happened.push(`closed ${reason}`),
+  came: (name) => happened.push(`${name} came`),
+  went: (name) => happened.push(`${name} went`),
+  streamed: (name, shown) => happened.push(`${name} ${shown ? 'is seen' : 'is gone'}`),
+  takers: {},
+}
+const enter = () =>
+  new MediaRoom(
+    'wss://pbx.test/room',
+    { data: { id: '7', uuid: 'own' }, displayName: 'Nora', iceServers: [] } as unknown as JoinedMeeting,
+    { source: 'webcam', profile: 'default' },
+    listener,
+  )
+/** What has happened since the last time. */
+async function news(): Promise<string[]> {
+  await vi.advanceTimersByTimeAsync(0)
+  return happened.splice(0)
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  sockets = []
+  asked = []
+  happened.length = 0
+  wanted.clear()
+  isUp = true
+  people = ['ann', 'ben', 'meeting-4711']
+})
+
+test('only those in view are received, also of newcomers, and the rest stops', async () => {
+  wanted.add('ann')
+  const room = enter()
+  expect(await news()).toEqual(['ann came', 'ben came', 'entered', 'ann is seen'])
+  sockets[0]!.tell({ method: 'newPeer', name: 'cleo', appData: {}, consumers: [stream(5, 'cleo')] })
+  wanted.add('cleo').delete('ann')
+  room.updateWanted()
+  expect(await news()).toEqual(['cleo came', 'cleo is seen'])
+  const ordered = asked.filter(({ method }) => /Consumer$/.test(method))
+  expect(ordered.map(({ method, id }) => `${method} ${id}`)).toEqual([
+    'enableConsumer 0',
+    'pauseConsumer 0',
+    'enableConsumer 5',
+  ])
+})
+
+test('a lost link takes the pictures, and the next one tells who has gone meanwhile', async () => {
+  wanted.add('ann')
+  enter()
+  await news()
+  await vi.advanceTimersByTimeAsync(5000)
+  isUp = false
+  people = ['ann']
+  sockets[0]!.onclose?.({ code: 1006 })
+  expect(await news()).toEqual(['ann is gone', 'lost'])
+  isUp = true
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await news()).toEqual(['ann came', 'ben went', 'entered', 'ann is seen'])
+})
+
+test('the room is closed for good by its server, or once it could not be reached for a minute', async () => {
+  enter()
+  await news()
+  sockets[0]!.tell({ method: 'closed', appData: { reason: 'end_meeting' } })
+  expect(await news()).toEqual(['ann went', 'ben went', 'closed end_meeting'])
+
+  enter()
+  await news()
+  sockets[1]!.onclose?.({ code: ROOM_CLOSED_FOR_GOOD })
+  expect(await news()).toEqual(['lost', 'ann went', 'ben went', 'closed '])
+
+  isUp = false
+  enter()
+  await vi.advanceTimersByTimeAsync(62_000)
+  expect([sockets.length, await news()]).toEqual([12, []])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([sockets.length, await news()]).toEqual([13, ['closed ']])
+})

@@ -1,0 +1,55 @@
+// What the room of pictures changes about the people in a meeting, and what it may not.
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#ui/meetings/engine/register.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { muteAudio } from '#ui/meetings/engine/audio/index.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { people } from '#ui/meetings/engine/video/people.ts'
+import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
+
+vi.mock('#ui/meetings/engine/audio/index.ts', () => ({ muteAudio: vi.fn() }))
+const told = vi.spyOn(toast, 'info')
+
+const participants = useParticipantsStore()
+const find = (uuid: string) => participants.participants.get(uuid)!
+
+beforeEach(() => {
+  useOngoingMeetingStore().meetingData = { id: '1', uuid: 'own', host_uuid: 'host', features: [] } as never
+  participants.$reset()
+  participants.addOrUpdateParticipant({ uuid: 'own', displayName: 'Nora', internalUser: true })
+})
+
+test('the name that somebody brings along counts only where no better one is known', () => {
+  const known = { ann: 'Ann Holt', ben: 'ben@shop.test', cleo: 'cleo' }
+  for (const [uuid, displayName] of Object.entries(known))
+    participants.addOrUpdateParticipant({ uuid, displayName })
+  for (const uuid of ['ann', 'ben', 'cleo', 'dan'])
+    people.came(uuid, { displayName: `${uuid}’s own`, talking: uuid === 'dan' })
+  expect(['ann', 'ben', 'cleo', 'dan'].map((uuid) => find(uuid).displayName)).toEqual([
+    'Ann Holt',
+    'ben’s own',
+    'cleo’s own',
+    'dan’s own',
+  ])
+  expect(participants.speakers[0]?.uuid).toBe('dan')
+})
+
+test('only another person’s hand on the own microphone mutes it, and is told', () => {
+  const status = { audio: true, mute: true, talking: false }
+  people.takers.peerAudioStatus?.({ peerName: 'ann', status: { ...status, muted_by: 'host' } })
+  people.takers.peerAudioStatus?.({ peerName: 'own', status: { ...status, muted_by: 'own' } })
+  expect([vi.mocked(muteAudio).mock.calls.length, told.mock.calls.length]).toEqual([0, 0])
+  people.takers.peerAudioStatus?.({ peerName: 'own', status: { ...status, muted_by: 'host' } })
+  expect([vi.mocked(muteAudio).mock.calls.length, told.mock.calls.length]).toEqual([1, 1])
+})
+
+test('without co-organizers nobody’s role changes, and a list without recorders means nobody', () => {
+  people.came('ann', { displayName: 'Ann' })
+  people.takers.updateParticipant?.({ uuid: 'ann', role: Role.ADMINISTRATOR })
+  people.takers.recordersList?.({ recorders: ['ann'] })
+  expect(find('ann')).toMatchObject({ role: Role.REGULAR, recording: true })
+  people.takers.recordersList?.({})
+  expect(find('ann').recording).toBe(false)
+})
