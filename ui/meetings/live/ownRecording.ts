@@ -1,6 +1,7 @@
 // What the record button does.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { setRecordingPaused, startRecording } from '#ui/meetings/engine/recording/index.ts'
 import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
@@ -12,11 +13,17 @@ export async function record(): Promise<void> {
   if (!useParticipantsStore().own?.internalUser)
     toast.info(t('meeting.screen-recording-denied'), { timeout: 5000 })
   else if (recording.recordingInProgress) setRecordingPaused(!recording.recordingPaused)
-  else if (useOwnSideStore().audioState === AudioStates.AudioJoinSuccess)
-    await startRecording({ audio: true })
-  // Asks whether to go on without sound.
-  else recording.showScreenRecordingModal = true
+  else if (useOwnSideStore().audioState === AudioStates.AudioJoinSuccess || (await isWantedWithoutSound()))
+    await startRecording()
 }
+
+const isWantedWithoutSound = () =>
+  useConfirmDialog().confirm({
+    title: t('meeting.screen-recording'),
+    description: t('meeting.screen-recording-message-no-audio'),
+    confirmLabel: t('meeting.record'),
+    confirmWidth: 80,
+  })
 
 export function recordControl() {
   const { recordingInProgress, recordingPaused } = useRecordingStore()

@@ -1,13 +1,108 @@
-// Records a meeting on this computer.
+// Records a meeting on this computer. However the recording ends, its file is saved.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { startRecorder, type Recorder } from '#ui/meetings/engine/recording/recorder.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
+import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
 
-export function join(_meeting: JoinedMeeting): void {}
+interface Recording {
+  readonly recorder: Recorder
+  readonly meeting: OngoingMeetingData
+  readonly end: AbortController
+}
 
-export async function leave(): Promise<void> {}
+const ongoing = useOngoingMeetingStore(pinia)
+const participants = useParticipantsStore(pinia)
+const recording = useRecordingStore(pinia)
 
-export async function startRecording(_options: { audio: boolean }): Promise<void> {}
+let meeting: OngoingMeetingData | undefined
+let current: Recording | undefined
+let saving: Promise<void> | undefined
+
+export function join({ data }: JoinedMeeting): void {
+  meeting = data
+}
+
+export async function leave(): Promise<void> {
+  meeting = undefined
+  await stopRecording()
+}
+
+/** With all that is heard, from whenever on it is. */
+export async function startRecording(): Promise<void> {
+  if (!meeting || current) return
+  const own = { recorder: startRecorder(), meeting, end: new AbortController() }
+  current = own
+  recording.recordingInProgress = true
+  void own.recorder.ended.then(() => {
+    if (current === own) void stopRecording()
+  })
+  // From now on: a busy page could be too late to ask for it when the program quits.
+  if (desktopAPI) desktopAPI.holdQuit(true)
+  else window.addEventListener('beforeunload', saveBeforeEnd, { signal: own.end.signal })
+  // It goes on, too, where the others can't be told.
+  await ConnectorModule.request('startRecording', { id: meeting.id }).catch((error: unknown) =>
+    logger.meeting.warn('Nobody was told of the recording', { error: String(error) }),
+  )
+}
+
+/** A page that closes waits for nothing, so what there is by now goes to the user before it asks. */
+function saveBeforeEnd(event: Event): void {
+  if (!current) return
+  saveToFileSystem(URL.createObjectURL(current.recorder.film), nameOf(current.meeting))
+  event.preventDefault()
+}
 
 /** Saves it, too. */
-export async function stopRecording(): Promise<void> {}
+export function stopRecording(): Promise<void> {
+  if (current) {
+    saving = save(current)
+    current = undefined
+  }
+  return saving ?? Promise.resolve()
+}
 
-export function setRecordingPaused(_isPaused: boolean): void {}
+export function setRecordingPaused(isPaused: boolean): void {
+  if (!current) return
+  current.recorder.setPaused(isPaused)
+  recording.recordingPaused = isPaused
+}
+
+async function save({ recorder, meeting: recorded, end }: Recording): Promise<void> {
+  const filename = nameOf(recorded)
+  const { meetingRecordingsFolderPath: destinationFolder } = store.state.preferences.meeting
+  const { id, uuid } = recorded
+  end.abort()
+  recording.$patch({ recordingInProgress: false, recordingPaused: false })
+  ConnectorModule.notify('stopRecording', { id, payload: { type: 'local', uuid } })
+  recorder.stop()
+  await recorder.ended
+  const url = URL.createObjectURL(recorder.film)
+  if (!desktopAPI) {
+    saveToFileSystem(url, filename)
+    return
+  }
+  const saveIn = (folder: string) =>
+    desktopAPI?.downloadScreenRecording({ url, properties: { filename, destinationFolder: folder } })
+  // The chosen folder may be gone; the recordings' own one is always there.
+  const isSaved = (await saveIn(destinationFolder)) || (destinationFolder && (await saveIn('')))
+  if (!isSaved) toast.error(t('meeting.recording-not-saved'))
+  URL.revokeObjectURL(url)
+  desktopAPI.holdQuit(false)
+}
+
+/** As "2026-03-05_141502-Tomasz Wiśniewski-4711-meeting-recording.webm". */
+function nameOf({ number }: OngoingMeetingData): string {
+  const time = new Date().toISOString().replace('T', '_').replaceAll(':', '').replace(/\..*/, '')
+  const organizer = participants.getParticipantById(ongoing.organizerUuid)?.displayName ?? ''
+  return `${time}-${organizer.replace(/[/\\]/g, '-')}-${number}-meeting-recording.webm`
+}

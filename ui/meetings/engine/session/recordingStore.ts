@@ -9,7 +9,6 @@ export const useRecordingStore = defineStore('screenRecording', {
     recordingPaused: false,
     /** The uuids of all who record. */
     recordingList: [] as string[],
-    showScreenRecordingModal: false,
     showRecordReminderModal: false,
   }),
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { gridPage, gridShape } from '#ui/meetings/live/gridShape.ts'
+import { gridPage, gridShape } from '#ui/meetings/engine/gridShape.ts'
 
 const people = (count: number) => Array.from({ length: count }, (_, index) => index + 1)
 

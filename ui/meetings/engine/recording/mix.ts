@@ -1,0 +1,58 @@
+// The sound of a recording: the meeting, and the user while unmuted. It also gives the beat for the pictures.
+import { watch } from 'vue'
+import { meetingTracks } from '#ui/meetings/engine/audio/tracks.ts'
+
+const SAMPLE_RATE = 48_000
+
+export interface Mix {
+  readonly stream: MediaStream
+  stop(): void
+}
+
+/** @param beat is called every so many milliseconds, also in a page that nobody sees, whose timers stall */
+export function startMix(beat: () => void, beatMs: number): Mix {
+  const context = new AudioContext({ sampleRate: SAMPLE_RATE })
+  const output = context.createMediaStreamDestination()
+  const silence = new GainNode(context, { gain: 0 })
+  silence.connect(output)
+  silence.connect(context.destination)
+
+  function follow(name: keyof typeof meetingTracks): () => void {
+    let source: AudioNode | undefined
+    return watch(
+      () => meetingTracks[name],
+      (track) => {
+        source?.disconnect()
+        source = track && context.createMediaStreamSource(new MediaStream([track]))
+        source?.connect(output)
+      },
+      { immediate: true },
+    )
+  }
+  const stops = [follow('own'), follow('others')]
+
+  let isStopped = false
+  function wait(): void {
+    const note = new ConstantSourceNode(context)
+    note.connect(silence)
+    note.addEventListener('ended', () => {
+      note.disconnect()
+      if (isStopped) return
+      wait()
+      beat()
+    })
+    note.start()
+    note.stop(context.currentTime + beatMs / 1000)
+  }
+  wait()
+  void context.resume()
+
+  return {
+    stream: output.stream,
+    stop() {
+      isStopped = true
+      for (const stop of stops) stop()
+      void context.close()
+    },
+  }
+}

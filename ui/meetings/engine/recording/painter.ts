@@ -1,0 +1,122 @@
+// Paints a meeting for its recording, picture by picture.
+import { currentScene, RECORDING, type Box, type Cell } from '#ui/meetings/engine/recording/scene.ts'
+
+const CORNER = 10
+/** Of the card that stands for somebody without a film. */
+const CARD_SHAPE = 0.55
+const FONT = "'Inter Variable', sans-serif"
+const Colour = { ground: '#000', card: '#fcfcfc', disc: '#bcc3d1', text: '#fff', label: 'rgb(0 0 0 / 84%)' }
+
+export interface Painter {
+  readonly canvas: HTMLCanvasElement
+  paint(): void
+  stop(): void
+}
+
+const initialsOf = (name: string) =>
+  name
+    .split(' ')
+    .flatMap(([letter]) => letter ?? [])
+    .join('')
+    .toUpperCase()
+
+/** The largest place of that shape in the middle of the box. */
+export function fit({ x, y, width, height }: Box, shape: { width: number; height: number }): Box {
+  const scale = Math.min(width / shape.width, height / shape.height)
+  const [own, tall] = [shape.width * scale, shape.height * scale]
+  return { x: x + (width - own) / 2, y: y + (height - tall) / 2, width: own, height: tall }
+}
+
+export function createPainter(): Painter {
+  const canvas = document.createElement('canvas')
+  Object.assign(canvas, RECORDING)
+  const context = canvas.getContext('2d', { alpha: false })
+  if (!context) throw new Error('Nothing can be drawn')
+  /** One player for each film that was in the last picture. */
+  let players = new Map<MediaStream, HTMLVideoElement>()
+
+  function play(film: MediaStream): HTMLVideoElement {
+    const player = document.createElement('video')
+    player.muted = true
+    player.srcObject = film
+    // One that ends before its first picture shows none.
+    player.play().catch(() => undefined)
+    return player
+  }
+
+  function showOnly(films: readonly MediaStream[]): void {
+    const before = players
+    players = new Map(films.map((film) => [film, before.get(film) ?? play(film)]))
+    for (const [film, player] of before) if (!players.has(film)) player.srcObject = null
+  }
+
+  return {
+    canvas,
+    paint() {
+      const cells = currentScene()
+      showOnly(cells.flatMap(({ film }) => (film?.active ? film : [])))
+      context.fillStyle = Colour.ground
+      context.fillRect(0, 0, canvas.width, canvas.height)
+      for (const cell of cells) paintCell(context, cell, cell.film ? players.get(cell.film) : undefined)
+    },
+    stop: () => showOnly([]),
+  }
+}
+
+function paintCell(
+  context: CanvasRenderingContext2D,
+  cell: Cell,
+  player: HTMLVideoElement | undefined,
+): void {
+  const { box, label, labelBelowTop, isStretched } = cell
+  let place = fit(box, { width: 1, height: CARD_SHAPE })
+  if (player?.videoWidth) {
+    const { videoWidth: width, videoHeight: height } = player
+    place = isStretched ? box : fit(box, { width, height })
+    paintFilm(context, player, place)
+  } else paintCard(context, place, cell)
+  const bottom = place.y + place.height - (isStretched ? STRIP_LABEL_INSET : CORNER)
+  paintLabel(context, label, place.x, labelBelowTop ? Math.min(place.y + labelBelowTop, bottom) : bottom)
+}
+
+const STRIP_LABEL_INSET = 12
+
+function clipTo(context: CanvasRenderingContext2D, { x, y, width, height }: Box, corner: number): void {
+  context.beginPath()
+  context.roundRect(x, y, width, height, corner)
+}
+
+function paintFilm(context: CanvasRenderingContext2D, player: HTMLVideoElement, place: Box): void {
+  context.save()
+  clipTo(context, place, CORNER)
+  context.clip()
+  context.drawImage(player, place.x, place.y, place.width, place.height)
+  context.restore()
+}
+
+function paintCard(context: CanvasRenderingContext2D, place: Box, { name, initials }: Cell): void {
+  const { x, y, width, height } = place
+  context.fillStyle = Colour.card
+  clipTo(context, place, CORNER)
+  context.fill()
+  context.fillStyle = Colour.disc
+  context.beginPath()
+  context.arc(x + width / 2, y + height / 2, initials.radius, 0, 2 * Math.PI)
+  context.fill()
+  context.fillStyle = Colour.text
+  context.font = `${initials.size}px ${FONT}`
+  context.textAlign = 'center'
+  context.textBaseline = 'middle'
+  context.fillText(initialsOf(name), x + width / 2, y + height / 2)
+}
+
+function paintLabel(context: CanvasRenderingContext2D, label: string, x: number, y: number): void {
+  context.font = `16px ${FONT}`
+  context.textAlign = 'left'
+  context.textBaseline = 'middle'
+  context.fillStyle = Colour.label
+  clipTo(context, { x: x + 5, y: y - 15, width: context.measureText(label).width + 20, height: 20 }, 3)
+  context.fill()
+  context.fillStyle = Colour.text
+  context.fillText(label, x + 15, y - 5)
+}

@@ -1,0 +1,52 @@
+// One recording: takes it in slices, which are a playable film at any moment.
+import { startMix } from '#ui/meetings/engine/recording/mix.ts'
+import { createPainter } from '#ui/meetings/engine/recording/painter.ts'
+
+const PICTURES_PER_SECOND = 20
+const SLICE_MS = 1000
+const BEST_TYPE = 'video/webm;codecs=vp9'
+const TYPE = 'video/webm'
+
+export interface Recorder {
+  /** What there is of it by now. */
+  readonly film: Blob
+  /** Resolves once the last slice is there, also where the recording has failed. */
+  readonly ended: Promise<unknown>
+  setPaused(isPaused: boolean): void
+  stop(): void
+}
+
+export function startRecorder(): Recorder {
+  const painter = createPainter()
+  const mix = startMix(() => painter.paint(), 1000 / PICTURES_PER_SECOND)
+  const pictures = painter.canvas.captureStream(PICTURES_PER_SECOND)
+  const stream = new MediaStream([...pictures.getVideoTracks(), ...mix.stream.getAudioTracks()])
+  const slices: Blob[] = []
+  const mimeType = MediaRecorder.isTypeSupported(BEST_TYPE) ? BEST_TYPE : TYPE
+  const recorder = new MediaRecorder(stream, { mimeType })
+  const { promise: ended, resolve: end } = Promise.withResolvers<undefined>()
+  recorder.addEventListener('dataavailable', ({ data }) => slices.push(data))
+  recorder.addEventListener('stop', () => {
+    for (const track of stream.getTracks()) track.stop()
+    mix.stop()
+    painter.stop()
+    end(undefined)
+  })
+  painter.paint()
+  recorder.start(SLICE_MS)
+
+  return {
+    get film() {
+      return new Blob(slices, { type: TYPE })
+    },
+    ended,
+    setPaused(isPaused) {
+      if (recorder.state === 'inactive') return
+      if (isPaused) recorder.pause()
+      else recorder.resume()
+    },
+    stop() {
+      if (recorder.state !== 'inactive') recorder.stop()
+    },
+  }
+}

@@ -1,0 +1,63 @@
+// @vitest-environment happy-dom
+// Where everybody stands in a recording.
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test } from 'vitest'
+import '#ui/meetings/engine/register.ts'
+import { currentScene } from '#ui/meetings/engine/recording/scene.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { useVideoRoomStore } from '#ui/meetings/engine/session/videoRoomStore.ts'
+import { commit } from '#ui/state/store.ts'
+
+const participants = useParticipantsStore()
+
+const arrive = (...uuids: string[]) => {
+  for (const uuid of uuids)
+    participants.addOrUpdateParticipant({ uuid, displayName: uuid, presence: { video: true } })
+}
+const places = () => currentScene().map(({ label, box }) => [label, box.x, box.y])
+
+beforeEach(() => {
+  participants.$reset()
+  useScreensStore().$reset()
+  commit('meeting/SET_FIELDS', { meetingLayout: 'speaker' })
+  useOngoingMeetingStore().meetingData = { uuid: 'Nora', host_uuid: '', features: [] } as never
+  arrive('Nora')
+})
+
+test('the user and up to three others stand in a strip above whoever speaks', () => {
+  expect(places()).toEqual([
+    ['Me', 860, 30],
+    ['Nora', 0, 145],
+  ])
+  arrive('Tomasz')
+  expect(places()).toEqual([
+    ['Me', 757.5, 30],
+    ['Tomasz', 962.5, 30],
+    ['Tomasz', 0, 145],
+  ])
+  arrive('Amara', 'Ben', 'Cleo')
+  useVideoRoomStore().shown = ['Cleo']
+  useOwnSideStore().pinnedParticipant = 'Ben'
+  expect(currentScene().map(({ name }) => name)).toEqual(['Nora', 'Cleo', 'Tomasz', 'Amara', 'Ben'])
+})
+
+test('a shared screen is the large picture in each layout, and the only one where the strip is hidden', () => {
+  arrive('Tomasz')
+  commit('meeting/SET_FIELDS', { meetingLayout: 'grid' })
+  expect(places()).toEqual([
+    ['Me', 197, 113],
+    ['Tomasz', 965, 113],
+  ])
+  const screen = { id: 'screen' } as never
+  useScreensStore().received = screen
+  const { hideCarouselOnScreenShare: isHidden } = useOwnSideStore()
+  expect([isHidden, currentScene()]).toMatchObject([
+    true,
+    [{ label: 'Speaking: Tomasz', film: screen, box: { x: 0, y: 0, width: 1920, height: 1080 } }],
+  ])
+  useOwnSideStore().hideCarouselOnScreenShare = false
+  expect(currentScene()).toHaveLength(3)
+})
