@@ -67,7 +67,7 @@ export async function takeCall({ id }: QueueCall): Promise<void> {
 }
 
 /** Nobody in the call hears the user. */
-export async function monitorCall({ agentId }: QueueCall): Promise<void> {
+export async function monitorCall({ id, agentId }: QueueCall): Promise<void> {
   const extension = useAgentsStore().getAgentById(agentId)?.loginExt
   if (!extension) return
   const name = store.state.contacts?.getByExtension(extension)?.name ?? ''
@@ -78,7 +78,8 @@ export async function monitorCall({ agentId }: QueueCall): Promise<void> {
     confirmVariant: 'success',
     cancelLabel: t('common.no'),
   })
-  if (!isConfirmed) return
+  // It may have ended meanwhile, and the agent's next call is none of the queue's.
+  if (!isConfirmed || useQueuesStore().calls.get(id)?.agentId !== agentId) return
   useDashboardStore().callMonitorInfo = { extension, agentId }
   const code = store.getters.getCorvaneConfigFieldValue('cmd_monitoring')
   emitter.emit('make-call', `*${code}${extension}`, { muted: true })

@@ -38,4 +38,10 @@ test('the list narrows by the search key, and only a real entry can be chosen', 
   expect(await shown()).toHaveLength(3)
   press(input, 'Escape')
   expect(onItemSelected.mock.calls).toEqual([[dropdownList[2]], [null]])
+
+  await type('Orders')
+  press(input, 'Enter')
+  // Nobody reads one name and gets what another stands for.
+  expect(await type('Sup')).toEqual(['Queue Support'])
+  expect(onItemSelected.mock.calls.slice(2)).toEqual([[dropdownList[1]], [null]])
 })
