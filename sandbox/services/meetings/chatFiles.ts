@@ -9,14 +9,16 @@ import { MeetingPath } from './paths.ts'
 
 type Bytes = Uint8Array<ArrayBuffer>
 
+/** Of those whom the sandbox plays. */
+export const PORTRAIT_EXTENSION = '.svg+xml'
 export const MAX_FILE_BYTES = 10 * 1024 ** 2
 
 const refuse = (status: number) => new Response(null, { status })
 
-const answerWith = (bytes: Bytes, path: string) =>
+const answerWith = (bytes: Bytes, type: string) =>
   new Response(bytes, {
     headers: {
-      'Content-Type': mime.getType(path) ?? 'application/octet-stream',
+      'Content-Type': type,
       'Content-Length': String(bytes.length),
     },
   })
@@ -37,7 +39,7 @@ export function meetingFiles(pbx: Pbx): Service {
   }
 
   function portraitOf(path: string): Bytes | undefined {
-    const uuid = basename(path, extname(path))
+    const uuid = basename(path, PORTRAIT_EXTENSION)
     const known = [...meetings.data.meetings.values()].flatMap(({ participants }) => participants)
     const extension = known.find((one) => one.uuid === uuid)?.extension
     return extension ? Uint8Array.from(Buffer.from(drawPortrait(extension))) : undefined
@@ -49,7 +51,8 @@ export function meetingFiles(pbx: Pbx): Service {
         const { pathname } = new URL(request.url)
         if (request.method !== 'POST') {
           const bytes = files.get(pathname) ?? readDemo(pathname)
-          return bytes ? answerWith(bytes, pathname) : refuse(404)
+          const type = mime.getType(pathname) ?? 'application/octet-stream'
+          return bytes ? answerWith(bytes, type) : refuse(404)
         }
         // A slot serves once.
         if (files.has(pathname)) return refuse(409)
@@ -66,7 +69,8 @@ export function meetingFiles(pbx: Pbx): Service {
           return refuse(200)
         }
         const photo = photos.get(pathname) ?? portraitOf(pathname)
-        return photo ? answerWith(photo, pathname) : refuse(404)
+        // The address ends in the second half of the type.
+        return photo ? answerWith(photo, `image/${extname(pathname).slice(1)}`) : refuse(404)
       },
     },
   }
