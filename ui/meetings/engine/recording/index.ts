@@ -92,12 +92,15 @@ async function save({ recorder, meeting: recorded, end }: Recording): Promise<vo
     return
   }
   const saveIn = (folder: string) =>
-    desktopAPI?.downloadScreenRecording({ url, properties: { filename, destinationFolder: folder } })
+    desktopAPI
+      ?.downloadScreenRecording({ url, properties: { filename, destinationFolder: folder } })
+      .catch(() => false)
   // The chosen folder may be gone; the recordings' own one is always there.
   const isSaved = (await saveIn(destinationFolder)) || (destinationFolder && (await saveIn('')))
   if (!isSaved) toast.error(t('meeting.recording-not-saved'))
   URL.revokeObjectURL(url)
-  desktopAPI.holdQuit(false)
+  // Another one may have begun.
+  desktopAPI.holdQuit(current !== undefined)
 }
 
 /** As "2026-03-05_141502-Tomasz Wiśniewski-4711-meeting-recording.webm". */

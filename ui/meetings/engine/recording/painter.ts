@@ -2,6 +2,8 @@
 import { currentScene, RECORDING, type Box, type Cell } from '#ui/meetings/engine/recording/scene.ts'
 
 const CORNER = 10
+/** How far a label stands above the lower edge of a film in the strip. */
+const STRIP_LABEL_INSET = 12
 /** Of the card that stands for somebody without a film. */
 const CARD_SHAPE = 0.55
 const FONT = "'Inter Variable', sans-serif"
@@ -78,8 +80,6 @@ function paintCell(
   const bottom = place.y + place.height - (isStretched ? STRIP_LABEL_INSET : CORNER)
   paintLabel(context, label, place.x, labelBelowTop ? Math.min(place.y + labelBelowTop, bottom) : bottom)
 }
-
-const STRIP_LABEL_INSET = 12
 
 function clipTo(context: CanvasRenderingContext2D, { x, y, width, height }: Box, corner: number): void {
   context.beginPath()
