@@ -32,19 +32,22 @@ export function startMix(beat: () => void, beatMs: number): Mix {
   const stops = [follow('own'), follow('others')]
 
   let isStopped = false
-  function wait(): void {
+  function wait(ms: number): void {
     const note = new ConstantSourceNode(context)
     note.connect(silence)
     note.addEventListener('ended', () => {
       note.disconnect()
       if (isStopped) return
-      wait()
+      const begun = performance.now()
       beat()
+      const took = performance.now() - begun
+      // A busy computer gets fewer pictures: the user's hand comes first.
+      wait(Math.max(beatMs - took, 2 * took))
     })
     note.start()
-    note.stop(context.currentTime + beatMs / 1000)
+    note.stop(context.currentTime + ms / 1000)
   }
-  wait()
+  wait(beatMs)
   void context.resume()
 
   return {
