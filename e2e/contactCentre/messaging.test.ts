@@ -108,13 +108,22 @@ test('a file that fails holds back its message until one click sends all of it, 
   await composer(page).focus()
   await expect.poll(() => control.centre.agent('2001').unread(id)).toBe(0)
 
-  const next = page.waitForEvent('websocket')
-  control.disconnect(email)
-  await next
+  const loseLink = async () => {
+    const next = page.waitForEvent('websocket')
+    control.disconnect(email)
+    await next
+  }
+  await loseLink()
   await composer(page).and(page.locator(':focus')).waitFor()
   expect([await topBar(page).innerText(), await composer(page).inputValue()]).toEqual([
     expect.stringContaining(id),
     'Or with',
   ])
+  const notes = page.getByRole('textbox', { name: 'Notes' })
+  await notes.fill('Is')
+  await loseLink()
+  await notes.and(page.locator(':focus')).waitFor()
+  await page.keyboard.type(' annoyed')
+  expect([await notes.inputValue(), await composer(page).inputValue()]).toEqual(['Is annoyed', 'Or with'])
   expect(errors).toEqual([])
 })

@@ -84,6 +84,18 @@ test('what was uploaded and then refused goes again as it is', async () => {
   expect([uploads.names, sent().length, ticket.messages.length]).toEqual([['a.png'], 2, 1])
 })
 
+test('a whisper that was not taken goes again as one, and under its id, so that it counts once', async () => {
+  const ticket = await open()
+  service.answers.send_msg = () => ({ refuse: 11 })
+  void sendWritten(ticket, { text: 'Offer ten per cent', files: [], isPrivate: true })
+  await vi.advanceTimersByTimeAsync(100)
+  const [failed] = ticket.messages
+  if (failed) void resend(ticket, failed)
+  await vi.advanceTimersByTimeAsync(100)
+  const again = { msg_id: failed?.id, private: true }
+  expect(service.payloads('send_msg')).toMatchObject([again, again])
+})
+
 test('WhatsApp gets the text and then each file by itself, and a late answer on Facebook its tag', async () => {
   const whatsapp = await open({ channel: 'whatsapp' })
   await write(whatsapp, 'Here you are', 'a.png', 'b.png')
