@@ -258,6 +258,13 @@ test('only what the user looks at is reported as seen', async () => {
   await wait(10)
   expect(seen()).toEqual(['10', '9'])
   expect(tickets.unread).toMatchObject({ messaging: { own: 0 }, email: { own: 0 } })
+
+  // Another one comes while the user writes.
+  look(RouteNames.HOME_MESSAGING, { isWriting: true })
+  service.tell('add_ticket', ticketOf('b', { assignee: '' }))
+  service.tell('ticket_assigned', { ticket_id: 'b', agent_id: MINE })
+  await wait(10)
+  expect(service.payloads('pending_ticket_seen')).toEqual([{ ticket_id: 'a' }])
 })
 
 test('a message that comes twice counts once, and the newest is the latest, however slow this clock is', async () => {
