@@ -46,3 +46,20 @@ export async function hum(context: BrowserContext): Promise<void> {
   })
   await keepDevices(context)
 }
+
+/** Whether the meeting is heard in the page. It needs `keepDevices`. */
+export const hears = (page: Page): Promise<boolean> =>
+  page.evaluate(async () => {
+    const { opened } = window as unknown as { opened: unknown[] }
+    const tracks = opened
+      .flatMap((one) => (one instanceof RTCPeerConnection ? one.getReceivers() : []))
+      .flatMap(({ track }) => (track.kind === 'audio' && track.readyState === 'live' ? track : []))
+    const context = new AudioContext()
+    const analyser = new AnalyserNode(context)
+    for (const track of tracks) context.createMediaStreamSource(new MediaStream([track])).connect(analyser)
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    const samples = new Float32Array(analyser.fftSize)
+    analyser.getFloatTimeDomainData(samples)
+    await context.close()
+    return Math.max(...samples) > 0.02
+  })

@@ -3,50 +3,72 @@ import type { BrowserContext } from 'playwright-core'
 import { expect } from 'vitest'
 import { press } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
+import { hears, hum, keepDevices } from '#e2e/meetings/devices.ts'
 import { joinMeeting } from '#e2e/meetings/steps.ts'
 
 /** The browser asks, and nobody answers until `allow()` is called in the page. */
-const askForDevices = (context: BrowserContext) =>
-  context.addInitScript(() => {
+async function askForDevices(context: BrowserContext): Promise<void> {
+  await keepDevices(context)
+  await context.addInitScript(() => {
     const { mediaDevices } = navigator
     const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices)
     const answer = Promise.withResolvers<undefined>()
     Object.assign(globalThis, { allow: () => answer.resolve(undefined) })
     mediaDevices.getUserMedia = (wanted) => answer.promise.then(() => getUserMedia(wanted))
   })
+}
 
-test('a guest fills in the form while the browser still asks, waits, and is let in once; Back leads into no dead meeting', async ({
+test('a guest fills in the form while the browser still asks, waits, is let in once as they chose, takes part, and ends on a page that says so', async ({
   stage,
 }) => {
   const { meetings } = stage.sandbox.control
-  const meeting = meetings.schedule({
-    host: stage.account('nora').email,
-    name: 'Acceptance of pier 3',
-    is_public: 1,
-  })
-  const page = await stage.guest(meeting.number, 'Oliver Whitcombe', { prepare: askForDevices })
+  const host = stage.account('nora').email
+  const meeting = meetings.schedule({ host, name: 'Acceptance of pier 3', is_public: 1 })
+  const [page, nora] = await Promise.all([
+    stage.guest(meeting.number, 'Oliver Whitcombe', { prepare: askForDevices }),
+    stage.client('nora', { prepare: hum }),
+  ])
   await page.evaluate('allow()')
   await page.getByRole('combobox', { name: 'Microphone' }).and(page.locator(':enabled')).waitFor()
   expect(await page.getByLabel('Name').inputValue()).toBe('Oliver Whitcombe')
-  await press(page, 'Camera')
+  for (const medium of ['Camera', 'Microphone']) await press(page, medium)
   await page.locator('video').waitFor()
   await press(page, 'Join')
   await page.getByRole('heading', { name: 'Acceptance of pier 3' }).waitFor()
   await page.reload()
   await page.evaluate('allow()')
 
-  meetings.start(meeting)
+  // The organizer begins it by coming.
+  await joinMeeting(nora.page, meeting.number)
   await press(page, 'Chat')
-  expect([...meetings.attendees(meeting).values()].filter(({ person }) => !person)).toHaveLength(1)
-  await page.locator('video').first().waitFor()
+  const guests = () => [...meetings.attendees(meeting).values()].filter(({ person }) => !person)
+  await expect.poll(() => guests().map(({ audio }) => audio.mute)).toEqual([false])
+  await nora.page
+    .locator('.participant-tile', { hasText: 'Oliver Whitcombe' })
+    .locator('video')
+    .first()
+    .waitFor()
+  await press(nora.page, 'Unmute')
+  await expect.poll(() => hears(page)).toBe(true)
+
+  await page.getByPlaceholder('Type a message').fill('Good morning')
+  await page.getByPlaceholder('Type a message').press('Enter')
+  await page
+    .locator('.meeting-chat input[type=file]')
+    .setInputFiles({ name: 'Plan.csv', mimeType: 'text/csv', buffer: Buffer.from('pier;3') })
+  await press(page, 'Raise hand')
+  await page.getByRole('menuitem', { name: 'Raise hand' }).click()
+  await press(nora.page, 'Chat')
+  for (const text of ['Good morning', 'Plan.csv'])
+    await nora.page.locator('.meeting-chat article', { hasText: text }).waitFor()
+  await press(nora.page, 'Participants')
+  await nora.page.getByText('1 raised hand').waitFor()
 
   await page.goBack()
-  const question = page.getByRole('dialog', { name: 'Leave the meeting' })
-  await press(question, 'Cancel')
-  await press(page, 'Chat')
-  await page.goBack()
-  await press(question, 'Leave')
-  await page.getByText('You have left the meeting Acceptance of pier 3').waitFor()
+  await press(page.getByRole('dialog', { name: 'Leave the meeting' }), 'Cancel')
+  await press(nora.page, 'Leave')
+  await press(nora.page.getByRole('dialog'), 'End')
+  await page.getByText('The meeting Acceptance of pier 3 has ended.').waitFor()
   await page.goBack()
   expect(await page.getByLabel('Meeting number').inputValue()).toBe(meeting.number)
 })
@@ -61,8 +83,8 @@ test('the organizer names a co-organizer, mutes one and then all, removes a gues
     stage.client('nora'),
     stage.guest(meeting.number, 'Oliver Whitcombe'),
   ])
-  await press(guest, 'Join')
   await joinMeeting(page, meeting.number)
+  await press(guest, 'Join')
   await press(page, 'Participants')
   const people = control.meetings.people(meeting, 2)
   const first = people[0]!

@@ -7,26 +7,9 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { press } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
-import { countOpenDevices, hum } from '#e2e/meetings/devices.ts'
+import { countOpenDevices, hears, hum } from '#e2e/meetings/devices.ts'
 import { joinMeeting, leaveMeeting } from '#e2e/meetings/steps.ts'
 import { MeetingPath } from '#sandbox/services/meetings/paths.ts'
-
-/** Whether the meeting is heard in the page. */
-const hears = (page: Page): Promise<boolean> =>
-  page.evaluate(async () => {
-    const { opened } = window as unknown as { opened: unknown[] }
-    const tracks = opened
-      .flatMap((one) => (one instanceof RTCPeerConnection ? one.getReceivers() : []))
-      .flatMap(({ track }) => (track.kind === 'audio' && track.readyState === 'live' ? track : []))
-    const context = new AudioContext()
-    const analyser = new AnalyserNode(context)
-    for (const track of tracks) context.createMediaStreamSource(new MediaStream([track])).connect(analyser)
-    await new Promise((resolve) => setTimeout(resolve, 100))
-    const samples = new Float32Array(analyser.fftSize)
-    analyser.getFloatTimeDomainData(samples)
-    await context.close()
-    return Math.max(...samples) > 0.02
-  })
 
 test('who is muted is never heard, whatever changes meanwhile, and who speaks is', async ({ stage }) => {
   const { meetings } = stage.sandbox.control

@@ -1,6 +1,8 @@
 // Checks of single screens, after the guard of all.
 import { until } from '@vueuse/core'
-import type { RouteLocationRaw } from 'vue-router'
+import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { HOMEPAGE, RouteNames } from '#ui/state/routes/routeNames.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
@@ -13,6 +15,15 @@ export async function dashboardCheck(): Promise<RouteLocationRaw | undefined> {
   await until(isTold).toBe(true, { timeout: CONFIGURATION_MS })
   const { isContactCenterEdition, isErgDashboardsEnabled } = store.getters
   return isContactCenterEdition || isErgDashboardsEnabled ? undefined : HOMEPAGE
+}
+
+/** One meeting at a time: the page before the next one would take the camera of this one. */
+export function preJoinCheck({ path }: RouteLocationNormalized): RouteLocationRaw | undefined {
+  const { meetingData } = engine('meetingSession')
+  if (!meetingData) return undefined
+  if (!path.endsWith(`/${meetingData.number}`))
+    toast.error(t('meeting.no-multiple-active-meetings'), { timeout: Infinity })
+  return { name: RouteNames.MEETING_LIVE }
 }
 
 export function liveMeetingCheck(): RouteLocationRaw | undefined {

@@ -1,7 +1,7 @@
 // How the screens lie within each other, where their addresses lead, and who may see them. Which of them this program
 // has is told by screens.ts.
 import type { NavigationGuardWithThis, RouteMeta } from 'vue-router'
-import { dashboardCheck, liveMeetingCheck } from '#ui/app/router/entryChecks.ts'
+import { dashboardCheck, liveMeetingCheck, preJoinCheck } from '#ui/app/router/entryChecks.ts'
 import { FeatureFlag } from '#ui/app/router/routeMeta.ts'
 import { RouteNames, type RouteConstant } from '#ui/state/routes/routeNames.ts'
 
@@ -137,7 +137,7 @@ const home: RouteNode = {
     { at: 'HOME_VOICEMAIL' },
     { at: 'HOME_PARKED_CALLS' },
     meeting,
-    { at: 'MEETING_PRE_JOIN', props: { meetingNumber: 'meeting_number' } },
+    { at: 'MEETING_PRE_JOIN', beforeEnter: preJoinCheck, props: { meetingNumber: 'meeting_number' } },
     {
       at: 'HOME_CONTACTS',
       children: [{ at: 'ADD_EXTERNAL_CONTACT' }, { at: 'UPLOAD_CSV' }, { at: 'MERGE_CONTACTS' }],
