@@ -1,4 +1,5 @@
 // Lets people into a meeting: colleagues over the meeting server's link, guests by the join service.
+import { randomUUID } from 'node:crypto'
 import { JOIN_SERVICE_PATH, ORGANIZER_IS_MISSING } from '#ui/meetings/media.wire.ts'
 import { MeetingStatus, type OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 import {
@@ -45,6 +46,8 @@ function describe(
   void MediaTransport.prepare()
   const { id, number, name, utc_date_time, host_extension, is_public } = meeting
   const host = meeting.participants.find(({ extension }) => extension === host_extension)
+  // Guests who come first have to know the organizer later on.
+  if (host) host.uuid ??= randomUUID()
   const socket = (path: string) => `wss://${address.host}${path}`
   return {
     id,
