@@ -1,7 +1,7 @@
 // Gives the user a file: the browser saves it, in the desktop program the host does.
 
-/** The download reads the address after the click, so it can't be released at once. */
-const RELEASE_AFTER_MS = 1000
+/** The download reads the address after the click: released too early, the file is empty on a busy computer. */
+const RELEASE_AFTER_MS = 60_000
 
 /** The object address belongs to the download from here on. */
 export function saveToFileSystem(objectUrl: string, fileName: string): void {
