@@ -65,10 +65,15 @@ test('a lost connection comes back by itself, with what has changed and all that
   await wait(10)
   write('a', 'Half a sentence')
   service.isUp = false
+  send('b', 'On its way')
   service.socket?.lose()
   send('b', 'Into the void')
   await wait(20_000)
-  expect(ticket('b').messages.at(-1)).toMatchObject({ message: 'Into the void', status: 'Failed' })
+  expect(
+    ticket('b')
+      .messages.slice(-2)
+      .map(({ status }) => status),
+  ).toEqual(['Failed', 'Failed'])
 
   // A colleague has closed one and got another, and the customer has written.
   service.tickets = [ticketOf('b', { subject: 'Invoice' }), ticketOf('c', { assignee: '' })]
@@ -78,7 +83,7 @@ test('a lost connection comes back by itself, with what has changed and all that
   expect(useOmniStore()).toMatchObject({ isConnected: true, isLoggedIn: true })
   expect(tickets.selected.messaging).toBe('b')
   expect([listed('assigned'), listed('unassigned')]).toEqual([['b', 'a (inactive)'], ['c']])
-  expect(texts('b')).toEqual(['Text 3', 'Text 4', 'Into the void'])
+  expect(texts('b')).toEqual(['Text 3', 'Text 4', 'On its way', 'Into the void'])
   expect(ticket('b')).toMatchObject({ subject: 'Invoice', synced: true, isSyncing: false })
 })
 

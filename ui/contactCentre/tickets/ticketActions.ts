@@ -29,7 +29,13 @@ export function openTicket({ kind, id }: Ticket): void {
 
 /** The conversation that this user has asked for last: once it is theirs, they write in it. */
 let askedFor = ''
-export const wasAskedFor = ({ id }: Pick<Ticket, 'id'>): boolean => askedFor === id
+
+/** Only the first time: when it comes again later, that is somebody else's doing. */
+export function wasAskedFor({ id }: Pick<Ticket, 'id'>): boolean {
+  const isAnswer = askedFor === id
+  if (isAnswer) askedFor = ''
+  return isAnswer
+}
 
 /** The service's event puts it among the agent's own. */
 export function pickTicket({ id }: Pick<Ticket, 'id'>): void {
