@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { useWhatsAppTemplatesStore } from '#ui/contactCentre/engine/whatsappTemplatesStore.ts'
+import { OmniTemplateStatus } from '#ui/contactCentre/omni.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { reach } from '#ui/testing/endings.ts'
 
@@ -13,4 +14,18 @@ test('a template that is being written outlives the link and a reload, but not i
 
   reach('user')
   expect([templates.draft.title, templates.exampleValues, sessionStorage.length]).toEqual(['', {}, 0])
+})
+
+test('a deleted template stays on the numbers that have kept it', () => {
+  const templates = useWhatsAppTemplatesStore(pinia)
+  const language = { text: 'Hello', language: 'en', status: OmniTemplateStatus.APPROVED }
+  templates.setEndpoints(
+    ['+1', '+2'].map((endpointId) => ({
+      endpointId,
+      apiResponseStatus: 200,
+      statusInfo: [{ templateName: 'welcome', languageInfo: [language] }],
+    })),
+  )
+  templates.removeTemplate({ name: 'welcome', endpoints: ['+1'] })
+  expect(['+1', '+2'].map((number) => templates.getTemplates(number).length)).toEqual([0, 1])
 })

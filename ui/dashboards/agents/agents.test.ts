@@ -17,7 +17,13 @@ const agentIn = (state: AgentState, since: number, reason = '') =>
     name: 'Ada',
     channels: 0,
     show_in_dashboard: true,
-    status: { state, login_time: since, pause_time: since, busy: false, pause_reason: reason },
+    status: {
+      state,
+      login_time: state === AgentState.PAUSED ? since - 4 * HOUR : since,
+      pause_time: since,
+      busy: false,
+      pause_reason: reason,
+    },
     dashboard_info: {
       active_conversations: [{ channel: 'voice', count: 1, limit: 1, oldest_time: since }],
       capacity: { current: 3, limit: 8 },
