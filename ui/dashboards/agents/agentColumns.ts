@@ -11,7 +11,6 @@ import NamedCell from '#ui/dashboards/cells/NamedCell.vue'
 import { showAverage } from '#ui/dashboards/cells/figures.ts'
 import { groupHeader } from '#ui/dashboards/cells/groupHeader.ts'
 import { AgentTableColumn as Column, AgentTableGroup as Group } from '#ui/dashboards/columns/tableColumns.ts'
-import { workloadOf } from '#ui/dashboards/performance/performanceFigures.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { checkboxFilter, numberFilter, timeFilterFn } from '#ui/tables/filters/filterFunctions.ts'
@@ -220,8 +219,8 @@ export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn
         {
           id: Column.WORKLOAD,
           header: t('agent.workload'),
-          accessorFn: ({ dashboardInfo }) => workloadOf(dashboardInfo.capacity),
-          cell: ({ dashboardInfo }) => h(WorkloadCell, { capacity: dashboardInfo.capacity }),
+          accessorFn: ({ workload }) => workload,
+          cell: (agent) => h(WorkloadCell, { agent }),
           filterFn: numberFilter,
           sortingFn: (a, b) => shareOf(a.original) - shareOf(b.original),
           minSize: 140,

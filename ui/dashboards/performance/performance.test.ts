@@ -3,10 +3,10 @@
 import '#ui/testing/store.ts'
 import { expect, test } from 'vitest'
 import { h } from 'vue'
-import type { ActiveConversations } from '#ui/contactCentre/engine/people/agent.ts'
+import { Agent, type ActiveConversations } from '#ui/contactCentre/engine/people/agent.ts'
 import PieChart from '#ui/dashboards/performance/PieChart.vue'
 import WorkloadBarChart from '#ui/dashboards/performance/WorkloadBarChart.vue'
-import { capacityBreakdown, workloadOf } from '#ui/dashboards/performance/performanceFigures.ts'
+import { capacityBreakdown } from '#ui/dashboards/performance/performanceFigures.ts'
 import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -61,7 +61,10 @@ test('a workload is rounded once, and nothing of nothing is none', () => {
     [23, 40],
     [6, 4],
     [2, 0],
-  ].map(([current = 0, limit = 0]) => workloadOf({ current, limit }))
+  ].map(([current = 0, limit = 0]) => {
+    const dashboard_info = { active_conversations: [], capacity: { current, limit } }
+    return new Agent({ id: 'Agent/1', name: 'Ada', dashboard_info }).workload
+  })
   expect(percents).toEqual([38, 58, 150, 0])
 })
 

@@ -27,10 +27,6 @@ export interface Slice {
 const MESSAGING = 'messaging'
 const messagingChannels: readonly string[] = [OmniChannel.SMS, OmniChannel.WHATSAPP, OmniChannel.FACEBOOK]
 
-/** In whole percent; 0 where there is no limit. */
-export const workloadOf = ({ current, limit }: Agent['dashboardInfo']['capacity']): number =>
-  limit > 0 ? Math.round((current * 100) / limit) : 0
-
 /** One bar a channel but for calls, and one for all messaging channels together. */
 export function capacityBreakdown(
   { channels, dashboardInfo: { activeConversations } }: Pick<Agent, 'channels' | 'dashboardInfo'>,

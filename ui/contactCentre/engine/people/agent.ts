@@ -90,6 +90,11 @@ export class Agent {
   get isPaused(): boolean {
     return this.loginStatus === AgentState.PAUSED || this.loginStatus === AgentState.PAUSED_WITH_REASON
   }
+  /** In whole percent of what the agent can take; 0 where there is no limit. */
+  get workload(): number {
+    const { current, limit } = this.dashboardInfo.capacity
+    return limit > 0 ? Math.round((current * 100) / limit) : 0
+  }
   /** As lists of agents tell it. */
   get loginStatusText(): 'online' | 'busy' | 'offline' {
     if (this.isPaused) return 'busy'
