@@ -44,8 +44,11 @@ function look(): void {
   }
 }
 
-/** Whatever the user's own press or scrolling has changed is what they mean from here on. */
-function lookAnew(): void {
+/**
+ * Whatever the user's own press or scrolling has changed is what they mean from here on. A page that had to be loaded says so
+ * itself: the press that opened it was over by then.
+ */
+export function lookAnew(): void {
   looks = []
   look()
 }
