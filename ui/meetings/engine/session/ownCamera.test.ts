@@ -8,7 +8,7 @@ import {
   setVideoBackgroundEffect,
 } from '#ui/meetings/engine/session/ownCamera.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
-import { startBackground } from '#ui/meetings/engine/video/background/index.ts'
+import { startBackground, type Background } from '#ui/meetings/engine/video/background/index.ts'
 
 vi.mock('#ui/meetings/engine/video/background/index.ts', () => ({ startBackground: vi.fn() }))
 
@@ -44,6 +44,21 @@ test('a camera that comes after it was switched off is closed', async () => {
   await setCameraEnabled(false)
   await opening
   expect([opened.length, live(), ownSide.ownVideo, ownSide.cameraEnabled]).toEqual([1, [], null, false])
+})
+
+test('a camera goes off at once also while its background still loads', async () => {
+  const loading = Promise.withResolvers<Background>()
+  vi.mocked(startBackground).mockReturnValueOnce(loading.promise)
+  await setVideoBackgroundEffect('blur')
+  const opening = setCameraEnabled(true)
+  await vi.waitFor(() => expect(startBackground).toHaveBeenCalled())
+  await setCameraEnabled(false)
+  expect([opened.length, live()]).toEqual([1, []])
+
+  const background = { stream: new Camera('dressed') as unknown as MediaStream, stop: vi.fn() }
+  loading.resolve(background)
+  await opening
+  expect([background.stop.mock.calls.length, ownSide.ownVideo]).toEqual([1, null])
 })
 
 test('another camera takes over at once, also from one that was unplugged', async () => {

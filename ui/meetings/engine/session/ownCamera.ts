@@ -11,14 +11,14 @@ import { pinia } from '#ui/state/pinia.ts'
 
 interface Picture {
   readonly stream: MediaStream
-  stop(): void
+  readonly stop: () => void
 }
 
 const ownSide = useOwnSideStore(pinia)
 
 let current: Picture | undefined
-/** Each wish replaces the one before, also while that is still being granted. */
-let lastWish = 0
+/** Each wish ends the one before, also while that is still being granted. */
+let lastWish = new AbortController()
 
 const constraints: MediaTrackConstraints = {
   frameRate: { ideal: 10, max: 30 },
@@ -54,11 +54,14 @@ async function openCamera(): Promise<Picture> {
   }
 }
 
-async function takePicture(): Promise<Picture> {
+async function takePicture(signal: AbortSignal): Promise<Picture> {
   const camera = await openCamera()
   const { videoBackgroundEffect: effect } = ownSide
+  // A background can take long to load: the camera doesn't wait for it to go off.
+  signal.addEventListener('abort', camera.stop)
   try {
-    const picture = effect === MeetingVirtualBackground.NONE ? camera : await dress(camera, effect)
+    signal.throwIfAborted()
+    const picture = effect === MeetingVirtualBackground.NONE ? camera : await dress(camera, effect, signal)
     // Unplugged: another one, or none.
     const takeAnother = () => current === picture && void setCameraEnabled(true)
     for (const track of camera.stream.getTracks()) track.addEventListener('ended', takeAnother)
@@ -66,15 +69,19 @@ async function takePicture(): Promise<Picture> {
   } catch (error) {
     camera.stop()
     throw error
+  } finally {
+    // From here on it goes off with its picture.
+    signal.removeEventListener('abort', camera.stop)
   }
 }
 
-async function dress(camera: Picture, effect: string): Promise<Picture> {
+async function dress(camera: Picture, effect: string, signal: AbortSignal): Promise<Picture> {
   const { startBackground } = await import('#ui/meetings/engine/video/background/index.ts')
-  const background = await startBackground(camera.stream, effect, (error) => {
+  const onFailure = (error: unknown) => {
     logger.media.error('The background has failed', { error: String(error) })
     if (current?.stream === background.stream) void setCameraEnabled(false)
-  })
+  }
+  const background = await startBackground(camera.stream, effect, { onFailure, signal })
   return {
     stream: background.stream,
     stop() {
@@ -93,16 +100,18 @@ function show(picture: Picture | undefined): void {
 
 /** Switched on once more, it takes up another device or background; until then the last picture goes on. */
 export async function setCameraEnabled(isWanted: boolean): Promise<void> {
-  const wish = ++lastWish
+  lastWish.abort()
+  lastWish = new AbortController()
+  const { signal } = lastWish
   if (!isWanted) {
     show(undefined)
     return
   }
-  const picture = await takePicture().catch((error: unknown) => {
-    logger.media.info('Camera cannot be accessed', { error: String(error) })
+  const picture = await takePicture(signal).catch((error: unknown) => {
+    if (!signal.aborted) logger.media.info('Camera cannot be accessed', { error: String(error) })
   })
-  if (wish === lastWish) show(picture ?? undefined)
-  else picture?.stop()
+  if (signal.aborted) picture?.stop()
+  else show(picture ?? undefined)
 }
 
 export async function setSelectedVideoInputDevice(deviceId: string): Promise<void> {

@@ -23,15 +23,17 @@ async function loadPicture(address: string): Promise<ImageBitmap> {
 /**
  * Resolves with the first finished picture, so that no plain one ever leaves; rejects when there can be none.
  * @param effect a `MeetingVirtualBackground` or the name of one of our pictures
- * @param onFailure for one that ends later
+ * @param options.onFailure for one that ends later
+ * @param options.signal ends one that hasn't begun
  */
 export async function startBackground(
   camera: MediaStream,
   effect: string,
-  onFailure: (error: unknown) => void,
+  { onFailure, signal }: { onFailure: (error: unknown) => void; signal: AbortSignal },
 ): Promise<Background> {
   const isBlur = effect === MeetingVirtualBackground.BLUR
   const picture = isBlur ? null : await loadPicture(addressOfPicture(effect))
+  signal.throwIfAborted()
   const canvas = document.createElement('canvas')
   const context = canvas.getContext('2d', { alpha: false })
   const stream = canvas.captureStream()
@@ -80,6 +82,8 @@ export async function startBackground(
   // Later on another camera takes over.
   const noteEnd = () => !hasBegun && fail(new Error('The camera has ended'))
   for (const track of camera.getTracks()) track.addEventListener('ended', noteEnd)
+  // Tracks that are stopped on purpose don't say so.
+  signal.addEventListener('abort', noteEnd)
   video.muted = true
   video.srcObject = camera
   video.play().catch(fail)
