@@ -281,4 +281,7 @@ test('a message that comes twice counts once, and the newest is the latest, howe
   const [, before, last] = ticket('a').messages
   expect(last?.time).toBeGreaterThan(before?.time ?? Infinity)
   expect(ticket('a')).toMatchObject({ unreadMessagesCount: 1, lastCustomerMessageTimestamp: last?.time })
+  // The agent's own, from another client.
+  service.tell('carbon_copy', { ticket_id: 'a', msg_id: '8', message: 'Hello', from: MINE })
+  expect(ticket('a')).toMatchObject({ unreadMessagesCount: 1, lastMessage: { message: 'Hello' } })
 })
