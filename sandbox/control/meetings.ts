@@ -72,8 +72,10 @@ export class MeetingControl {
 
   /** Colleagues come whom the test plays: the invited first, then others. */
   people(meeting: StoredMeeting, count: number): PlayedPerson[] {
-    const { meetings, company } = this.#pbx
-    const free = company.everybody.filter((person) => meetings.links.of(person).length === 0)
+    const { meetings, company, lines } = this.#pbx
+    // A client that has just signed in has no link to the meeting server yet.
+    const users = new Set([...lines].map(({ user }) => user))
+    const free = company.everybody.filter(({ email }) => !users.has(email))
     const isInvited = (person: Person) => isIn(person, meeting)
     const others = free.filter((person) => !isInvited(person))
     const running = this.#running(meeting)

@@ -9,6 +9,7 @@ import { JOIN_SERVICE_PATH, ROOM_CLOSED_FOR_GOOD, RoomMethod } from '#ui/meeting
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 import { ROOM_PROTOCOL } from '#ui/meetings/room.wire.ts'
 import { startSandbox } from '../../index.ts'
+import { TestClient } from '../../testClient.ts'
 import type { Sandbox } from '../../types.ts'
 
 let sandbox: Sandbox
@@ -110,4 +111,14 @@ test('a room tells who is there, who talks and when the meeting ends, and knows 
     { method: 'peerAudioStatus', peerName: data!.uuid, status: { mute: false } },
     { method: 'closed', appData: { reason: 'end_meeting' } },
   ])
+})
+
+test('nobody who has a client is played as well, or the room would close on them', async () => {
+  const email = 'nora@larkfield.test'
+  await TestClient.signIn(sandbox, email)
+  const { meetings } = sandbox.control
+  const meeting = meetings.schedule({ host: email })
+  meetings.start(meeting)
+  meetings.people(meeting, 1)
+  expect([...meetings.attendees(meeting).values()].map(({ person }) => person?.email)).not.toContain(email)
 })
