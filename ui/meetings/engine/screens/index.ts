@@ -94,8 +94,8 @@ function obeyKick(from: string, isExternal: boolean): void {
 }
 
 /** Takes a participant out of the meeting, which only organizers can. */
-export function sendKickEvent(uuid: string): void {
-  if (current) tellPeer(current.room, uuid, { type: 'kick' })
+export async function sendKickEvent(uuid: string): Promise<void> {
+  if (current) await tellPeer(current.room, uuid, { type: 'kick' })
 }
 
 /**

@@ -13,10 +13,10 @@ export type RemoteInput = Extract<ScreenEvent, { type: 'mouse' | 'key' }>
 
 const screens = useScreensStore(pinia)
 
-/** To one participant, beside the shared screens. */
-export function tellPeer(room: MediaRoom, peer: string, data: ScreenEvent): void {
+/** To one participant, beside the shared screens. Resolves once the room has passed it on, or can't. */
+export function tellPeer(room: MediaRoom, peer: string, data: ScreenEvent): Promise<void> {
   const isInput = data.type === 'mouse' || data.type === 'key'
-  room
+  return room
     .tell('ssEvent', { peer, data, ...(!isInput && { notification: 'true' }) })
     .catch((error: unknown) =>
       logger.media.warn('A participant was not told', { type: data.type, error: String(error) }),
@@ -86,6 +86,6 @@ export class RemoteControl {
   }
 
   #tell(data: ScreenEvent): void {
-    tellPeer(this.#room, this.#asked, data)
+    void tellPeer(this.#room, this.#asked, data)
   }
 }

@@ -7,6 +7,8 @@ import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
 import * as engineOfScreens from '#ui/meetings/engine/screens/index.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { removeFromMeeting } from '#ui/meetings/engine/service/moderation.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
@@ -17,6 +19,8 @@ import { engine } from '#ui/state/engines/engines.ts'
 const { join, leave, startPresenter, stopPresenter, askForRemoteControl, sendRemoteInput } = engineOfScreens
 
 const told: { peer: string; data: ScreenEvent }[] = []
+/** Settled once the room has passed on what it was told. */
+let passedOn: Promise<unknown> = Promise.resolve()
 const way = { replaceTrack: vi.fn(() => Promise.resolve()), setPaused: vi.fn(), close: vi.fn() }
 const send = vi.fn(() => Promise.resolve(way))
 let room: RoomListener
@@ -29,7 +33,7 @@ vi.mock('#ui/meetings/engine/room/mediaRoom.ts', () => ({
     leave = () => undefined
     tell = (_method: string, { peer, data }: (typeof told)[0]) => {
       told.push({ peer, data })
-      return Promise.resolve()
+      return passedOn
     }
   },
 }))
@@ -184,4 +188,19 @@ test('a lost link ends the own share, and only organizers can take the user out'
   participants.addOrUpdateParticipant({ uuid: 'host', role: MeetingParticipantRole.ADMINISTRATOR })
   hear('host', { type: 'kick' })
   expect(left).toHaveBeenCalledOnce()
+})
+
+test('whoever is removed has heard of it before the server closes the meeting on them', async () => {
+  const passing = Promise.withResolvers<undefined>()
+  passedOn = passing.promise
+  vi.spyOn(ConnectorModule, 'notify').mockReturnValue()
+  const request = vi.spyOn(ConnectorModule, 'request').mockResolvedValue({})
+  participants.addOrUpdateParticipant({ uuid: 'ann' })
+  const removing = removeFromMeeting(participants.getParticipantById('ann')!)
+  handleConfirm(false)
+  await vi.waitFor(() => expect(told).toEqual([{ peer: 'ann', data: { type: 'kick' } }]))
+  expect(request).not.toHaveBeenCalled()
+  passing.resolve(undefined)
+  await removing
+  expect(request).toHaveBeenCalledOnce()
 })

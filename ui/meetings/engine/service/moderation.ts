@@ -64,7 +64,8 @@ export async function removeFromMeeting(participant: MeetingParticipant): Promis
   })
   if (!isSure || meetingId() !== id) return
   removeFromAudio(participant)
-  sendKickEvent(uuid)
+  // The server closes the rooms on whoever is removed, who would never learn why.
+  await sendKickEvent(uuid)
   try {
     await ConnectorModule.request('deleteParticipant', { id, payload: { uuid } })
     participants.markDeleted({ uuid })
