@@ -35,19 +35,23 @@ export async function sendWritten(ticket: Ticket, { text, files, isPrivate }: Wr
   })
   if (files.length > 0 && !shouldSendFilesIndividually(ticket))
     return sendFileMessage(outgoing(true, text), files)
-  // All of them show at once. The text leaves first, and no file waits for its answer.
-  await Promise.all([
-    text && sendMessage(outgoing(false, text)),
-    ...files.map((file) => sendFileMessage(outgoing(true, ''), [file])),
-  ])
+  // All of them show at once and upload beside one another, but the customer gets them in their order.
+  let before = text ? sendMessage(outgoing(false, text)) : Promise.resolve()
+  for (const file of files) before = sendFileMessage(outgoing(true, ''), [file], before)
+  await before
 }
 
-/** All of them in one message. */
-async function sendFileMessage(outgoing: OutgoingMessage, drafts: readonly DraftAttachment[]): Promise<void> {
+/** All of them in one message, which leaves after the one before it. */
+async function sendFileMessage(
+  outgoing: OutgoingMessage,
+  drafts: readonly DraftAttachment[],
+  before?: Promise<void>,
+): Promise<void> {
   const shown = showOutgoing({ ...outgoing, files: drafts.map(placeholderOf) })
   if (!shown) return
   const uploads = await Promise.allSettled(drafts.map((draft, at) => upload(draft, shown.files[at])))
   const files = uploads.flatMap((result) => (result.status === 'fulfilled' ? result.value : []))
+  await before
   if (files.length === drafts.length) return sendMessage({ ...outgoing, files })
   shown.draftAttachments = [...drafts]
   for (const file of shown.files) Object.assign(file, { status: FileStatus.UPLOAD_FAILED, progress: 0 })

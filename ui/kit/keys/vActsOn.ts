@@ -93,10 +93,13 @@ function answerPress(event: MouseEvent): void {
   else if (event.type === 'click') notePress((event.target as Element).closest('button'))
 }
 
-/** It sends or dials. Whoever writes presses it all the time, and mostly nothing moves: what had moved before still counts. */
-function answerKey({ key }: KeyboardEvent): void {
+/**
+ * In a line to fill in, it is what the user dials or searches. Whoever writes a text presses it all the time, and mostly
+ * nothing moves: what had moved before still counts.
+ */
+function answerKey({ key, target }: KeyboardEvent): void {
   if (key !== 'Enter') return
-  const before = JSON.stringify(findPlaces())
+  const before = target instanceof HTMLInputElement ? '' : JSON.stringify(findPlaces())
   notePress(undefined, () => JSON.stringify(findPlaces()) !== before)
 }
 
