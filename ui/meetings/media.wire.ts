@@ -33,13 +33,6 @@ export interface VideoRoomNotices {
   consumerClosed: { peerName: string }
 }
 
-/** The page's own notification to it. */
-export interface UpdateAudioStatus {
-  target: 'peer'
-  method: 'updateAudioStatus'
-  mute: boolean
-}
-
 /** Why a room was closed by the server. */
 export const END_MEETING = 'end_meeting'
 
@@ -51,17 +44,6 @@ export type ScreenEvent =
   | { type: 'mouse'; wheelX: number; wheelY: number }
   | { type: 'key'; key: number; pressed: 0 | 1 }
   | { type: 'clipboard'; text: string }
-
-export interface ScreenEventNotice {
-  method: 'ssEvent'
-  target: 'peer'
-  notification?: 'true'
-  data: ScreenEvent
-  /** To whom it goes. */
-  peer?: string
-  /** The server adds who has sent it. */
-  from?: string
-}
 
 /** Users of the meeting's phone server and its conferences are called so, with the participant's id or the meeting's number behind. */
 export const MEETING_SIP_PREFIX = 'meeting-'

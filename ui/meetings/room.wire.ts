@@ -1,16 +1,9 @@
 // What the rooms for cameras and for shared screens speak: protoo's frames, and in them the requests and notifications of
 // mediasoup 2. Both ends send both.
-import type { RoomMethod, RoomPeerData, VideoRoomNotices, ScreenEvent } from '#ui/meetings/media.wire.ts'
+import type { RoomPeerData, VideoRoomNotices, ScreenEvent } from '#ui/meetings/media.wire.ts'
 
 /** The sub-protocol of their WebSockets. */
 export const ROOM_PROTOCOL = 'protoo'
-
-export interface RoomRequestFrame {
-  request: true
-  id: number
-  method: (typeof RoomMethod)[keyof typeof RoomMethod]
-  data: { method: string }
-}
 
 export type RoomResponseFrame =
   | { response: true; id: number; ok: true; data: unknown }

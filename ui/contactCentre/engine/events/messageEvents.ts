@@ -71,7 +71,7 @@ export const messageEvents: OmniEventHandlers = {
   typing: ({ ticket_id, agent_id }) => {
     const ticket = useTicketsStore().getTicketById(ticket_id)
     if (!ticket) return
-    const end = () => ticket.markAsTyping(agent_id)
-    ticket.markAsTyping(agent_id, setTimeout(end, TYPING_INDICATOR_TIMEOUT_MS))
+    const end = () => ticket.setTyping(agent_id)
+    ticket.setTyping(agent_id, setTimeout(end, TYPING_INDICATOR_TIMEOUT_MS))
   },
 }

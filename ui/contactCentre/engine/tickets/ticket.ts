@@ -187,7 +187,7 @@ export class Ticket {
   }
 
   /** @param timer ends the mark; without one it ends now */
-  markAsTyping(agentId: string, timer?: ReturnType<typeof setTimeout>): void {
+  setTyping(agentId: string, timer?: ReturnType<typeof setTimeout>): void {
     const known = this.typingAgents.get(agentId)
     clearTimeout(known)
     if (!known && !timer) return

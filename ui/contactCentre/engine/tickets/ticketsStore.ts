@@ -146,7 +146,7 @@ export const useTicketsStore = defineStore('tickets', {
       const isKnown = Boolean(ticket.getMessageById(message.id))
       this.removeMessageFromTicket(ticketId, message.id)
       ticket.messages.push(message)
-      if (!message.isMyMessage) ticket.markAsTyping(message.from)
+      if (!message.isMyMessage) ticket.setTyping(message.from)
       if (!message.isEventMessage) {
         ticket.lastMessage = message
         if (!isKnown && !message.isMyMessage && !message.isBotMessage) ticket.unreadMessagesCount++
