@@ -58,7 +58,8 @@ export async function startRecording(): Promise<void> {
 /** A page that closes waits for nothing, so what there is by now goes to the user before it asks. */
 function saveBeforeEnd(event: Event): void {
   if (!current) return
-  saveToFileSystem(URL.createObjectURL(current.recorder.film), nameOf(current.meeting))
+  const { film } = current.recorder
+  if (film.size > 0) saveToFileSystem(URL.createObjectURL(film), nameOf(current.meeting))
   event.preventDefault()
 }
 
@@ -84,23 +85,28 @@ async function save({ recorder, meeting: recorded, end }: Recording): Promise<vo
   end.abort()
   recording.$patch({ recordingInProgress: false, recordingPaused: false })
   ConnectorModule.notify('stopRecording', { id, payload: { type: 'local', uuid } })
-  recorder.stop()
+  await recorder.stop()
   await recorder.ended
-  const url = URL.createObjectURL(recorder.film)
+  const { film } = recorder
+  if (film.size === 0 || !(await handOver(film, filename, destinationFolder)))
+    toast.error(t('meeting.recording-not-saved'))
+  // Another one may have begun.
+  desktopAPI?.holdQuit(current !== undefined)
+}
+
+async function handOver(film: Blob, filename: string, chosenFolder: string): Promise<boolean> {
+  const url = URL.createObjectURL(film)
   if (!desktopAPI) {
     saveToFileSystem(url, filename)
-    return
+    return true
   }
-  const saveIn = (folder: string) =>
-    desktopAPI
-      ?.downloadScreenRecording({ url, properties: { filename, destinationFolder: folder } })
-      .catch(() => false)
+  const { downloadScreenRecording } = desktopAPI
+  const saveIn = (destinationFolder: string) =>
+    downloadScreenRecording({ url, properties: { filename, destinationFolder } }).catch(() => false)
   // The chosen folder may be gone; the recordings' own one is always there.
-  const isSaved = (await saveIn(destinationFolder)) || (destinationFolder && (await saveIn('')))
-  if (!isSaved) toast.error(t('meeting.recording-not-saved'))
+  const isSaved = (await saveIn(chosenFolder)) || (chosenFolder !== '' && (await saveIn('')))
   URL.revokeObjectURL(url)
-  // Another one may have begun.
-  desktopAPI.holdQuit(current !== undefined)
+  return isSaved
 }
 
 /** As "2026-03-05_141502-Tomasz Wiśniewski-4711-meeting-recording.webm". */

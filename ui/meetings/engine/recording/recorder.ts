@@ -6,6 +6,8 @@ const PICTURES_PER_SECOND = 20
 const SLICE_MS = 1000
 const BEST_TYPE = 'video/webm;codecs=vp9'
 const TYPE = 'video/webm'
+/** A very busy computer takes so long for its first picture. */
+const LONGEST_START_MS = 5000
 
 export interface Recorder {
   /** What there is of it by now. */
@@ -13,7 +15,7 @@ export interface Recorder {
   /** Resolves once the last slice is there, also where the recording has failed. */
   readonly ended: Promise<unknown>
   setPaused(isPaused: boolean): void
-  stop(): void
+  stop(): Promise<void>
 }
 
 export function startRecorder(): Recorder {
@@ -24,6 +26,10 @@ export function startRecorder(): Recorder {
   const slices: Blob[] = []
   const mimeType = MediaRecorder.isTypeSupported(BEST_TYPE) ? BEST_TYPE : TYPE
   const recorder = new MediaRecorder(stream, { mimeType })
+  const begun = new Promise((resolve) => {
+    recorder.addEventListener('dataavailable', resolve, { once: true })
+    setTimeout(resolve, LONGEST_START_MS)
+  })
   const { promise: ended, resolve: end } = Promise.withResolvers<undefined>()
   recorder.addEventListener('dataavailable', ({ data }) => slices.push(data))
   recorder.addEventListener('stop', () => {
@@ -45,7 +51,9 @@ export function startRecorder(): Recorder {
       if (isPaused) recorder.pause()
       else recorder.resume()
     },
-    stop() {
+    async stop() {
+      // Before its first picture is ready it would leave an empty file.
+      await begun
       if (recorder.state !== 'inactive') recorder.stop()
     },
   }
