@@ -47,9 +47,9 @@ test('who is signed in has a moment to sign out before the program ends', () => 
   expect(askToQuit()).toBe(true)
 })
 
-test('a page that saves a recording is waited for, but not for ever', () => {
-  askToQuit()
-  state.isQuitHeld = true
+test('a page that saves a recording is waited for, also after a sign-out, but not for ever', () => {
+  Object.assign(state, { isQuitHeld: true, isUserLoggedIn: false })
+  expect(askToQuit()).toBe(false)
   vi.advanceTimersByTime(5000)
   expect(app.quit).not.toHaveBeenCalled()
   state.isQuitHeld = false

@@ -63,7 +63,7 @@ export function watchLifecycle(settings: Settings): void {
     if (state.appQuitting) return
     beginToQuit()
     // macOS would take the moment as a refusal, and go on running.
-    if (!state.isUserLoggedIn || state.isSystemEnding) return
+    if (!(state.isUserLoggedIn || state.isQuitHeld) || state.isSystemEnding) return
     event.preventDefault()
     setTimeout(quitOnceFree, FAREWELL_MS, Date.now() + LONGEST_HOLD_MS)
   })

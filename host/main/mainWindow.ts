@@ -70,8 +70,10 @@ function watchPage({ webContents }: BrowserWindow): void {
     openFromPage(wish)
     return { action: 'deny' }
   })
+  /** With whatever it still had to save. */
+  const forgetPage = () => Object.assign(state, { isPageReady: false, isQuitHeld: false })
   // The user can load it anew at any time.
-  webContents.on('did-navigate', () => (state.isPageReady = false))
+  webContents.on('did-navigate', forgetPage)
   webContents.on('did-finish-load', () => (state.isPageReady = true))
   // Its process may end by itself, for want of memory for one, and would leave an empty window.
   webContents.on('render-process-gone', (_event, { reason }) => {
@@ -79,7 +81,7 @@ function watchPage({ webContents }: BrowserWindow): void {
     log.error('The page of the main window has ended:', reason)
     // A page that can't even load would go on ending.
     if (state.isPageReady) webContents.reload()
-    state.isPageReady = false
+    forgetPage()
   })
 }
 
