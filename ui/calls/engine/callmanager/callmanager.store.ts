@@ -61,6 +61,9 @@ export const callmanager = {
         (one) => one.softphone_options.softphone && one.call.incoming === 0 && one.ringout,
       ),
     noActiveCallSessions: (state: State): boolean => state.callSessions.length === 0,
+    /** Somebody speaks here, not on a desk phone, and isn't only noting what was said. */
+    isSoftphoneInUse: (state: State): boolean =>
+      state.callSessions.some(({ softphone_options }) => softphone_options.softphone),
     supervisedTransferState:
       (state: State) =>
       (uid: string): TransferCallStatus | null => {

@@ -7,6 +7,7 @@ import type { SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
 import { fakeDialog, type FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
 import {
   join,
+  joinAudio,
   leave,
   muteAudio,
   setAudioInputDevice,
@@ -127,11 +128,13 @@ test('a muted microphone stays so when it changes, when noise is taken out, and 
 
   void unmuteAudio()
   expect(heard()).toBe(1)
-  agents[0]?.options.onConnectionLost(new Error('Cut'))
+  // First the server is gone, then the sound, and the server ends what it has left of the call.
+  for (let times = 0; times < 2; times++) agents[0]?.options.onConnectionLost(new Error('Cut'))
   void muteAudio()
   expect(heard()).toBe(0)
   await wait(1000)
   expect([agents.length, heard()]).toEqual([2, 0])
+  agents[0]?.dialogs[0]?.end()
   await answer()
   await wait(3000)
   expect([agents[0]?.isStopped, open(), heard(), ownSide.audioState]).toEqual([
@@ -199,4 +202,15 @@ test('the end of the call at the other side ends the sound, and a lost call is n
   agents.at(-1)?.dialogs[0]?.end()
   await wait(60_000)
   expect([agents.length, ownSide.audioState, open()]).toEqual([3, 'audioDisconnected', 0])
+})
+
+test('a link that goes before the answer ends the joining, and the next click joins', async () => {
+  await enter(true)
+  agents[0]?.options.onConnectionLost(new Error('Cut'))
+  await wait(3000)
+  expect([ownSide.audioState, open(), agents.length]).toEqual(['audioJoinFailed', 0, 1])
+  void joinAudio()
+  await wait()
+  await answer()
+  expect([ownSide.audioState, open()]).toEqual(['audioJoinSuccess', 1])
 })

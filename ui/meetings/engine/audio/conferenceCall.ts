@@ -31,6 +31,7 @@ export class ConferenceCall {
   #agent: SipAgent | undefined
   #session: SipSession | undefined
   #isMuted = true
+  #isLost = false
   #isOver = false
 
   constructor(meeting: JoinedMeeting, options: ConferenceCallOptions) {
@@ -75,7 +76,8 @@ export class ConferenceCall {
       if (session.connection?.connectionState === 'failed') this.#lose()
     })
     session.emitter.on('terminated', () => {
-      if (!this.#isOver) this.#options.onEnded()
+      // The server ends a lost one, too, as soon as another takes its place.
+      if (!this.#isOver && !this.#isLost) this.#options.onEnded()
     })
   }
 
@@ -109,8 +111,13 @@ export class ConferenceCall {
     return this.#agent?.sessions ?? []
   }
 
+  /** First its server goes, then its sound, or only one of them. */
   #lose(): void {
-    if (!this.#isOver && this.#session) this.#options.onLost()
+    if (this.#isOver || this.#isLost) return
+    this.#isLost = true
+    if (this.#session?.startTime) this.#options.onLost()
+    // Nobody answers it any more.
+    else this.#session?.dispose()
   }
 
   #place(session: SipSession): Promise<unknown> {

@@ -37,8 +37,7 @@ watch(
 )
 
 /** A guest's page knows no calls. */
-const isOnThePhone = () =>
-  (store.getters['callmanager/noActiveCallSessions'] as boolean | undefined) === false
+const isOnThePhone = () => (store.getters['callmanager/isSoftphoneInUse'] as boolean | undefined) ?? false
 
 export async function join(joined: JoinedMeeting): Promise<void> {
   meeting = joined
