@@ -3,7 +3,7 @@ import { ApiError } from '#ui/contactCentre/engine/client/errors.ts'
 import { OmniClient } from '#ui/contactCentre/engine/client/omniClient.ts'
 import { endConnection, useConnection } from '#ui/contactCentre/engine/client/service.ts'
 import { messageEvents } from '#ui/contactCentre/engine/events/messageEvents.ts'
-import { peopleEvents } from '#ui/contactCentre/engine/events/peopleEvents.ts'
+import { endOutlastedListening, peopleEvents } from '#ui/contactCentre/engine/events/peopleEvents.ts'
 import { ticketEvents } from '#ui/contactCentre/engine/events/ticketEvents.ts'
 import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
@@ -57,6 +57,7 @@ function takeLogin({
 }: Partial<OmniLoginReply>): void {
   useAgentsStore().setAgents(agents)
   useQueuesStore().setQueues(queues)
+  endOutlastedListening()
   useTicketsStore().setTickets(tickets)
   useContactCenterConfigStore().$patch((config) => {
     config.ticketStatuses = ticket_statuses.map(({ id }) => id)

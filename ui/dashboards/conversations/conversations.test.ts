@@ -28,13 +28,14 @@ import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
 import { useDashboardStore } from '#ui/state/dashboard.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { addModule } from '#ui/state/store.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
 
 vi.mock('#ui/contactCentre/engine/client/service.ts', { spy: true })
 
 const ticket = (change: Partial<Ticket> = {}) => Object.assign(new Ticket(ticketOf('t')), change)
-const call = (agent: string, join_time = 1) =>
-  new QueueCall('501', { uid: 'c', caller_id: '101', agent, join_time, answer_time: 0 })
+const call = (agent: string, join_time = 1, uid = 'c') =>
+  new QueueCall('501', { uid, caller_id: '101', agent, join_time, answer_time: 0 })
 
 const filters = ['open', 'queued', 'supervised', 'solved', 'waiting', 'active']
 
@@ -57,14 +58,14 @@ test.each<[string, Omit<ActiveConversationRecord, 'id'>, string, string[]]>([
 })
 
 test('who listens to an agent’s call does so until that call ends, and not another’s', () => {
-  const dashboard = useDashboardStore()
-  dashboard.callMonitorInfo = { extension: '305', agentId: 'Agent/1' }
-  const heard = ['Agent/2', 'Agent/1'].map((agent) => {
-    useQueuesStore().addCall(call(agent))
-    peopleEvents.queue_left?.({ uid: 'c' })
-    return dashboard.callMonitorInfo.agentId
-  })
-  expect(heard).toEqual(['Agent/1', ''])
+  const hangUp = vi.fn<() => void>()
+  addModule('callmanager', { namespaced: true, actions: { stopMonitoring: hangUp } } as never)
+  useDashboardStore().callMonitorInfo = { extension: '305', agentId: 'Agent/1' }
+  for (const agent of ['Agent/1', 'Agent/2']) useQueuesStore().addCall(call(agent, 1, agent))
+  peopleEvents.queue_left?.({ uid: 'Agent/2' })
+  expect(hangUp).not.toHaveBeenCalled()
+  peopleEvents.queue_left?.({ uid: 'Agent/1' })
+  expect(hangUp).toHaveBeenCalledOnce()
 })
 
 test('who agrees to listen once the call has ended doesn’t hear the agent’s next one', async () => {

@@ -12,6 +12,15 @@ import { dispatch } from '#ui/state/store.ts'
 
 const now = () => Math.floor(Date.now() / 1000)
 
+/** Nobody listens to the agent's next call unasked. */
+export function endOutlastedListening(): void {
+  const dashboard = useDashboardStore()
+  const { agentId } = dashboard.callMonitorInfo
+  if (!agentId || [...useQueuesStore().calls.values()].some((call) => call.agentId === agentId)) return
+  dashboard.callMonitorInfo = { extension: '', agentId: '' }
+  void dispatch('callmanager/stopMonitoring')
+}
+
 export const peopleEvents: OmniEventHandlers = {
   agent_created: (agent) => useAgentsStore().addAgent(agent),
   agent_updated: ({ id, name }) => useAgentsStore().updateAgent(id, { name }),
@@ -56,13 +65,8 @@ export const peopleEvents: OmniEventHandlers = {
     if (call) Object.assign(call, { agentId: agent, answerTime: now() })
   },
   queue_left: ({ uid }) => {
-    const agentId = useQueuesStore().calls.get(uid)?.agentId
     useQueuesStore().removeCall(uid)
-    const dashboard = useDashboardStore()
-    if (!agentId || agentId !== dashboard.callMonitorInfo.agentId) return
-    // Nobody listens to the agent's next call unasked.
-    dashboard.callMonitorInfo = { extension: '', agentId: '' }
-    void dispatch('callmanager/stopMonitoring')
+    endOutlastedListening()
   },
 
   update_channels: ({ agents = [], queues = [] }) => {
