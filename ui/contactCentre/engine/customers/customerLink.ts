@@ -41,7 +41,8 @@ async function fetchLink(ticket: Ticket): Promise<Partial<Ticket>> {
     const book = ContactService.getInstance()
     const contactLinkSummary = await book.getLink({ ...conversation, channel: ticket.channel })
     const ids = contactLinkSummary.objects.flatMap(({ contact_id }) => contact_id ?? [])
-    const contacts = await Promise.all(ids.map((id) => book.getContact(id)))
+    // One that can't be read has gone, or is none of this user's: whoever was shown before would be the wrong one.
+    const contacts = await Promise.all(ids.map((id) => book.getContact(id))).catch(() => [])
     const linkedContactDetails = new Map(contacts.map((contact) => [contact.id, contact]))
     return { contactLinkSummary, linkedContactDetails, linkedContactInfo: null }
   } catch (error) {
