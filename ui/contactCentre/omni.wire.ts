@@ -286,6 +286,8 @@ export interface OmniArchivedTicket {
   queue_id?: string
   agent?: string
   answered?: boolean
+  /** Of a call. */
+  has_recording?: boolean
 }
 
 export interface OmniLoginReply {

@@ -255,6 +255,7 @@ export function answersOf(centre: Centre): Answers {
           queue_id: conversation.queueId,
           agent: conversation.assignee,
           answered: conversation.assignee !== '',
+          has_recording: conversation.recording !== undefined,
         })),
         more_exists: !newer_tickets && older.length > HISTORY_PAGE,
       }

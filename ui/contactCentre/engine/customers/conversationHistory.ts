@@ -102,7 +102,7 @@ const mapConversationHistoryTicket = (ticket: OmniArchivedTicket): HistoryTicket
   ext: '',
   queueId: ticket.queue_id ?? '',
   queueName: '',
-  hasRecording: false,
+  hasRecording: ticket.has_recording ?? false,
   messages: [],
   hasMoreMessages: true,
 })
