@@ -30,7 +30,7 @@ function removeFormerOf(ticket: Ticket): void {
 
 /** What the user has written in it stays in view until they give it up. */
 function removeTicket(ticket: Ticket): void {
-  if (hasUnsentText(ticket.id)) ticket.inactive = true
+  if (hasUnsentText(ticket)) ticket.inactive = true
   else dropTicket(ticket)
 }
 
@@ -58,8 +58,8 @@ function place(ticket: Ticket): void {
 /** Another agent's conversation is left, with what the user has written in it kept in view. */
 function follow(ticket: Ticket): void {
   const isOthers = ticket.isAssigned && !ticket.isMyTicket && !ticket.supervisor
-  ticket.inactive = isOthers && hasUnsentText(ticket.id)
-  if (isOthers) leaveTicket(ticket.kind, ticket.id)
+  ticket.inactive = isOthers && hasUnsentText(ticket)
+  if (isOthers) leaveTicket(ticket)
   refreshTicket(ticket)
 }
 

@@ -35,9 +35,10 @@ const openFirst = (kind: TicketKind): void => open(kind, useTicketsStore().first
  * When the open conversation is no longer the agent's. One with unsent text stays, since that isn't to reach somebody
  * else, and so does one beside which the user fills in a contact.
  */
-export function leaveTicket(kind: TicketKind, id: string): void {
+export function leaveTicket(ticket: Ticket): void {
+  const { kind, id } = ticket
   const { selected, firstAssigned } = useTicketsStore()
-  const isInUse = hasUnsentText(id) || isScreenHeld()
+  const isInUse = hasUnsentText(ticket) || isScreenHeld()
   if (selected[kind] === id && !isInUse && firstAssigned(kind)) openFirst(kind)
 }
 
@@ -56,10 +57,11 @@ export function refreshTicket(ticket: Ticket): void {
 
 /** After a login: where no conversation is open, the agent's first one is. */
 export function refreshSelection(): void {
-  const { tickets, getSelectedTicket, getTicketById } = useTicketsStore()
+  const { tickets, selected, getSelectedTicket, getTicketById } = useTicketsStore()
   // There may be thousands, and what a screen could see of each is costly.
-  for (const { id, synced } of toRaw(tickets).values()) {
-    const ticket = synced && getTicketById(id)
+  for (const { id, kind, synced } of toRaw(tickets).values()) {
+    // The connection may have gone while the open one was read for the first time.
+    const ticket = (synced || selected[kind] === id) && getTicketById(id)
     if (ticket) refreshTicket(ticket)
   }
   for (const kind of ['messaging', 'email'] as const) if (!getSelectedTicket(kind)) openFirst(kind)

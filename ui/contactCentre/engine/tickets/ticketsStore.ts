@@ -20,9 +20,14 @@ const noSections = (): Sections => ({ assigned: [], unassigned: [], supervised: 
 const newestFirst = (a: Ticket, b: Ticket) => b.sortPriorityTimestamp - a.sortPriorityTimestamp
 const longestWaitFirst = (a: Ticket, b: Ticket) => a.sortPriorityTimestamp - b.sortPriorityTimestamp
 
-export const hasUnsentText = (ticketId: string): boolean => {
-  const draft = drafts.tickets.get(ticketId)
-  return Boolean(draft && (draft.text || draft.files.length > 0 || draft.email)) || drafts.notes.has(ticketId)
+/** Also in a message that never left. */
+export const hasUnsentText = ({ id, messages }: Ticket): boolean => {
+  const draft = drafts.tickets.get(id)
+  return (
+    Boolean(draft && (draft.text || draft.files.length > 0 || draft.email)) ||
+    drafts.notes.has(id) ||
+    messages.some(({ isFailed, isTaken }) => isFailed && !isTaken)
+  )
 }
 
 /** Belongs into the agent's own list. One that is over stays there until they hide it. */
@@ -111,8 +116,7 @@ export const useTicketsStore = defineStore('tickets', {
         listed.set(record.ticket_id, known ?? new Ticket(record))
       }
       for (const [id, ticket] of this.tickets) {
-        if (listed.has(id) || !(ticket.inactive || hasUnsentText(id) || ticket.lastMessage?.isFailed))
-          continue
+        if (listed.has(id) || !(ticket.inactive || hasUnsentText(ticket))) continue
         ticket.inactive = true
         listed.set(id, ticket)
       }
