@@ -29,6 +29,8 @@ test('the last of two quick choices wins, whichever arrives first', async () => 
   await Promise.all([chooseLanguage('de-CH'), chooseLanguage('it')])
   expect(t('common.cancel')).toBe('Annulla')
   expect(localStorage.getItem('settings-lang')).toBe('it')
+  await showLanguage('it-CH')
+  expect(t('common.cancel')).toBe('Annulla')
   await showLanguage('en-GB')
   expect(t('common.cancel')).toBe('Cancel')
 })

@@ -26,8 +26,6 @@ const code = globSync('ui/**/*.{ts,vue}', { cwd: root })
 const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort()
 const forms = (text: string) => text.split(' | ').length
 
-const namespaceOf = (key: string) => key.slice(0, key.indexOf('.'))
-
 const quoted = new Set(Array.from(code.matchAll(/['"`]([\w-]+(?:\.[\w-]+)+)['"`]/g), ([, key]) => key))
 // Of `cc.channels.${channel}` only the beginning is known.
 const families = Array.from(code.matchAll(/`([\w-]+\.[\w.-]*)\$\{/g), ([, start = '']) => start)
@@ -69,21 +67,13 @@ test.each(globSync('locales/*.json', { cwd: root }))(
   },
 )
 
-const EVERYDAY =
-  `about attention audio call chat common conference contacts dropzone files login meeting navigation
-  notifications ordinal-numbers preferences presence sms time voicemail`.split(/\s+/)
-
-/** Which namespaces a language has whole. The others show the English texts. */
-const translated: [locales: string[], has: (namespace: string) => boolean][] = [
-  [['bs', 'de-CH', 'it-CH', 'nl'], () => true],
-  [['it'], (namespace) => namespace !== 'search'],
-  [['ca', 'es', 'fr', 'pt', 'pt-BR'], (namespace) => EVERYDAY.includes(namespace)],
-]
-
-test.each(translated.flatMap(([locales, has]) => locales.map((locale) => ({ locale, has }))))(
-  '$locale lacks no text of its namespaces',
-  ({ locale, has }) => {
-    const own = texts(`locales/${locale}.json`)
-    expect([...english.keys()].filter((key) => has(namespaceOf(key)) && !own.has(key))).toEqual([])
-  },
+/** What differs in these takes its place before the texts of their base language, which show the rest. */
+const REGIONAL = ['en-GB', 'it-CH']
+const whole = globSync('locales/*.json', { cwd: root }).filter(
+  (file) => !REGIONAL.some((code) => file.endsWith(`${code}.json`)),
 )
+
+test.each(whole)('%s lacks no text', (file) => {
+  const own = texts(file)
+  expect([...english.keys()].filter((key) => !own.has(key))).toEqual([])
+})
