@@ -174,10 +174,10 @@ async function business(stage: Stage): Promise<Figure[]> {
   const bytes = [...scripts].map((path) => gzipSync(readFileSync(join(PAGES, path))).length)
   return [
     {
-      name: 'Compressed scripts of a Business account, which had 744 KB before there was a contact centre',
+      name: 'Compressed scripts of a Business account, which has no contact centre',
       value: bytes.reduce((sum, size) => sum + size) / 1024,
       unit: 'KB',
-      atMost: 749,
+      atMost: 640,
     },
   ]
 }

@@ -1,5 +1,6 @@
 // Which page a guest sees: the form, the waiting before the meeting, the meeting itself, and how it ended.
 import { createRouter, createWebHistory, type Router } from 'vue-router'
+import { prepareMeeting } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import ExternalPreJoin from '#ui/meetings/guest/ExternalPreJoin.vue'
 import { waitedFor } from '#ui/meetings/guest/waitedFor.ts'
@@ -11,8 +12,7 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 const liveView = () => import('#ui/meetings/live/InMeetingView.vue')
 
 /** What a meeting needs, ahead of it. A failure is told by whoever joins. */
-export const loadMeeting = (): Promise<unknown> =>
-  Promise.allSettled([liveView(), import('#ui/meetings/engine/session/mediaEngines.ts')])
+export const loadMeeting = (): Promise<unknown> => Promise.allSettled([liveView(), prepareMeeting()])
 
 /** For the guests' page only. The main window shares its files, and what they do by themselves. */
 export function createMeetingRouter(): Router {

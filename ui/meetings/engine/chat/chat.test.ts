@@ -67,12 +67,12 @@ function enter(history: Message[] = []) {
 const texts = () => store.messages.map(({ body }) => body)
 
 let end = new AbortController()
-beforeEach(() => {
+beforeEach(async () => {
   end.abort()
   end = new AbortController()
   for (const one of [store, participants, useOngoingMeetingStore()]) one.$reset()
   useOngoingMeetingStore().meetingData = data
-  chat.join({
+  await chat.join({
     data,
     displayName: 'Nora',
     iceServers: [],

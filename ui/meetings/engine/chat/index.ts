@@ -1,7 +1,7 @@
 // The chat of a meeting: texts, files, reactions, hands and photos.
 import type { ReceivedMessage } from 'stanza/protocol'
 import { getReactionAsset } from '#ui/kit/icons/images.ts'
-import { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
+import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
 import {
   fetchFile,
   receivedFile,
@@ -25,9 +25,12 @@ const participants = useParticipantsStore(pinia)
 
 let room: ChatRoom | undefined
 
-export function join(meeting: JoinedMeeting): void {
+export async function join(meeting: JoinedMeeting): Promise<void> {
   const { data, isExternal, signal } = meeting
   followHands(signal)
+  // Its library is large, and the pictures don't wait for it.
+  const { ChatRoom } = await import('#ui/meetings/engine/chat/chatRoom.ts')
+  if (signal.aborted) return
   const entered: ChatRoom = new ChatRoom(
     data,
     isExternal ? crypto.randomUUID() : store.state.meeting.resourceId,

@@ -2,7 +2,6 @@
 import { watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
-import { sendKickEvent } from '#ui/meetings/engine/screens/index.ts'
 import { noteRoles } from '#ui/meetings/engine/service/changes.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
@@ -64,7 +63,9 @@ export async function removeFromMeeting(participant: MeetingParticipant): Promis
   })
   if (!isSure || meetingId() !== id) return
   removeFromAudio(participant)
-  // The server closes the rooms on whoever is removed, who would never learn why.
+  // The server closes the rooms on whoever is removed, who would never learn why. It is there: the menus, which start with
+  // the program, must not bring it along.
+  const { sendKickEvent } = await import('#ui/meetings/engine/screens/index.ts')
   await sendKickEvent(uuid)
   try {
     await ConnectorModule.request('deleteParticipant', { id, payload: { uuid } })

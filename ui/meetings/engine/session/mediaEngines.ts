@@ -8,3 +8,10 @@ import * as video from '#ui/meetings/engine/video/index.ts'
 
 /** In the order in which they are left: a recording ends while there is still something to record. */
 export const mediaEngines: readonly MeetingEngine[] = [recording, audio, video, screens, chat]
+
+/** Ahead of the joining, which otherwise loads them beside the first pictures. */
+export const loadLibraries = (): Promise<unknown> =>
+  Promise.all([
+    import('#ui/calls/engine/softphone/sipAgent.ts'),
+    import('#ui/meetings/engine/chat/chatRoom.ts'),
+  ])

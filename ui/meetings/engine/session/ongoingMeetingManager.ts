@@ -44,8 +44,13 @@ const participants = useParticipantsStore(pinia)
 let current: Joining | undefined
 let leaving: Promise<void> | undefined
 
-/** Whoever is about to join needn't wait for it then. */
-export const loadMediaEngines = () => import('#ui/meetings/engine/session/mediaEngines.ts')
+const loadMediaEngines = () => import('#ui/meetings/engine/session/mediaEngines.ts')
+
+/** Whoever is about to join needn't wait for it then. After a failure the joining tries again, and tells the user. */
+export const prepareMeeting = (): Promise<unknown> =>
+  loadMediaEngines()
+    .then(({ loadLibraries }) => loadLibraries())
+    .catch(() => undefined)
 
 /** Refuses with a word to the user while there is a meeting. */
 export function mayJoin(): boolean {
