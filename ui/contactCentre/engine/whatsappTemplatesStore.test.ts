@@ -11,6 +11,8 @@ test('a template that is being written outlives the link and a reload, but not i
   templates.saveDraft(draft, { 1: 'LF-4471-C' })
   reach('link')
   expect(templates.draft).toEqual(draft)
+  templates.saveDraft(draft, {})
+  expect(templates.exampleValues).toEqual({})
 
   reach('user')
   expect([templates.draft.title, templates.exampleValues, sessionStorage.length]).toEqual(['', {}, 0])

@@ -78,7 +78,8 @@ export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
           )
     },
     saveDraft(draft: TemplateDraft, exampleValues: Record<number, string>) {
-      this.$patch({ draft, exampleValues })
+      // A patch would leave the examples of places that are gone.
+      Object.assign(this, { draft, exampleValues })
       sessionStorage.setItem(DRAFT_KEY, JSON.stringify(draft))
       sessionStorage.setItem(EXAMPLES_KEY, JSON.stringify(exampleValues))
     },
