@@ -3,7 +3,7 @@
 import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { customers } from '../company/outsiders.ts'
-import { agentIdOf, type CentreCall } from './calls.ts'
+import type { CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 import { newConversation, type Conversation } from './conversation.ts'
 import { pastConversations } from './demo/past.ts'
@@ -42,10 +42,9 @@ export class Archive {
   }
 
   #describe(call: CentreCall): Conversation {
-    const { uid: id, caller, group: queueId, joined, answered, ended = 0 } = call
+    const { uid: id, caller, group: queueId, joined, answered, ended = 0, agent: assignee = '' } = call
     const known = Object.values(customers).find(({ number }) => number === caller.number)
     const customer = { id: caller.number || 'anonymous', name: known?.name ?? caller.name }
-    const assignee = agentIdOf(this.#centre, call)
     return {
       ...newConversation({ channel: OmniChannel.VOICE, customer, queueId }, joined * NANOSECONDS),
       id,

@@ -53,3 +53,13 @@ test('the CRMs know a queue’s caller by one id, also when an agent sends them 
   transferBlind(pbx.exchange, caller, samuel!.extension)
   expect(pbx.exchange.legsOf(samuel!).map(({ record }) => record.crm_call_id)).toEqual([crm_call_id])
 })
+
+test('a queue rings the phone on which its agent works, and knows who has answered', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { pbx, calls, callFrom } = open()
+  pbx.centre.agents.login(pbx.centre.agents.all[0]!, '201')
+  callFrom('0012025550143', '502')
+  vi.advanceTimersByTime(RINGING_MS)
+  expect(calls.live).toMatchObject([{ rang: new Set(['201']), member: '201', agent: 'Agent/2001' }])
+})

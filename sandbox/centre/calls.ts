@@ -17,6 +17,8 @@ export interface CentreCall {
   readonly rang: Set<string>
   /** The extension of the one who has taken it. */
   member?: string
+  /** The id of the agent who has taken it from a queue. */
+  agent?: string | undefined
   answered?: number
   /** When they had spoken, or the caller gave up. */
   ended?: number
@@ -63,7 +65,8 @@ export class CentreCalls extends EventEmitter<{
       this.#end(call)
       return
     }
-    Object.assign(call, { member: member.person.extension, answered: Date.now() })
+    const { person, record } = member
+    Object.assign(call, { member: person.extension, agent: record.agent?.id, answered: Date.now() })
     this.emit('answered', call)
     for (const party of [leg, member]) party.once('ended', () => this.#end(call))
   }
@@ -75,10 +78,6 @@ export class CentreCalls extends EventEmitter<{
   }
 }
 
-/** The agent who has taken a queue's call; empty while it waits. */
-export const agentIdOf = ({ agents }: Centre, { member }: CentreCall): string =>
-  (member && agents.all.find(({ person }) => person.extension === member)?.id) || ''
-
 /** Agents hear of each step of a queue's calls. */
 export function tellOfCalls(centre: Centre): void {
   const { calls } = centre
@@ -89,7 +88,7 @@ export function tellOfCalls(centre: Centre): void {
     centre.changed()
   })
   calls.on('answered', (call) => {
-    if (isOfQueue(call)) centre.tell('queue_answer', { uid: call.uid, agent: agentIdOf(centre, call) })
+    if (isOfQueue(call)) centre.tell('queue_answer', { uid: call.uid, agent: call.agent ?? '' })
     centre.changed()
   })
   calls.on('ended', (call) => {

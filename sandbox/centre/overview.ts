@@ -9,7 +9,7 @@ import type {
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { sumOfChannels, type CentreQueue } from '../company/contactCentre.ts'
 import type { Agent } from './agents.ts'
-import { agentIdOf, type CentreCall } from './calls.ts'
+import type { CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 import { toSeconds } from './views.ts'
 
@@ -27,7 +27,7 @@ export function workloadOf(centre: Centre, agent: Agent): OmniConversationCounte
     .filter(({ assignee }) => assignee === agent.id)
     .map(({ channel, created }) => ({ channel, began: toSeconds(created) }))
   const calls = centre.calls.live
-    .filter(({ group, member }) => member === agent.person.extension && centre.findQueue(group))
+    .filter((call) => call.agent === agent.id)
     .map(({ answered = 0 }) => ({ channel: OmniChannel.VOICE, began: Math.floor(answered / 1000) }))
   return Object.entries(workloads).map(([channel, { limit, channels }]) => {
     const held = [...own, ...calls].filter((one) => (channels as readonly string[]).includes(one.channel))
@@ -74,12 +74,12 @@ export function countAgents(centre: Centre, queue: CentreQueue): { logged_in: nu
   return { logged_in: atWork.length, paused: atWork.filter(({ paused }) => paused).length }
 }
 
-const describeCall = (centre: Centre, call: CentreCall): OmniQueueCall => ({
-  uid: call.uid,
-  caller_id: call.caller.number,
-  agent: agentIdOf(centre, call),
-  join_time: call.joined / 1000,
-  answer_time: (call.answered ?? 0) / 1000,
+const describeCall = ({ uid, caller, agent = '', joined, answered = 0 }: CentreCall): OmniQueueCall => ({
+  uid,
+  caller_id: caller.number,
+  agent,
+  join_time: joined / 1000,
+  answer_time: answered / 1000,
 })
 
 export function describeQueue(centre: Centre, queue: CentreQueue): OmniQueueRecord {
@@ -93,9 +93,7 @@ export function describeQueue(centre: Centre, queue: CentreQueue): OmniQueueReco
     dashboard_info: {
       ...countConversations(centre, queue),
       ...countAgents(centre, queue),
-      calls: centre.calls.live
-        .filter(({ group }) => group === queue.id)
-        .map((call) => describeCall(centre, call)),
+      calls: centre.calls.live.filter(({ group }) => group === queue.id).map(describeCall),
     },
     working_hours: centre.settings.isOpen,
   }

@@ -126,7 +126,7 @@ export function contacts(pbx: Pbx): Service {
   }
 
   function linksOf({ channel, conversation_id }: z.infer<typeof conversation>): Map<string, boolean> {
-    const key = `${channel} ${conversation_id}`
+    const key = `${channel} ${pbx.exchange.customerCalls.get(conversation_id) ?? conversation_id}`
     const linked = links.get(key) ?? new Map<string, boolean>()
     links.set(key, linked)
     return linked

@@ -60,11 +60,12 @@ export function queues(pbx: Pbx): Service {
   return {
     requests: {
       queues: (): Answer<QueuesReply> => ({ queues: allQueues }),
-      cmd_send_queue_disposition: (request): Answer<ResultReply> => {
+      cmd_send_queue_disposition: (request, { signIn }): Answer<ResultReply> => {
         const { callId, queueName, dispositionId } = dispositionRequest.parse(request)
         const offered = allQueues.find(({ name }) => name === queueName)?.queue_dispositions
         if (wrapUps.isRefusing || !offered?.some(({ id }) => id === dispositionId)) return { result: 0 }
         wrapUps.dispositions.set(callId, dispositionId)
+        pbx.exchange.endWrapUp(signIn.person)
         return { result: 1 }
       },
     },

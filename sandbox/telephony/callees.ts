@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { CallState } from '#ui/session/calls.wire.ts'
 import type { QueueRecord } from '#ui/session/configuration.wire.ts'
+import type { Agent } from '../centre/agents.ts'
 import type { Person } from '../company/company.ts'
 import { ivrs, queues, ringGroups } from '../company/numberPlan.ts'
 import { troubledNumbers, type Party } from '../company/outsiders.ts'
@@ -46,10 +47,11 @@ export interface Group {
 
 /** @param callerUid by which a queue knows the caller */
 export function findGroup(
-  { pbx }: Exchange,
+  exchange: Exchange,
   number: string,
   callerUid: string = randomUUID(),
 ): Group | undefined {
+  const { pbx } = exchange
   const ringGroup = ringGroups.find(({ ext }) => ext === number)
   if (ringGroup) {
     const { name, isEnhanced } = ringGroup
@@ -59,11 +61,22 @@ export function findGroup(
   const queue = queues.find((candidate) => candidate.number === number)
   if (!queue) return undefined
   const { agents } = pbx.centre
-  const takers = () =>
-    agents.all
-      .filter((agent) => queue.members?.includes(agent.id) && agents.isAvailable(agent))
-      .map(({ person }) => person)
-  return { number, name: queue.name, takers, routeTo: (agent) => throughQueue(queue, agent, callerUid) }
+  /** Some work on a colleague's phone. */
+  const phoneOf = (agent: Agent) => exchange.findPerson(agents.shiftOf(agent)?.extension ?? '')
+  const available = () =>
+    agents.all.filter((agent) => queue.members?.includes(agent.id) && agents.isAvailable(agent))
+  return {
+    number,
+    name: queue.name,
+    takers: () =>
+      available()
+        .flatMap((agent) => phoneOf(agent) ?? [])
+        .filter((owner) => !exchange.inWrapUp.has(owner)),
+    routeTo: (owner) => {
+      const agent = available().find((one) => phoneOf(one) === owner)
+      return throughQueue(queue, agent?.person ?? owner, callerUid)
+    },
+  }
 }
 
 /** Makes a number's phones ring; or says why none does. */

@@ -17,6 +17,9 @@ import type { WaitingCaller } from './waitingCaller.ts'
 /** What an extension's phone does, as colleagues see it. */
 export const Hint = { IDLE: 0, IN_USE: 1, UNAVAILABLE: 4, RINGING: 8, ON_HOLD: 16 } as const
 
+/** After a call of a queue that asks how it went its agent has so long to say so. */
+const WRAP_UP_MS = 20_000
+
 export interface EmergencyLocation {
   addressId: string
   floor: string
@@ -65,6 +68,10 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
   /** For the members of queues and ring groups, the first in line first. */
   readonly waiting = new Set<WaitingCaller>()
   readonly lastDialled = new Map<Person, Dialled>()
+  /** What the CRMs call an agent's call with a customer, by the id of its record. The next agent's has the same. */
+  readonly customerCalls = new Map<string, string>()
+  /** Agents who still say how their last call went, for whom no queue rings. */
+  readonly inWrapUp = new Set<Person>()
   readonly #hints = new Map<Person, { hint: number; since: number }>()
   readonly #startedAt = Date.now()
   readonly #clock = new Clock(() => this.#beat())
@@ -114,6 +121,15 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
   /** Called after whatever may have set a member free. */
   serveWaiting(): void {
     for (const caller of this.waiting) caller.ringMembers()
+  }
+
+  beginWrapUp(agent: Person): void {
+    this.inWrapUp.add(agent)
+    setTimeout(() => this.endWrapUp(agent), WRAP_UP_MS).unref()
+  }
+
+  endWrapUp(agent: Person): void {
+    if (this.inWrapUp.delete(agent)) this.serveWaiting()
   }
 
   /** Sound moves from now on, for as long as there is anybody to notice. */

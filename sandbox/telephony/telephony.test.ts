@@ -286,6 +286,14 @@ test('callers of a queue wait until an agent is free, the first of them first, o
   expect(calls.of(agent)).toMatchObject([{ connectedNum: '101', agent: { queue: 'Support' } }])
   expect(second.state).toBe('Establishing')
   await nora.client.ask({ action: 'hangup', call_id: calls.of(nora.email)[0]!.uid })
+  // The agent says first how the call went.
+  expect(calls.of(agent)).toEqual([])
+  await work.ask({
+    action: 'cmd_send_queue_disposition',
+    callId: 'q',
+    queueName: 'Support',
+    dispositionId: '2',
+  })
   await vi.waitFor(() => calls.answerDeskPhone(agent))
   await vi.waitFor(() => expect(second.state).toBe('Established'))
   // Whoever isn't at work is left alone.

@@ -11,14 +11,13 @@ const LONGEST = 15 * 60 * SECOND
 const callers = [...Object.values(customers).map(overTheLine), stranger, anonymous]
 
 export function morningCalls(people: Person[], now = Date.now()): CentreCall[] {
-  const takers = (group: string): string[] => {
-    const agents = queues.find(({ number }) => number === group)?.members ?? []
-    return people
-      .filter(
-        ({ account, ringGroups: joined }) =>
-          joined.get(group)?.takesCalls || agents.includes(`Agent/${account.agent?.number}`),
-      )
-      .map(({ extension }) => extension)
+  const takers = (group: string) => {
+    const agents = queues.find(({ number }) => number === group)?.members
+    return people.flatMap(({ extension, account, ringGroups: joined }) => {
+      const agent = `Agent/${account.agent?.number}`
+      if (agents?.includes(agent)) return { member: extension, agent }
+      return joined.get(group)?.takesCalls ? { member: extension } : []
+    })
   }
   const opened = new Date(now).setHours(8, 0, 0, 0)
   const closed = new Date(now).setHours(18, 0, 0, 0)
@@ -27,7 +26,7 @@ export function morningCalls(people: Person[], now = Date.now()): CentreCall[] {
   return Array.from({ length: count }, (_, at): CentreCall => {
     const group = groups[(at + Math.floor(at / groups.length)) % groups.length] ?? ''
     const members = takers(group)
-    const member = members[at % members.length]
+    const taker = members[at % members.length]
     const joined = opened + at * EVERY + ((at * 7919) % 100) * SECOND
     const wait = (4 + ((at * 131) % 90)) * SECOND
     const call = {
@@ -35,10 +34,10 @@ export function morningCalls(people: Person[], now = Date.now()): CentreCall[] {
       group,
       caller: callers[at % callers.length] ?? anonymous,
       joined,
-      rang: new Set(members),
+      rang: new Set(members.map(({ member }) => member)),
     }
-    if (!member || at % 6 === 5) return { ...call, ended: joined + wait }
+    if (!taker || at % 6 === 5) return { ...call, ended: joined + wait }
     const talk = (40 + ((at * 977) % 600)) * SECOND
-    return { ...call, member, answered: joined + wait, ended: joined + wait + talk }
+    return { ...call, ...taker, answered: joined + wait, ended: joined + wait + talk }
   })
 }

@@ -46,14 +46,9 @@ interface Asked {
   type: string
 }
 
-function linkKey(fields: unknown): string {
-  const { channel, conversation_id } = conversation.parse(fields)
-  return `${channel} ${conversation_id}`
-}
-
-function readLink({ crm, query }: Asked): GetLinkResponse {
+function readLink({ crm, query }: Asked, key: string): GetLinkResponse {
   const { customer_id, conversation_id } = linkQuery.parse(query)
-  const linked = crm.links.get(linkKey(query))
+  const linked = crm.links.get(key)
   const objects = linked
     ? [hitOf(crm, findRecord(crm, linked))]
     : search(crm, customer_id, customer_id.includes('@') ? 'emails' : 'phones').map((hit) => ({
@@ -65,6 +60,11 @@ function readLink({ crm, query }: Asked): GetLinkResponse {
 
 export function crm(pbx: Pbx): Service {
   const signIns: SignIns = new Map()
+
+  const linkKey = (fields: unknown): string => {
+    const { channel, conversation_id } = conversation.parse(fields)
+    return `${channel} ${pbx.exchange.customerCalls.get(conversation_id) ?? conversation_id}`
+  }
 
   /** The password of a CRM is the person's own. */
   async function login({ crm, person, request, url }: Asked) {
@@ -85,7 +85,7 @@ export function crm(pbx: Pbx): Service {
     'POST login': login,
     'POST logout': ({ crm, person }) => void crm.users.delete(person.extension),
     'GET describe': ({ crm }) => crm.models,
-    'GET link': readLink,
+    'GET link': (asked) => readLink(asked, linkKey(asked.query)),
     'POST link': async ({ crm, request }) => {
       const link = linkRequest.parse(await request.json())
       findRecord(crm, link.object)

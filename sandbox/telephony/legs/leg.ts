@@ -51,10 +51,6 @@ export interface LegOptions {
 
 const LONGEST_EXTENSION = 5
 
-/** What agents talk about with somebody outside is a customer's. */
-const crmCallOf = (person: Person | undefined, { number, crmCallId = randomUUID() }: Party) =>
-  person?.account.agent && number.length > LONGEST_EXTENSION ? { crm_call_id: crmCallId } : {}
-
 export class Leg extends EventEmitter<{ ended: [Cause] }> {
   readonly party: Party
   readonly person: Person | undefined
@@ -93,12 +89,12 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
       ctype: CallCtype.REGULAR,
       connectedNum: other.number,
       connectedName: other.name,
-      ...crmCallOf(person, other),
       incoming,
       time: Math.floor(Date.now() / 1000),
       callrecord: 0,
       ...details,
     }
+    this.#tieToCrms(other)
     exchange.legs.set(this.uid, this)
     if (phone) this.#use(phone)
     this.report('event_call_started')
@@ -162,14 +158,13 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
 
   /** Somebody else is at the other end now. */
   meet(other: Party): void {
-    const { record, person } = this
+    const { record } = this
     const { number, name } = other
     if (record.connectedNum === number && record.connectedName === name) return
     Object.assign(record, { connectedNum: number, connectedName: name, ctype: CallCtype.REGULAR })
     delete record.confid
     delete record.dynamic_conf
-    delete record.crm_call_id
-    Object.assign(record, crmCallOf(person, other))
+    this.#tieToCrms(other)
     this.report('event_call_updated')
   }
 
@@ -215,8 +210,18 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     this.#exchange.showPhone(this.person)
   }
 
+  /** What agents talk about with somebody outside is a customer's, who has one id for as long as they are on the line. */
+  #tieToCrms({ number, crmCallId = randomUUID() }: Party): void {
+    const { record, person } = this
+    delete record.crm_call_id
+    if (!person?.account.agent || number.length <= LONGEST_EXTENSION) return
+    record.crm_call_id = crmCallId
+    this.#exchange.customerCalls.set(record.cdr_uid, crmCallId)
+  }
+
   #beginWrapUp(): void {
-    const { uid } = this
+    const { uid, person } = this
+    if (person) this.#exchange.beginWrapUp(person)
     this.tell({ type: 'event', event: 'event_call_state', uid, callState: CallState.WRAP_UP })
   }
 
