@@ -11,7 +11,13 @@ import {
   type MeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
 import type { Person } from '../../company/company.ts'
-import { dialInNumbers, mayLead, type MeetingLink, type StoredMeeting } from '../../meetings/meetings.ts'
+import {
+  dialInNumbers,
+  isIn,
+  mayLead,
+  type MeetingLink,
+  type StoredMeeting,
+} from '../../meetings/meetings.ts'
 import { readTime, writeTime } from '../../meetings/times.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
@@ -142,8 +148,15 @@ export function meetings(pbx: Pbx): Service {
       return { deleted: true }
     },
     addParticipantMulti(request, link) {
-      const meeting = lead(request, link)
-      const payload = server.addPeople(meeting.id, people.parse(request).payload)
+      const meeting = find(request)
+      const added = people.parse(request).payload
+      // Whoever is in a meeting may ask others to come, but not to lead it.
+      const isInvitation =
+        meeting.status === MeetingStatus.STARTED &&
+        isIn(link.person, meeting) &&
+        added.every(({ role }) => role === Role.REGULAR)
+      if (!isInvitation) lead(request, link)
+      const payload = server.addPeople(meeting.id, added)
       server.tell(meeting, 'addParticipantMultiEvent', { id: meeting.id, payload }, link)
       if (meeting.status === MeetingStatus.STARTED)
         server.call(

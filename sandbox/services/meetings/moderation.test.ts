@@ -46,7 +46,13 @@ test('a colleague comes back as the same participant, and only organizers mute, 
   await settle(tomasz)
   expect(people.get(amara!.uuid)?.audio).toEqual({ audio: false, mute: true, talking: false })
 
+  // Everybody may ask others to come, but not to lead.
+  const invite = async (role: number) =>
+    nora.client.ask({ action: 'addParticipantMulti', id, payload: [{ extension: '104', role }] })
+  expect((await invite(15)).payload).toMatchObject({ status: 403 })
+  expect((await invite(10)).payload).toMatchObject([{ extension: '104', role: 10 }])
+
   await tomasz.client.ask({ action: 'deleteParticipant', id, payload: { uuid: amara!.uuid } })
   expect(await nora.client.next('deleteParticipantEvent')).toMatchObject({ id, uuid: amara!.uuid })
-  expect([people.has(amara!.uuid), meeting.participants.length]).toEqual([false, 2])
+  expect([people.has(amara!.uuid), meeting.participants.length]).toEqual([false, 3])
 })

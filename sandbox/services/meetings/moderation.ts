@@ -64,10 +64,12 @@ export function moderation(
       kick: toPeople(named, (running, attendee) => running.unplug(attendee)),
       reinvite(request, link) {
         const { participants } = missing.parse(request)
-        server.call(
-          lead(request, link),
-          participants.flatMap(({ extension }) => extension ?? []),
-        )
+        const running = server.running(find(request).id)
+        if (running && attendeeOf(running, link))
+          server.call(
+            running.meeting,
+            participants.flatMap(({ extension }) => extension ?? []),
+          )
       },
       /** Nobody ends another's recording. */
       stopRecording(request, link) {

@@ -109,10 +109,10 @@ export function startMonitoringStats(
   const sample = qualitySampler()
   let isStopped = false
   const tick = async () => {
-    // A connection that is just closing has no report.
+    // A lost connection has no report, and so no figures.
     const report = await getStatistics().catch(() => undefined)
-    if (!report || isStopped) return
-    const { sent, received } = sample(report)
+    if (isStopped) return
+    const { sent, received } = sample(report ?? [])
     store.update(medium, 'sent', isSending() ? sent : emptyPacket)
     store.update(medium, 'received', received)
   }

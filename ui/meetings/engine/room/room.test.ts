@@ -140,7 +140,7 @@ test('a lost link takes the pictures, and the next one tells who has gone meanwh
   expect(await news()).toEqual(['ann came', 'ben went', 'entered', 'ann is seen'])
 })
 
-test('the room is closed for good by its server, or once it could not be reached for a minute', async () => {
+test('only its server closes the room for good; one that is out of reach is tried for as long as it takes', async () => {
   enter()
   await news()
   sockets[0]!.tell({ method: 'closed', appData: { reason: 'end_meeting' } })
@@ -153,8 +153,9 @@ test('the room is closed for good by its server, or once it could not be reached
 
   isUp = false
   enter()
-  await vi.advanceTimersByTimeAsync(62_000)
-  expect([sockets.length, await news()]).toEqual([12, []])
-  await vi.advanceTimersByTimeAsync(2000)
-  expect([sockets.length, await news()]).toEqual([13, ['closed ']])
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(await news()).toEqual([])
+  isUp = true
+  await vi.advanceTimersByTimeAsync(8000)
+  expect(await news()).toEqual(['ann came', 'ben came', 'entered'])
 })

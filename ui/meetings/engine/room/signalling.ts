@@ -4,7 +4,6 @@ import { ROOM_CLOSED_FOR_GOOD, RoomMethod } from '#ui/meetings/media.wire.ts'
 import { ROOM_PROTOCOL, type RoomResponseFrame } from '#ui/meetings/room.wire.ts'
 
 const ANSWER_TIMEOUT_MS = 10_000
-const MAX_TRIES = 10
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 8000
 
@@ -12,7 +11,7 @@ interface SignallingListener {
   opened(): void
   /** Unless it is closed right after, a new one comes. */
   lost(): void
-  /** The server can't be reached, or wants nothing more of us. */
+  /** The server wants nothing more of us. */
   closed(): void
   told(notice: { method: string }): void
 }
@@ -74,7 +73,7 @@ export class Signalling {
       if (openedAt < Infinity) this.#listener.lost()
       // A server that takes us and drops us at once can't be reached, either.
       const hasServed = performance.now() - openedAt > FIRST_PAUSE_MS
-      if (code === ROOM_CLOSED_FOR_GOOD || (!hasServed && tries === MAX_TRIES)) this.#listener.closed()
+      if (code === ROOM_CLOSED_FOR_GOOD) this.#listener.closed()
       else if (hasServed) this.#open(0)
       else {
         const pause = Math.min(FIRST_PAUSE_MS * 2 ** tries, LONGEST_PAUSE_MS)

@@ -114,12 +114,13 @@ export async function invitePicked(): Promise<void> {
     ongoing.pickedAddresses = ongoing.pickedAddresses.filter((one) => !pickedAddresses.includes(one))
 }
 
-// Whoever has come isn't only invited any more, also after leaving again.
+// Whoever has come needn't be invited any more, also after leaving again.
 watch(
   () => participants.present,
   (present) => {
     const here = new Set(present.map(({ extension }) => extension))
     ongoing.invited = ongoing.invited.filter(({ extension = '' }) => !here.has(extension))
-    ongoing.reinvited = ongoing.reinvited.filter((extension) => !here.has(extension))
+    for (const list of ['reinvited', 'pickedColleagues'] as const)
+      ongoing[list] = ongoing[list].filter((extension) => !here.has(extension))
   },
 )

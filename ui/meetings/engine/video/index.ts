@@ -52,9 +52,14 @@ export function join(meeting: JoinedMeeting): void {
   )
   videoRoom.state = VideoRoomStateEnum.CONNECTING
 
-  /** What a lost link swallows is told with the next one. */
-  const tellMute = () =>
-    void room.tell('updateAudioStatus', { mute: !ownSide.microphoneEnabled }).catch(() => {})
+  /** What a lost link swallows is told with the next one. The user sees it at once. */
+  const tellMute = () => {
+    const mute = !ownSide.microphoneEnabled
+    const status = participants.own?.audioStatus
+    if (status)
+      participants.setParticipantAudioStatus(uuid, { ...status, mute, talking: status.talking && !mute })
+    void room.tell('updateAudioStatus', { mute }).catch(() => {})
+  }
   const stops = [
     watch(() => ownSide.microphoneEnabled, tellMute, { flush: 'sync' }),
     watch([() => ownSide.incomingVideoEnabled, () => videoRoom.shown], () => room.updateWanted()),
