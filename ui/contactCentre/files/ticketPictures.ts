@@ -15,18 +15,33 @@ export const ticketPictures: ThumbnailService<ThumbnailFile> = {
   }),
 }
 
+/** A stranger's mail may have percent signs that encode nothing. */
+function decodeId(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
 /** A mail names the pictures in its text by "cid:" and an id; the service says at most the file's own, or its name. */
-function findInlineFile(cid: string, files: readonly FileAttachment[]): FileAttachment | undefined {
+function findInlineFile(address: string, files: readonly FileAttachment[]): FileAttachment | undefined {
+  const cid = decodeId(address.slice('cid:'.length))
   const [name] = cid.split('@')
   return files.find(({ id }) => id === cid) ?? files.find((file) => file.name === name)
 }
 
-/** Puts them in as they come. The mail is never sent from where it is shown. */
+/** Puts them in as they come, beside the addresses that the mail has for them. */
 export function showInlinePictures(mail: ParentNode, files: readonly FileAttachment[]): void {
   for (const picture of mail.querySelectorAll<HTMLImageElement>('img[src^="cid:" i]')) {
-    const file = findInlineFile(decodeURIComponent(picture.src.slice('cid:'.length)), files)
+    const file = findInlineFile(picture.src, files)
     const original = file && remotePicture({ id: file.id, name: file.name, type: file.type }, true)
     if (original)
-      void fetchPicture(ticketPictures, file, original).then((address) => address && (picture.src = address))
+      void fetchPicture(ticketPictures, file, original).then(
+        (address) => address && (picture.srcset = address),
+      )
   }
 }
+
+/** For a mail that goes out. */
+export const withoutShownPictures = (html: string): string => html.replaceAll(/ srcset="data:[^"]*"/g, '')

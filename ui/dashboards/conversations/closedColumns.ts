@@ -18,6 +18,11 @@ import { store } from '#ui/state/store.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { FilterType, NumberFilters } from '#ui/tables/filters/filterValues.ts'
 
+const supervisorOnlyColumns = ['agentRate', 'hasFeedback']
+/** An address, or a former choice, may name a column that this user doesn't have. */
+export const hasClosedColumn = (id: string): boolean =>
+  store.getters.isSupervisorEdition || !supervisorOnlyColumns.includes(id)
+
 export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableColumn<ClosedConversation>[] {
   const agents = useAgentsStore()
   const queues = useQueuesStore()
@@ -133,8 +138,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       meta: { pinned: 'right' },
     },
   ]
-  const supervisorOnlyColumns = ['agentRate', 'hasFeedback']
   return columns
-    .filter(({ id }) => store.getters.isSupervisorEdition || !supervisorOnlyColumns.includes(id))
+    .filter(({ id }) => hasClosedColumn(id))
     .map((column) => ({ ...column, enableSorting: false }))
 }

@@ -3,6 +3,7 @@ import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue'
 import { fetchFromService } from '#ui/contactCentre/engine/client/service.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import type { ClosedConversation, ClosedConversationsFilter } from '#ui/contactCentre/omni.wire.ts'
+import { hasClosedColumn } from '#ui/dashboards/conversations/closedColumns.ts'
 import { ANSWER_MS } from '#ui/dashboards/engine/usePolling.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -64,6 +65,8 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
   const rows = shallowRef<(ClosedConversation & { id: string })[]>([])
   const total = ref(0)
   const knowledge = ref<'waiting' | 'known' | 'failed'>('waiting')
+  /** Of which rows that is the number. */
+  let counted = ''
   let latest: AbortController | undefined
 
   function describeRequest(): ClosedConversationsFilter {
@@ -74,7 +77,9 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
     const filters = tables.getTableFiltersByTableId(CLOSED_TABLE) ?? []
     return Object.assign(
       { queues: agentQueues.value.map(({ id }) => id), offset: pageIndex * pageSize, pageSize },
-      ...filters.map(({ columnId, filterValue }) => requestFor(columnId, filterValue)),
+      ...filters.map(({ columnId, filterValue }) =>
+        hasClosedColumn(columnId) ? requestFor(columnId, filterValue) : {},
+      ),
     ) as ClosedConversationsFilter
   }
 
@@ -82,18 +87,22 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
     if (!isReady.value) return
     latest?.abort()
     const { signal } = (latest = new AbortController())
+    const request = describeRequest()
+    const wanted = JSON.stringify({ ...request, offset: 0 })
     try {
       const inTime = AbortSignal.any([signal, AbortSignal.timeout(ANSWER_MS)])
-      const page = await fetchFromService('POST closed', describeRequest(), inTime)
+      const page = await fetchFromService('POST closed', request, inTime)
       if (signal.aborted) return
       rows.value = page.rows.map((row) => ({ ...row, id: row.conversationId }))
       total.value = page.total
+      counted = wanted
       knowledge.value = 'known'
     } catch (error) {
       if (signal.aborted) return
       logger.omni.error('Failed to fetch closed conversations', { error: String(error) })
       rows.value = []
-      total.value = 0
+      // The pager still leads to the other pages.
+      if (wanted !== counted) total.value = 0
       knowledge.value = 'failed'
       toast.error(t('dashboard.failed-to-retrieve-data'))
     }

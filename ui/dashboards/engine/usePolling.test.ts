@@ -143,3 +143,17 @@ test('a server that never answers is a failure too, and a table of calls tells e
   await seconds(6)
   expect(board.knowledge()).toBe('known')
 })
+
+test('after a sleep of the computer the figures of then stand for no longer than a moment', async () => {
+  const board = open()
+  await seconds(1)
+  board.server.delay = 3
+  await seconds(6)
+  expect(board.shown.state).toBe('Sales')
+  await seconds(2)
+  vi.setSystemTime(Date.now() + 3_600_000)
+  await seconds(3)
+  expect([board.shown, board.knowledge()]).toEqual([{ state: '', day: '' }, 'waiting'])
+  await seconds(2)
+  expect(board.knowledge()).toBe('known')
+})

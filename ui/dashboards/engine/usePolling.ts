@@ -37,6 +37,8 @@ const MAX_DAY_FAILURES = 6
 const FIRST_DAY_RETRY_MS = 10_000
 /** A service that takes longer has failed. */
 export const ANSWER_MS = 30_000
+/** A quick answer takes the place of old figures without a gap. */
+const GRACE_MS = 1000
 /** Nobody may be there to open a dashboard on a wall again. */
 const STANDALONE_RETRY_MS = 60_000
 
@@ -59,12 +61,21 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
     else toast.warning(t('dashboard.failed-to-retrieve-data'), { id: NOTICE, timeout })
   }
 
+  let answeredAt = 0
+  /** Out of sight, or while the computer sleeps, figures grow older than polling lets them. */
+  function forgetOld() {
+    const longest = MAX_FAILURES * Math.max(period(), ANSWER_MS)
+    if (knowledge.value === 'known' && Date.now() - answeredAt > longest) forget('waiting')
+  }
+
   /** Ends with the signal, or fails after too many failures in a row. */
   async function follow(ended: AbortSignal): Promise<void> {
     for (let failures = 0; ;) {
       const began = Date.now()
+      const grace = setTimeout(forgetOld, GRACE_MS)
       try {
         await refresh(state, ended)
+        answeredAt = Date.now()
         failures = 0
         knowledge.value = 'known'
         toast.dismiss(NOTICE)
@@ -72,6 +83,8 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
         if (ended.aborted) return
         if (isPersistent) tellFailure(error)
         else if (++failures === MAX_FAILURES) throw error
+      } finally {
+        clearTimeout(grace)
       }
       await sleep(period() - ((Date.now() - began) % period()), ended)
     }
