@@ -6,6 +6,8 @@ declare global {
   var until: (isDone: () => unknown) => Promise<number>
   /** Resolves when the group in that row of the list is shown. */
   var switchTo: (row: number) => Promise<void>
+  /** Presses the button of that name as soon as there is one. */
+  var pressButton: (name: string) => Promise<void>
 }
 
 export function installSteps(): void {
@@ -26,5 +28,13 @@ export function installSteps(): void {
     const former = isOpen() ? null : list()
     name?.click()
     await until(() => isOpen() && list() && list() !== former)
+  }
+  globalThis.pressButton = async (name) => {
+    const button = () =>
+      [...document.querySelectorAll('button')].find(
+        (one) => [one.ariaLabel, one.textContent.trim()].includes(name) && one.checkVisibility(),
+      )
+    await until(button)
+    button()?.click()
   }
 }
