@@ -37,6 +37,8 @@ function copyEntries(meeting: OngoingMeetingData): ControlEntry[] {
   const invitation = () =>
     invitationText({
       ...meeting,
+      // Whoever is in it may pass on its numbers.
+      is_public: true,
       join_link: joinLinkOf(meeting),
       listDID: meeting.dids.map(({ did }) => did),
     })

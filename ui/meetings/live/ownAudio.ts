@@ -21,10 +21,6 @@ const isOff = () => {
   return audioState === AudioStates.AudioDisconnected || audioState === AudioStates.AudioJoinFail
 }
 
-/** Push-to-talk waits while the microphone is open by hand. */
-const pausePushToTalk = (ownSide = useOwnSideStore()) =>
-  (ownSide.pausePushToTalkEnabled = ownSide.microphoneEnabled)
-
 /** Those who would rather listen by phone learn how. */
 async function askToJoinAudio(): Promise<void> {
   const { dids = [], number = '', join_number = '' } = useOngoingMeetingStore().meetingData ?? {}
@@ -46,14 +42,18 @@ export async function toggleAudio(): Promise<void> {
   if (isOff()) return askToJoinAudio()
   if (ownSide.audioState !== AudioStates.AudioJoinSuccess) return leaveAudio()
   await (ownSide.microphoneEnabled ? muteAudio() : unmuteAudio())
-  pausePushToTalk()
 }
 
 /** How the control shows it. */
 export function audioControl() {
   const { audioState, microphoneEnabled } = useOwnSideStore()
-  if (audioState !== AudioStates.AudioJoinSuccess)
-    return { icon: 'headset', label: t('meeting.join-audio') } as const
+  const label = t('meeting.join-audio')
+  // Without a microphone nobody can join.
+  if (isOff() && store.getters['media/audioInputDevices'].length === 0) {
+    const tooltip = t('meeting.permissions.audio-device-not-found')
+    return { icon: 'headset', label, blocked: true, tooltip } as const
+  }
+  if (audioState !== AudioStates.AudioJoinSuccess) return { icon: 'headset', label } as const
   return microphoneEnabled
     ? ({ icon: 'mic', label: t('call.mute') } as const)
     : ({ icon: 'mic-off', label: t('call.unmute'), tone: 'pressed' } as const)
@@ -87,10 +87,7 @@ export function audioList(): ControlList {
           text: t('meeting.enable-push-to-talk'),
           selected: ownSide.pushToTalkEnabled,
           disabled: useScreensStore().hasRemoteControl,
-          choose() {
-            ownSide.pushToTalkEnabled = !ownSide.pushToTalkEnabled
-            pausePushToTalk()
-          },
+          choose: () => (ownSide.pushToTalkEnabled = !ownSide.pushToTalkEnabled),
         },
       ],
     },

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { usePushToTalk } from '#ui/meetings/live/usePushToTalk.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -17,21 +19,30 @@ const view = { setup: () => (usePushToTalk(), () => null) }
 const key = (type: string, init: KeyboardEventInit = {}, target: EventTarget = window) =>
   target.dispatchEvent(new KeyboardEvent(type, { key: ' ', bubbles: true, composed: true, ...init }))
 
-test('the microphone is open only while space is held, wherever the release is heard', () => {
+test('the microphone is open only while space is held, wherever the release is heard', async () => {
   const { root, unmount } = mount(view)
   const field = document.createElement('input')
   root.append(field)
   const releases: (() => unknown)[] = [
     () => key('keyup'),
     () => key('keyup', { shiftKey: true }, field),
+    () => key('keyup', { key: 'Meta' }),
     () => window.dispatchEvent(new Event('blur')),
+    () => {
+      ownSide.pushToTalkEnabled = false
+      key('keyup')
+    },
+    () => (useScreensStore().hasRemoteControl = true),
     unmount,
   ]
   for (const release of releases) {
+    ownSide.pushToTalkEnabled = true
+    useScreensStore().hasRemoteControl = false
     key('keydown')
     key('keydown', { repeat: true })
     expect(ownSide.microphoneEnabled).toBe(true)
     release()
+    await nextTick()
     expect(ownSide.microphoneEnabled, String(release)).toBe(false)
   }
 })
@@ -42,7 +53,7 @@ test('a space that is typed opens nothing, and one opened by hand stays open', (
   root.append(field)
   key('keydown', {}, field)
   expect(ownSide.microphoneEnabled).toBe(false)
-  ownSide.$patch({ microphoneEnabled: true, pausePushToTalkEnabled: true })
+  ownSide.microphoneEnabled = true
   key('keydown')
   key('keyup')
   expect(ownSide.microphoneEnabled).toBe(true)

@@ -16,7 +16,7 @@ export async function loadAudioDevices(): Promise<void> {
     const probe = await navigator.mediaDevices.getUserMedia({ audio: true })
     for (const track of probe.getTracks()) track.stop()
     commit('media/SET_AUDIO_PERMISSION', getPermissionErrorDescription('PermissionAcceptedAudio'))
-    commit('media/SET_DEVICE_LIST', await navigator.mediaDevices.enumerateDevices())
+    await updateVideoDevices()
   } catch (error) {
     const isBlocked = toError(error).name === 'NotAllowedError'
     const reason = isBlocked ? 'PermissionBlocked' : 'PermissionAudioDeviceNotFound'

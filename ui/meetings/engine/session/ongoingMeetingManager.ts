@@ -178,7 +178,6 @@ function clearMeeting(): void {
     microphoneEnabled: false,
     audioState: AudioStates.AudioDisconnected,
     pushToTalkEnabled: false,
-    pausePushToTalkEnabled: false,
     noiseSuppressionEnabled: false,
     pinnedParticipant: '',
     displayedParticipant: '',

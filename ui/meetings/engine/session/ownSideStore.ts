@@ -36,8 +36,6 @@ export const useOwnSideStore = defineStore('meetingUser', {
 
     audioState: AudioStates.AudioDisconnected as AudioStates,
     pushToTalkEnabled: false,
-    /** While something else has the keyboard. */
-    pausePushToTalkEnabled: false,
     noiseSuppressionEnabled: false,
 
     /** "none", "blur", "custom" or the name of one of our pictures. */
