@@ -5,6 +5,7 @@ import { fetchListScheduledToday, refreshLists } from '#ui/meetings/engine/servi
 import { fetchMeeting, listJoinedPeople, refreshDetails } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { listenToServer } from '#ui/meetings/engine/service/serverEvents.ts'
 import { MeetingFeature, MeetingStatus } from '#ui/meetings/meetings.wire.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 const MINUTE = 60_000
@@ -62,9 +63,11 @@ function noteState(socketState: SocketState): void {
   for (const ask of [fetchCalendarURI, fetchCapabilities]) void ask().catch(() => undefined)
   refreshLists()
   void listJoinedPeople()
-  // They may have ended meanwhile.
+  // They may have ended meanwhile, and the one that the user is in may be in no list.
+  const started = new Set([engine('meetingSession').meetingData?.id])
   for (const { id, status } of store.state.meeting.meetings.values())
-    if (status === MeetingStatus.STARTED) void fetchMeeting(id).catch(() => undefined)
+    if (status === MeetingStatus.STARTED) started.add(id)
+  for (const id of started) if (id) void fetchMeeting(id).catch(() => undefined)
 }
 
 ConnectorModule.emitter.on('socket-state-change', noteState)

@@ -23,6 +23,7 @@ export async function fetchMeeting(id: string): Promise<Meeting | undefined> {
     return scheduled.find((one) => one.recurring_meeting_id === id)
   }
   commit('meeting/STORE_MEETINGS', [{ ...record, isComplete: true, infoLoadFailed: false }])
+  if (record.status === MeetingStatus.ENDED) engine('meetingSession').handleMeetingEnded(id)
   return known(id)
 }
 

@@ -12,9 +12,11 @@ import { getChatHistory, getParticipantHistory } from '#ui/meetings/engine/servi
 import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/engine/service/meetingLists.ts'
 import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { startOf } from '#ui/meetings/records/scheduleForm.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
@@ -192,6 +194,21 @@ test('what a colleague changed during an absence shows in the details', async ()
   await expect.poll(() => store.getters['meeting/selectedMeeting'], { timeout: 5000 }).toBeUndefined()
   await expect.poll(() => listed().some((one) => one.id === other.id)).toBe(false)
   expect(told.error).not.toHaveBeenCalled()
+})
+
+test('whoever was away when their meeting ended is taken out of it, also when it was in no list', async () => {
+  const ended = vi.spyOn(engine('meetingSession'), 'handleMeetingEnded').mockReturnValue()
+  const ongoing = useOngoingMeetingStore()
+  onTestFinished(() => ongoing.$reset())
+  const meeting = control.schedule({ host: tomasz.email, inSeconds: -1_000_000 })
+  const { id } = meeting
+  control.start(meeting)
+  ongoing.$patch({ meetingData: { id } })
+  server.isUp = false
+  control.disconnect(nora.email)
+  control.end(meeting)
+  server.isUp = true
+  await expect.poll(() => ended.mock.calls, { timeout: 5000 }).toContainEqual([id])
 })
 
 test('a link on which nothing comes any more gives way to a new one, and after a sign-out there is none', async () => {
