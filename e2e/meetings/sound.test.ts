@@ -70,8 +70,11 @@ async function recordOn(page: Page): Promise<void> {
 
 /** How many stretches of a film are silent. */
 function countSilences(file: string): number {
-  const filter = ['-af', 'silencedetect=noise=-50dB:duration=0.5', '-f', 'null', '-']
-  const { status, stderr } = spawnSync(ffmpeg.path, ['-i', file, ...filter], { encoding: 'utf8' })
+  // A busy computer paints few pictures, between which there is much sound.
+  const filter = ['-af', 'silencedetect=noise=-50dB:duration=0.5', '-max_muxing_queue_size', '9999']
+  const { status, stderr } = spawnSync(ffmpeg.path, ['-i', file, ...filter, '-f', 'null', '-'], {
+    encoding: 'utf8',
+  })
   expect([status, stderr]).toEqual([0, expect.stringMatching(/Video: vp9.* 1920x1080/)])
   return stderr.split('silence_start').length - 1
 }

@@ -72,7 +72,7 @@ function paintCell(
 ): void {
   const { box, label, labelBelowTop, isStretched } = cell
   let place = fit(box, { width: 1, height: CARD_SHAPE })
-  if (player?.videoWidth) {
+  if (player && player.readyState >= player.HAVE_CURRENT_DATA) {
     const { videoWidth: width, videoHeight: height } = player
     place = isStretched ? box : fit(box, { width, height })
     paintFilm(context, player, place)

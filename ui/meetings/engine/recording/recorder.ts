@@ -7,7 +7,7 @@ const SLICE_MS = 1000
 const BEST_TYPE = 'video/webm;codecs=vp9'
 const TYPE = 'video/webm'
 /** A very busy computer takes so long for its first picture. */
-const LONGEST_START_MS = 5000
+const LONGEST_START_MS = 10_000
 
 export interface Recorder {
   /** What there is of it by now. */

@@ -39,9 +39,10 @@ test('the user and up to three others stand in a strip above whoever speaks', ()
     ['Tomasz', 0, 145],
   ])
   arrive('Amara', 'Ben', 'Cleo')
-  useVideoRoomStore().shown = ['Cleo']
+  // As the user has scrolled the strip, with whoever is large behind it.
+  useVideoRoomStore().shown = ['Nora', 'Cleo', 'Amara', 'Ben']
   useOwnSideStore().pinnedParticipant = 'Ben'
-  expect(currentScene().map(({ name }) => name)).toEqual(['Nora', 'Cleo', 'Tomasz', 'Amara', 'Ben'])
+  expect(currentScene().map(({ name }) => name)).toEqual(['Nora', 'Cleo', 'Amara', 'Ben', 'Ben'])
 })
 
 test('a shared screen is the large picture in each layout, and the only one where the strip is hidden', () => {

@@ -53,11 +53,11 @@ const personOf = (one: MeetingParticipant) => {
   }
 }
 
-/** The others in view first, since only their films are received. */
+/** Those in view first and in their order there, since only their films are received. */
 function othersInOrder(): MeetingParticipant[] {
   const { speakers } = participants
-  const isShown = ({ uuid }: MeetingParticipant) => videoRoom.shown.includes(uuid)
-  return [...speakers.filter(isShown), ...speakers.filter((one) => !isShown(one))]
+  const shown = videoRoom.shown.flatMap((uuid) => speakers.find((one) => one.uuid === uuid) ?? [])
+  return [...new Set([...shown, ...speakers])]
 }
 
 export function currentScene(): Cell[] {
