@@ -11,16 +11,14 @@ const transport = () => ({
   close: () => {},
   consume: ({ id }: { id: string }) => Promise.resolve({ track: id, close: () => {} }),
 })
-vi.mock('mediasoup-client', () => ({
-  Device: {
-    factory: () => ({
-      load: () => {},
-      canProduce: () => true,
-      recvRtpCapabilities: {},
-      createRecvTransport: transport,
-      createSendTransport: transport,
-    }),
-  },
+vi.mock('#ui/meetings/engine/room/device.ts', () => ({
+  makeDevice: () => ({
+    load: () => {},
+    canProduce: () => true,
+    recvRtpCapabilities: {},
+    createRecvTransport: transport,
+    createSendTransport: transport,
+  }),
 }))
 vi.stubGlobal('MediaStream', Array)
 

@@ -1,8 +1,9 @@
 // The user's stay in a room, for as long as one link lasts: what the others send, and what the user sends.
-import { Device, type types } from 'mediasoup-client'
+import type { Device, types } from 'mediasoup-client'
 import { textOrEmpty } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { MEETING_SIP_PREFIX, RoomMethod, type RoomPeerData } from '#ui/meetings/media.wire.ts'
+import { makeDevice } from '#ui/meetings/engine/room/device.ts'
 import {
   capabilitiesForRoom,
   capabilitiesFromRoom,
@@ -21,6 +22,25 @@ import type {
 
 /** Of the three layers, smallest first. */
 const MAX_BITRATES = [100_000, 300_000, 1_500_000]
+
+/**
+ * By how much each layer is smaller than the picture. Browsers leave out the largest layers of a small picture, so the last
+ * one that is left has to be whole.
+ */
+function scalesOf(track: MediaStreamTrack): number[] {
+  const { width = 1280, height = 720 } = track.getSettings()
+  const pixels = width * height
+  const left = pixels < 480 * 270 ? 1 : pixels < 960 * 540 ? 2 : 3
+  return MAX_BITRATES.map((_, at) => 2 ** Math.max(0, left - 1 - at))
+}
+
+async function rescale(sender: RTCRtpSender | undefined, track: MediaStreamTrack): Promise<void> {
+  const parameters = sender?.getParameters()
+  if (!sender || !parameters) return
+  const scales = scalesOf(track)
+  for (const [at, encoding] of parameters.encodings.entries()) encoding.scaleResolutionDownBy = scales[at]
+  await sender.setParameters(parameters)
+}
 
 export interface VisitOptions {
   /** The participant's uuid. */
@@ -72,10 +92,10 @@ export class Visit {
   /** By name: who is in the room. */
   readonly people = new Set<string>()
   readonly #incoming = new Map<number, Incoming>()
+  /** One each way, from the first time on that it is needed. */
+  readonly #ways = new Map<'send' | 'recv', Promise<types.Transport>>()
   readonly #transports: types.Transport[] = []
   #device: Device | undefined
-  #sending: types.Transport | undefined
-  #receiving: Promise<types.Transport> | undefined
   #isOver = false
 
   constructor(signalling: Signalling, options: VisitOptions, listener: VisitListener) {
@@ -93,8 +113,8 @@ export class Visit {
   }
 
   async enter(): Promise<void> {
-    const { name: peerName, appData, source } = this.#options
-    const [device, { rtpCapabilities }] = await Promise.all([Device.factory(), this.#ask('queryRoom', {})])
+    const { name: peerName, appData } = this.#options
+    const [device, { rtpCapabilities }] = await Promise.all([makeDevice(), this.#ask('queryRoom', {})])
     await device.load({ routerRtpCapabilities: capabilitiesFromRoom(rtpCapabilities) })
     this.#device = device
     const { peers } = await this.#ask('join', {
@@ -102,20 +122,17 @@ export class Visit {
       rtpCapabilities: capabilitiesForRoom(device.recvRtpCapabilities),
       appData,
     })
-    const media = source === 'screen' ? 'SEND_SCREEN' : 'SEND_MIC_WEBCAM'
-    this.#receiving = this.#open(device, 'recv', { media: 'RECV' })
-    const sending = this.#open(device, 'send', { media })
     for (const peer of peers) this.#meet(peer)
-    ;[this.#sending] = await Promise.all([sending, this.#receiving])
   }
 
   async send(track: MediaStreamTrack, { hasLayers }: { hasLayers: boolean }): Promise<Sent> {
-    if (!this.#sending) throw new Error('There is no way into the room')
+    const scales = scalesOf(track)
     const encodings = MAX_BITRATES.map((maxBitrate, at) => ({
       maxBitrate,
-      scaleResolutionDownBy: 4 / 2 ** at,
+      scaleResolutionDownBy: scales[at],
     }))
-    const producer = await this.#sending.produce({
+    const way = await this.#way('send')
+    const producer = await way.produce({
       track,
       // Whoever has opened it closes it.
       stopTracks: false,
@@ -125,7 +142,10 @@ export class Visit {
     })
     const id = Number(producer.id)
     return {
-      replaceTrack: (next) => producer.replaceTrack({ track: next }),
+      replaceTrack: async (next) => {
+        await producer.replaceTrack({ track: next })
+        if (hasLayers) await rescale(producer.rtpSender, next)
+      },
       setPaused: (isPaused) => {
         if (isPaused) producer.pause()
         else producer.resume()
@@ -152,10 +172,8 @@ export class Visit {
 
   /** All that is known of both connections; of the receiving one only what tells of streams. */
   async getStatistics(): Promise<RTCStats[]> {
-    const [sent, received] = await Promise.all([
-      this.#sending?.getStats(),
-      this.#receiving?.then((transport) => transport.getStats()),
-    ])
+    const ask = async (direction: 'send' | 'recv') => (await this.#ways.get(direction))?.getStats()
+    const [sent, received] = await Promise.all([ask('send'), ask('recv')])
     const all = (report?: RTCStatsReport) => [...((report?.values() ?? []) as Iterable<RTCStats>)]
     return [...all(sent), ...all(received).filter(({ type }) => type.endsWith('inbound-rtp'))]
   }
@@ -207,7 +225,19 @@ export class Visit {
     this.#signalling.ask(RoomMethod.NOTIFICATION, order).catch(() => {})
   }
 
-  async #open(device: Device, direction: 'send' | 'recv', appData: object): Promise<types.Transport> {
+  /** What couldn't be opened is tried again by whoever needs it next. */
+  #way(direction: 'send' | 'recv'): Promise<types.Transport> {
+    const way = this.#ways.get(direction) ?? this.#open(direction)
+    this.#ways.set(direction, way)
+    way.catch(() => this.#ways.delete(direction))
+    return way
+  }
+
+  async #open(direction: 'send' | 'recv'): Promise<types.Transport> {
+    const device = this.#device
+    if (!device) throw new Error('The room is not open')
+    const sent = this.#options.source === 'screen' ? 'SEND_SCREEN' : 'SEND_MIC_WEBCAM'
+    const appData = { media: direction === 'send' ? sent : 'RECV' }
     const id = newId()
     const { iceParameters, iceCandidates, dtlsParameters } = await this.#ask('createTransport', {
       id,
@@ -257,16 +287,17 @@ export class Visit {
   #note(record: RoomConsumer): void {
     if (!this.people.has(record.peerName)) return
     this.#incoming.set(record.id, { record, isPaused: record.paused })
+    // While the page finds out whom it shows.
+    this.#way('recv').catch(() => {})
     this.updateWanted()
   }
 
   async #receive(incoming: Incoming): Promise<void> {
-    if (!this.#receiving) return
     incoming.isReceived = true
     const { id, peerName, kind, rtpParameters } = incoming.record
     const isGone = () => this.#incoming.get(id) !== incoming
     try {
-      const transport = await this.#receiving
+      const transport = await this.#way('recv')
       const consumer = await transport.consume({
         id: String(id),
         producerId: String(id),
@@ -278,6 +309,9 @@ export class Visit {
         return
       }
       incoming.consumer = consumer
+      incoming.stream = new MediaStream([consumer.track])
+      // The first picture that comes finds its place ready.
+      this.#listener.streamed(peerName, incoming.stream, incoming.isPaused)
       const isWanted = this.#listener.isWanted(peerName)
       await this.#ask('enableConsumer', {
         id,
@@ -287,12 +321,11 @@ export class Visit {
       })
       if (isGone()) return
       incoming.isFlowing = isWanted
-      incoming.stream = new MediaStream([consumer.track])
-      this.#listener.streamed(peerName, incoming.stream, incoming.isPaused)
       this.updateWanted()
     } catch (error) {
-      if (!isGone())
-        logger.media.error('unexpected error while receiving a new Consumer', { error: String(error) })
+      if (isGone()) return
+      logger.media.error('unexpected error while receiving a new Consumer', { error: String(error) })
+      this.#end(id)
     }
   }
 
