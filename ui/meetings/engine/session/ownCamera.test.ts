@@ -2,6 +2,7 @@
 // What of the user's camera may leave the computer, and that none stays open unseen.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import {
   setCameraEnabled,
   setSelectedVideoInputDevice,
@@ -73,7 +74,8 @@ test('another camera takes over at once, also from one that was unplugged', asyn
   expect([ownSide.cameraEnabled, ownSide.videoPermission]).toEqual([true, 'accepted'])
 })
 
-test('with a background the plain picture never shows, also when the background fails', async () => {
+test('with a background the plain picture never shows, also when the background fails, which is told', async () => {
+  const told = vi.spyOn(toast, 'error')
   const shown = vi.fn<(stream: MediaStream | null) => void>()
   const stop = ownSide.$subscribe(() => shown(ownSide.ownVideo), { flush: 'sync' })
   const dressed: unknown = new Camera('dressed')
@@ -87,6 +89,6 @@ test('with a background the plain picture never shows, also when the background 
   await setVideoBackgroundEffect('custom')
   stop()
   expect([ownSide.cameraEnabled, ownSide.videoBackgroundEffect, live()]).toEqual([false, 'custom', []])
-  expect(background.stop).toHaveBeenCalledOnce()
+  expect([background.stop.mock.calls.length, told.mock.calls.length]).toEqual([1, 1])
   expect(shown.mock.calls.flat().filter((stream) => stream !== null && stream !== dressed)).toEqual([])
 })

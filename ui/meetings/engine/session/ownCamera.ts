@@ -1,7 +1,9 @@
 // The user's camera, on the page before a meeting and in it. `ownVideo` is what may leave the computer: the room sends it
 // for as long as it is there, and a plain picture never gets into it while a background is chosen.
 import { toError } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import {
   MeetingVirtualBackground,
   useOwnSideStore,
@@ -76,18 +78,28 @@ async function takePicture(signal: AbortSignal): Promise<Picture> {
 }
 
 async function dress(camera: Picture, effect: string, signal: AbortSignal): Promise<Picture> {
-  const { startBackground } = await import('#ui/meetings/engine/video/background/index.ts')
-  const onFailure = (error: unknown) => {
+  const tell = (error: unknown) => {
     logger.media.error('The background has failed', { error: String(error) })
-    if (current?.stream === background.stream) void setCameraEnabled(false)
+    toast.error(t('meeting.background-failed'))
   }
-  const background = await startBackground(camera.stream, effect, { onFailure, signal })
-  return {
-    stream: background.stream,
-    stop() {
-      background.stop()
-      camera.stop()
-    },
+  try {
+    const { startBackground } = await import('#ui/meetings/engine/video/background/index.ts')
+    const onFailure = (error: unknown) => {
+      if (current?.stream !== background.stream) return
+      tell(error)
+      void setCameraEnabled(false)
+    }
+    const background = await startBackground(camera.stream, effect, { onFailure, signal })
+    return {
+      stream: background.stream,
+      stop() {
+        background.stop()
+        camera.stop()
+      },
+    }
+  } catch (error) {
+    if (!signal.aborted) tell(error)
+    throw error
   }
 }
 
