@@ -64,9 +64,10 @@ test('texts, files, hands and reactions reach the others, and a lost link swallo
   letBack()
   await expectTexts(nora.page, ['Before you came', 'Can you hear me?'])
   await box(nora.page).press('Enter')
-  for (const { page } of [nora, tomasz])
+  for (const { page } of [nora, tomasz]) {
     await expectTexts(page, ['Before you came', 'Can you hear me?', 'Half written'])
-  expect(await messages(nora.page).count()).toBe(4)
+    expect(await messages(page).count()).toBe(4)
+  }
 
   await leaveMeeting(tomasz.page)
   await hand.first().waitFor({ state: 'detached' })

@@ -7,6 +7,9 @@ import type { AgentConfig } from 'stanza'
 import type { Message, VCardTemp } from 'stanza/protocol'
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#ui/meetings/engine/register.ts'
+import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { FileMessage } from '#ui/meetings/engine/chat/files.ts'
 import * as chat from '#ui/meetings/engine/chat/index.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
@@ -23,6 +26,11 @@ class Link extends EventEmitter {
   readonly disconnect = vi.fn(async () => {})
   readonly joinRoom = vi.fn(async () => {})
   readonly sendPresence = vi.fn()
+  readonly getUploadService = () => Promise.resolve({ jid: 'upload.meet.test' })
+  readonly getUploadSlot = vi.fn(() => {
+    const url = `https://meet.test/files/${this.getUploadSlot.mock.calls.length}/limits.csv`
+    return Promise.resolve({ download: url, upload: { url } })
+  })
   readonly enableKeepAlive = vi.fn()
   readonly connect = vi.fn()
   readonly config: AgentConfig
@@ -38,6 +46,8 @@ class Link extends EventEmitter {
   async send() {}
 }
 vi.mock('stanza', () => ({ createClient: (config: AgentConfig) => new Link(config) }))
+const upload = vi.fn((_address: string) => Promise.resolve(new Response()))
+vi.mock('#ui/session/rest/uploadProgress.ts', () => ({ fetchWithProgress: () => upload }))
 
 const ROOM = 'm1@muc.meet.test'
 const store = useMeetingChatStore()
@@ -102,6 +112,33 @@ test('what a dying link has swallowed goes again in order, and nothing is there 
   ])
   for (const message of Link.last.sent) tell('own', message)
   expect(texts()).toEqual(['one', 'two', 'three', 'four'])
+})
+
+test('whoever goes while the link is down is gone once it is back', () => {
+  const isHere = () => participants.getParticipantById('priya')?.presence.chat
+  Link.last.emit('presence', { from: `${ROOM}/priya` })
+  expect(isHere()).toBe(true)
+  Link.last.emit('disconnected')
+  enter()
+  expect(isHere()).toBe(false)
+})
+
+test('an own file is there once, goes to a new place after a failure, and is refused at once without a link', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  upload.mockResolvedValueOnce(new Response(null, { status: 500 }))
+  const files = [new File(['pier;28'], 'limits.csv')]
+  chat.sendFiles(files)
+  await vi.waitFor(() => expect(store.messages[0]?.file?.status).toBe(FileStatus.UPLOAD_FAILED))
+  chat.retryUpload(store.messages[0] as FileMessage)
+  await vi.waitFor(() => expect(Link.last.sent).toHaveLength(1))
+  expect(upload.mock.calls.map(([address]) => address.split('/')[4])).toEqual(['1', '2'])
+  tell('own', Link.last.sent[0]!)
+  expect([store.messages.length, told.mock.calls.length]).toEqual([1, 1])
+
+  Link.last.emit('disconnected')
+  Link.last.getUploadSlot.mockReturnValue(new Promise(() => {}))
+  chat.sendFiles(files)
+  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(2))
 })
 
 test('a hand that somebody else has lowered is down once that one is known to lead, and stays so', async () => {

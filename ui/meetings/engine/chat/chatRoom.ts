@@ -68,8 +68,9 @@ export class ChatRoom {
     if (this.#isIn) this.client.sendMessage(said)
   }
 
-  /** Rejects where there is none. */
+  /** Rejects where there is none, and at once while the link is down. */
   async findUploadService(): Promise<UploadService> {
+    if (!this.#isIn) throw new Error('The chat has no link')
     this.#uploadService ??= this.client.getUploadService()
     return this.#uploadService.catch((error: unknown) => {
       this.#uploadService = undefined

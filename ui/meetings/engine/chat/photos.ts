@@ -25,7 +25,7 @@ async function uploadPhoto({ data, signal }: JoinedMeeting): Promise<string | un
   return answer?.status === 200 ? address : undefined
 }
 
-/** Once for each meeting: the server keeps it. */
+/** The server keeps it for those who come later. */
 export async function publishCard({ client }: ChatRoom, meeting: JoinedMeeting): Promise<void> {
   const photo = await uploadPhoto(meeting)
   if (meeting.signal.aborted) return
