@@ -36,6 +36,12 @@ watch(
   { flush: 'sync' },
 )
 
+/** Also when it was unplugged, and made way for the system's choice. */
+watch(
+  () => ownSide.selectedAudioOutputDevice,
+  (deviceId) => playMeetingOn(deviceId),
+)
+
 /** A guest's page knows no calls. */
 const isOnThePhone = () => (store.getters['callmanager/isSoftphoneInUse'] as boolean | undefined) ?? false
 
@@ -160,9 +166,9 @@ export function setAudioInputDevice(deviceId: string): Promise<void> {
   return Promise.resolve()
 }
 
-export async function setAudioOutputDevice(deviceId: string): Promise<void> {
+export function setAudioOutputDevice(deviceId: string): Promise<void> {
   ownSide.selectedAudioOutputDevice = deviceId
-  await playMeetingOn(deviceId)
+  return Promise.resolve()
 }
 
 export async function setNoiseSuppression(isWanted: boolean): Promise<void> {

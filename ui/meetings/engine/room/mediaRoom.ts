@@ -96,6 +96,7 @@ export class MediaRoom {
         listener.came(name, data)
       },
       went: (name) => this.#forget(name),
+      sends: (name, isSending) => listener.sends?.(name, isSending),
       streamed: (name, stream, isPaused) => listener.streamed(name, stream, isPaused),
       failed: () => this.#signalling.renew(),
     })

@@ -75,6 +75,7 @@ vi.stubGlobal('WebSocket', Socket)
 
 const wanted = new Set<string>()
 const happened: string[] = []
+const sending = new Set<string>()
 const listener: RoomListener = {
   isWanted: (name) => wanted.has(name),
   entered: () => happened.push('entered'),
@@ -82,6 +83,7 @@ const listener: RoomListener = {
   closed: (reason) => happened.push(`closed ${reason}`),
   came: (name) => happened.push(`${name} came`),
   went: (name) => happened.push(`${name} went`),
+  sends: (name, isSending) => (isSending ? sending.add(name) : sending.delete(name)),
   streamed: (name, shown) => happened.push(`${name} ${shown ? 'is seen' : 'is gone'}`),
   takers: {},
 }
@@ -104,6 +106,7 @@ beforeEach(() => {
   asked = []
   happened.length = 0
   wanted.clear()
+  sending.clear()
   isUp = true
   people = ['ann', 'ben', 'meeting-4711']
 })
@@ -122,6 +125,11 @@ test('only those in view are received, also of newcomers, and the rest stops', a
     'pauseConsumer 0',
     'enableConsumer 5',
   ])
+  // Whose camera is on is known of everybody.
+  expect([...sending]).toEqual(['ann', 'ben', 'cleo'])
+  sockets[0]!.tell({ method: 'consumerPaused', id: 1 })
+  sockets[0]!.tell({ method: 'consumerClosed', id: 5 })
+  expect([...sending]).toEqual(['ann'])
 })
 
 test('a lost link takes the pictures, and the next one tells who has gone meanwhile', async () => {

@@ -58,6 +58,8 @@ export interface VisitListener {
   isWanted(peerName: string): boolean
   came(peerName: string, data: RoomPeerData): void
   went(peerName: string): void
+  /** Whether somebody's camera or screen is on, also where nobody here sees it. */
+  sends?(peerName: string, isSending: boolean): void
   /** Once it has come, when its sender pauses or goes on, and with null once it has ended. */
   streamed(peerName: string, stream: MediaStream | null, isPaused: boolean): void
   /** The media find no way any more. */
@@ -287,6 +289,7 @@ export class Visit {
   #note(record: RoomConsumer): void {
     if (!this.people.has(record.peerName)) return
     this.#incoming.set(record.id, { record, isPaused: record.paused })
+    this.#listener.sends?.(record.peerName, !record.paused)
     // While the page finds out whom it shows.
     this.#way('recv').catch(() => {})
     this.updateWanted()
@@ -333,6 +336,7 @@ export class Visit {
     const incoming = this.#incoming.get(id)
     if (!incoming) return
     incoming.isPaused = isPaused
+    this.#listener.sends?.(incoming.record.peerName, !isPaused)
     if (incoming.stream) this.#listener.streamed(incoming.record.peerName, incoming.stream, isPaused)
   }
 
@@ -341,6 +345,7 @@ export class Visit {
     if (!incoming) return
     this.#incoming.delete(id)
     incoming.consumer?.close()
+    this.#listener.sends?.(incoming.record.peerName, false)
     if (incoming.stream) this.#listener.streamed(incoming.record.peerName, null, false)
   }
 }

@@ -3,6 +3,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
+import { updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
 import { buildMeetingIceServers } from '#ui/meetings/engine/session/iceServers.ts'
 import { followJoinWishes } from '#ui/meetings/engine/session/joinWishes.ts'
 import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
@@ -92,6 +93,8 @@ export async function joinMeetingServices(
   window.addEventListener('pagehide', () => void leaveServices(), { signal: joining.end.signal })
   keepReadMarks(joining.end.signal)
   void openLive()
+  // Not everybody comes by the page that asks for them.
+  void updateVideoDevices()
   void followJoinWishes(meeting.signal)
 
   try {

@@ -21,7 +21,9 @@ export interface MeetingParticipant {
   raisedHand: boolean
   /** An address that can be shown as it is; empty for none. A colleague's photo is in the directory. */
   avatar: string
-  /** The camera's picture, while it is sent. It moves for as long as this person is shown. Not watched in depth: a stream is no plain record. */
+  /** It is on, also while nobody here sees it. */
+  hasCamera: boolean
+  /** The camera's picture, once it has been shown and while it is sent. It moves for as long as this person is shown. Not watched in depth: a stream is no plain record. */
   video: MediaStream | null
   /** In seconds since the epoch: 0 while talking, -1 for those who haven't spoken. */
   endSpeakingTime: number
@@ -49,6 +51,7 @@ const newParticipant = (uuid: string): MeetingParticipant => ({
   audioStatus: { audio: false, mute: true, talking: false },
   raisedHand: false,
   avatar: '',
+  hasCamera: false,
   video: null,
   endSpeakingTime: -1,
   recording: false,

@@ -20,7 +20,7 @@ function isNamed(uuid: string): boolean {
   return name !== '' && name !== uuid && !name.includes('@')
 }
 
-export const people: Pick<RoomListener, 'came' | 'went' | 'streamed' | 'takers'> = {
+export const people: Pick<RoomListener, 'came' | 'went' | 'sends' | 'streamed' | 'takers'> = {
   came(uuid, { displayName, audio = false, mute = true, talking = false, num }) {
     participants.addOrUpdateParticipant({
       uuid,
@@ -36,6 +36,8 @@ export const people: Pick<RoomListener, 'came' | 'went' | 'streamed' | 'takers'>
     participants.addOrUpdateParticipant({ uuid, presence })
     if (ownSide.pinnedParticipant === uuid) ownSide.pinnedParticipant = ''
   },
+
+  sends: (uuid, hasCamera) => participants.addOrUpdateParticipant({ uuid, hasCamera }),
 
   streamed(uuid, stream, isPaused) {
     participants.addOrUpdateParticipant({ uuid, video: isPaused ? null : stream })
