@@ -10,6 +10,7 @@ test('a pointer is where the picture shows it, and outside beside it', () => {
     placeIn({ videoWidth, videoHeight }, box, { clientX, clientY })
   expect(at(580, 410)).toEqual({ x: 960, y: 540 })
   expect(at(580, 100)).toEqual({ x: 960, y: -80 })
+  expect(at(580, 410, 1080, 1080)).toEqual({ x: 540, y: 540 })
   // No picture has come yet.
   expect(at(580, 410, 0, 0)).toBeUndefined()
 })

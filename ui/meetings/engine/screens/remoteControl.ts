@@ -2,6 +2,7 @@
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import type { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
 import { mayReadClipboard } from '#ui/meetings/engine/screens/clipboardQuestion.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
@@ -51,7 +52,8 @@ export class RemoteControl {
       toast.info(t('meeting.remote-control-granted'), { timeout: 2000 })
     } else if (event.type === 'shareClipboard') screens.shareClipboardGranted = event.enabled === true
     else screens.$patch({ hasRemoteControl: false, shareClipboardGranted: false })
-    void this.sendClipboard()
+    // It may ask first. Whoever is writing elsewhere is asked once they go to that screen.
+    if (!focusedTextField()) void this.sendClipboard()
   }
 
   /** Only while the user is in control, so whatever comes too late is lost. */

@@ -107,7 +107,14 @@ test('what was copied goes only to whoever has given control, and after a questi
   show('ann')
   askForRemoteControl()
   hear('ann', { type: 'shareClipboard', enabled: true })
+  // A question by itself would take the keys of whoever is writing.
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
   hear('ann', { type: 'grant_control' })
+  await new Promise((resolve) => void setTimeout(resolve))
+  expect(isAsked.value).toBe(false)
+  field.remove()
+  void engineOfScreens.sendClipboardText()
   await vi.waitFor(() => expect(isAsked.value).toBe(true))
   handleCancel()
   await engineOfScreens.sendClipboardText()
@@ -123,14 +130,18 @@ test('what was copied goes only to whoever has given control, and after a questi
   const clipboards = () => told.filter(({ data }) => data.type === 'clipboard').map(({ peer }) => peer)
   await vi.waitFor(() => expect(clipboards()).toEqual(['ben']))
   await engineOfScreens.sendClipboardText()
-  hear('ben', { type: 'remove_control' })
-  readText.mockResolvedValueOnce('something else')
+  readText.mockImplementationOnce(() => {
+    hear('ben', { type: 'remove_control' })
+    return Promise.resolve('something else')
+  })
   await engineOfScreens.sendClipboardText()
   expect(clipboards()).toEqual(['ben'])
 })
 
 test('the own share and that of another end each by itself', async () => {
-  await startPresenter()
+  // Pressed twice.
+  await Promise.all([startPresenter(), startPresenter()])
+  expect(getDisplayMedia).toHaveBeenCalledOnce()
   show('ann')
   expect([screens.isCurrentUserScreensharing, screens.presenterUuid]).toEqual([true, 'ann'])
   show('ann', false)
@@ -146,7 +157,7 @@ test('another source takes the place of the first without a gap', async () => {
   await startPresenter()
   const refusal = new DOMException('Permission denied', 'NotAllowedError')
   getDisplayMedia.mockRejectedValueOnce(refusal)
-  expect([await startPresenter(), live()]).toEqual([false, 1])
+  expect([await startPresenter(), live(), screens.screenSharingPermission]).toEqual([false, 1, 'accepted'])
   way.replaceTrack.mockImplementationOnce(() => {
     expect(live()).toBe(2)
     return Promise.resolve()
@@ -155,6 +166,15 @@ test('another source takes the place of the first without a gap', async () => {
   // The shared window is closed.
   captured[1]!.dispatchEvent(new Event('ended'))
   expect([screens.isCurrentUserScreensharing, way.close.mock.calls.length]).toEqual([false, 1])
+})
+
+test('whoever stops while another source takes the place of the first shares nothing', async () => {
+  await startPresenter()
+  way.replaceTrack.mockImplementationOnce(() => {
+    stopPresenter()
+    return Promise.resolve()
+  })
+  expect([await startPresenter(), live(), screens.isCurrentUserScreensharing]).toEqual([false, 0, false])
 })
 
 test.each<[string, () => unknown]>([
