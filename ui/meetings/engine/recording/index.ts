@@ -12,6 +12,7 @@ import { useParticipantsStore } from '#ui/meetings/engine/session/participantsSt
 import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
 import { store } from '#ui/state/store.ts'
 
 interface Recording {
@@ -27,6 +28,12 @@ const recording = useRecordingStore(pinia)
 let meeting: OngoingMeetingData | undefined
 let current: Recording | undefined
 let saving: Promise<void> | undefined
+/** The meeting whose others know of a recording, or are to be told once there is a link. */
+let told: OngoingMeetingData | undefined
+
+ConnectorModule.emitter.on('socket-state-change', (state) => {
+  if (state === SocketState.AUTHORIZED) void tellOthers()
+})
 
 export function join({ data }: JoinedMeeting): void {
   meeting = data
@@ -49,10 +56,23 @@ export async function startRecording(): Promise<void> {
   // From now on: a busy page could be too late to ask for it when the program quits.
   if (desktopAPI) desktopAPI.holdQuit(true)
   else window.addEventListener('beforeunload', saveBeforeEnd, { signal: own.end.signal })
-  // It goes on, too, where the others can't be told.
-  await ConnectorModule.request('startRecording', { id: meeting.id }).catch((error: unknown) =>
-    logger.meeting.warn('Nobody was told of the recording', { error: String(error) }),
-  )
+  told = meeting
+  await tellOthers()
+}
+
+/** Whether there is a recording now. They would see one that nobody ends for ever. */
+async function tellOthers(): Promise<void> {
+  if (!told) return
+  const { id, uuid } = told
+  if (current)
+    // It goes on, too, where they can't be told.
+    await ConnectorModule.request('startRecording', { id }).catch((error: unknown) =>
+      logger.meeting.warn('Nobody was told of the recording', { error: String(error) }),
+    )
+  else if (ConnectorModule.webSocketOpen) {
+    ConnectorModule.notify('stopRecording', { id, payload: { type: 'local', uuid } })
+    told = undefined
+  }
 }
 
 /** A page that closes waits for nothing, so what there is by now goes to the user before it asks. */
@@ -65,10 +85,9 @@ function saveBeforeEnd(event: Event): void {
 
 /** Saves it, too. */
 export function stopRecording(): Promise<void> {
-  if (current) {
-    saving = save(current)
-    current = undefined
-  }
+  const ended = current
+  current = undefined
+  if (ended) saving = save(ended)
   return saving ?? Promise.resolve()
 }
 
@@ -81,10 +100,9 @@ export function setRecordingPaused(isPaused: boolean): void {
 async function save({ recorder, meeting: recorded, end }: Recording): Promise<void> {
   const filename = nameOf(recorded)
   const { meetingRecordingsFolderPath: destinationFolder } = store.state.preferences.meeting
-  const { id, uuid } = recorded
   end.abort()
   recording.$patch({ recordingInProgress: false, recordingPaused: false })
-  ConnectorModule.notify('stopRecording', { id, payload: { type: 'local', uuid } })
+  void tellOthers()
   await recorder.stop()
   await recorder.ended
   const { film } = recorder

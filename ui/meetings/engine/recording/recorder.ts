@@ -31,7 +31,11 @@ export function startRecorder(): Recorder {
     setTimeout(resolve, LONGEST_START_MS)
   })
   const { promise: ended, resolve: end } = Promise.withResolvers<undefined>()
-  recorder.addEventListener('dataavailable', ({ data }) => slices.push(data))
+  recorder.addEventListener('dataavailable', ({ data }) => {
+    slices.push(data)
+    // One that comes late ends within the head of the film, and plays only with the next.
+    if (slices.length === 1 && recorder.state !== 'inactive') recorder.requestData()
+  })
   recorder.addEventListener('stop', () => {
     for (const track of stream.getTracks()) track.stop()
     mix.stop()
