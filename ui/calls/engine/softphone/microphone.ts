@@ -67,7 +67,7 @@ export class Microphone {
   /** May come more than once. */
   close(): void {
     this.#isClosed = true
-    if (this.#input) stop(this.#input)
+    if (this.#input) this.#stop(this.#input)
     this.#input = undefined
   }
 
@@ -81,7 +81,7 @@ export class Microphone {
     try {
       await this.#replace(input.track)
     } catch (error) {
-      stop(input)
+      this.#stop(input)
       throw error
     }
     this.#use(input)
@@ -93,15 +93,14 @@ export class Microphone {
 
   #use(input: Input): void {
     if (this.#isClosed) {
-      stop(input)
+      this.#stop(input)
       return
     }
     const old = this.#input
     this.#input = input
     input.track.enabled = this.#isEnabled
-    if (old) stop(old)
-    // It ends by itself when it is unplugged.
-    input.captured.addEventListener('ended', () => this.switchTo(''))
+    if (old) this.#stop(old)
+    input.captured.addEventListener('ended', this.#replaceUnplugged)
     this.onTrack?.(input.track)
   }
 
@@ -117,10 +116,15 @@ export class Microphone {
       throw error
     }
   }
-}
 
-function stop(input: Input): void {
-  // First, whatever becomes of the filter.
-  input.captured.stop()
-  input.stop?.()
+  /** A track ends by itself when its microphone is unplugged. */
+  readonly #replaceUnplugged = () => this.switchTo('')
+
+  #stop(input: Input): void {
+    // A browser can hold a closed connection for minutes, and with its track all that listens there.
+    input.captured.removeEventListener('ended', this.#replaceUnplugged)
+    // First, whatever becomes of the filter.
+    input.captured.stop()
+    input.stop?.()
+  }
 }
