@@ -7,6 +7,8 @@ import { store } from '#ui/state/store.ts'
 
 export async function followJoinWishes(signal: AbortSignal): Promise<void> {
   const { fullscreenOnJoin, remindRecordOnJoin } = store.state.preferences.meeting
+  // No other screen has a button for it.
+  signal.addEventListener('abort', () => document.fullscreenElement && void document.exitFullscreen())
   // The browser refuses where the user's click is long past.
   if (fullscreenOnJoin) void document.documentElement.requestFullscreen().catch(() => {})
   if (!remindRecordOnJoin) return
