@@ -40,6 +40,9 @@ class Link extends EventEmitter {
     this.config = config
     Link.last = this
   }
+  updateConfig(config: AgentConfig) {
+    Object.assign(this.config, config)
+  }
   sendMessage(message: Message) {
     this.sent.push(message)
   }

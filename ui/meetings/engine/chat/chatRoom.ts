@@ -9,6 +9,16 @@ const LONGEST_PAUSE_S = 3
 /** A dead link that nobody has closed is found out by it. */
 const PROBE_S = { interval: 20, timeout: 5 }
 
+const prepare = () =>
+  createClient({
+    autoReconnect: true,
+    maxReconnectBackoff: LONGEST_PAUSE_S,
+    useStreamManagement: false,
+    allowResumption: false,
+  })
+/** It takes long to make, and the first pictures of a meeting would wait for it. */
+let ready: Agent | undefined = prepare()
+
 export interface ChatRoomListener {
   /** All that was written before has been told. */
   entered(present: ReadonlySet<string>): void
@@ -42,15 +52,13 @@ export class ChatRoom {
     this.#uuid = uuid
     this.signal = signal
     this.#listener = listener
-    this.client = createClient({
+    this.client = ready ?? prepare()
+    ready = undefined
+    this.client.updateConfig({
       jid: `${uuid}@${domain}/${resource}`,
       password,
       resource,
       transports: { websocket, bosh: false },
-      autoReconnect: true,
-      maxReconnectBackoff: LONGEST_PAUSE_S,
-      useStreamManagement: false,
-      allowResumption: false,
     })
     this.client.on('session:started', () => void this.#enter())
     this.client.on('disconnected', () => this.#lose())
