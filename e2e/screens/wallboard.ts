@@ -15,7 +15,7 @@ const onTab =
 
 export default {
   'dashboard-wallboard': onTab('Wallboard', (page) => page.getByText('%').first().waitFor()),
-  'dashboard-live-calls': onTab('Live calls', (page) => row(page, 'Waiting').waitFor()),
+  'dashboard-live-calls': onTab('Live calls', (page) => page.locator('.table-row:visible').first().waitFor()),
   'dashboard-members': onTab('Members', async (page) => {
     await row(page, 'Workshop').getByRole('button').click()
     await page.getByRole('dialog').waitFor()

@@ -127,6 +127,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       id: 'hasFeedback',
       header: t('dashboard.feedback'),
       cell: ({ hasFeedback }) => text(hasFeedback ? t('common.yes') : '', t('dashboard.no-feedback')),
+      minSize: 130,
     },
     {
       id: 'actions',
