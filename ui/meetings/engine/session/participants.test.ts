@@ -5,6 +5,7 @@ import '#ui/meetings/engine/register.ts'
 import {
   isAnyActionAllowed,
   isMuteActionAllowed,
+  isReInviteAllowed,
   isRemoveFromMeetingActionAllowed,
 } from '#ui/meetings/engine/roles.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
@@ -85,10 +86,28 @@ test('a colleague is known by the extension, never by an e-mail address', () => 
 
 test('whoever was taken out stays, marked, until asked again', () => {
   people.addListed([{ uuid: 'first', extension: '201', name: 'Ann', role: Role.REGULAR }])
+  enter('first')
   people.markDeleted({ extension: '201' })
-  expect(find('first').deleted).toBe(true)
+  expect([find('first').deleted, people.present]).toEqual([true, []])
   people.addListed([{ uuid: 'second', extension: '201', name: 'Ann', role: Role.REGULAR }])
   expect([...people.participants.keys()]).toEqual(['own', 'second'])
+})
+
+test('a guest leads nobody, whatever the server says', () => {
+  people.addOrUpdateParticipant({ uuid: 'own', internalUser: false, role: Role.COORGANIZER })
+  expect(people.isOwnLeader).toBe(false)
+})
+
+test('everybody may ask a colleague again who is not there', () => {
+  commit('meeting/SET_FIELDS', { reinviteParticipantsEnabled: true })
+  people.addListed([
+    { uuid: 'ann', extension: '201', role: Role.REGULAR },
+    { uuid: 'guest', email: 'guest@shop.test', role: Role.REGULAR },
+  ])
+  const mayAsk = () => ['ann', 'guest'].map((uuid) => isReInviteAllowed(find(uuid)))
+  expect(mayAsk()).toEqual([true, false])
+  enter('ann')
+  expect(mayAsk()).toEqual([false, false])
 })
 
 test.each([

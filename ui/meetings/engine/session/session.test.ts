@@ -148,6 +148,8 @@ test('a guest is let in once the organizer is there, and is told why not', async
   const address = asked.mock.calls[0]![0] as URL
   expect(address.pathname).toBe('/meetings/join-by-number/47%2011%2F%3F/vera%2Bx%40voss.example')
 
+  session.handleMeetingEnded('id of another')
+  expect(session.isInMeeting).toBe(true)
   // The page on which it ends still names it.
   session.handleMeetingEnded('id of 4711')
   await session.leaveServices()
