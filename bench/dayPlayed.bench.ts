@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core'
 import { awaitStoredHistory, CHATS, inLargeCompany, MESSAGES } from '#bench/day/workplace.ts'
 import type { Figure } from '#bench/figure.ts'
 import { installSteps } from '#bench/inPage.ts'
-import { installListenerCount, leftovers, type Leftovers } from '#bench/leftovers.ts'
+import { growth, installListenerCount, leftovers, type Leftovers } from '#bench/leftovers.ts'
 import { storedCounts } from '#bench/storedCounts.ts'
 import { signIn } from '#e2e/signIn.ts'
 import type { Stage } from '#e2e/stage.ts'
@@ -120,17 +120,7 @@ export default function measure(): Promise<Figure[]> {
     const late = await play(day, ROUNDS / 10, ROUNDS)
     assert.equal(storedCounts(program, '101.db').messages, MESSAGES + ROUNDS * MESSAGES_IN_ROUND)
     assert.equal(registrations(), 1 + LOST_LINKS)
-    assert.ok(early.listeners > 20 && early.domListeners > 20)
     assert.deepEqual(errors, [])
-    return [
-      { name: 'heap after the day, against its first tenth', value: late.heap / early.heap, atMost: 1.2 },
-      { name: 'the same in size', value: late.heap / 2 ** 20, unit: 'MB' },
-      { name: 'listeners on engines, likewise', value: late.listeners / early.listeners, atMost: 1.2 },
-      {
-        name: 'listeners in the pages, likewise',
-        value: late.domListeners / early.domListeners,
-        atMost: 1.2,
-      },
-    ]
+    return growth('day', early, late)
   })
 }

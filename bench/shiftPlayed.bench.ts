@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { Figure } from '#bench/figure.ts'
 import { installSteps } from '#bench/inPage.ts'
-import { installListenerCount, leftovers, type Leftovers } from '#bench/leftovers.ts'
+import { growth, installListenerCount, leftovers, type Leftovers } from '#bench/leftovers.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
 /** Each has one call. */
@@ -109,18 +109,8 @@ export default async function measure(): Promise<Figure[]> {
     const shift = { stage, email, page }
     const early = await play(shift, 0, ROUNDS / 10)
     const late = await play(shift, ROUNDS / 10, ROUNDS)
-    assert.ok(early.listeners > 20 && early.domListeners > 20)
     assert.deepEqual(errors, [])
-    return [
-      { name: 'heap after the shift, against its first tenth', value: late.heap / early.heap, atMost: 1.2 },
-      { name: 'the same in size', value: late.heap / 2 ** 20, unit: 'MB' },
-      { name: 'listeners on engines, likewise', value: late.listeners / early.listeners, atMost: 1.2 },
-      {
-        name: 'listeners in the page, likewise',
-        value: late.domListeners / early.domListeners,
-        atMost: 1.2,
-      },
-    ]
+    return growth('shift', early, late)
   } finally {
     await stage.close()
     await closeSharedBrowser()
