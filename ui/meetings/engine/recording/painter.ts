@@ -78,7 +78,8 @@ function paintCell(
     paintFilm(context, player, place)
   } else paintCard(context, place, cell)
   const bottom = place.y + place.height - (isStretched ? STRIP_LABEL_INSET : CORNER)
-  paintLabel(context, label, place.x, labelBelowTop ? Math.min(place.y + labelBelowTop, bottom) : bottom)
+  if (label)
+    paintLabel(context, label, place.x, labelBelowTop ? Math.min(place.y + labelBelowTop, bottom) : bottom)
 }
 
 function clipTo(context: CanvasRenderingContext2D, { x, y, width, height }: Box, corner: number): void {

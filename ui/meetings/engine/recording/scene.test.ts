@@ -57,8 +57,14 @@ test('a shared screen is the large picture in each layout, and the only one wher
   const { hideCarouselOnScreenShare: isHidden } = useOwnSideStore()
   expect([isHidden, currentScene()]).toMatchObject([
     true,
-    [{ label: 'Speaking: Tomasz', film: screen, box: { x: 0, y: 0, width: 1920, height: 1080 } }],
+    [{ label: '', film: screen, box: { x: 0, y: 0, width: 1920, height: 1080 } }],
   ])
+  const talk = (uuid: string, talking: boolean) =>
+    participants.setParticipantAudioStatus(uuid, { audio: true, mute: false, talking })
+  talk('Nora', true)
+  expect(currentScene()[0]?.label).toBe('Speaking: Nora')
+  talk('Tomasz', true)
+  expect(currentScene()[0]?.label).toBe('Speaking: Tomasz')
   useOwnSideStore().hideCarouselOnScreenShare = false
   expect(currentScene()).toHaveLength(3)
 })

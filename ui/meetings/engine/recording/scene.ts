@@ -24,6 +24,7 @@ export interface Box {
 export interface Cell {
   /** The person's, who stands there without a film, too. */
   name: string
+  /** Empty for none. */
   label: string
   film: MediaStream | null
   /** As much of it is filled as the film's shape allows. */
@@ -94,8 +95,12 @@ function mainCell(): Cell {
     initials: { size: 30, radius: 60 },
     labelBelowTop: MAIN.labelBelowTop,
   }
-  if (isScreenShared)
-    return { ...common, label: `${t('meeting.speaking')}: ${name}`, film: received ?? ownShare }
+  if (isScreenShared) {
+    const { speakers, own } = participants
+    const talking = [...speakers, own].find((one) => one?.audioStatus.talking)
+    const label = talking ? `${t('meeting.speaking')}: ${talking.displayName}` : ''
+    return { ...common, label, film: received ?? ownShare }
+  }
   return { ...common, label: name, film: speaker ? personOf(speaker).film : null }
 }
 
