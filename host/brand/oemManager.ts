@@ -20,5 +20,3 @@ export function loadBrandData(brandName: string): BrandData | undefined {
   if (!row) log.error(`Brand "${brandName}" not found in oemList`)
   return row
 }
-
-export const getAllBrands = (): string[] => oemList.map(({ assetName }) => assetName)

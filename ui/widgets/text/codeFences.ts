@@ -5,8 +5,6 @@ export const CODE_FENCE = '```'
 
 export type Segment = { type: 'text'; content: string } | { type: 'code'; lang: string; code: string }
 
-export const hasCodeBlocks = (message: string): boolean => message.includes(CODE_FENCE)
-
 function codeSegment(inside: string): Segment {
   const [firstLine = ''] = inside.split('\n', 1)
   const lang = CODE_LANGUAGES.has(firstLine.trim().toLowerCase()) ? firstLine.trim() : ''

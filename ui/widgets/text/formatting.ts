@@ -1,5 +1,4 @@
-// A user's text with its links and emoji: as pieces to draw, or as HTML for screens that need markup.
-import { formatEmojis } from '#ui/widgets/text/emoticons.ts'
+// A user's text cut at its links, as pieces to draw.
 import { decodeTags, escapeText } from '#ui/foundation/texts/escaping.ts'
 import {
   getFormattedUrl,
@@ -32,19 +31,3 @@ export function cutLinks(text: string): TextPiece[] {
   addText(at)
   return pieces
 }
-
-const LINK_ATTRIBUTES =
-  'target="_blank" rel="noopener noreferrer" style="text-decoration: underline; color: var(--chat_bubble_link_color, var(--accent-text))"'
-
-/** Takes escaped text. */
-function urlify(text: string): string {
-  return text.replaceAll(LINK_DETECTION_REGEX, (found) => {
-    const { url, punctuation } = splitUrlAndPunctuation(decodeTags(found))
-    const link = escapeText(url)
-    return `<a href="${getFormattedUrl(link)}" ${LINK_ATTRIBUTES}>${link}</a>${escapeText(punctuation)}`
-  })
-}
-
-export const formatPlainTextSegment = escapeText
-
-export const formatEmojisAndLinks = (message: string): string => formatEmojis(urlify(escapeText(message)))

@@ -39,16 +39,6 @@ function bracketTrimmer(text: string, opening: string, closing: string): (end: n
   }
 }
 
-export function trimTrailingBrackets(
-  url: string,
-  punctuation: string,
-  opening: string,
-  closing: string,
-): LinkParts {
-  const end = bracketTrimmer(url, opening, closing)(url.length)
-  return { url: url.slice(0, end), punctuation: url.slice(end) + punctuation }
-}
-
 export function splitUrlAndPunctuation(raw: string): LinkParts {
   const text = raw.trim()
   const trimmers = ['()', '[]', '{}'].map((pair) => bracketTrimmer(text, pair.charAt(0), pair.charAt(1)))

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import { expect, test } from 'vitest'
-import { highlightSearchTerms, splitMatches } from '#ui/chat/engine/text/highlighting.ts'
+import { splitMatches, tokenPattern } from '#ui/chat/engine/text/highlighting.ts'
 import { extractMentionContent, formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
-import { parseSearchQuery } from '#ui/chat/engine/text/searchTokens.ts'
+import { getSidebarFilterTokens, parseSearchQuery } from '#ui/chat/engine/text/searchTokens.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit } from '#ui/state/store.ts'
 
@@ -21,11 +21,12 @@ test.each([
   ['"café"', 'Café?', '<mark>Café</mark>?'],
   ['"@Ann b"', 'hi @Ann b', 'hi <mark>@Ann</mark> <mark>b</mark>'],
   ['a+b', 'a+b aab', '<mark>a+b</mark> aab'],
-  ['tea', '<b>te</b>a', '<b>te</b>a'],
-  ['href', '<a href="x">&lt;href&gt;</a>', '<a href="x">&lt;<mark>href</mark>&gt;</a>'],
-])('%s marks %j', (conversationsSidebarFilter, content, marked) => {
+])('%s marks %j', (conversationsSidebarFilter, text, shown) => {
   commit('SET_FIELDS', { conversationsSidebarFilter })
-  expect(highlightSearchTerms({ content })).toBe(marked)
+  const pieces = splitMatches(text, tokenPattern(getSidebarFilterTokens()))
+  expect(pieces.map(({ text: piece, marked }) => (marked ? `<mark>${piece}</mark>` : piece)).join('')).toBe(
+    shown,
+  )
 })
 
 test('a text that is nothing but the searched word stays whole, with as many marks as can be drawn', () => {
