@@ -11,5 +11,8 @@ export const useOmniStore = defineStore('omni', {
   }),
   getters: {
     isConnected: ({ clientConnectionState }) => clientConnectionState === OmniConnectionState.CONNECTED,
+    /** The last try has failed. */
+    isOutOfReach: ({ clientConnectionState }) =>
+      clientConnectionState === OmniConnectionState.PENDING_RECONNECTION,
   },
 })
