@@ -36,3 +36,38 @@ test('a contact that a colleague has deleted is no longer the customer; without 
   await refreshCustomer(ticket)
   expect(ticket.linkedContact).toBeNull()
 })
+
+test('a history that comes late is not shown as that of the next customer', async () => {
+  const book = ContactService.getInstance()
+  const getLink = vi.spyOn(book, 'getLink')
+  vi.spyOn(book, 'getContact').mockImplementation((id) => Promise.resolve({ id } as never))
+  const answers = new Map<string, () => void>()
+  vi.spyOn(book, 'getContactActivities').mockImplementation(
+    (conversation_id) =>
+      new Promise((resolve) =>
+        answers.set(conversation_id, () =>
+          resolve({ activities: [{ conversation_id, channel: 'sms', date: 1 }], has_more: false }),
+        ),
+      ),
+  )
+  const ticket = new Ticket(ticketOf('a'))
+  for (const id of ['helga', 'oliver']) {
+    getLink.mockResolvedValueOnce(linkTo(id))
+    await refreshCustomer(ticket)
+  }
+  for (const id of ['oliver', 'helga']) answers.get(id)?.()
+  await vi.waitFor(() => expect(ticket.historyStatus).toBe('loaded'))
+  expect(ticket.customerHistory.tickets.map(({ ticketId }) => ticketId)).toEqual(['oliver'])
+})
+
+test('whoever is linked alone is the customer; of several, or of those who only have the number, nobody is', () => {
+  const customerOf = (...objects: { contact_id: string; unlinked: boolean }[]) => {
+    const linkedContactDetails = new Map(objects.map(({ contact_id: id }) => [id, { id } as never]))
+    const contactLinkSummary = { objects } as never
+    return Object.assign(new Ticket(ticketOf('a')), { linkedContactDetails, contactLinkSummary })
+      .linkedContact
+  }
+  const [helga, oliver] = ['helga', 'oliver'].map((contact_id) => ({ contact_id, unlinked: false }))
+  expect(customerOf(helga!)).toEqual({ id: 'helga' })
+  expect([customerOf({ ...helga!, unlinked: true }), customerOf(helga!, oliver!)]).toEqual([null, null])
+})

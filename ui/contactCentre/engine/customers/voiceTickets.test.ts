@@ -38,6 +38,14 @@ test('a queue call has the name that a CRM knows, through a login and a transfer
     id: 'cdr-a',
   })
 
+  // Some trunks tell the number as the CRMs have it in place of the name.
+  callManager.startCall(
+    record('c', { connectedNum: '5550199', connectedName: '+12025550199', crm_call_id: 'c' }),
+  )
+  await phone.wait()
+  expect(tickets.getVoiceTicketByCallId('c')?.customerId).toBe('+12025550199')
+  tickets.removeVoiceTicket('c')
+
   callManager.finishCall(call('5550188'))
   await phone.wait()
   expect(tickets.voiceTickets.size).toBe(0)
