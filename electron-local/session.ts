@@ -74,7 +74,11 @@ export const session = {
 export const partitionOf = (name: string | undefined): Promise<string> | undefined =>
   name === undefined ? undefined : session.fromPartition(name).id
 
-const permissions = { media: ['microphone', 'camera'], notifications: ['notifications'] } as const
+const permissions = {
+  media: ['microphone', 'camera'],
+  notifications: ['notifications'],
+  'clipboard-read': ['clipboard-read'],
+} as const
 
 /** Grants a page's origin what the program would: Chromium asks the user for everything else. */
 export function grantPermissions(origin: string): void {
