@@ -1,8 +1,17 @@
 // @vitest-environment happy-dom
 // What a shared screen's owner gets of the user's pointer and keys.
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { defineComponent, h, nextTick, shallowRef } from 'vue'
+import { sendRemoteInput } from '#ui/meetings/engine/screens/index.ts'
 import { getKeysym } from '#ui/meetings/tiles/keysyms.ts'
 import { placeIn } from '#ui/meetings/tiles/pointerPlace.ts'
+import { useRemoteInput } from '#ui/meetings/tiles/useRemoteInput.ts'
+import { mount, press } from '#ui/testing/mount.ts'
+
+vi.mock('#ui/meetings/engine/screens/index.ts', () => ({
+  sendRemoteInput: vi.fn(),
+  sendClipboardText: vi.fn(),
+}))
 
 test('a pointer is where the picture shows it, and outside beside it', () => {
   const box = { left: 100, top: 50, width: 960, height: 720 }
@@ -29,3 +38,20 @@ test.each([
 ])('%o is the keysym %s', (event, keysym) =>
   expect(getKeysym(new KeyboardEvent('keydown', event))).toBe(keysym),
 )
+
+test('what is typed there does nothing here, and a held key goes once', async () => {
+  const view = shallowRef<HTMLElement | null>(null)
+  mount(
+    defineComponent(() => {
+      useRemoteInput(view, shallowRef(null), () => true)
+      return () => h('div', { ref: view })
+    }),
+  )
+  await nextTick()
+  const heardHere = vi.fn()
+  addEventListener('keydown', heardHere)
+  for (const repeat of [false, true])
+    expect(press(view.value!, 'F5', { code: 'F5', repeat }).defaultPrevented).toBe(true)
+  expect(heardHere).not.toHaveBeenCalled()
+  expect(sendRemoteInput).toHaveBeenCalledExactlyOnceWith({ type: 'key', key: 0xffc2, pressed: 1 })
+})

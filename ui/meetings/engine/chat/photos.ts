@@ -46,7 +46,7 @@ export function fetchPhoto({ client }: ChatRoom, { data, signal }: JoinedMeeting
     const address = records.find(({ type }) => type === 'url')
     const url = address && 'value' in address ? String(address.value) : ''
     // Anybody can write anything on their card, and the request carries the meeting's credentials.
-    if (URL.parse(url)?.origin !== URL.parse(data.avatar_url)?.origin) return
+    if (new URL(url).origin !== URL.parse(data.avatar_url)?.origin) return
     const photo = await new AvatarDownloader().downloadMeetingChatAvatar(data.uuid, data.id, url)
     if (!isWanted()) return
     const avatar = URL.createObjectURL(photo)
