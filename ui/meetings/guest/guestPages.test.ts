@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // What the guests' pages do by themselves.
 import '#ui/testing/store.ts'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
@@ -12,7 +12,8 @@ import { registerEngine } from '#ui/state/engines/engines.ts'
 import { addModule } from '#ui/state/store.ts'
 import { mount } from '#ui/testing/mount.ts'
 
-vi.mock('vue-router', () => ({ useRouter: () => ({ replace: async () => {}, push: async () => {} }) }))
+const router = vi.hoisted(() => ({ replace: vi.fn(() => Promise.resolve()) }))
+vi.mock('vue-router', () => ({ useRouter: () => router }))
 vi.mock('#ui/meetings/guest/ExternalHeader.vue', () => ({ default: () => null }))
 
 addModule('meeting', meeting)
@@ -28,7 +29,11 @@ const remembered = {
   meetingDetails: { meetingNumber: '4711', email: 'oliver@guests.example', displayName: 'Oliver' },
   rememberCameraEnabled: true,
 }
-beforeEach(() => saveJoinSettings({ ...remembered, videoEffectToRemember: 'blur' }))
+beforeEach(() => {
+  useOngoingMeetingStore().$reset()
+  router.replace.mockClear()
+  saveJoinSettings({ ...remembered, videoEffectToRemember: 'blur' })
+})
 
 test('whoever reloads the waiting page still comes with the background that they chose', () => {
   mount(WaitingPage)
@@ -46,4 +51,31 @@ test('a link that joins by itself opens neither camera nor microphone', async ()
   await new Promise((resolve) => setTimeout(resolve))
   expect(getUserMedia).not.toHaveBeenCalled()
   expect(readJoinSettings()).toMatchObject({ rememberCameraEnabled: false, rememberMicrophoneEnabled: false })
+})
+
+test('who waits asks one thing at a time, through failures of the server, until a refusal', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  initializeWithUrl.mockClear()
+  let answer = (_status: number) => {}
+  initializeWithUrl.mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answer = (status) => {
+          useOngoingMeetingStore().errorDescription = { status, message: '' }
+          resolve()
+        }
+      }),
+  )
+  mount(WaitingPage)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(initializeWithUrl).toHaveBeenCalledOnce()
+  answer(502)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(initializeWithUrl).toHaveBeenCalledTimes(2)
+  expect(router.replace).not.toHaveBeenCalled()
+  answer(403)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(router.replace).toHaveBeenCalledWith('/')
+  expect(initializeWithUrl).toHaveBeenCalledTimes(2)
 })
