@@ -2,7 +2,7 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { answerFields } from '#ui/contactCentre/email/answerFields.ts'
-import { openEmailForm } from '#ui/contactCentre/email/emailForm.ts'
+import { hasOwnFields, openEmailForm } from '#ui/contactCentre/email/emailForm.ts'
 import { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { ticketOf } from '#ui/contactCentre/engine/testing/fakeService.ts'
@@ -58,7 +58,9 @@ test('an open form changes only by another action, and keeps what was written', 
   ticket.messages = [ann]
   const email = () => draftOf('a').email
   openEmailForm(ticket, REPLY)
+  expect(hasOwnFields(ticket, email()!)).toBe(false)
   Object.assign(email()!, { html: 'Dear Ann', subject: 'My own', cc: ['crew@b.example'] })
+  expect(hasOwnFields(ticket, email()!)).toBe(true)
   const bob = mailOf('2', 'bob@c.example')
   ticket.messages = [ann, bob]
 

@@ -3,6 +3,7 @@ import { answerFields, type AnswerFields } from '#ui/contactCentre/email/answerF
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { EmailActionEnum } from '#ui/contactCentre/records/emailAction.ts'
+import type { EmailDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { draftOf } from '#ui/contactCentre/tickets/ticketDrafts.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 
@@ -17,6 +18,16 @@ const answerTo = (mail: TicketMessage | undefined, action: EmailActionEnum): Ans
 /** What the form holds, and before it is opened what an answer to all would. */
 export const shownFields = (ticket: Ticket): AnswerFields =>
   draftOf(ticket.id).email ?? answerTo(ticket.lastIncomingMessage, EmailActionEnum.REPLY_ALL)
+
+/** The user has changed an address, the sender or the subject. */
+export function hasOwnFields(ticket: Ticket, email: EmailDraft): boolean {
+  const { action, targetId, unfinished } = email
+  const given = answerTo(ticket.getMessageById(targetId ?? ''), action)
+  const isAsGiven = (Object.keys(given) as (keyof AnswerFields)[]).every(
+    (name) => String(email[name]) === String(given[name]),
+  )
+  return !isAsGiven || Object.values(unfinished).some((text) => text.trim())
+}
 
 /**
  * What the user has written stays. Which mail is answered changes only with `chosen`, never because another one comes.

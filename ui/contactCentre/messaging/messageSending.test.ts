@@ -6,6 +6,7 @@ import type { FileRequest } from '#ui/chat/engine/files/fileRequest.ts'
 import { connect, tickets } from '#ui/contactCentre/engine/centre.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { resend, sendWritten } from '#ui/contactCentre/messaging/messageSending.ts'
+import { whyTooLate } from '#ui/contactCentre/messaging/replyWindows.ts'
 import { OmniContentType, type OmniTicketRecord } from '#ui/contactCentre/omni.wire.ts'
 import { attachFiles } from '#ui/contactCentre/tickets/draftFiles.ts'
 import { draftOf, isPrivate, markPrivate } from '#ui/contactCentre/tickets/ticketDrafts.ts'
@@ -14,11 +15,12 @@ import { reach } from '#ui/testing/endings.ts'
 
 const uploads = vi.hoisted(() => ({ names: [] as string[], failing: new Set<string>() }))
 vi.mock('#ui/chat/engine/files/fileRequest.ts', () => ({
-  requestFile({ path }: FileRequest): Promise<Blob> {
+  async requestFile({ path }: FileRequest): Promise<Blob> {
     const name = new URLSearchParams(path.split('?')[1]).get('name') ?? ''
     uploads.names.push(name)
-    if (uploads.failing.has(name)) return Promise.reject(new Error('The link is lost'))
-    return Promise.resolve(new Blob([JSON.stringify({ id: `id of ${name}`, name, type: 'image', size: 3 })]))
+    if (uploads.failing.has(name)) throw new Error('The link is lost')
+    if (name.startsWith('large')) await new Promise((resolve) => setTimeout(resolve, 50))
+    return new Blob([JSON.stringify({ id: `id of ${name}`, name, type: 'image', size: 3 })])
   },
 }))
 
@@ -98,10 +100,10 @@ test('a whisper that was not taken goes again as one, and under its id, so that 
 
 test('WhatsApp gets the text and then each file by itself, and a late answer on Facebook its tag', async () => {
   const whatsapp = await open({ channel: 'whatsapp' })
-  await write(whatsapp, 'Here you are', 'a.png', 'b.png')
+  await write(whatsapp, 'Here you are', 'large.png', 'b.png')
   expect(sent()).toEqual([
     ['Here you are', OmniContentType.TEXT, ''],
-    ['', OmniContentType.FILE, 'a.png'],
+    ['', OmniContentType.FILE, 'large.png'],
     ['', OmniContentType.FILE, 'b.png'],
   ])
   attachFiles(whatsapp, [new File(['abc'], 'run.exe', { type: 'application/x-msdownload' })])
@@ -110,8 +112,33 @@ test('WhatsApp gets the text and then each file by itself, and a late answer on 
   reach('user')
   service.asked = []
   const yesterday = NOW * 1e6 - 1.1 * DAY
-  await write(await open({ channel: 'facebook', last_customer_message_timestamp: yesterday }), 'Sorry!')
-  expect(sent()).toEqual([['Sorry!', OmniContentType.FACEBOOK_TAG, '']])
+  const facebook = await open({ channel: 'facebook', last_customer_message_timestamp: yesterday })
+  await write(facebook, 'Sorry!')
+  void sendWritten(facebook, { text: 'Whose was it?', files: [], isPrivate: true })
+  await vi.advanceTimersByTimeAsync(100)
+  expect(sent()).toEqual([
+    ['Sorry!', OmniContentType.FACEBOOK_TAG, ''],
+    ['Whose was it?', OmniContentType.TEXT, ''],
+  ])
+})
+
+test.each([
+  ['whatsapp', 1],
+  ['facebook', 7],
+] as const)('a customer on %s can be answered for so many days: %d', async (channel, days) => {
+  const ticket = await open({ channel })
+  const isTooLate = [days - 0.1, days + 0.1].map(
+    (after) => whyTooLate(ticket, NOW + after * 86_400_000) !== '',
+  )
+  expect(isTooLate).toEqual([false, true])
+})
+
+test('files that are too large together are refused, whenever they were added', async () => {
+  const ticket = await open()
+  const large = (name: string) => Object.defineProperty(photo(name), 'size', { value: 20 * 1024 ** 2 })
+  attachFiles(ticket, [large('a.png')])
+  attachFiles(ticket, [large('b.png')])
+  expect(draftOf('a').files.map(({ file }) => file.name)).toEqual(['a.png'])
 })
 
 test('half a whisper stays one when its writer takes the conversation over, and the next text is for the customer', async () => {
