@@ -13,6 +13,7 @@ import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/e
 import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { startOf } from '#ui/meetings/records/scheduleForm.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
@@ -209,6 +210,22 @@ test('whoever was away when their meeting ended is taken out of it, also when it
   control.end(meeting)
   server.isUp = true
   await expect.poll(() => ended.mock.calls, { timeout: 5000 }).toContainEqual([id])
+})
+
+test('whoever is taken out of a meeting leaves it, and the others only hear of it', async () => {
+  const leave = vi.spyOn(engine('meetingSession'), 'leaveServices').mockResolvedValue()
+  const ongoing = useOngoingMeetingStore()
+  onTestFinished(() => ongoing.$reset())
+  const meeting = control.schedule({ host: tomasz.email, guests: [nora.email], inSeconds: -1_000_000 })
+  const { id } = meeting
+  ongoing.$patch({ meetingData: { id, uuid: 'own', features: [] } })
+  const participants = useParticipantsStore()
+  participants.addListed([{ uuid: 'ann', name: 'Ann', role: 10 }])
+  server.pbx.meetings.tell(meeting, 'deleteParticipantEvent', { id, uuid: 'ann' })
+  await expect.poll(() => participants.getParticipantById('ann')?.deleted).toBe(true)
+  expect(leave).not.toHaveBeenCalled()
+  server.pbx.meetings.tell(meeting, 'deleteParticipantEvent', { id, uuid: 'own' })
+  await expect.poll(() => leave.mock.calls.length).toBe(1)
 })
 
 test('a link on which nothing comes any more gives way to a new one, and after a sign-out there is none', async () => {
