@@ -3,6 +3,7 @@
 import '#ui/testing/page.ts'
 import '#ui/testing/store.ts'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { control, people, server } from '#ui/meetings/engine/testing/meetingServer.ts'
 import '#ui/meetings/engine/register.ts'
@@ -10,6 +11,7 @@ import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { cleanup, initialize } from '#ui/meetings/engine/service/index.ts'
 import { getChatHistory, getParticipantHistory } from '#ui/meetings/engine/service/history.ts'
 import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/engine/service/meetingLists.ts'
+import { changeRole, muteEverybodyElse } from '#ui/meetings/engine/service/moderation.ts'
 import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
@@ -226,6 +228,33 @@ test('whoever is taken out of a meeting leaves it, and the others only hear of i
   expect(leave).not.toHaveBeenCalled()
   server.pbx.meetings.tell(meeting, 'deleteParticipantEvent', { id, uuid: 'own' })
   await expect.poll(() => leave.mock.calls.length).toBe(1)
+})
+
+test('whoever leads mutes everybody else, and takes back the role that they gave', async () => {
+  const ongoing = useOngoingMeetingStore()
+  const participants = useParticipantsStore()
+  onTestFinished(() => ongoing.$reset())
+  const meeting = control.schedule({ host: nora.email, guests: [tomasz.email], inSeconds: -1_000_000 })
+  control.start(meeting)
+  const { number } = meeting
+  const joined = { number, email: nora.email, resource_id: '' }
+  ongoing.$patch({ meetingData: await ConnectorModule.request('joinByNumber', joined) })
+  onTestFinished(() => control.end(meeting))
+  const colleague = control.people(meeting, 2).find(({ name }) => name === tomasz.name)
+  const people = control.attendees(meeting)
+  for (const one of people.values()) one.audio = { audio: true, mute: false, talking: false }
+  void muteEverybodyElse()
+  useConfirmDialog().handleConfirm(false)
+  await expect.poll(() => people.get(colleague!.uuid)?.audio.mute).toBe(true)
+  expect(people.get(participants.ownUuid)?.audio.mute).toBe(false)
+
+  participants.addListed(meeting.participants)
+  const role = () => participants.getParticipantById(colleague!.uuid)!.role
+  for (const expected of [15, 10]) {
+    await changeRole(participants.getParticipantById(colleague!.uuid)!)
+    const stored = meeting.participants.find(({ uuid }) => uuid === colleague!.uuid)
+    expect([role(), stored?.role]).toEqual([expected, expected])
+  }
 })
 
 test('a link on which nothing comes any more gives way to a new one, and after a sign-out there is none', async () => {
