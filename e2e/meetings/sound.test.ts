@@ -12,7 +12,7 @@ import { joinMeeting, leaveMeeting } from '#e2e/meetings/steps.ts'
 import { MeetingPath } from '#sandbox/services/meetings/paths.ts'
 
 test('who is muted is never heard, whatever changes meanwhile, and who speaks is', async ({ stage }) => {
-  const { meetings } = stage.sandbox.control
+  const { meetings, calls } = stage.sandbox.control
   const emails = ['nora', 'tomasz'].map((mailbox) => stage.account(mailbox).email)
   const meeting = meetings.schedule({ host: emails[0]!, guests: emails })
   meetings.start(meeting)
@@ -36,6 +36,11 @@ test('who is muted is never heard, whatever changes meanwhile, and who speaks is
   expect([heard.length, await hears(tomasz!)]).toEqual([0, false])
 
   await press(nora!, 'Unmute')
+  await expect.poll(() => hears(tomasz!)).toBe(true)
+  // The others hear nothing of a phone call.
+  const call = calls.ring(emails[0]!, { answersItself: true })
+  await expect.poll(() => hears(tomasz!)).toBe(false)
+  call.hangUp()
   await expect.poll(() => hears(tomasz!)).toBe(true)
   await press(nora!, 'Mute')
   const mutedAt = performance.now()

@@ -3,8 +3,10 @@
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import '#ui/calls/engine/register.ts'
 import type { SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
 import { fakeDialog, type FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
+import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import {
   join,
   joinAudio,
@@ -17,6 +19,7 @@ import {
 } from '#ui/meetings/engine/audio/index.ts'
 import { startNoiseSuppression } from '#ui/meetings/engine/audio/noiseSuppression.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { commit } from '#ui/state/store.ts'
 
 class Track extends EventTarget {
   enabled = true
@@ -143,6 +146,13 @@ test('a muted microphone stays so when it changes, when noise is taken out, and 
     0,
     'audioJoinSuccess',
   ])
+
+  void unmuteAudio()
+  agents[1]?.options.onConnectionLost(new Error('Cut'))
+  await wait(1000)
+  await answer()
+  await wait(3000)
+  expect([agents.length, open(), heard()]).toEqual([3, 1, 1])
 })
 
 test.each(['before the link is there', 'before the answer', 'in the call'])(
@@ -172,6 +182,18 @@ test('a phone call takes the microphone, and gives back only what it took', asyn
   expect(heard()).toBe(1)
   yieldSound(true)
   void muteAudio()
+  yieldSound(false)
+  expect(heard()).toBe(0)
+
+  void unmuteAudio()
+  yieldSound(true)
+  commit('callmanager/ADD_CALL_SESSION', heldCall('a'))
+  void leave()
+  await wait(3000)
+  await enter(true)
+  await answer()
+  expect(heard()).toBe(0)
+  commit('callmanager/DROP_SIP_SESSION', 'sip-a')
   yieldSound(false)
   expect(heard()).toBe(0)
 })

@@ -1,0 +1,42 @@
+// @vitest-environment happy-dom
+// A film that ends before the computer has made anything of it.
+import { expect, test, vi } from 'vitest'
+import { startRecorder } from '#ui/meetings/engine/recording/recorder.ts'
+
+const stream = { getTracks: () => [], getVideoTracks: () => [], getAudioTracks: () => [] }
+vi.mock('#ui/meetings/engine/recording/mix.ts', () => ({ startMix: () => ({ stream, stop() {} }) }))
+vi.mock('#ui/meetings/engine/recording/painter.ts', () => ({
+  createPainter: () => ({ canvas: { captureStream: () => stream }, paint() {}, stop() {} }),
+}))
+
+test('a recording that is stopped at once waits for its first picture', async () => {
+  let give = (_text: string) => {}
+  class FakeRecorder extends EventTarget {
+    static isTypeSupported = () => true
+    state = 'inactive'
+    start() {
+      this.state = 'recording'
+      give = (text) =>
+        this.dispatchEvent(Object.assign(new Event('dataavailable'), { data: new Blob([text]) }))
+    }
+    requestData = () => give('rest')
+    stop() {
+      this.state = 'inactive'
+      this.dispatchEvent(new Event('stop'))
+    }
+  }
+  vi.stubGlobal('MediaRecorder', FakeRecorder)
+  vi.stubGlobal(
+    'MediaStream',
+    class {
+      getTracks = () => []
+    },
+  )
+  const recorder = startRecorder()
+  const stopped = recorder.stop()
+  await Promise.resolve()
+  give('head, ')
+  await stopped
+  await recorder.ended
+  expect(await recorder.film.text()).toBe('head, rest')
+})
