@@ -49,6 +49,13 @@ class Link extends EventEmitter {
   async send() {}
 }
 vi.mock('stanza', () => ({ createClient: (config: AgentConfig) => new Link(config) }))
+const play = vi.fn(async () => {})
+vi.stubGlobal(
+  'Audio',
+  class {
+    play = play
+  },
+)
 const upload = vi.fn((_address: string) => Promise.resolve(new Response()))
 vi.mock('#ui/session/rest/uploadProgress.ts', () => ({ fetchWithProgress: () => upload }))
 
@@ -61,7 +68,7 @@ const data = {
   host_uuid: 'tomasz',
   xmpp_hostname: 'meet.test',
   avatar_url: 'https://meet.test/avatars',
-  features: [{ name: 'multipleOrganizers', enabled: true }],
+  features: ['multipleOrganizers', 'raiseHand'].map((name) => ({ name, enabled: true })),
 } as unknown as OngoingMeetingData
 
 /** What the room tells, from whom; with an id of its own where none is given. */
@@ -142,6 +149,14 @@ test('an own file is there once, goes to a new place after a failure, and is ref
   Link.last.getUploadSlot.mockReturnValue(new Promise(() => {}))
   chat.sendFiles(files)
   await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(2))
+})
+
+test('only a hand that goes up now is heard', () => {
+  const hand = { headers: [{ name: 'raise_hand', value: 'raise_hand' }] }
+  tell('priya', { ...hand, delay: { timestamp: new Date(1000) } })
+  expect(play).not.toHaveBeenCalled()
+  tell('amara', hand)
+  expect(play).toHaveBeenCalledOnce()
 })
 
 test('a hand that somebody else has lowered is down once that one is known to lead, and stays so', async () => {
