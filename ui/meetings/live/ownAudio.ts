@@ -47,13 +47,14 @@ export async function toggleAudio(): Promise<void> {
 /** How the control shows it. */
 export function audioControl() {
   const { audioState, microphoneEnabled } = useOwnSideStore()
-  const label = t('meeting.join-audio')
-  // Without a microphone nobody can join.
-  if (isOff() && store.getters['media/audioInputDevices'].length === 0) {
-    const tooltip = t('meeting.permissions.audio-device-not-found')
-    return { icon: 'headset', label, blocked: true, tooltip } as const
+  if (isOff()) {
+    // Without a microphone nobody can join.
+    const blocked = store.getters['media/audioInputDevices'].length === 0
+    const tooltip = blocked && { tooltip: t('meeting.permissions.audio-device-not-found') }
+    return { icon: 'headset', label: t('meeting.join-audio'), blocked, ...tooltip } as const
   }
-  if (audioState !== AudioStates.AudioJoinSuccess) return { icon: 'headset', label } as const
+  if (audioState !== AudioStates.AudioJoinSuccess)
+    return { icon: 'headset', label: t('meeting.leave-audio') } as const
   return microphoneEnabled
     ? ({ icon: 'mic', label: t('call.mute') } as const)
     : ({ icon: 'mic-off', label: t('call.unmute'), tone: 'pressed' } as const)

@@ -1,17 +1,29 @@
 // What the camera's control does, in the meeting's own view and in the small panel.
 import { t } from '#ui/foundation/internationalisation.ts'
+import { getPermissionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
 import { setCameraEnabled, setSelectedVideoInputDevice } from '#ui/meetings/engine/session/ownCamera.ts'
-import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useOwnSideStore, type DevicePermission } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { shortDeviceName, type ControlList } from '#ui/meetings/live/controlList.ts'
 import { commit } from '#ui/state/store.ts'
+
+const refusals: Partial<Record<DevicePermission, string>> = {
+  dismissed: 'PermissionDismissed',
+  'in use': 'AudioVideoInUse',
+  'not found': 'PermissionDevicesNotFound',
+  blocked: 'PermissionBlocked',
+}
 
 /** Also a blocked camera is asked for again: the user may have allowed it meanwhile. */
 export async function toggleCamera(): Promise<void> {
   const ownSide = useOwnSideStore()
-  await setCameraEnabled(!ownSide.cameraEnabled)
+  const isWanted = !ownSide.cameraEnabled
+  await setCameraEnabled(isWanted)
   // Before the first permission the cameras have no names.
   await updateVideoDevices()
+  const refusal = refusals[ownSide.videoPermission]
+  if (isWanted && refusal) toast.info(getPermissionErrorDescription(refusal))
 }
 
 /** How the control shows it. */
