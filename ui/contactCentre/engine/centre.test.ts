@@ -7,7 +7,12 @@ import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { loadOlderMessages } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
-import { forgetFailed, sendMessage, showOutgoing } from '#ui/contactCentre/engine/tickets/sending.ts'
+import {
+  forgetFailed,
+  sendEmail,
+  sendMessage,
+  showOutgoing,
+} from '#ui/contactCentre/engine/tickets/sending.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
@@ -341,4 +346,21 @@ test('agents are told of what customers write to them and of what waits, not of 
   transfer('others', '')
   transfer('b', '', MINE)
   expect(announced).toEqual(['a', 'new', 'others'])
+})
+
+test('a mail names the one that it answers, so that the customer finds both together', async () => {
+  await signIn()
+  const addresses = {
+    from: 'us@larkfield.test',
+    to: ['vera@example.org'],
+    cc: [],
+    bcc: [],
+    subject: 'Re: Cups',
+  }
+  const mail = { ...addresses, inReplyTo: 'theirs', rawHtml: '<p>Yes</p>' }
+  void sendEmail({ ticketId: 'a', messageId: 'ours', message: 'Yes', mail, files: [] })
+  await wait(10)
+  expect(service.payloads('send_email')).toMatchObject([
+    { ...addresses, message_id: 'ours', in_reply_to: 'theirs', html: '<p>Yes</p>' },
+  ])
 })
