@@ -79,7 +79,7 @@ function paintCell(
   } else paintCard(context, place, cell)
   const bottom = place.y + place.height - (isStretched ? STRIP_LABEL_INSET : CORNER)
   if (label)
-    paintLabel(context, label, place.x, labelBelowTop ? Math.min(place.y + labelBelowTop, bottom) : bottom)
+    paintLabel(context, label, place, labelBelowTop ? Math.min(place.y + labelBelowTop, bottom) : bottom)
 }
 
 function clipTo(context: CanvasRenderingContext2D, { x, y, width, height }: Box, corner: number): void {
@@ -108,16 +108,18 @@ function paintCard(context: CanvasRenderingContext2D, place: Box, { name, initia
   context.font = `${initials.size}px ${FONT}`
   context.textAlign = 'center'
   context.textBaseline = 'middle'
-  context.fillText(initialsOf(name), x + width / 2, y + height / 2)
+  context.fillText(initialsOf(name), x + width / 2, y + height / 2, 1.6 * initials.radius)
 }
 
-function paintLabel(context: CanvasRenderingContext2D, label: string, x: number, y: number): void {
+/** A long name is narrowed: the next film would cover its end. */
+function paintLabel(context: CanvasRenderingContext2D, label: string, { x, width }: Box, y: number): void {
   context.font = `16px ${FONT}`
   context.textAlign = 'left'
   context.textBaseline = 'middle'
   context.fillStyle = Colour.label
-  clipTo(context, { x: x + 5, y: y - 15, width: context.measureText(label).width + 20, height: 20 }, 3)
+  const wide = Math.min(context.measureText(label).width, width - 30)
+  clipTo(context, { x: x + 5, y: y - 15, width: wide + 20, height: 20 }, 3)
   context.fill()
   context.fillStyle = Colour.text
-  context.fillText(label, x + 15, y - 5)
+  context.fillText(label, x + 15, y - 5, wide)
 }
