@@ -93,6 +93,26 @@ test('whoever was taken out stays, marked, until asked again', () => {
   expect([...people.participants.keys()]).toEqual(['own', 'second'])
 })
 
+test('a guest who comes back is listed once, and whoever shares the address as well while they are there', () => {
+  const email = 'oliver@shop.test'
+  const come = (uuid: string) =>
+    people.addOrUpdateParticipant({ uuid, displayName: 'Oliver', email, presence: { video: true } })
+  const go = (uuid: string) => people.addOrUpdateParticipant({ uuid, presence: { video: false } })
+  const listed = () => people.listed.map(({ uuid }) => uuid)
+  people.addListed([{ uuid: 'invited', email, role: Role.REGULAR }])
+  come('first')
+  expect(listed()).toEqual(['own', 'first'])
+  go('first')
+  come('second')
+  expect(listed()).toEqual(['own', 'second'])
+  come('third')
+  expect(listed()).toEqual(['own', 'second', 'third'])
+  for (const uuid of ['second', 'third']) go(uuid)
+  expect(listed()).toEqual(['own', 'third'])
+  // Their words keep their name.
+  expect(find('first').displayName).toBe('Oliver')
+})
+
 test('a guest leads nobody, whatever the server says', () => {
   people.addOrUpdateParticipant({ uuid: 'own', internalUser: false, role: Role.COORGANIZER })
   expect(people.isOwnLeader).toBe(false)
