@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { watchLifecycle } from '#host/main/lifecycle.ts'
+import { endRecording, watchLifecycle } from '#host/main/lifecycle.ts'
 import { state } from '#host/main/state.ts'
 
 const { app, autoUpdater } = await vi.hoisted(async () => {
@@ -39,27 +39,38 @@ afterEach(() => {
   vi.unstubAllEnvs()
 })
 
-test('who is signed in has a moment to sign out before the program ends', () => {
+test('who is signed in has a moment to sign out before the program ends', async () => {
   expect(askToQuit()).toBe(false)
   expect(send).toHaveBeenCalledExactlyOnceWith('onAppQuit')
-  vi.runAllTimers()
+  await vi.runAllTimersAsync()
   expect(app.quit).toHaveBeenCalledOnce()
   expect(askToQuit()).toBe(true)
 })
 
-test('a page that saves a recording is waited for, also after a sign-out, but not for ever', () => {
+test('a page that saves a recording is waited for, also after a sign-out, but not for ever', async () => {
   Object.assign(state, { isQuitHeld: true, isUserLoggedIn: false })
   expect(askToQuit()).toBe(false)
-  vi.advanceTimersByTime(5000)
+  await vi.advanceTimersByTimeAsync(5000)
   expect(app.quit).not.toHaveBeenCalled()
   state.isQuitHeld = false
-  vi.advanceTimersByTime(100)
+  await vi.advanceTimersByTimeAsync(100)
   expect(app.quit).toHaveBeenCalledOnce()
 
   Object.assign(state, { appQuitting: false, isQuitHeld: true })
   askToQuit()
-  vi.advanceTimersByTime(61_000)
+  await vi.advanceTimersByTimeAsync(61_000)
   expect(app.quit).toHaveBeenCalledTimes(2)
+})
+
+test('an installer, which would end the program at once, comes after the recording', async () => {
+  state.isQuitHeld = true
+  let isInstalling = false
+  void endRecording().then(() => (isInstalling = true))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([send.mock.lastCall, isInstalling]).toEqual([['onAppQuit'], false])
+  state.isQuitHeld = false
+  await vi.advanceTimersByTimeAsync(100)
+  expect(isInstalling).toBe(true)
 })
 
 test('the computer shuts down at once', () => {

@@ -28,9 +28,16 @@ function beginToQuit(): void {
   pushToMain('onAppQuit')
 }
 
-function quitOnceFree(latest: number): void {
-  if (state.isQuitHeld && Date.now() < latest) setTimeout(quitOnceFree, 100, latest)
-  else app.quit()
+/** Resolves once the page has saved what it records. */
+async function untilFree(): Promise<void> {
+  const latest = Date.now() + LONGEST_HOLD_MS
+  while (state.isQuitHeld && Date.now() < latest) await new Promise((resolve) => setTimeout(resolve, 100))
+}
+
+/** For an installer, which ends the program without asking. */
+export async function endRecording(): Promise<void> {
+  if (state.isQuitHeld) pushToMain('onAppQuit')
+  await untilFree()
 }
 
 export function watchLifecycle(settings: Settings): void {
@@ -65,7 +72,7 @@ export function watchLifecycle(settings: Settings): void {
     // macOS would take the moment as a refusal, and go on running.
     if (!(state.isUserLoggedIn || state.isQuitHeld) || state.isSystemEnding) return
     event.preventDefault()
-    setTimeout(quitOnceFree, FAREWELL_MS, Date.now() + LONGEST_HOLD_MS)
+    setTimeout(() => void untilFree().then(() => app.quit()), FAREWELL_MS)
   })
   // There an update closes the windows before the program quits, and waits for ever for one that only hides.
   if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', beginToQuit)

@@ -7,6 +7,7 @@ import { UPDATE_PATH } from '#host/customWindows/updates/qelm.wire.ts'
 import { isStorePackage, toPackagePath } from '#host/customWindows/updates/storePackage.ts'
 import { scopedLog } from '#host/customWindows/updates/updateLog.ts'
 import { renewDesktopEntries } from '#host/main/desktopEntries.ts'
+import { endRecording } from '#host/main/lifecycle.ts'
 import { handle } from '#host/main/requests.ts'
 import { pushToMain } from '#host/main/windows.ts'
 import type { QelmCustomRequestOptions, UpdateInfo, UpdateStatus } from '#host/types/updates.ts'
@@ -76,6 +77,7 @@ export class UpdateManager {
     if (!updater) return
     log.info('install requested')
     if (!this.#isMsix) {
+      await endRecording()
       updater.quitAndInstall()
       return
     }
