@@ -1,0 +1,20 @@
+// Control over a shared screen ends while the user is typing there: the rest of the sentence does nothing here, or an "m" in
+// it would open the microphone.
+import { useEventListener } from '@vueuse/core'
+import { claimKey } from '#ui/kit/keys/claimKey.ts'
+import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
+import { useSettledKeys } from '#ui/kit/keys/vActsOn.ts'
+import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+
+export function useEndOfControl(): void {
+  const screens = useScreensStore()
+  const keys = useSettledKeys(() => (screens.hasRemoteControl ? 'screen' : undefined))
+  useEventListener(
+    window,
+    'keydown',
+    (event) => {
+      if (!screens.hasRemoteControl && !focusedTextField() && !keys.takesNextInRow()) claimKey(event)
+    },
+    { capture: true },
+  )
+}
