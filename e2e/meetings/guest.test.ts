@@ -103,6 +103,10 @@ test('the organizer names a co-organizer, mutes one and then all, removes a gues
   await press(page.getByRole('dialog'), 'Mute all')
   await expect.poll(isMuted).toEqual([true, true])
 
+  const menus = page.locator('.side-panel .rows').getByRole('button', { name: 'Options' })
+  await menus.first().press('ArrowDown')
+  await expect.poll(() => menus.nth(1).evaluate((menu) => menu === document.activeElement)).toBe(true)
+
   await choose('Oliver Whitcombe', 'Remove from meeting')
   await press(page.getByRole('dialog'), 'Remove from meeting')
   await person('Oliver Whitcombe').waitFor({ state: 'detached' })
