@@ -51,8 +51,8 @@ export const useDashboardStore = defineStore('dashboard', {
     members: [] as ErgMember[],
     /** Whose dialog is open. */
     selectedMember: null as ErgMember | null,
-    /** The agent whose call the user listens to. */
-    callMonitorInfo: { extension: '', agentId: '' },
+    /** The queue call to which the user listens, and with whom it is; empty for none. */
+    callMonitorInfo: { callId: '', agentId: '' },
   }),
   actions: {
     /** Once for each user. */

@@ -80,7 +80,7 @@ export async function monitorCall({ id, agentId }: QueueCall): Promise<void> {
   })
   // It may have ended meanwhile, and the agent's next call is none of the queue's.
   if (!isConfirmed || useQueuesStore().calls.get(id)?.agentId !== agentId) return
-  useDashboardStore().callMonitorInfo = { extension, agentId }
+  useDashboardStore().callMonitorInfo = { callId: id, agentId }
   const code = store.getters.getCorvaneConfigFieldValue('cmd_monitoring')
   emitter.emit('make-call', `*${code}${extension}`, { muted: true })
 }

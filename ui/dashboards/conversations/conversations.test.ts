@@ -58,14 +58,14 @@ test.each<[string, Omit<ActiveConversationRecord, 'id'>, string, string[]]>([
   expect(filters.filter((filter) => isInState(row, filter))).toEqual(found)
 })
 
-test('who listens to an agent’s call does so until that call ends, and not another’s', () => {
+test('who listens to an agent’s call does so until that one ends, also where the agent has others', () => {
   const hangUp = vi.fn<() => void>()
   addModule('callmanager', { namespaced: true, actions: { stopMonitoring: hangUp } } as never)
-  useDashboardStore().callMonitorInfo = { extension: '305', agentId: 'Agent/1' }
-  for (const agent of ['Agent/1', 'Agent/2']) useQueuesStore().addCall(call(agent, 1, agent))
-  peopleEvents.queue_left?.({ uid: 'Agent/2' })
+  useDashboardStore().callMonitorInfo = { callId: 'heard', agentId: 'Agent/1' }
+  for (const uid of ['heard', 'next', 'other']) useQueuesStore().addCall(call('Agent/1', 1, uid))
+  peopleEvents.queue_left?.({ uid: 'other' })
   expect(hangUp).not.toHaveBeenCalled()
-  peopleEvents.queue_left?.({ uid: 'Agent/1' })
+  peopleEvents.queue_left?.({ uid: 'heard' })
   expect(hangUp).toHaveBeenCalledOnce()
 })
 

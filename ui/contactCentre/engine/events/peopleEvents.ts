@@ -15,9 +15,9 @@ const now = () => Math.floor(Date.now() / 1000)
 /** Nobody listens to the agent's next call unasked. */
 export function endOutlastedListening(): void {
   const dashboard = useDashboardStore()
-  const { agentId } = dashboard.callMonitorInfo
-  if (!agentId || [...useQueuesStore().calls.values()].some((call) => call.agentId === agentId)) return
-  dashboard.callMonitorInfo = { extension: '', agentId: '' }
+  const { callId, agentId } = dashboard.callMonitorInfo
+  if (!callId || useQueuesStore().calls.get(callId)?.agentId === agentId) return
+  dashboard.callMonitorInfo = { callId: '', agentId: '' }
   void dispatch('callmanager/stopMonitoring')
 }
 
