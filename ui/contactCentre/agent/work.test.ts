@@ -2,6 +2,7 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { beginWork, pause, pauseFor, selectDevice } from '#ui/contactCentre/agent/work.ts'
+import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { AgentState } from '#ui/contactCentre/records/agentState.ts'
@@ -22,6 +23,7 @@ function setUp(state: AgentState, { pause_reason = '', agents = ['Agent/2001'] }
 beforeEach(() => {
   vi.mocked(send).mockReset()
   useCurrentAgentStore().$patch({ agentNumber: '2001', agentPin: '4711' })
+  useOmniStore().isLoggedIn = true
 })
 
 const { OFFLINE, ONLINE, PAUSED } = AgentState
@@ -48,6 +50,10 @@ test('the same pause again asks nothing, and neither does who belongs to no queu
   pauseFor(lunch)
   expect(info).toHaveBeenCalledTimes(2)
   expect(send).not.toHaveBeenCalled()
+  // The phone can ring for them while the rest of the contact centre is out of reach.
+  useOmniStore().isLoggedIn = false
+  beginWork()
+  expect(send).toHaveBeenCalledOnce()
 })
 
 test('the phone that is chosen rings from the next beginning of work on', async () => {

@@ -1,4 +1,5 @@
 // How the agent who works here begins, pauses and ends work. The state that shows is the one that the service then reports.
+import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import { useDialerStore } from '#ui/contactCentre/engine/people/dialerStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
@@ -37,10 +38,11 @@ function logIn(pause: AgentPauseFlag, reason = ''): void {
   agentLogin(agentNumber, agentPin, device, pause, reason)
 }
 
-/** Nothing would ever reach an agent without a queue and a campaign. */
+/** Nothing would ever reach an agent without a queue and a campaign. While the service is away nobody knows of them. */
 function canWork(): boolean {
   const { agentId } = useCurrentAgentStore()
   const isMember =
+    !useOmniStore().isLoggedIn ||
     useQueuesStore().queuesList.some(({ agents }) => agents.includes(agentId)) ||
     useDialerStore().getAgentCampaigns(agentId).length > 0
   if (!isMember) toast.info(t('agent.login-not-allowed'), { timeout: 5000 })
