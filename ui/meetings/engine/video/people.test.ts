@@ -4,12 +4,21 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#ui/meetings/engine/register.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { muteAudio } from '#ui/meetings/engine/audio/index.ts'
+import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { join, leave } from '#ui/meetings/engine/video/index.ts'
 import { people } from '#ui/meetings/engine/video/people.ts'
 import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
 
 vi.mock('#ui/meetings/engine/audio/index.ts', () => ({ muteAudio: vi.fn() }))
+vi.mock('#ui/meetings/engine/room/mediaRoom.ts', () => ({
+  MediaRoom: class {
+    tell = () => Promise.reject(new Error('The room has no link'))
+    leave = () => {}
+  },
+}))
 const told = vi.spyOn(toast, 'info')
 
 const participants = useParticipantsStore()
@@ -43,6 +52,19 @@ test('only another person’s hand on the own microphone mutes it, and is told',
   expect([vi.mocked(muteAudio).mock.calls.length, told.mock.calls.length]).toEqual([0, 0])
   people.takers.peerAudioStatus?.({ peerName: 'own', status: { ...status, muted_by: 'host' } })
   expect([vi.mocked(muteAudio).mock.calls.length, told.mock.calls.length]).toEqual([1, 1])
+})
+
+test('the user is shown muted at once, also while the room is out of reach', () => {
+  const ownSide = useOwnSideStore()
+  ownSide.microphoneEnabled = true
+  people.takers.peerAudioStatus?.({
+    peerName: 'own',
+    status: { audio: true, mute: false, talking: true },
+  })
+  join({ data: { id: '1', uuid: 'own', vc_ws_url: '' } } as JoinedMeeting)
+  ownSide.microphoneEnabled = false
+  leave()
+  expect(find('own').audioStatus).toEqual({ audio: true, mute: true, talking: false })
 })
 
 test('without co-organizers nobody’s role changes, and a list without recorders means nobody', () => {
