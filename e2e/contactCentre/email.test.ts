@@ -33,12 +33,12 @@ test('an answer that is being written outlives a lost link, and goes once to who
   centre.mail('I have the same question.', { ticket, from: 'bob@elsewhere.example', subject: 'Mine, too' })
   await page.getByRole('article', { name: 'bob@elsewhere.example' }).waitFor()
 
+  await text(page).press('Control+End')
   await loseLink(agnieszka, stage)
-  await text(page).waitFor()
+  await text(page).and(page.locator(':focus')).waitFor()
   expect((await text(page).innerText()).trim()).toBe('Dear Ann,')
   expect(await form(page).getByRole('button', { name: 'Send' }).getAttribute('aria-disabled')).toBe('true')
   goOn()
-  await text(page).press('Control+End')
   await page.keyboard.type('it leaves today.')
   await expect
     .poll(() => form(page).getByRole('button', { name: 'Send' }).getAttribute('aria-disabled'))

@@ -9,6 +9,7 @@ import { isDesktop } from '#ui/foundation/desktop.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import { reportComponentErrors, setupGlobalErrorHandlers } from '#ui/foundation/log/globalErrors.ts'
 import { initDesktopEventListeners } from '#ui/app/hostEvents/hostEvents.ts'
+import { keepLettersInGap } from '#ui/app/lettersInGap.ts'
 import { loadAheadOfSignIn } from '#ui/app/loadAhead.ts'
 import { offerNewVersion } from '#ui/app/outdatedPage.ts'
 import { endCallsWithPage } from '#ui/app/pageEnd.ts'
@@ -35,6 +36,7 @@ if (isDesktop) {
   initDesktopEventListeners()
 } else offerNewVersion()
 endCallsWithPage()
+keepLettersInGap()
 
 globalThis.__APP_INFO__ = {
   name: Branding.APP_NAME,

@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { keepLettersInGap } from '#ui/app/lettersInGap.ts'
+import { SocketState } from '#ui/state/session/socket.ts'
+import { commit } from '#ui/state/store.ts'
+
+const insert = vi.fn<(command: string, ui?: boolean, text?: string) => boolean>()
+Object.assign(document, { execCommand: insert })
+keepLettersInGap()
+
+const press = (...keys: string[]) =>
+  keys.forEach((key) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })))
+const setLost = (isLost: boolean) =>
+  isLost ? commit('socket/LOGOUT') : commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
+const addField = () => document.body.appendChild(document.createElement('textarea'))
+
+beforeEach(() => {
+  insert.mockClear()
+  document.body.replaceChildren()
+  setLost(false)
+  addField().focus()
+  setLost(true)
+  document.body.replaceChildren()
+})
+
+test('letters that are typed while a lost link has taken the field away are not lost', () => {
+  press('o', 'Shift', 'x', 'Backspace', 'w')
+  setLost(false)
+  press('n')
+  addField().focus()
+  expect(insert.mock.calls).toEqual([['insertText', false, 'own']])
+})
+
+test.each<[string, () => void]>([
+  ['a sign-in form', () => addField().focus()],
+  ['what the user picks', () => document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))],
+])('they never reach %s', (_, turnTo) => {
+  press('o')
+  turnTo()
+  setLost(false)
+  addField().focus()
+  expect(insert).not.toHaveBeenCalled()
+})
