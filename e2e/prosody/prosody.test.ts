@@ -57,7 +57,8 @@ test.skipIf(!hasProsody())(
     const url = await startProsody()
     const ana = enter('ana', url)
     await vi.waitFor(() => expect(ana.entries).toHaveLength(1), 5000)
-    ana.room.say({ body: 'Before you came 👋 <b>' })
+    // Copied from a terminal.
+    ana.room.say({ body: 'Before you came 👋 <b>\u001B' })
     ana.room.say({ headers: [{ name: 'raise_hand', value: 'raise_hand' }] })
     await vi.waitFor(() => expect(ana.heard).toHaveLength(2))
 

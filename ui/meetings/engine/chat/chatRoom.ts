@@ -29,6 +29,9 @@ export interface ChatRoomListener {
   told(uuid: string, message: ReceivedMessage): void
 }
 
+/** XML knows none of them. A server drops whoever sends one, and the message would go again after each return. */
+const NO_XML = /[^\t\n\r\u{20}-\u{D7FF}\u{E000}-\u{FFFD}\u{10000}-\u{10FFFF}]/gu
+
 type UploadService = Awaited<ReturnType<Agent['getUploadService']>>
 
 export class ChatRoom {
@@ -72,6 +75,7 @@ export class ChatRoom {
   /** @param id also names it in the history */
   say(message: Pick<Message, 'body' | 'headers' | 'links'>, id: string = crypto.randomUUID()): void {
     const said: Message = { ...message, id, to: this.#jid, type: 'groupchat' }
+    if (said.body) said.body = said.body.replace(NO_XML, '')
     this.#unheard.set(id, said)
     if (this.#isIn) this.client.sendMessage(said)
   }

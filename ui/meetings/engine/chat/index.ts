@@ -89,8 +89,10 @@ export const sendMessage = (body: string): void => room?.say({ body })
 
 const sendHeader = (name: string, value: string) => room?.say({ headers: [{ name, value }] })
 
-/** @param name as "heart" */
-export const sendReaction = (name: string): void => sendHeader(ReactionHeaderName, name)
+/** It says something about this moment, so it waits for no link. @param name as "heart" */
+export const sendReaction = (name: string): void => {
+  if (chat.isConnected) sendHeader(ReactionHeaderName, name)
+}
 
 /** The own hand follows once the room repeats it. */
 export const sendRaiseHand = (isRaised: boolean): void =>
