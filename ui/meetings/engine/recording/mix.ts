@@ -6,6 +6,8 @@ const SAMPLE_RATE = 48_000
 
 export interface Mix {
   readonly stream: MediaStream
+  /** Nobody is heard from here on; the pictures go on. */
+  hush(): void
   stop(): void
 }
 
@@ -13,6 +15,8 @@ export interface Mix {
 export function startMix(beat: () => void, beatMs: number): Mix {
   const context = new AudioContext({ sampleRate: SAMPLE_RATE })
   const output = context.createMediaStreamDestination()
+  const voices = new GainNode(context)
+  voices.connect(output)
   const silence = new GainNode(context, { gain: 0 })
   silence.connect(output)
   silence.connect(context.destination)
@@ -24,7 +28,7 @@ export function startMix(beat: () => void, beatMs: number): Mix {
       (track) => {
         source?.disconnect()
         source = track && context.createMediaStreamSource(new MediaStream([track]))
-        source?.connect(output)
+        source?.connect(voices)
       },
       { immediate: true },
     )
@@ -52,6 +56,7 @@ export function startMix(beat: () => void, beatMs: number): Mix {
 
   return {
     stream: output.stream,
+    hush: () => voices.disconnect(),
     stop() {
       isStopped = true
       for (const stop of stops) stop()

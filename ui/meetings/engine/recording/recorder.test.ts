@@ -4,12 +4,13 @@ import { expect, test, vi } from 'vitest'
 import { startRecorder } from '#ui/meetings/engine/recording/recorder.ts'
 
 const stream = { getTracks: () => [], getVideoTracks: () => [], getAudioTracks: () => [] }
-vi.mock('#ui/meetings/engine/recording/mix.ts', () => ({ startMix: () => ({ stream, stop() {} }) }))
+const hush = vi.fn()
+vi.mock('#ui/meetings/engine/recording/mix.ts', () => ({ startMix: () => ({ stream, hush, stop() {} }) }))
 vi.mock('#ui/meetings/engine/recording/painter.ts', () => ({
   createPainter: () => ({ canvas: { captureStream: () => stream }, paint() {}, stop() {} }),
 }))
 
-test('a recording that is stopped at once waits for its first picture', async () => {
+test('a recording that is stopped at once waits for its first picture, but listens no longer', async () => {
   let give = (_text: string) => {}
   class FakeRecorder extends EventTarget {
     static isTypeSupported = () => true
@@ -34,6 +35,7 @@ test('a recording that is stopped at once waits for its first picture', async ()
   )
   const recorder = startRecorder()
   const stopped = recorder.stop()
+  expect(hush).toHaveBeenCalledOnce()
   await Promise.resolve()
   give('head, ')
   await stopped

@@ -56,6 +56,7 @@ export function startRecorder(): Recorder {
       else recorder.resume()
     },
     async stop() {
+      mix.hush()
       // Before its first picture is ready it would leave an empty file.
       await begun
       if (recorder.state !== 'inactive') recorder.stop()
