@@ -385,17 +385,19 @@ test('a field says its error until it is mended, and choices, sliders and tabs f
   expect(await page.locator('button.section-tab[aria-current]').innerText()).toContain('Voicemails')
 })
 
-test('in a narrow window a question does not cover the notices', async () => {
+test('in a narrow window a question does not cover the notices, also of the same moment', async () => {
   await page.setViewportSize({ width: 1000, height: 800 })
-  await button('question').click()
-  await page.locator('#Feedback').getByRole('button', { name: 'warning' }).click()
+  await page.locator('#Feedback button').evaluateAll((buttons: HTMLElement[]) => {
+    for (const name of ['question', 'warning'])
+      buttons.find(({ textContent }) => textContent.trim() === name)?.click()
+  })
   const boxOf = async (text: string) =>
     (await page.locator('[data-sonner-toast]', { hasText: text }).boundingBox())!
   const gap = async () => {
     const notice = await boxOf('The line is poor.')
     return (await boxOf('Meeting invitation')).y - (notice.y + notice.height)
   }
-  await expect.poll(gap).toBeGreaterThan(0)
+  await expect.poll(gap).toBe(8)
   await button('Join').click()
   await page.setViewportSize(SIZE)
 })

@@ -1,5 +1,5 @@
 // Short notices at the edge of the window. What shows them is loaded with the first one.
-import { defineAsyncComponent, markRaw, ref, type Component } from 'vue'
+import { markRaw, ref, type Component } from 'vue'
 import type { toast as Sonner } from 'vue-sonner'
 
 export type ToastKind = 'success' | 'error' | 'info' | 'warning'
@@ -12,12 +12,16 @@ export interface ToastOptions {
   position?: 'top-right' | 'top-center'
 }
 
-const ToastMessage = defineAsyncComponent(() => import('#ui/kit/feedback/ToastMessage.vue'))
-
 /** Whether the page has had anything to show yet. */
 export const isToastWanted = ref(false)
 
-const library = Promise.withResolvers<typeof Sonner>()
+interface Library {
+  sonner: typeof Sonner
+  /** At hand with the first toast: each is placed by the height that it has when it comes. */
+  ToastMessage: Component
+}
+
+const library = Promise.withResolvers<Library>()
 
 /** For the component that shows the toasts, once it does. */
 export const startToasts = library.resolve
@@ -27,13 +31,23 @@ const ROOM_FOR_TWO_STACKS = 1128
 
 let lastId = 0
 
-function show(component: Component, props: Record<string, unknown>, options: ToastOptions = {}): string {
+/** @param component a message unless given */
+function show(
+  component: Component | undefined,
+  props: Record<string, unknown>,
+  options: ToastOptions = {},
+): string {
   const { id = `toast-${++lastId}`, timeout = 3000 } = options
   const position = options.position && innerWidth >= ROOM_FOR_TWO_STACKS ? options.position : undefined
   isToastWanted.value = true
-  void library.promise.then((sonner) => {
+  void library.promise.then(({ sonner, ToastMessage }) => {
     if (typeof props.text === 'string' && isShown(sonner, props.text)) return
-    sonner.custom(markRaw(component), { id, duration: timeout, position, componentProps: props })
+    sonner.custom(markRaw(component ?? ToastMessage), {
+      id,
+      duration: timeout,
+      position,
+      componentProps: props,
+    })
   })
   return id
 }
@@ -45,7 +59,7 @@ function isShown(sonner: typeof Sonner, text: string): boolean {
 }
 
 const say = (kind: ToastKind) => (text: string, options?: ToastOptions) =>
-  show(ToastMessage, { kind, text }, options)
+  show(undefined, { kind, text }, options)
 
 /** Each answers the toast's id. A text that still shows isn't shown a second time. */
 export const toast = {
@@ -58,10 +72,10 @@ export const toast = {
   custom: show,
 
   dismiss(id: string): void {
-    if (isToastWanted.value) void library.promise.then((sonner) => sonner.dismiss(id))
+    if (isToastWanted.value) void library.promise.then(({ sonner }) => sonner.dismiss(id))
   },
 
   clear(): void {
-    if (isToastWanted.value) void library.promise.then((sonner) => sonner.dismiss())
+    if (isToastWanted.value) void library.promise.then(({ sonner }) => sonner.dismiss())
   },
 }
