@@ -19,11 +19,10 @@ export interface CallCard extends SerializedCallSession {
 export function toCard(session: SerializedCallSession): CallCard {
   const { call, supervisedTransfer, supervisedTransferName } = session
   const target = supervisedTransfer && session.supervisedTransferTarget
-  const partyName = call.isConferenceCall ? t('call.instant-conference') : call.connectedName
   return {
     ...session,
     key: call.uid,
-    name: target ? supervisedTransferName || target : partyName || t('call.unknown-caller'),
+    name: target ? supervisedTransferName || target : call.connectedName || t('call.unknown-caller'),
     extension: target || call.connectedNum,
   }
 }

@@ -4,8 +4,16 @@ import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { areTransferButtonsDisabled } from '#ui/calls/engine/callmanager/transferTarget.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { whyToWait } from '#ui/calls/engine/softphone/settingUp.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { CallCtype } from '#ui/session/calls.wire.ts'
 import { store } from '#ui/state/store.ts'
+
+function conferenceName(confid: string): string {
+  const room = store.state.conferencing.conferences.find(({ uid }) => uid === confid)
+  return room && room.dynamic_conf !== 1
+    ? `${room.name} ${t('call.conference')}`
+    : t('call.instant-conference')
+}
 
 export function serializeCallSession(session: CallSession): SerializedCallSession {
   const { call, confid, supervisedTransfer, supervisedTransferTarget: target } = session
@@ -16,7 +24,7 @@ export function serializeCallSession(session: CallSession): SerializedCallSessio
     call: {
       uid,
       connectedNum,
-      connectedName: getCallContactName(uid) || pbxName || connectedNum,
+      connectedName: confid ? conferenceName(confid) : getCallContactName(uid) || pbxName || connectedNum,
       state: call.state ?? 0,
       ctype: call.ctype ?? CallCtype.REGULAR,
       isConferenceCall: !!confid,

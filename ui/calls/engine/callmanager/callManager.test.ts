@@ -146,7 +146,7 @@ test('hanging up in an attended transfer takes the transfer back first', async (
 test('an outside caller is looked up once on each link, and shown by the name that is found', async () => {
   const matchContactByNumber = vi.fn(() => Promise.resolve({ name: 'Helga Brandt' }))
   registerEngine('integrations', { matchContactByNumber } as never)
-  const outside = record('a', { connectedNum: '0049', connectedName: '0049' })
+  const outside = record('a', { connectedNum: '0049', connectedName: 'Mobile caller' })
   for (const started of [outside, outside, record('b')]) callManager.startCall(started)
   await phone.wait()
   expect(matchContactByNumber).toHaveBeenCalledExactlyOnceWith('0049')
