@@ -47,8 +47,9 @@ export const meetingSession: MeetingSession = {
   },
   handleMeetingEnded(id) {
     if (!ongoing.isInMeeting || ongoing.meetingData?.id !== id) return
-    // A guest gets a page that says so.
-    if (!ongoing.isExternalJoin) toast.info(t('meeting.meeting-ended-organizer'), { timeout: 5000 })
+    // Whoever ends it knows, and a guest gets a page that says so.
+    if (!ongoing.isExternalJoin && !store.state.meeting.requestingEndMeeting)
+      toast.info(t('meeting.meeting-ended-organizer'), { timeout: 5000 })
     void leaveServices('ended')
   },
   endMeeting: () => void leaveServices('ended'),

@@ -118,6 +118,17 @@ test('whoever leaves while the session still loads is in no meeting', async () =
   expect([join.mock.calls.length, session.isInMeeting]).toEqual([0, false])
 })
 
+test('only the others are told that the organizer has ended the meeting', async () => {
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  for (const requestingEndMeeting of [true, false]) {
+    commit('meeting/SET_FIELDS', { requestingEndMeeting })
+    initialize('1')
+    session.handleMeetingEnded('id of 1')
+    expect([session.isInMeeting, told.mock.calls.length]).toEqual([false, requestingEndMeeting ? 0 : 1])
+    await session.leaveServices()
+  }
+})
+
 const guest = { meetingNumber: '47 11/?', email: 'vera+x@voss.example', displayName: 'Vera' }
 
 test('a guest is let in once the organizer is there, and is told why not', async () => {
