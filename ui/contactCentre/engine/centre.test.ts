@@ -311,6 +311,7 @@ test('a message that comes twice counts once, and the newest is the latest, howe
   const [, before, last] = ticket('a').messages
   expect(last?.time).toBeGreaterThan(before?.time ?? Infinity)
   expect(ticket('a')).toMatchObject({ unreadMessagesCount: 1, lastCustomerMessageTimestamp: last?.time })
+  service.tell('message_received', { ticket_id: 'a', msg_id: '9', message: 'How was it?', from: 'BOT' })
   // The agent's own, from another client.
   service.tell('carbon_copy', { ticket_id: 'a', msg_id: '8', message: 'Hello', from: MINE })
   expect(ticket('a')).toMatchObject({ unreadMessagesCount: 1, lastMessage: { message: 'Hello' } })
@@ -348,8 +349,12 @@ test('agents are told of what customers write to them and of what waits, not of 
   expect(announced).toEqual(['a', 'new', 'others'])
 })
 
-test('a mail names the one that it answers, so that the customer finds both together', async () => {
+test('a mail answers the customer’s last one, not our own, and names it so that the customer finds both together', async () => {
+  const own = { from: 'us@larkfield.test', agent: MINE, metadata: { html: '' } }
+  service.tickets.push(ticketOf('mail', { channel: 'email' }))
+  service.messages['mail'] = [messageOf(1, { metadata: { html: '' } }), messageOf(2, own)]
   await signIn()
+  expect(ticket('mail').lastMessageByType?.id).toBe('1')
   const addresses = {
     from: 'us@larkfield.test',
     to: ['vera@example.org'],

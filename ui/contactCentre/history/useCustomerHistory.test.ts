@@ -14,7 +14,7 @@ const activity = (id: number) => ({
   date: id,
   subject: `Subject ${id}`,
 })
-const page = (...ids: number[]) => ({ activities: ids.map(activity), has_more: true })
+const page = (ids: number[], has_more = true) => ({ activities: ids.map(activity), has_more })
 
 /** Each request waits for its answer. */
 function book() {
@@ -24,7 +24,7 @@ function book() {
     const settled = () => new Promise<void>((done) => setTimeout(done))
     asked.push({
       query,
-      answer: (ids) => (resolve(page(...ids)), settled()),
+      answer: (ids) => (resolve(page(ids, !('newer_tickets' in query))), settled()),
       fail: () => (reject(new Error('No link')), settled()),
     })
     return promise
@@ -78,7 +78,8 @@ test('newer and older pages join the list, each conversation once, and a failure
   await asked[3]!.answer([10])
   void history.loadMore()
   await asked[4]!.fail()
-  expect([shown(), history.status, history.running]).toEqual(['c10 c9 c8 c7', 'loaded', undefined])
+  expect(history).toMatchObject({ status: 'loaded', running: undefined, hasMore: true })
+  expect(shown()).toBe('c10 c9 c8 c7')
   expect(asked.slice(2).map(({ query }) => query)).toMatchObject([
     { date: 8 },
     { date: 9, newer_tickets: true },
