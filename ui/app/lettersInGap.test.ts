@@ -2,6 +2,7 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { keepLettersInGap } from '#ui/app/lettersInGap.ts'
+import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit } from '#ui/state/store.ts'
 
@@ -16,6 +17,7 @@ const setLost = (isLost: boolean) =>
 const addField = () => document.body.appendChild(document.createElement('textarea'))
 
 beforeEach(() => {
+  clearDontReconnect()
   insert.mockClear()
   document.body.replaceChildren()
   setLost(false)
@@ -34,6 +36,13 @@ test('letters that are typed while a lost link has taken the field away are not 
 
 test.each<[string, () => void]>([
   ['a sign-in form', () => addField().focus()],
+  [
+    'the form after a sign-in that was given up',
+    () => {
+      setDontReconnect()
+      addField().focus()
+    },
+  ],
   ['what the user picks', () => document.body.dispatchEvent(new Event('pointerdown', { bubbles: true }))],
 ])('they never reach %s', (_, turnTo) => {
   press('o')

@@ -2,6 +2,7 @@
 // back by itself gets these letters, too, or a customer would read "brn" for "brown".
 import { watch } from 'vue'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
+import { store } from '#ui/state/store.ts'
 import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
 
 export function keepLettersInGap(): void {
@@ -23,7 +24,7 @@ export function keepLettersInGap(): void {
     // The new sign-in has the focus while it runs.
     if (!field && typed !== undefined) return
     // A form that asks for a password isn't what the user was writing in.
-    const letters = isLinkLost() ? '' : typed
+    const letters = store.getters.isUserAuthenticated && typed
     forget()
     isWriting = field !== null
     // oxlint-disable-next-line typescript/no-deprecated -- as if they were typed, so that undo and drafts know of them
