@@ -5,6 +5,7 @@ import { loadOwnPicture } from '#ui/meetings/engine/session/ownPicture.ts'
 import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
+import { textForXml } from '#ui/meetings/engine/chat/textForXml.ts'
 
 /** By then whoever has come has also published a card. */
 const CARD_DELAY_MS = 2000
@@ -29,7 +30,7 @@ async function uploadPhoto({ data, signal }: JoinedMeeting): Promise<string | un
 export async function publishCard({ client }: ChatRoom, meeting: JoinedMeeting): Promise<void> {
   const photo = await uploadPhoto(meeting)
   if (meeting.signal.aborted) return
-  const name = { type: 'nickname', value: meeting.displayName } as const
+  const name = { type: 'nickname', value: textForXml(meeting.displayName) } as const
   await client.publishVCard({ records: photo ? [name, { type: 'url', value: photo }] : [name] })
   client.sendPresence()
 }
