@@ -53,9 +53,10 @@ export async function startRecording(): Promise<void> {
   void own.recorder.ended.then(() => {
     if (current === own) void stopRecording()
   })
+  const { signal } = own.end
   // From now on: a busy page could be too late to ask for it when the program quits.
   if (desktopAPI) desktopAPI.holdQuit(true)
-  else window.addEventListener('beforeunload', saveBeforeEnd, { signal: own.end.signal })
+  else window.addEventListener('beforeunload', (event) => saveBeforeEnd(event, own), { signal })
   told = meeting
   await tellOthers()
 }
@@ -76,10 +77,8 @@ async function tellOthers(): Promise<void> {
 }
 
 /** A page that closes waits for nothing, so what there is by now goes to the user before it asks. */
-function saveBeforeEnd(event: Event): void {
-  if (!current) return
-  const { film } = current.recorder
-  if (film.size > 0) saveToFileSystem(URL.createObjectURL(film), nameOf(current.meeting))
+function saveBeforeEnd(event: Event, { recorder: { film }, meeting: recorded }: Recording): void {
+  if (film.size > 0) saveToFileSystem(URL.createObjectURL(film), nameOf(recorded))
   event.preventDefault()
 }
 
@@ -100,11 +99,11 @@ export function setRecordingPaused(isPaused: boolean): void {
 async function save({ recorder, meeting: recorded, end }: Recording): Promise<void> {
   const filename = nameOf(recorded)
   const { meetingRecordingsFolderPath: destinationFolder } = store.state.preferences.meeting
-  end.abort()
   recording.$patch({ recordingInProgress: false, recordingPaused: false })
   void tellOthers()
   await recorder.stop()
   await recorder.ended
+  end.abort()
   const { film } = recorder
   if (film.size === 0 || !(await handOver(film, filename, destinationFolder)))
     toast.error(t('meeting.recording-not-saved'))
