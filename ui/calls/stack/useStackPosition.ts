@@ -2,6 +2,7 @@
 import { useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 
 const STACK_WIDTH = 270
 const HEADER_HEIGHT = 30
@@ -12,6 +13,8 @@ const MARGIN = 16
 const MIN_TOP = 56
 /** Above the field in which the user writes. */
 const DEFAULT_BOTTOM_MARGIN = 72
+/** Above the small panel of a meeting, whose controls must stay at hand. */
+const MARGIN_IN_MEETING = 238
 
 /** In a window that is too small for both limits, the lower one holds. */
 const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max))
@@ -24,7 +27,8 @@ export function useStackPosition(cardCount: () => number) {
 
   const position = computed(() => {
     const stackHeight = HEADER_HEIGHT + cardCount() * (TOAST_HEIGHT + LIST_GAP)
-    const { left = Infinity, top = height.value - stackHeight - DEFAULT_BOTTOM_MARGIN } = dragged.value ?? {}
+    const margin = engine('meetingSession').isInMeeting ? MARGIN_IN_MEETING : DEFAULT_BOTTOM_MARGIN
+    const { left = Infinity, top = height.value - stackHeight - margin } = dragged.value ?? {}
     return {
       left: clamp(left, SidebarWidth.navigationSidebarWidth + MARGIN, width.value - STACK_WIDTH - MARGIN),
       top: clamp(top, MIN_TOP, height.value - stackHeight - MARGIN),

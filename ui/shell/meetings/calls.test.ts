@@ -3,7 +3,7 @@
 import '#ui/testing/store.ts'
 import '#ui/meetings/engine/register.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick } from 'vue'
+import { effectScope, nextTick, shallowReactive } from 'vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { invitations } from '#ui/meetings/engine/service/serverEvents.ts'
@@ -92,15 +92,16 @@ test('a change of the lead time counts at once, and nobody is reminded who does 
   Object.assign(meeting, { scheduledMeetingNotification: true, scheduledMeetingNotificationMinutes: 1 })
 })
 
+async function invite(number: string): Promise<void> {
+  invitations.emit('invited', plan(number, 0, { host_extension: '102', status: 1 }))
+  commit('meeting/ADD_TO_MEETING_INVITES', number)
+  await nextTick()
+}
+
 test('an invitation stays until it is answered or the meeting ends, and leads into the meeting', async () => {
   const push = vi.fn()
   bindRouter({ push, hasRoute: () => true } as never)
   const notify = vi.spyOn(ConnectorModule, 'notify')
-  const invite = async (number: string) => {
-    invitations.emit('invited', plan(number, 0, { host_extension: '102', status: 1 }))
-    commit('meeting/ADD_TO_MEETING_INVITES', number)
-    await nextTick()
-  }
   await vi.waitFor(() => invite('over').then(() => expect(asked.has('over')).toBe(true)))
   plan('over', 0, { status: 2 })
   await invite('unwanted')
@@ -121,4 +122,15 @@ test('an invitation stays until it is answered or the meeting ends, and leads in
   expect(notify.mock.calls).toEqual([['inviteAccepted', { id: 'wanted' }]])
   // Whoever was busy may still want to join.
   expect(store.state.meeting.meetingInvitations).toEqual(['over', 'busy'])
+})
+
+test('whoever joins a meeting by another way has answered its invitation', async () => {
+  const session = shallowReactive({ isInMeeting: false, meetingData: {} })
+  registerEngine('meetingSession', session as never)
+  closeHome()
+  openHome()
+  await vi.waitFor(() => invite('budget').then(() => expect(asked.has('budget')).toBe(true)))
+  session.meetingData = { id: 'budget', number: 'budget' }
+  await nextTick()
+  expect([[...asked], store.state.meeting.meetingInvitations]).toEqual([[], []])
 })

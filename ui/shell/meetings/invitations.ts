@@ -1,5 +1,5 @@
 // Calls the user into a meeting that has begun, and tells of those that somebody has planned with them.
-import { shallowReactive } from 'vue'
+import { shallowReactive, watch } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
@@ -40,9 +40,15 @@ async function listen(): Promise<void> {
   )
 }
 
-/** From the first session on, for as long as the page lives. */
+/** The server is heard from the first session on, for as long as the page lives. */
 export function listenForInvitations(): void {
   listening ??= listen()
+  // Whoever joins from a list or by a number has answered, too.
+  watch(
+    () => engine('meetingSession').meetingData,
+    (joined) => joined && forget(joined),
+    { immediate: true },
+  )
 }
 
 async function accept({ id, number }: Meeting): Promise<void> {
@@ -57,7 +63,7 @@ async function accept({ id, number }: Meeting): Promise<void> {
   await openRoute({ name: RouteNames.MEETING_PRE_JOIN, params: { meeting_number: number } })
 }
 
-function decline({ id, number }: Meeting): void {
+function forget({ id, number }: Pick<Meeting, 'id' | 'number'>): void {
   waiting.delete(id)
   engine('notifications').closeNotification(`meeting-created-${number}`)
   commit('meeting/REMOVE_FROM_MEETING_INVITES', id)
@@ -81,7 +87,7 @@ export const invitations: MeetingCalls = {
       desktopAPI.onMeetingInviteResponse(number, (isAccepted) => {
         windows.delete(number)
         if (isAccepted) void accept(meeting)
-        else decline(meeting)
+        else forget(meeting)
       })
       void desktopAPI.openMeetingInviteWindow(time, name, number)
       return
@@ -95,7 +101,7 @@ export const invitations: MeetingCalls = {
       ].join('\n'),
       confirmButtonText: t('common.join'),
       onAccept: () => accept(meeting),
-      onDecline: () => decline(meeting),
+      onDecline: () => forget(meeting),
     })
     if (!store.state.tabFocused) engine('notifications').notifyMeetingInvite(meeting, host)
   },
