@@ -5,19 +5,20 @@ import { MediaRoom, type RoomListener } from '#ui/meetings/engine/room/mediaRoom
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { ROOM_CLOSED_FOR_GOOD } from '#ui/meetings/media.wire.ts'
 
-const transport = () => ({
+const transport = {
   id: '1',
   on: () => {},
   close: () => {},
   consume: ({ id }: { id: string }) => Promise.resolve({ track: id, close: () => {} }),
-})
+  produce: vi.fn((_options: object) => Promise.resolve({ id: '9' })),
+}
 vi.mock('#ui/meetings/engine/room/device.ts', () => ({
   makeDevice: () => ({
     load: () => {},
     canProduce: () => true,
     recvRtpCapabilities: {},
-    createRecvTransport: transport,
-    createSendTransport: transport,
+    createRecvTransport: () => transport,
+    createSendTransport: () => transport,
   }),
 }))
 vi.stubGlobal('MediaStream', Array)
@@ -114,7 +115,7 @@ beforeEach(() => {
 test('only those in view are received, also of newcomers, and the rest stops', async () => {
   wanted.add('ann')
   const room = enter()
-  expect(await news()).toEqual(['ann came', 'ben came', 'entered', 'ann is seen'])
+  expect(await news()).toEqual(['ann came', 'ben came', 'ann is seen', 'entered'])
   sockets[0]!.tell({ method: 'newPeer', name: 'cleo', appData: {}, consumers: [stream(5, 'cleo')] })
   wanted.add('cleo').delete('ann')
   room.updateWanted()
@@ -132,6 +133,28 @@ test('only those in view are received, also of newcomers, and the rest stops', a
   expect([...sending]).toEqual(['ann'])
 })
 
+test('of a small camera, too, the largest layer that the browser sends is the whole picture', async () => {
+  const room = enter()
+  await news()
+  const sizes = [
+    [1280, 720],
+    [640, 360],
+    [320, 180],
+  ]
+  for (const [width, height] of sizes)
+    await room.send({ getSettings: () => ({ width, height }) } as MediaStreamTrack, { hasLayers: true })
+  const scales = [
+    [4, 2, 1],
+    [2, 1, 1],
+    [1, 1, 1],
+  ]
+  expect(transport.produce.mock.calls).toMatchObject(
+    scales.map((layers) => [
+      { encodings: layers.map((scaleResolutionDownBy) => ({ scaleResolutionDownBy })) },
+    ]),
+  )
+})
+
 test('a lost link takes the pictures, and the next one tells who has gone meanwhile', async () => {
   wanted.add('ann')
   enter()
@@ -143,7 +166,7 @@ test('a lost link takes the pictures, and the next one tells who has gone meanwh
   expect(await news()).toEqual(['ann is gone', 'lost'])
   isUp = true
   await vi.advanceTimersByTimeAsync(1000)
-  expect(await news()).toEqual(['ann came', 'ben went', 'entered', 'ann is seen'])
+  expect(await news()).toEqual(['ann came', 'ann is seen', 'ben went', 'entered'])
 })
 
 test('only its server closes the room for good; one that is out of reach is tried for as long as it takes', async () => {

@@ -125,6 +125,7 @@ export class Visit {
       appData,
     })
     for (const peer of peers) this.#meet(peer)
+    await this.#ways.get('recv')
   }
 
   async send(track: MediaStreamTrack, { hasLayers }: { hasLayers: boolean }): Promise<Sent> {

@@ -1,0 +1,37 @@
+// What the user wants to see, and what becomes of their camera, while the room of pictures comes and goes.
+import '#ui/testing/store.ts'
+import { expect, test, vi } from 'vitest'
+import '#ui/meetings/engine/register.ts'
+import { MediaRoom, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
+import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useVideoRoomStore } from '#ui/meetings/engine/session/videoRoomStore.ts'
+import { join, leave } from '#ui/meetings/engine/video/index.ts'
+
+vi.mock('#ui/meetings/engine/audio/index.ts', () => ({ muteAudio: vi.fn() }))
+vi.mock('#ui/meetings/engine/room/mediaRoom.ts', () => ({
+  MediaRoom: vi.fn(function () {
+    return { tell: async () => {}, leave: () => {}, updateWanted: () => {} }
+  }),
+}))
+
+test('only who is in view is wanted, nobody with incoming video off, and without a room the camera is off', () => {
+  join({ data: { id: '1', uuid: 'own' } } as unknown as JoinedMeeting)
+  const listener = vi.mocked(MediaRoom).mock.calls[0]![3] satisfies RoomListener
+  const ownSide = useOwnSideStore()
+  const room = useVideoRoomStore()
+  room.shown = ['ann']
+  expect(['ann', 'ben'].map(listener.isWanted)).toEqual([true, false])
+  ownSide.incomingVideoEnabled = false
+  expect(listener.isWanted('ann')).toBe(false)
+
+  const after = (happen: () => void) => {
+    listener.entered()
+    ownSide.cameraEnabled = true
+    happen()
+    return [room.state, ownSide.cameraEnabled]
+  }
+  expect(after(() => listener.lost())).toEqual(['connecting', false])
+  expect(after(() => listener.closed(''))).toEqual(['closed', false])
+  leave()
+})
