@@ -24,6 +24,6 @@ test.each([
   Object.assign(window, { innerHeight })
   const { root } = mount(NavigationBar)
   const labels = () =>
-    [...root.querySelectorAll('button')].map((button) => button.getAttribute('aria-label')).join(' ')
+    [...root.querySelectorAll('button .cut')].map(({ textContent }) => textContent).join(' ')
   await expect.poll(labels).toMatch(new RegExp(`${last}$`))
 })
