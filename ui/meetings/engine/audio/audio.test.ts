@@ -226,13 +226,27 @@ test('the end of the call at the other side ends the sound, and a lost call is n
   expect([agents.length, ownSide.audioState, open()]).toEqual([3, 'audioDisconnected', 0])
 })
 
-test('a link that goes before the answer ends the joining, and the next click joins', async () => {
+test('a link that goes before the answer is tried again until the sound is there, or at once by a click', async () => {
+  const lose = () => agents.at(-1)?.options.onConnectionLost(new Error('Cut'))
   await enter(true)
-  agents[0]?.options.onConnectionLost(new Error('Cut'))
+  lose()
+  connecting = Promise.reject(new Error('No network'))
+  connecting.catch(() => {})
   await wait(3000)
-  expect([ownSide.audioState, open(), agents.length]).toEqual(['audioJoinFailed', 0, 1])
+  expect([ownSide.audioState, open()]).toEqual(['audioJoinFailed', 0])
+  connecting = Promise.resolve()
+  await wait(3000)
+  await answer()
+  expect([ownSide.audioState, open(), heard()]).toEqual(['audioJoinSuccess', 1, 1])
+
+  void leave()
+  await enter()
+  lose()
+  await wait()
+  const tried = agents.length
   void joinAudio()
   await wait()
   await answer()
-  expect([ownSide.audioState, open()]).toEqual(['audioJoinSuccess', 1])
+  await wait(60_000)
+  expect([ownSide.audioState, open(), agents.length]).toEqual(['audioJoinSuccess', 1, tried + 1])
 })

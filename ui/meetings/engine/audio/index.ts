@@ -2,7 +2,11 @@
 // microphone, for all who show it and for every track that leaves.
 import { watch } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
-import { ConferenceCall, ConferenceRefusal } from '#ui/meetings/engine/audio/conferenceCall.ts'
+import {
+  ConferenceCall,
+  ConferenceOutOfReach,
+  ConferenceRefusal,
+} from '#ui/meetings/engine/audio/conferenceCall.ts'
 import { hushMeeting, playMeeting, playMeetingOn } from '#ui/meetings/engine/audio/loudspeaker.ts'
 import { startNoiseSuppression, type NoiseSuppression } from '#ui/meetings/engine/audio/noiseSuppression.ts'
 import { meetingTracks } from '#ui/meetings/engine/audio/tracks.ts'
@@ -59,10 +63,13 @@ export async function leave(): Promise<void> {
 /** Joins the sound, after the user has left it or it has failed. Without a microphone nothing happens. */
 export async function joinAudio(): Promise<void> {
   const devices = await navigator.mediaDevices.enumerateDevices()
+  // Whoever presses doesn't wait for the next try.
+  if (ownSide.audioState === AudioStates.AudioJoinFail) void leaveAudio()
   if (!meeting || current || !devices.some(({ kind }) => kind === 'audioinput')) return
   if (!meeting.isExternal) setDefaultAudioDevices()
   ownSide.audioState = AudioStates.AudioJoinInProgress
-  const call = createCall(meeting)
+  const joined = meeting
+  const call = createCall(joined)
   current = call
   try {
     await call.start()
@@ -70,7 +77,8 @@ export async function joinAudio(): Promise<void> {
   } catch (error) {
     logger.media.warn('Failed to join the sound of the meeting', { error: String(error) })
     if (current !== call) return
-    void leaveAudio()
+    if (error instanceof ConferenceOutOfReach) void replace(call, joined)
+    else void leaveAudio()
     ownSide.audioState = AudioStates.AudioJoinFail
   }
 }
@@ -136,7 +144,8 @@ async function replace(lost: ConferenceCall, joined: JoinedMeeting): Promise<voi
       await next.start()
       if (current !== lost) return
       current = next
-      hear(next)
+      if (ownSide.audioState === AudioStates.AudioJoinSuccess) hear(next)
+      else begin(next)
       calls.delete(lost)
       void lost.end()
     } catch (error) {
