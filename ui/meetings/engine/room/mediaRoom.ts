@@ -2,7 +2,7 @@
 import { AppInfo } from '#ui/about/engine/appInfo.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { Signalling } from '#ui/meetings/engine/room/signalling.ts'
+import { RoomSilence, Signalling } from '#ui/meetings/engine/room/signalling.ts'
 import { Visit, type Sent, type VisitListener, type VisitOptions } from '#ui/meetings/engine/room/visit.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { RoomMethod } from '#ui/meetings/media.wire.ts'
@@ -11,12 +11,15 @@ import type { RoomNotices, RoomOrders } from '#ui/meetings/room.wire.ts'
 /** By method: who takes what the room tells beside the media. It comes unchecked. */
 type RoomTakers = { [Name in keyof RoomNotices]?: (notice: RoomNotices[Name]) => void }
 
+/** Why a room closes to somebody whom it doesn't know any more: the meeting is over, or they were taken out of it. */
+export const NOT_ADMITTED = 'not admitted'
+
 export interface RoomListener extends Omit<VisitListener, 'failed'> {
   /** The user is in, and can send. */
   entered(): void
   /** With the link all has ended that was sent and received. The people stay until the next visit. */
   lost(): void
-  /** For good, other than by `leave`: with the server's reason, if it gave one. */
+  /** For good, other than by `leave`: with the server's reason, `NOT_ADMITTED`, or nothing after a failure. */
   closed(reason: string): void
   readonly takers: RoomTakers
 }
@@ -51,7 +54,7 @@ export class MediaRoom {
         this.#visit?.end()
         listener.lost()
       },
-      closed: () => this.#close(''),
+      closed: () => this.#close(NOT_ADMITTED),
       told: (notice) => this.#take(notice),
     })
   }
@@ -109,7 +112,8 @@ export class MediaRoom {
       // Otherwise the next link brings the next visit.
       if (visit.isOver) return
       logger.media.error('The room could not be entered', { error: String(error) })
-      this.#close('')
+      if (error instanceof RoomSilence) this.#signalling.renew()
+      else this.#close('')
     }
   }
 

@@ -1,7 +1,7 @@
 // A stay in a room through lost links, against a server that answers at once. The media are only named.
 import '#ui/testing/page.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { MediaRoom, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
+import { MediaRoom, NOT_ADMITTED, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { ROOM_CLOSED_FOR_GOOD } from '#ui/meetings/media.wire.ts'
 
@@ -28,6 +28,7 @@ let sockets: Socket[] = []
 let asked: { method: string; id?: number; paused?: boolean }[] = []
 let people: string[] = []
 let isUp = true
+let answersNothing = false
 
 const stream = (id: number, peerName: string) => ({
   id,
@@ -62,6 +63,7 @@ class Socket {
     const { id, data, request } = JSON.parse(text) as { id: number; request?: true; data: (typeof asked)[0] }
     if (!request) return
     asked.push(data)
+    if (answersNothing) return
     const response = { response: true, id, ok: true, data: answers[data.method]?.() ?? {} }
     queueMicrotask(() => this.onmessage?.({ data: JSON.stringify(response) }))
   }
@@ -178,7 +180,7 @@ test('only its server closes the room for good; one that is out of reach is trie
   enter()
   await news()
   sockets[1]!.onclose?.({ code: ROOM_CLOSED_FOR_GOOD })
-  expect(await news()).toEqual(['lost', 'ann went', 'ben went', 'closed '])
+  expect(await news()).toEqual(['lost', 'ann went', 'ben went', `closed ${NOT_ADMITTED}`])
 
   isUp = false
   enter()
@@ -187,4 +189,13 @@ test('only its server closes the room for good; one that is out of reach is trie
   isUp = true
   await vi.advanceTimersByTimeAsync(8000)
   expect(await news()).toEqual(['ann came', 'ben came', 'entered'])
+})
+
+test('a room that takes the link and then says nothing is entered by the next one', async () => {
+  answersNothing = true
+  enter()
+  await vi.advanceTimersByTimeAsync(9000)
+  answersNothing = false
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await news()).toEqual(['lost', 'ann came', 'ben came', 'entered'])
 })

@@ -7,6 +7,9 @@ const ANSWER_TIMEOUT_MS = 10_000
 const FIRST_PAUSE_MS = 1000
 const LONGEST_PAUSE_MS = 8000
 
+/** The link is there, but nothing comes on it any more. */
+export class RoomSilence extends Error {}
+
 interface SignallingListener {
   opened(): void
   /** Unless it is closed right after, a new one comes. */
@@ -36,7 +39,10 @@ export class Signalling {
     const id = ++this.#lastId
     const answer = Promise.withResolvers<unknown>()
     this.#waiting.set(id, answer)
-    const timer = setTimeout(() => answer.reject(new Error('The room has not answered')), ANSWER_TIMEOUT_MS)
+    const timer = setTimeout(
+      () => answer.reject(new RoomSilence('The room has not answered')),
+      ANSWER_TIMEOUT_MS,
+    )
     this.#send({ request: true, id, method, data })
     try {
       return await answer.promise

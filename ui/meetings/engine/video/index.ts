@@ -1,7 +1,7 @@
 // Receives the pictures of the others in a meeting, and sends the user's own.
 import { watch } from 'vue'
 import { startMonitoringStats } from '#ui/meetings/engine/quality/monitor.ts'
-import { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
+import { MediaRoom, NOT_ADMITTED } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
@@ -46,7 +46,9 @@ export function join(meeting: JoinedMeeting): void {
       lost: () => end(VideoRoomStateEnum.CONNECTING),
       closed(reason) {
         end(VideoRoomStateEnum.CLOSED)
-        if (reason === END_MEETING) engine('meetingSession').handleMeetingEnded(id)
+        // Colleagues whose link was lost at the end hear of it from the meeting server.
+        const isOver = reason === END_MEETING || (reason === NOT_ADMITTED && meeting.isExternal)
+        if (isOver) engine('meetingSession').handleMeetingEnded(id)
       },
     },
   )

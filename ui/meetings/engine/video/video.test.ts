@@ -2,14 +2,16 @@
 import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import '#ui/meetings/engine/register.ts'
-import { MediaRoom, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
+import { MediaRoom, NOT_ADMITTED, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useVideoRoomStore } from '#ui/meetings/engine/session/videoRoomStore.ts'
 import { join, leave } from '#ui/meetings/engine/video/index.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 
 vi.mock('#ui/meetings/engine/audio/index.ts', () => ({ muteAudio: vi.fn() }))
-vi.mock('#ui/meetings/engine/room/mediaRoom.ts', () => ({
+vi.mock('#ui/meetings/engine/room/mediaRoom.ts', async (load) => ({
+  ...(await load<object>()),
   MediaRoom: vi.fn(function () {
     return { tell: async () => {}, leave: () => {}, updateWanted: () => {} }
   }),
@@ -34,4 +36,14 @@ test('only who is in view is wanted, nobody with incoming video off, and without
   expect(after(() => listener.lost())).toEqual(['connecting', false])
   expect(after(() => listener.closed(''))).toEqual(['closed', false])
   leave()
+})
+
+test('a guest whose link was lost at the end of the meeting is told by the room that knows them no more', () => {
+  const ended = vi.spyOn(engine('meetingSession'), 'handleMeetingEnded').mockReturnValue()
+  for (const isExternal of [false, true]) {
+    join({ data: { id: String(isExternal), uuid: 'own' }, isExternal } as unknown as JoinedMeeting)
+    vi.mocked(MediaRoom).mock.lastCall![3].closed(NOT_ADMITTED)
+    leave()
+  }
+  expect(ended.mock.calls).toEqual([['true']])
 })
