@@ -2,6 +2,7 @@
 import { watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { noteRoles } from '#ui/meetings/engine/service/changes.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
@@ -10,7 +11,11 @@ import {
   useParticipantsStore,
   type MeetingParticipant,
 } from '#ui/meetings/engine/session/participantsStore.ts'
-import { MeetingParticipantRole as Role, type MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
+import {
+  MeetingParticipantRole as Role,
+  type MeetingNotices,
+  type MeetingParticipantRecord,
+} from '#ui/meetings/meetings.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
@@ -20,8 +25,16 @@ const participants = useParticipantsStore(pinia)
 
 const meetingId = () => engine('meetingSession').meetingData?.id ?? ''
 
+/** Nobody answers it, so the user is told right away where it can't be sent. */
+function order<Action extends keyof MeetingNotices>(action: Action, fields: MeetingNotices[Action]): boolean {
+  const isSent = ConnectorModule.webSocketOpen
+  if (isSent) ConnectorModule.notify(action, fields)
+  else toast.error(t('meeting.failed-to-establish-connection-with-meeting'))
+  return isSent
+}
+
 export function mute({ uuid }: MeetingParticipant): void {
-  ConnectorModule.notify('mute', { id: meetingId(), payload: { participants: [uuid] } })
+  order('mute', { id: meetingId(), payload: { participants: [uuid] } })
 }
 
 export async function muteEverybodyElse(): Promise<void> {
@@ -32,11 +45,11 @@ export async function muteEverybodyElse(): Promise<void> {
     confirmLabel: t('meeting.mute-all'),
     confirmVariant: 'danger',
   })
-  if (isSure) ConnectorModule.notify('muteAll', { id, payload: { exclude: [participants.ownUuid] } })
+  if (isSure) order('muteAll', { id, payload: { exclude: [participants.ownUuid] } })
 }
 
 export function removeFromAudio({ uuid }: MeetingParticipant): void {
-  ConnectorModule.notify('kick', { id: meetingId(), payload: { participants: [uuid] } })
+  order('kick', { id: meetingId(), payload: { participants: [uuid] } })
 }
 
 export async function changeRole({ uuid, role: before }: MeetingParticipant): Promise<void> {
@@ -62,7 +75,7 @@ export async function removeFromMeeting(participant: MeetingParticipant): Promis
     confirmVariant: 'danger',
   })
   if (!isSure || meetingId() !== id) return
-  removeFromAudio(participant)
+  ConnectorModule.notify('kick', { id, payload: { participants: [uuid] } })
   // The server closes the rooms on whoever is removed, who would never learn why. It is there: the menus, which start with
   // the program, must not bring it along.
   const { sendKickEvent } = await import('#ui/meetings/engine/screens/index.ts')
@@ -76,13 +89,12 @@ export async function removeFromMeeting(participant: MeetingParticipant): Promis
   }
 }
 
-/** Asks colleagues once more who don't come. */
-export function reinvite(people: readonly Pick<MeetingParticipant, 'extension' | 'role'>[]): void {
-  ConnectorModule.notify('reinvite', {
-    id: meetingId(),
-    participants: people.map(({ extension, role }) => ({ extension, role })),
-  })
+/** Asks colleagues once more who don't come. False if it can't be sent. */
+export function reinvite(people: readonly Pick<MeetingParticipant, 'extension' | 'role'>[]): boolean {
+  const participants = people.map(({ extension, role }) => ({ extension, role }))
+  if (!order('reinvite', { id: meetingId(), participants })) return false
   ongoing.reinvited = [...new Set([...ongoing.reinvited, ...people.map(({ extension }) => extension)])]
+  return true
 }
 
 async function add(people: readonly MeetingParticipantRecord[]): Promise<boolean> {
@@ -107,7 +119,7 @@ export async function invitePicked(): Promise<void> {
   const isListed = (extension: string) => listed.get(extension)?.deleted === false
   const colleagues = pickedColleagues.map((extension) => ({ extension, role: Role.REGULAR }))
   const again = colleagues.filter(({ extension }) => isListed(extension))
-  if (again.length && store.state.meeting.reinviteParticipantsEnabled) reinvite(again)
+  if (again.length && store.state.meeting.reinviteParticipantsEnabled && !reinvite(again)) return
   if (await add(colleagues.filter(({ extension }) => !isListed(extension))))
     ongoing.pickedColleagues = ongoing.pickedColleagues.filter((one) => !pickedColleagues.includes(one))
   if (await add(pickedAddresses.map((email) => ({ email, role: Role.REGULAR }))))

@@ -11,11 +11,14 @@ import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { cleanup, initialize } from '#ui/meetings/engine/service/index.ts'
 import { getChatHistory, getParticipantHistory } from '#ui/meetings/engine/service/history.ts'
 import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/engine/service/meetingLists.ts'
-import { changeRole, muteEverybodyElse } from '#ui/meetings/engine/service/moderation.ts'
+import { changeRole, invitePicked, mute, muteEverybodyElse } from '#ui/meetings/engine/service/moderation.ts'
 import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
-import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import {
+  useParticipantsStore,
+  type MeetingParticipant,
+} from '#ui/meetings/engine/session/participantsStore.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { startOf } from '#ui/meetings/records/scheduleForm.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
@@ -255,6 +258,26 @@ test('whoever leads mutes everybody else, and takes back the role that they gave
     const stored = meeting.participants.find(({ uuid }) => uuid === colleague!.uuid)
     expect([role(), stored?.role]).toEqual([expected, expected])
   }
+})
+
+test('whoever is muted or asked again while the link is lost stays as they were, and the user is told', async () => {
+  const ongoing = useOngoingMeetingStore()
+  told.error.mockClear()
+  server.isUp = false
+  control.disconnect(nora.email)
+  mute({ uuid: 'ann' } as MeetingParticipant)
+  ongoing.pickedColleagues = [tomasz.extension]
+  useParticipantsStore().addListed([{ uuid: 'tom', extension: tomasz.extension, role: 10 }])
+  commit('meeting/SET_FIELDS', { reinviteParticipantsEnabled: true })
+  await invitePicked()
+  expect([told.error.mock.calls.length, ongoing.pickedColleagues, ongoing.reinvited]).toEqual([
+    2,
+    [tomasz.extension],
+    [],
+  ])
+  ongoing.$reset()
+  server.isUp = true
+  await ready()
 })
 
 test('a link on which nothing comes any more gives way to a new one, and after a sign-out there is none', async () => {
