@@ -99,6 +99,8 @@ test('each past meeting shows its own chat, though another was opened while the 
   await meetingRows(page, 'Sensor calibration').first().click()
   await press(page, 'Chat history')
   await page.getByText('Oliver Whitcombe').last().waitFor()
+  // His photo, which only people of the meeting may see.
+  await messages.filter({ hasText: 'Oliver Whitcombe' }).locator('.avatar-face img').first().waitFor()
   await press(messages.filter({ hasText: 'Station 12' }), 'Open: Station 12')
   await page.locator('.chat-records img').first().waitFor()
 })

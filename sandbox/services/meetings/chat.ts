@@ -7,7 +7,7 @@ import type { Attendee, RunningMeeting } from '../../meetings/running.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Service } from '../service.ts'
 import { ChatRoom } from './chatRoom.ts'
-import { MAX_FILE_BYTES, PORTRAIT_EXTENSION } from './chatFiles.ts'
+import { MAX_FILE_BYTES, portraitPath } from './chatFiles.ts'
 import { MeetingPath, XMPP_DOMAIN } from './paths.ts'
 import { XmppClient } from './xmpp.ts'
 
@@ -49,7 +49,7 @@ export function meetingChat({ meetings, company }: Pbx): Service {
     const { person, record } = find(uuid) ?? {}
     if (!record) return undefined
     const published = cards.get(uuid)
-    const avatar = person?.avatar && `${MeetingPath.AVATARS}${uuid}${PORTRAIT_EXTENSION}`
+    const avatar = person?.avatar && portraitPath(uuid)
     const records = published?.records ?? [
       { type: 'nickname', value: record.name ?? '' },
       ...(avatar ? [{ type: 'url', value: avatar } as const] : []),

@@ -9,8 +9,12 @@ import { MeetingPath } from './paths.ts'
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-/** Of those whom the sandbox plays. */
-export const PORTRAIT_EXTENSION = '.svg+xml'
+/** The address ends in the second half of the type. */
+const PORTRAIT_EXTENSION = '.svg+xml'
+
+/** Of somebody whom the sandbox draws. */
+export const portraitPath = (uuid = ''): string => `${MeetingPath.AVATARS}${uuid}${PORTRAIT_EXTENSION}`
+
 export const MAX_FILE_BYTES = 10 * 1024 ** 2
 
 const refuse = (status: number) => new Response(null, { status })
@@ -24,25 +28,25 @@ const answerWith = (bytes: Bytes, type: string) =>
   })
 
 export function meetingFiles(pbx: Pbx): Service {
-  const { meetings, company } = pbx
+  const { meetings } = pbx
   const { files, photos } = pbx.keep('meeting files', () => ({
     /** By path. */
     files: new Map<string, Bytes>(),
     photos: new Map<string, Bytes>(),
   }))
 
-  /** Who may see photos: everybody in the meeting. */
+  /** Who may see photos: everybody in the meeting, also once it is over. */
   function isInMeeting(authorization: string | null): boolean {
     const [scheme, proof = ''] = authorization?.split(' ') ?? []
     const [uuid = '', id = ''] = Buffer.from(proof, 'base64').toString().split(':')
-    return scheme === 'Basic' && meetings.running(id)?.find(uuid, company.everybody) !== undefined
+    return scheme === 'Basic' && !!meetings.get(id)?.participants.some((one) => one.uuid === uuid)
   }
 
   function portraitOf(path: string): Bytes | undefined {
     const uuid = basename(path, PORTRAIT_EXTENSION)
     const known = [...meetings.data.meetings.values()].flatMap(({ participants }) => participants)
-    const extension = known.find((one) => one.uuid === uuid)?.extension
-    return extension ? Uint8Array.from(Buffer.from(drawPortrait(extension))) : undefined
+    const person = known.find((one) => one.uuid === uuid)
+    return person && Uint8Array.from(Buffer.from(drawPortrait(person.extension ?? '')))
   }
 
   return {
@@ -69,7 +73,6 @@ export function meetingFiles(pbx: Pbx): Service {
           return refuse(200)
         }
         const photo = photos.get(pathname) ?? portraitOf(pathname)
-        // The address ends in the second half of the type.
         return photo ? answerWith(photo, `image/${extname(pathname).slice(1)}`) : refuse(404)
       },
     },

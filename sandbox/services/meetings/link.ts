@@ -23,6 +23,7 @@ import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import { SealedLogin } from '../../server/sealedLogin.ts'
 import type { Service } from '../service.ts'
+import { portraitPath } from './chatFiles.ts'
 import { joinByNumber, joinLinkOf } from './joining.ts'
 import { findPerson } from './login.ts'
 import { moderation } from './moderation.ts'
@@ -195,7 +196,10 @@ export function meetings(pbx: Pbx): Service {
     },
     joinByNumber: (request, link) =>
       joinByNumber(pbx, z.object({ number: text }).parse(request).number, link),
-    getParticipantHistory: (request) => find(request).participants,
+    getParticipantHistory: (request, { address }) =>
+      find(request).participants.map((one) =>
+        one.extension ? one : { ...one, avatar: new URL(portraitPath(one.uuid), address).href },
+      ),
     getChatHistory(request, { address }) {
       const { id, filter } = z.object({ id: text, filter: text }).parse(request)
       const query = new URLSearchParams(filter)

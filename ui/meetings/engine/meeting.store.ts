@@ -76,9 +76,10 @@ export const meeting = {
     },
     /** A series' id stands for all its occurrences. */
     DELETE_MEETING(state: MeetingState, id: string): void {
-      for (const one of state.meetings.values())
-        if (one.id === id || one.recurring_meeting_id === id) state.meetings.delete(one.id)
-      state.meetingInvitations = state.meetingInvitations.filter((invited) => invited !== id)
+      const gone = new Set([id])
+      for (const one of state.meetings.values()) if (one.recurring_meeting_id === id) gone.add(one.id)
+      for (const one of gone) state.meetings.delete(one)
+      state.meetingInvitations = state.meetingInvitations.filter((invited) => !gone.has(invited))
     },
     ADD_TO_MEETING_INVITES(state: MeetingState, id: string): void {
       state.meetingInvitations = [...new Set([...state.meetingInvitations, id])]

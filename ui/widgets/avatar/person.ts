@@ -9,6 +9,8 @@ export interface Person {
   readonly name?: string
   readonly email?: string
   readonly extension?: string
+  /** In a meeting. */
+  readonly uuid?: string
 }
 
 /** How a picker shows somebody. */

@@ -1,7 +1,6 @@
 // People's photos: each is fetched once, when it first comes into view, however many avatars show it.
 import { computed, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
-import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
 import { objectAddressOf } from '#ui/widgets/pictures/objectAddress.ts'
 
 interface Photo {
@@ -43,11 +42,13 @@ function forget(address: string): void {
   spare.delete(address)
 }
 
-async function download(address: string, photo: Photo): Promise<void> {
+type Download = (address: string) => Promise<Blob>
+
+async function show(address: string, photo: Photo, download: Download): Promise<void> {
   if (photo.state !== 'unseen') return
   photo.state = 'asked'
   try {
-    const src = await objectAddressOf(await new AvatarDownloader().download(address))
+    const src = await objectAddressOf(await download(address))
     if (photos.get(address) === photo) photo.src = src
     else URL.revokeObjectURL(src)
   } catch (error) {
@@ -75,7 +76,11 @@ function whenVisible(element: Element, then: () => void): () => void {
 }
 
 /** What an image in the element can show for the address; empty until there is something. */
-export function usePhoto(address: () => string | undefined, element: Readonly<Ref<Element | null>>) {
+export function usePhoto(
+  address: () => string | undefined,
+  element: Readonly<Ref<Element | null>>,
+  download: Download,
+) {
   const current = shallowRef<Photo>()
   watch(
     address,
@@ -92,7 +97,7 @@ export function usePhoto(address: () => string | undefined, element: Readonly<Re
     ([photo, shown], _, onCleanup) => {
       const wanted = address()
       if (wanted && shown && photo?.state === 'unseen')
-        onCleanup(whenVisible(shown, () => void download(wanted, photo)))
+        onCleanup(whenVisible(shown, () => void show(wanted, photo, download)))
     },
     { flush: 'post' },
   )

@@ -20,7 +20,7 @@ export function meant(id: string): Meeting[] {
 const asException = ({ id, recurring_meeting_id }: Meeting, changed: string) =>
   id === changed && recurring_meeting_id ? { is_exception: 1 as const } : {}
 
-export async function noteChanges(id: string, changes: MeetingChanges): Promise<void> {
+export async function noteChanges(id: string, changes: MeetingChanges & { number?: string }): Promise<void> {
   if (!store.state.meeting.meetings.has(id) && changes.utc_date_time) {
     // No list has reached it so far, but it may begin at once by now.
     await (meant(id).length ? fetchListRecurring(id) : fetchMeeting(id))

@@ -42,7 +42,7 @@ async function noteInvitation(name: 'invited' | 'planned', id: string): Promise<
   if (meeting) invitations.emit(name, meeting)
 }
 
-function noteUpdate({ id, payload }: MeetingEvents['updateEvent']): void {
+function noteUpdate({ id, number, payload }: MeetingEvents['updateEvent']): void {
   const session = engine('meetingSession')
   const joined = session.meetingData
   if (joined?.id === id) {
@@ -51,7 +51,7 @@ function noteUpdate({ id, payload }: MeetingEvents['updateEvent']): void {
     const { is_public = joined.is_public } = payload
     session.updateOngoingMeetingData({ ...joined, ...payload, is_public: Boolean(is_public) })
   }
-  quietly(noteChanges(id, payload))
+  quietly(noteChanges(id, number ? { ...payload, number } : payload))
 }
 
 function noteRoleChanges({ id, payload }: MeetingEvents['updateParticipantMultiEvent']): void {
