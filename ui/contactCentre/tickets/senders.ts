@@ -3,11 +3,7 @@ import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { MessageSenderType } from '#ui/contactCentre/omni.wire.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import type { Person } from '#ui/widgets/avatar/person.ts'
 import { getTranslatedChannel } from '#ui/widgets/channels/channelNames.ts'
-
-/** For their avatar: somebody known only by a number has no initials. */
-export const faceOf = (name: string): Person => ({ name: /\p{L}/u.test(name) ? name : '' })
 
 /** @param conversation with whom, and on which channel */
 export function senderName(

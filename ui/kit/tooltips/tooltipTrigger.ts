@@ -14,6 +14,14 @@ interface TriggerOptions {
 
 const { showTooltip, hideTooltip, tooltipTrigger } = useOneTooltip()
 
+/** Where the pointer has last moved or pressed. */
+let [x, y] = [NaN, NaN]
+for (const type of ['pointermove', 'pointerdown'] as const)
+  document.addEventListener(type, ({ clientX, clientY }) => ([x, y] = [clientX, clientY]), {
+    capture: true,
+    passive: true,
+  })
+
 /** Returns what ends it; a tooltip that shows at the element goes then. */
 export function makeTooltipTrigger(
   element: HTMLElement,
@@ -29,8 +37,14 @@ export function makeTooltipTrigger(
     const text = content()
     if (text && element.isConnected) showTooltip({ trigger: element, content: text, placement })
   }
+  // What has come under a resting pointer, such as the next button after a click, hides nothing until that moves.
+  const enter = ({ clientX, clientY }: PointerEvent) => {
+    if (clientX === x && clientY === y) element.addEventListener('pointermove', wait, { once: true })
+    else wait()
+  }
   const leave = () => {
     clearTimeout(timer)
+    element.removeEventListener('pointermove', wait)
     hideTooltip()
   }
   // Focus that a click or a closing dialog gave explains nothing that the user asked for. A text field shows
@@ -39,7 +53,7 @@ export function makeTooltipTrigger(
     if (element.matches(':focus-visible:not(:placeholder-shown)')) wait()
   }
 
-  element.addEventListener('pointerenter', wait)
+  element.addEventListener('pointerenter', enter)
   element.addEventListener('pointerleave', leave)
   // Who presses or types has understood.
   element.addEventListener('pointerdown', leave)
@@ -51,7 +65,8 @@ export function makeTooltipTrigger(
 
   return () => {
     clearTimeout(timer)
-    element.removeEventListener('pointerenter', wait)
+    element.removeEventListener('pointerenter', enter)
+    element.removeEventListener('pointermove', wait)
     element.removeEventListener('pointerleave', leave)
     element.removeEventListener('pointerdown', leave)
     element.removeEventListener('input', leave)

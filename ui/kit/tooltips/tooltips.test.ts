@@ -52,6 +52,18 @@ test('it shows after the pointer has rested, and keeps its text until the next t
   expect(shown()).toBeNull()
 })
 
+test('a button that comes under a resting pointer explains itself once that moves', () => {
+  const [button] = buttons('Hold').elements
+  const at = { clientX: 40, clientY: 20 }
+  document.dispatchEvent(new PointerEvent('pointerdown', at))
+  button!.dispatchEvent(new PointerEvent('pointerenter', at))
+  vi.advanceTimersByTime(1000)
+  expect(shown()).toBeNull()
+  button!.dispatchEvent(new PointerEvent('pointermove', { ...at, clientX: 41 }))
+  vi.advanceTimersByTime(1000)
+  expect(shown()).toBe('Hold')
+})
+
 test('moving quickly over several elements shows the last one only', () => {
   const { elements } = buttons('One', 'Two', 'Three')
   for (const element of elements) {

@@ -23,6 +23,8 @@ test.each<[Person, string]>([
   [{ email: 'john.doe@larkfield.test' }, 'JD'],
   [{ email: 'johnny@larkfield.test' }, 'JO'],
   [{ email: '..@larkfield.test' }, ''],
+  [{ name: 'Pier 3' }, 'P3'],
+  [{ displayName: '+46 70 174 06 77', email: 'a@b.test' }, ''],
 ])('the initials of %j are "%s"', (person, initials) => {
   expect(initialsOf(person)).toBe(initials)
 })

@@ -28,8 +28,10 @@ const AvatarHues = [20, 60, 100, 150, 195, 245, 290, 335]
 
 export const hueOf = (key: string): number | undefined => AvatarHues[stringToHash(key, AvatarHues.length)]
 
+/** Somebody who goes by a bare number has none. */
 export function initialsOf({ displayName, name, email = '' }: Person): string {
   const fullName = displayName?.trim() || name?.trim()
+  if (fullName && !/\p{L}/u.test(fullName)) return ''
   if (fullName) return firstLetters(fullName.normalize().match(/[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*/gu) ?? [])
   const pieces = email.replace(/@.*/s, '').trim().split('.').filter(Boolean)
   return firstLetters(pieces.length === 1 ? Array.from(pieces.join('')) : pieces)

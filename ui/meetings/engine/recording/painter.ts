@@ -15,9 +15,9 @@ export interface Painter {
   stop(): void
 }
 
+/** Whoever has dialled in goes by a number, which has none. */
 const initialsOf = (name: string) =>
-  name
-    .split(' ')
+  (/\p{L}/u.test(name) ? name.split(' ') : [])
     .flatMap(([letter]) => letter ?? [])
     .join('')
     .toUpperCase()
