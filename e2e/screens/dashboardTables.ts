@@ -20,6 +20,11 @@ export default {
     await row(page, 'Agnieszka').hover()
     await row(page, 'Agnieszka').getByRole('button', { name: 'Info' }).click()
   }),
+  'dashboard-filter': onTab('Agents', async (page) => {
+    await page.getByRole('searchbox').last().fill('Nobody')
+    await page.getByRole('button', { name: 'Filter' }).first().click()
+  }),
+  'dashboard-queue-wallboard': onTab('Wallboard'),
   'dashboard-queues': onTab('Queues', (page) => row(page, 'Support').waitFor()),
   'dashboard-active': onTab('Active conversations', async (page) => {
     await row(page, 'Support').getByRole('button', { name: 'Select action' }).click()

@@ -24,6 +24,10 @@ async function fill(page: Page): Promise<void> {
 
 export default {
   meetings: inMeetings('list', (page) => meetingRows(page, 'Customers').first().click()),
+  async 'meetings-none'(stage) {
+    stage.sandbox.control.meetings.startWithNothing()
+    return inMeetings('list')(stage)
+  },
   'meeting-chat': inMeetings('list', async (page) => {
     await press(page, 'Previous')
     await press(page, 'Chat history')

@@ -28,5 +28,11 @@ export default {
     await page.getByText('More than 24 hours').waitFor()
     await press(topBar(page), 'Open')
   }),
+  async 'messaging-none'(stage) {
+    stage.sandbox.control.centre.startWith('nothing')
+    const { page } = await stage.agent('agnieszka')
+    await openMessagingTab(page)
+    return page
+  },
   'messaging-unassigned': withTicket('Alaska', (page) => page.getByText('Assign to me').last().waitFor()),
 } satisfies Screens

@@ -42,5 +42,6 @@ export default {
     await page.locator('.settings-page [role=checkbox]').first().click()
     await page.locator('.snippet').first().waitFor()
   }),
+  'preferences-mcp-information': settings('MCP', undefined, (page) => page.locator('.info').click()),
   'preferences-other': settings('Other'),
 } satisfies Screens
