@@ -68,6 +68,7 @@ test('each meeting of the user that comes due is announced, also after a sleep a
   plan('first', 10)
   plan('second', 10)
   plan("somebody else's", 10, { host_extension: '102' })
+  plan('a whole series', 10, { recurrence: 'RRULE:FREQ=DAILY' })
   plan('after midnight', 16 * 60)
   expect([await at(8), await at(9)]).toEqual([[], ['first', 'second']])
   asked.get('first')!.onDecline()

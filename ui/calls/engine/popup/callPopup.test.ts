@@ -3,7 +3,7 @@
 import { record } from '#ui/calls/engine/testing/phonePage.ts'
 import { expect, test, vi } from 'vitest'
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
-import type { CallEvent, CallRecord } from '#ui/session/calls.wire.ts'
+import type { CallEvent, CallRecord, ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { CallPopupRecord } from '#ui/state/preferences/callPopup.ts'
 import { commit } from '#ui/state/store.ts'
 
@@ -23,6 +23,7 @@ test.each<[string, Partial<CallRecord>, Partial<CallPopupRecord>, string?]>([
   ['a colleague', { connectedNum: '102' }, {}],
   ['a feature code', { connectedNum: '*123' }, {}],
   ['a queue as the other party', { connectedNum: '501' }, {}],
+  ['a call taken from its parking slot', { connectedNum: '701' }, {}],
   ['a conference', { connectedName: 'Conference' }, {}],
   ['a script as the address', {}, { url: ' JavaScript:alert(1)' }],
   ['a queue, without its switch', through('Support'), {}, own],
@@ -35,6 +36,7 @@ test.each<[string, Partial<CallRecord>, Partial<CallPopupRecord>, string?]>([
     { number: '501', name: 'Support', queue_url: 'https://queue.test/%queue_number%' },
     { number: '502', name: 'Evil', queue_url: 'javascript:alert(1)' },
   ])
+  commit('callmanager/LOAD_PARKED_CALLS', [{ uid: 'p', slot: 701 } as ParkedCallRecord])
   commit('preferences/SET_CALL_POPUP_CALL_STARTED', { ...trigger, ...settings })
   new CallPopup().open(event('event_call_started', fields))
   expect(open.mock.calls).toEqual(address ? [[address, '_blank', 'noopener']] : [])
