@@ -1,11 +1,10 @@
 // The `meeting` module of the store: the user's meetings, the forms, and how the meeting that one is in is shown.
 import { meetingState, type MeetingState } from '#ui/meetings/engine/meetingState.ts'
-import { compareMeetings, isOver, isSeries, localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { compareMeetings, isOver, isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { newRecurrence } from '#ui/meetings/records/recurrence.ts'
 import { newScheduledMeeting } from '#ui/meetings/records/scheduleForm.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import type { StoreModule } from '#ui/state/operations.ts'
-import { store } from '#ui/state/store.ts'
 
 const everyMeeting = ({ meetings }: MeetingState): Meeting[] =>
   [...meetings.values()].filter((meeting) => !isSeries(meeting))
@@ -47,15 +46,6 @@ export const meeting = {
       everyMeeting(state)
         .filter((one) => isOver(one, state.now))
         .sort((a, b) => compareMeetings(b, a)),
-    /** Of the scheduled ones those that the user holds today, and whatever runs. */
-    todayListScheduled(state: MeetingState): Meeting[] {
-      const today = new Date(state.now).toDateString()
-      const { extension } = store.state.currentUser
-      const scheduled: Meeting[] = store.getters['meeting/listScheduled']
-      return scheduled.filter(
-        (one) => one.status || (one.host_extension === extension && localeDate(one).toDateString() === today),
-      )
-    },
     selectedMeeting: ({ meetings, selectedMeetingId }: MeetingState): Meeting | undefined =>
       meetings.get(selectedMeetingId),
     isLoggedIn: ({ socketState }: MeetingState): boolean => socketState === SocketState.AUTHORIZED,

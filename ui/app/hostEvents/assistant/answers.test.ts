@@ -9,6 +9,7 @@ import { CallDirection } from '#ui/calls/callHistory.wire.ts'
 import '#ui/calls/engine/register.ts'
 import '#ui/meetings/engine/register.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit } from '#ui/state/store.ts'
 
@@ -59,12 +60,28 @@ test('calls are told by day, newest first', async () => {
   })
 })
 
-test('meetings are told once, though two lists have them', async () => {
-  const meeting = { name: 'Plans', number: '4711', status: 0, duration: 30, host_extension: '101' }
-  const start = new Date(Date.now() + 60_000).toISOString().slice(0, 19).replace('T', ' ')
-  commit('meeting/SET_FIELDS', { now: Date.now(), scheduledFetched: true, previousFetched: true })
-  commit('meeting/STORE_MEETINGS', [{ ...meeting, id: '1', utc_date_time: start } as never])
-  const { text } = (await ask('list_scheduled_meetings', { filter: 'all' })) as { text: string }
-  expect(text).toContain('### All (1)\n- **Plans** — ')
-  expect(text).toContain(' — Meeting #4711\n\nTotal: 1 meeting')
+test('meetings are told once, whoever holds them, also those that no list has loaded', async () => {
+  const toText = (time: number) => new Date(time).toISOString().slice(0, 19).replace('T', ' ')
+  const now = Date.now()
+  const meeting = { name: 'Plans', number: '4711', status: 1, duration: 30, host_extension: '102' }
+  const stored = { ...meeting, id: '1', utc_date_time: toText(now) }
+  commit('meeting/SET_FIELDS', { now, scheduledFetched: true, previousFetched: true })
+  commit('meeting/STORE_MEETINGS', [stored as never])
+  const tell = async (params: object) =>
+    ((await ask('list_scheduled_meetings', { ...params })) as { text: string }).text
+  for (const [filter, label] of Object.entries({ all: 'All', today: 'Today' })) {
+    const text = await tell({ filter })
+    expect(text).toContain(`### ${label} (1)\n- **Plans** — `)
+    expect(text).toContain(' — Meeting #4711\n\nTotal: 1 meeting')
+  }
+  const old = { ...meeting, id: '2', name: 'Review', status: 2, utc_date_time: '2026-03-05 14:30:00' }
+  const request = vi.spyOn(ConnectorModule, 'request').mockResolvedValue({ data: [old, stored] })
+  const [from_date, to_date] = ['2026-03-01T00:00:00.000Z', '2026-03-31T23:59:59.999Z']
+  expect(await tell({ filter: 'previous', from_date, to_date })).toContain(
+    '### Previous (1)\n- **Review** — ',
+  )
+  expect(request.mock.lastCall).toEqual([
+    'list',
+    { filter: 'list_type=2&date_from=20260301T000000Z&date_to=20260331T235959Z' },
+  ])
 })

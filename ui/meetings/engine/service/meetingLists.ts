@@ -65,6 +65,12 @@ export async function ask(filter: string): Promise<MeetingRecord[]> {
   return data ?? []
 }
 
+/** Without keeping them: the lists would show a gap. */
+export const askForRange = (
+  name: MeetingsKind,
+  bounds: Partial<Record<Kind['bound'], Date>>,
+): Promise<MeetingRecord[]> => ask(createListFilter(kinds[name].type, bounds))
+
 /** The list from its beginning; what is gone on the server goes here, too. */
 async function load(name: MeetingsKind): Promise<void> {
   const list = kinds[name]
