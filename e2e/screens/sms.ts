@@ -17,7 +17,7 @@ const inSms =
 export default {
   sms: inSms('Mateus Carvalho', async (page) => {
     await composer(page).fill('I land at 11:20 and will come straight over')
-    await page.locator('.mms-file img').waitFor()
+    await page.locator('.picture img').waitFor()
   }),
   'sms-new': inSms('+46701740620', async (page) => {
     await press(page, 'New SMS')

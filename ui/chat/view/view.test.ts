@@ -29,7 +29,7 @@ test.for([
   [{ unread: 1 }, 'seen own', undefined],
   [{ unread: 1, group: {} }, 'event seen event own own', 'event'],
   [{ marked_unread: true, message: message('own') }, 'incoming', 'own'],
-  [{}, 'incoming', undefined],
+  [{ message: message('incoming') }, 'incoming', undefined],
 ] as const)('case %#: what acknowledges a chat', ([record, shown, wanted]) => {
   expect(messageToAcknowledge(new ChatSession(record), shown.split(' ').map(message), 'me')?.id).toBe(wanted)
 })

@@ -4,6 +4,7 @@ import '#ui/sms/engine/register.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useSmsMessages } from '#ui/sms/conversation/useSmsMessages.ts'
+import { SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 import { readConversation, readMessage } from '#ui/sms/records/sms.ts'
 import { SMSEvents } from '#ui/sms/sms.wire.ts'
@@ -33,4 +34,7 @@ test('stored messages are listed from the newest back, without gaps or deleted o
   expect([ends(), messages.value.length, fetchMore.mock.calls]).toEqual([['1', '251'], 249, []])
   fetchOlder()
   expect(fetchMore).toHaveBeenCalledExactlyOnceWith('a', stored[0])
+  // What was asked for a conversation that has been left since.
+  SmsAPI.emitter.emit(SMSEventsInternal.FETCH_MORE_MESSAGES_IN_SESSION, [numbered(-1)], 'b')
+  expect(ends()).toEqual(['1', '251'])
 })

@@ -1,6 +1,7 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { reach } from '#ui/testing/endings.ts'
+import { handleSmsConfigurationFlags } from '#ui/sms/engine/account.ts'
 import { composeCrmTitle } from '#ui/sms/engine/crmTitles.ts'
 import { sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/engine/destinations.ts'
 import { nameOfConversation } from '#ui/sms/engine/naming.ts'
@@ -12,6 +13,7 @@ import { SMSActivationStatus, type SmsContactInfoEntry } from '#ui/sms/sms.wire.
 import { Contact } from '#ui/state/directory/contact.ts'
 import { loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
 import { pinia } from '#ui/state/pinia.ts'
+import { CorvaneInfo } from '#ui/state/root/corvaneInfo.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
 const NUMBER = '+12025550107'
@@ -75,6 +77,19 @@ test('a record leaves alone what it does not say, and a lost number makes its co
     { unread: 2, local_number: 'A', last_message: { uid: 'a' }, is_active: false },
     { is_active: true },
     { is_active: true },
+  ])
+})
+
+test('an older PBX names the one sending number, a newer one lists them', () => {
+  const after = (version: string, number?: string) => {
+    commit('SET_CORVANE_INFO', new CorvaneInfo(version, '', '', '', ''))
+    handleSmsConfigurationFlags({ config: { number } })
+    return store.state.sms.smsDids
+  }
+  expect([after('8.0', 'A'), after('8.1', 'B'), after('8.0')]).toEqual([
+    [{ number: 'A' }],
+    [{ number: 'A' }],
+    [],
   ])
 })
 

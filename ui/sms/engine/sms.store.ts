@@ -226,7 +226,7 @@ async function select({ commit }: Context, conversation: Conversation): Promise<
 export const sms = {
   namespaced: true,
   state: smsState,
-  ends: { rest: 'link', smsDidFilter: 'user' },
+  ends: { rest: 'link', newSmsView: 'user', smsDidFilter: 'user' },
   getters,
   mutations,
   actions: {
