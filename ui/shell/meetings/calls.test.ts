@@ -19,6 +19,7 @@ const MINUTE = 60_000
 const signIn = Date.UTC(2031, 2, 5, 8, 30)
 
 interface Question {
+  message: string
   onAccept: () => unknown
   onDecline: () => unknown
 }
@@ -59,6 +60,7 @@ beforeEach(async () => {
   asked.clear()
   registerEngine('meetingSession', { isInMeeting: false } as never)
   commit('SET_FIELDS', { currentUser: new Contact({ extension: '101' }) })
+  commit('SET_CONTACTS', [new Contact({ extension: '102', name: 'Tomasz' })])
   await at(0)
   openHome()
 })
@@ -134,4 +136,16 @@ test('whoever joins a meeting by another way has answered its invitation', async
   session.meetingData = { id: 'budget', number: 'budget' }
   await nextTick()
   expect([[...asked], store.state.meeting.meetingInvitations]).toEqual([[], []])
+})
+
+test('an invitation names who invites, also when it shows again before the directory is there', async () => {
+  await vi.waitFor(() => invite('budget').then(() => expect(asked.has('budget')).toBe(true)))
+  closeHome()
+  const { contacts } = store.state
+  commit('SET_FIELDS', { contacts: null })
+  openHome()
+  expect(await at(1)).toEqual([])
+  commit('SET_FIELDS', { contacts })
+  await nextTick()
+  expect(asked.get('budget')?.message).toMatch('Tomasz')
 })
