@@ -1,5 +1,6 @@
 // The agents of the contact centre: who is at work, on which phone, and who makes a pause.
 import { EventEmitter } from 'node:events'
+import type { Device } from '#ui/session/calls.wire.ts'
 import { AgentState, type OmniAgentStatus } from '#ui/contactCentre/omni.wire.ts'
 import type { Company, Person } from '../company/company.ts'
 import type { Records } from '../records.ts'
@@ -16,6 +17,8 @@ export interface Agent {
 export interface Shift {
   /** Of the phone that rings for the agent. */
   extension: string
+  /** Which of its phones; without it all ring. */
+  device?: Device
   began: number
   /** 0 outside pauses. */
   paused: number
@@ -70,8 +73,14 @@ export class Agents extends EventEmitter<AgentEvents> {
     return { state, login_time: began, busy, pause_time: paused, pause_reason: reason }
   }
 
-  login(agent: Agent, extension = agent.person.extension): void {
-    const shift: Shift = { extension, began: now(), paused: 0, reason: '' }
+  login(agent: Agent, extension = agent.person.extension, device?: Device): void {
+    const shift: Shift = {
+      extension,
+      began: now(),
+      paused: 0,
+      reason: '',
+      ...(device !== undefined && { device }),
+    }
     this.#shifts.set(agent.id, shift)
     this.emit('loggedIn', agent, shift)
     this.emit('changed', agent)

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { Device } from '#ui/session/calls.wire.ts'
 import { findPerson } from '../control/callers.ts'
 import { Pbx } from '../pbx.ts'
 import { partyOf } from '../telephony/callees.ts'
@@ -58,8 +59,13 @@ test('a queue rings the phone on which its agent works, and knows who has answer
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const { pbx, calls, callFrom } = open()
-  pbx.centre.agents.login(pbx.centre.agents.all[0]!, '201')
+  const [agent] = pbx.centre.agents.all
+  // There is no softphone, and the desk phone is not to ring.
+  pbx.centre.agents.login(agent!, '201', Device.DEVICE_SOFTPHONE)
   callFrom('0012025550143', '502')
-  vi.advanceTimersByTime(RINGING_MS)
+  vi.advanceTimersByTime(60_000)
+  expect(calls.live).toMatchObject([{ rang: new Set() }])
+  pbx.centre.agents.login(agent!, '201', Device.DEVICE_DESKPHONE)
+  vi.advanceTimersByTime(15_000 + RINGING_MS)
   expect(calls.live).toMatchObject([{ rang: new Set(['201']), member: '201', agent: 'Agent/2001' }])
 })

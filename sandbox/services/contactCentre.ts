@@ -8,6 +8,7 @@ import {
   type DialerConfigReply,
   type PauseReasonsReply,
 } from '#ui/session/contactCentre.wire.ts'
+import { Device } from '#ui/session/calls.wire.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 import type { Agent } from '../centre/agents.ts'
 import { pauseReasons } from '../company/contactCentre.ts'
@@ -15,7 +16,12 @@ import type { Pbx } from '../pbx.ts'
 import { Refusal, type Answer, type Service } from './service.ts'
 
 const pauseFields = { pause: z.enum(AgentPauseFlag), pause_reason: z.string() }
-const loginRequest = z.object({ agent_number: z.string(), pin: z.string(), ...pauseFields })
+const loginRequest = z.object({
+  agent_number: z.string(),
+  pin: z.string(),
+  device: z.enum(Device),
+  ...pauseFields,
+})
 const pauseRequest = z.object(pauseFields)
 
 export function contactCentre(pbx: Pbx): Service {
@@ -47,12 +53,12 @@ export function contactCentre(pbx: Pbx): Service {
         dialerDispositions: [],
       }),
       agent_login: (request, { signIn }) => {
-        const { agent_number, pin, pause, pause_reason } = loginRequest.parse(request)
+        const { agent_number, pin, device, pause, pause_reason } = loginRequest.parse(request)
         const agent = agents.of(signIn.person)
         if (agent?.number !== agent_number)
           throw new Refusal(AuthErrorType.AGENT_NUMBER_INVALID, 'Not your agent number')
         if (agent.pin !== pin) throw new Refusal(AuthErrorType.AGENT_PIN_INVALID, 'Wrong PIN')
-        agents.login(agent, signIn.person.extension)
+        agents.login(agent, signIn.person.extension, device)
         // A reason goes by its name here, and by its code below.
         if (pause) agents.pause(agent, pause_reason)
         return {}

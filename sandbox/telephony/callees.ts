@@ -1,6 +1,6 @@
 // Who rings when a number is called: a colleague, the members of a group or a queue, or somebody outside.
 import { randomUUID } from 'node:crypto'
-import { CallState } from '#ui/session/calls.wire.ts'
+import { CallState, Device } from '#ui/session/calls.wire.ts'
 import type { QueueRecord } from '#ui/session/configuration.wire.ts'
 import type { Agent } from '../centre/agents.ts'
 import type { Person } from '../company/company.ts'
@@ -29,7 +29,7 @@ const scripts: Record<string, Script> = {
 }
 
 /** What a call tells of the way it came. */
-export interface Route extends Pick<LegOptions, 'details' | 'hasWrapUp'> {
+export interface Route extends Pick<LegOptions, 'details' | 'hasWrapUp' | 'device'> {
   /** Softphones are asked to answer by themselves, as an intercom or a caller who forges the header does. */
   answersItself?: boolean
 }
@@ -63,8 +63,16 @@ export function findGroup(
   const { agents } = pbx.centre
   /** Some work on a colleague's phone. */
   const phoneOf = (agent: Agent) => exchange.findPerson(agents.shiftOf(agent)?.extension ?? '')
+  const canRing = (agent: Agent) => {
+    const owner = phoneOf(agent)
+    return (
+      agents.shiftOf(agent)?.device !== Device.DEVICE_SOFTPHONE || (owner && hasSoftphone(exchange, owner))
+    )
+  }
   const available = () =>
-    agents.all.filter((agent) => queue.members?.includes(agent.id) && agents.isAvailable(agent))
+    agents.all.filter(
+      (agent) => queue.members?.includes(agent.id) && agents.isAvailable(agent) && canRing(agent),
+    )
   return {
     number,
     name: queue.name,
@@ -74,7 +82,8 @@ export function findGroup(
         .filter((owner) => !exchange.inWrapUp.has(owner)),
     routeTo: (owner) => {
       const agent = available().find((one) => phoneOf(one) === owner)
-      return throughQueue(queue, agent?.person ?? owner, callerUid)
+      const route = throughQueue(queue, agent?.person ?? owner, callerUid)
+      return { ...route, device: agent && agents.shiftOf(agent)?.device }
     },
   }
 }
@@ -120,10 +129,14 @@ export function ringPerson(
 ): Leg {
   const leg = new Leg(exchange, { party: partyOf(person), person, other: from, incoming: 1, ...route })
   const invitation = { from, uid: leg.uid, answersItself }
-  const phones: Phone[] = exchange.softphonesOf(person).map((at) => Softphone.ring(at, invitation))
+  const { device } = leg
+  const phones: Phone[] =
+    device === Device.DEVICE_DESKPHONE
+      ? []
+      : exchange.softphonesOf(person).map((at) => Softphone.ring(at, invitation))
   if (person === exchange.pbx.company.echo)
     phones.push(new SimulatedPhone(echoing(), { answersAfter: ECHO_RINGING_MS }))
-  else if (!person.lacksDeskPhone)
+  else if (!person.lacksDeskPhone && device !== Device.DEVICE_SOFTPHONE)
     phones.push(new SimulatedPhone(talking(person.name), waits ? {} : { answersAfter: RINGING_MS }))
   return startRinging(leg, phones)
 }
@@ -131,9 +144,9 @@ export function ringPerson(
 /** A softphone that registers while its extension rings is rung as well: its user has just come. */
 export function ringLate(exchange: Exchange, softphone: SipConnection, person: Person): void {
   for (const leg of exchange.legsOf(person)) {
-    const { uid, record } = leg
+    const { uid, record, device } = leg
     const from = { number: record.connectedNum, name: record.connectedName }
-    if (record.state === CallState.RINGING)
+    if (record.state === CallState.RINGING && device !== Device.DEVICE_DESKPHONE)
       leg.ringToo(Softphone.ring(softphone, { uid, from, answersItself: false }))
   }
 }
@@ -152,6 +165,8 @@ function agentIdOf({ account, extension }: Person): string {
   return `Agent/${account.agent?.number ?? extension}`
 }
 
+const hasSoftphone = (exchange: Exchange, person: Person) => exchange.softphonesOf(person).length > 0
+
 /** Those who can be reached. */
 export function ringAll(
   exchange: Exchange,
@@ -163,7 +178,7 @@ export function ringAll(
     (person) =>
       !person.dnd &&
       person.extension !== from.number &&
-      (!person.lacksDeskPhone || exchange.softphonesOf(person).length > 0),
+      (!person.lacksDeskPhone || hasSoftphone(exchange, person)),
   )
   // No simulated colleague snatches a call from somebody who is there.
   const waits = reached.some((person) => exchange.isPresent(person))

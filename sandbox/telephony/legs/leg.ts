@@ -4,6 +4,7 @@ import { EventEmitter } from 'node:events'
 import {
   CallCtype,
   CallState,
+  type Device,
   type CallDtmfEvent,
   type CallEvent,
   type CallRecord,
@@ -47,6 +48,8 @@ export interface LegOptions {
   details?: Pick<CallRecord, 'agent' | 'erg' | 'did_called'>
   /** After its end it stays with the agent, who says how it went. */
   hasWrapUp?: boolean
+  /** The kind of phone that rings for it; without it all do. */
+  device?: Device | undefined
 }
 
 const LONGEST_EXTENSION = 5
@@ -55,6 +58,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   readonly party: Party
   readonly person: Person | undefined
   readonly record: CallRecord
+  readonly device: Device | undefined
   /** Every key that was pressed at this end. */
   keys = ''
   /** It is there to be looked at, and needs no sound while there is no other call. */
@@ -76,11 +80,12 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
 
   constructor(exchange: Exchange, options: LegOptions, phone?: Phone) {
     super()
-    const { party, person, other, incoming, details, hasWrapUp = false } = options
+    const { party, person, other, incoming, details, hasWrapUp = false, device } = options
     this.#exchange = exchange
     this.#hasWrapUp = hasWrapUp
     this.party = person ? party : { crmCallId: randomUUID(), ...party }
     this.person = person
+    this.device = device
     this.record = {
       uid: randomUUID(),
       cdr_uid: randomUUID(),
