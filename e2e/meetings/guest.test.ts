@@ -1,10 +1,11 @@
 // The way of somebody without an account into a meeting and out of it, in the running program.
 import type { BrowserContext } from 'playwright-core'
 import { expect } from 'vitest'
+import { aimAt } from '#e2e/calls/screen.ts'
 import { press } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { hears, hum, keepDevices } from '#e2e/meetings/devices.ts'
-import { joinMeeting } from '#e2e/meetings/steps.ts'
+import { joinMeeting, openMeetings } from '#e2e/meetings/steps.ts'
 
 /** The browser asks, and nobody answers until `allow()` is called in the page. */
 async function askForDevices(context: BrowserContext): Promise<void> {
@@ -122,4 +123,13 @@ test('the organizer names a co-organizer, mutes one and then all, removes a gues
   await expect.poll(() => page.getByRole('button', { name: 'Invite', exact: true }).isDisabled()).toBe(true)
   await press(page, 'Cancel')
   await person('Gülşah Öztürk').getByText('Not present, Invitation sent').waitFor()
+
+  // A press that was on its way to the controls begins no other meeting.
+  const pressLate = await aimAt(page.getByText('Full screen', { exact: true }))
+  control.meetings.end(meeting)
+  await page.getByRole('button', { name: 'Start', exact: true }).waitFor()
+  const { length } = control.meetings.stored
+  await pressLate()
+  await openMeetings(page, 'join')
+  expect(control.meetings.stored).toHaveLength(length)
 })
