@@ -54,13 +54,13 @@ afterAll(async () => {
 })
 
 /** Opens a file as a chat does, and gives back what a new tab gets; nothing when the file is saved instead. */
-const open = (name: string, type: string, content: string) =>
+const open = (name: string, type: string, content: string, { mayOpenTab = true } = {}) =>
   page.evaluate(
-    async ([fileName, fileType, text]) => {
+    async ([fileName, fileType, text, isAllowed]) => {
       let address = ''
       window.open = (url) => {
         address = String(url)
-        return null
+        return isAllowed ? window : null
       }
       const file = URL.createObjectURL(new Blob([text], { type: fileType }))
       await new environment.WebEnvironment().openFile(file, fileName)
@@ -68,7 +68,7 @@ const open = (name: string, type: string, content: string) =>
       const shown = await (await fetch(address)).blob()
       return { type: shown.type, content: await shown.text() }
     },
-    [name, type, content] as const,
+    [name, type, content, mayOpenTab] as const,
   )
 
 test('a picture made of markup loses what could run in it and stays a picture', async () => {
@@ -89,6 +89,12 @@ test('a picture made of markup loses what could run in it and stays a picture', 
 test('a page that calls itself a photo is shown as a photo', async () => {
   const shown = await open('photo.png', 'text/html', '<script>steal()</script>')
   expect(shown?.type).toBe('image/png')
+})
+
+test('a file that took so long that the browser refuses a tab is saved', async () => {
+  const downloading = page.waitForEvent('download')
+  await open('report.pdf', 'application/pdf', '%PDF', { mayOpenTab: false })
+  expect((await downloading).suggestedFilename()).toBe('report.pdf')
 })
 
 test('everything else is saved as it came', async () => {

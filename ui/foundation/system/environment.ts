@@ -52,7 +52,8 @@ export class WebEnvironment implements Environment {
     }
     const shown = type === SVG ? await getSanitizedFileUrl(fileUrl, type) : await withType(fileUrl, type)
     URL.revokeObjectURL(fileUrl)
-    window.open(shown)
+    // A browser forgets the click after some seconds, and refuses a tab for what took longer to come.
+    if (!window.open(shown)) saveToFileSystem(shown, fileName)
   }
 
   ssoSignInWithProvider(url: string): void {
