@@ -138,11 +138,12 @@ test('whoever joins a meeting by another way has answered its invitation', async
   expect([[...asked], store.state.meeting.meetingInvitations]).toEqual([[], []])
 })
 
-test('an invitation names who invites, also when it shows again before the directory is there', async () => {
+test('an invitation stays when the directory goes with the link, and names who invites when it shows again', async () => {
   await vi.waitFor(() => invite('budget').then(() => expect(asked.has('budget')).toBe(true)))
-  closeHome()
   const { contacts } = store.state
   commit('SET_FIELDS', { contacts: null })
+  expect(await at(1)).toEqual(['budget'])
+  closeHome()
   openHome()
   expect(await at(1)).toEqual([])
   commit('SET_FIELDS', { contacts })

@@ -5,6 +5,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import type { Meeting } from '#ui/meetings/records/meeting.ts'
 import { invitations, listenForInvitations } from '#ui/shell/meetings/invitations.ts'
 import { reminders } from '#ui/shell/meetings/reminders.ts'
+import { store } from '#ui/state/store.ts'
 
 export interface MeetingCalls {
   /** The meetings to which it calls the user just now. */
@@ -27,8 +28,10 @@ export function useMeetingCalls(): void {
   listenForInvitations()
   let shown: ReturnType<typeof currentCalls> = new Map()
   watch(
-    currentCalls,
+    // The directory, which names who invites, goes with the link and comes a moment after the next.
+    () => store.state.contacts && currentCalls(),
     (calls) => {
+      if (!calls) return
       for (const [number, { kind }] of shown) {
         if (calls.get(number)?.kind !== kind) kind.withdraw(number)
         if (!calls.has(number)) toast.dismiss(number)

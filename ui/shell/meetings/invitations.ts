@@ -70,9 +70,8 @@ function forget({ id, number }: Pick<Meeting, 'id' | 'number'>): void {
 }
 
 export const invitations: MeetingCalls = {
-  /** After a lost link the directory, which names who invites, comes a moment later. */
   current: () =>
-    (store.state.contacts ? [...waiting] : [])
+    [...waiting]
       .map((id) => store.state.meeting.meetings.get(id))
       .filter((meeting) => !!meeting)
       .filter(({ status }) => status !== MeetingStatus.ENDED),
