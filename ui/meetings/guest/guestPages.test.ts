@@ -40,6 +40,18 @@ test('whoever reloads the waiting page still comes with the background that they
   expect(useOwnSideStore().videoBackgroundEffect).toBe('blur')
 })
 
+test('only whoever has refused the camera reads that it isn’t allowed', async () => {
+  const asked = Promise.withResolvers<never>()
+  getUserMedia.mockReturnValueOnce(asked.promise)
+  const { root } = mount(ExternalPreJoin)
+  await vi.waitFor(() => expect(getUserMedia).toHaveBeenCalled())
+  const told = () => root.querySelector('.no-picture')?.textContent.trim()
+  expect(told()).toBe('Your camera is off')
+  asked.reject(new DOMException('', 'NotAllowedError'))
+  await expect.poll(told).toBe("The camera isn't allowed")
+  getUserMedia.mockClear()
+})
+
 test('a link that joins by itself opens neither camera nor microphone', async () => {
   history.replaceState({}, '', '#?number=4711&autoJoin=true')
   initializeWithUrl.mockImplementation(() => {

@@ -3,8 +3,16 @@ import { toError } from '#ui/foundation/checks.ts'
 import { getPermissionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
 import { setDefaultAudioDevices, updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
 import { getVideoDevicesPermissions } from '#ui/meetings/engine/session/ownCamera.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { engine, isLoaded } from '#ui/state/engines/engines.ts'
-import { commit } from '#ui/state/store.ts'
+import { pinia } from '#ui/state/pinia.ts'
+import { commit, store } from '#ui/state/store.ts'
+
+/** Whoever hasn't been asked yet, or still thinks about it, has refused nothing. */
+export const isCameraRefused = (): boolean =>
+  !['unknown', 'accepted'].includes(useOwnSideStore(pinia).videoPermission)
+export const isMicrophoneRefused = (): boolean =>
+  store.state.media.audioPermission !== null && !store.getters['media/audioPermissionGranted']
 
 /** A guest's page has nothing of phone calls. */
 export async function loadAudioDevices(): Promise<void> {
