@@ -5,6 +5,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
 import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
+import { mayJoin } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
@@ -97,6 +98,7 @@ export async function listJoinedPeople(): Promise<void> {
 export async function joinMeeting(number: string, signal?: AbortSignal): Promise<string | undefined> {
   const session = engine('meetingSession')
   if (session.meetingData?.number === number) return session.meetingData.join_link
+  if (!mayJoin()) return undefined
   const { email } = store.state.currentUser
   try {
     const { resourceId: resource_id } = store.state.meeting
@@ -118,6 +120,8 @@ export async function joinMeeting(number: string, signal?: AbortSignal): Promise
  * @param number for a meeting that may be in no list by now
  */
 export async function startMeeting(id: string, number = known(id)?.number): Promise<string | undefined> {
+  // Or everybody would be called to a meeting whose organizer can't come.
+  if (!mayJoin()) return undefined
   commit('meeting/SET_FIELDS', { requestingStartMeetingId: id })
   try {
     await ConnectorModule.request('start', { id })

@@ -6,6 +6,7 @@ import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
 import { noteChanges, noteGonePerson, noteNewPeople, noteRoles } from '#ui/meetings/engine/service/changes.ts'
 import { ask, createListFilter, fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
 import { startMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
+import { mayJoin } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import type { MeetingEdit } from '#ui/meetings/engine/meetingState.ts'
 import {
   MeetingListType,
@@ -80,7 +81,7 @@ interface InstantMeeting {
 
 /** Begins a meeting at once and joins it. Answers the link by which others join, or nothing where that failed. */
 export async function createMeeting({ isPublic, participants }: InstantMeeting): Promise<string | undefined> {
-  if (store.state.meeting.requestingCreateMeeting) return undefined
+  if (store.state.meeting.requestingCreateMeeting || !mayJoin()) return undefined
   commit('meeting/SET_FIELDS', { requestingCreateMeeting: true })
   const now = new Date()
   const time = toTimeText(now.getHours(), now.getMinutes())

@@ -6,6 +6,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import '#ui/meetings/engine/register.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { startMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
+import { createMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
@@ -108,6 +111,14 @@ test('a second answer starts nothing, and all who leave wait for the same end', 
   end.resolve(undefined)
   await vi.waitFor(() => expect(joined()).toEqual(['1', '3']))
   expect(session.meetingData?.number).toBe('3')
+})
+
+test('whoever is in a meeting begins no other, to which people would be called in vain', async () => {
+  const ask = vi.spyOn(ConnectorModule, 'request')
+  initialize('1')
+  await startMeeting('id of 2', '2')
+  await createMeeting({ isPublic: false, participants: [] })
+  expect([ask.mock.calls, refused.mock.calls.length]).toEqual([[], 2])
 })
 
 test('whoever leaves while the session still loads is in no meeting', async () => {
