@@ -134,12 +134,24 @@ test('a connection that dies without a word is given up with the first request t
   expect(useOmniStore().isConnected).toBe(true)
 })
 
+test('a connection that dies while the agent only waits for customers is given up, and a quiet one stays', async () => {
+  await signIn()
+  const first = service.socket
+  service.answers.login = () => ({ refuse: 3 })
+  await wait(300_000)
+  expect(service.socket).toBe(first)
+  service.answers.login = () => void (service.answers = {})
+  service.tickets.push(ticketOf('c', { assignee: '' }))
+  await wait(60_000)
+  expect(listed('unassigned')).toEqual(['c'])
+})
+
 test('a refused token ends the tries, and one that is logged in already reads its conversations', async () => {
   service.answers.login = () => ({ refuse: 4 })
   await signIn()
   await wait(600_000)
   expect(service.payloads('login')).toHaveLength(1)
-  expect(useOmniStore()).toMatchObject({ clientConnectionState: 'disconnected', isLoggedIn: false })
+  expect(useOmniStore()).toMatchObject({ isConnected: false, isLoggedIn: false, isRefused: true })
 
   service.answers = {}
   await signIn()
@@ -227,6 +239,10 @@ test('a conversation that goes to somebody else, or ends, is left; one with unse
   expect(tickets.selected.messaging).toBe('b')
   transfer('b', 'Agent/2002')
   expect([tickets.selected.messaging, listed('assigned')]).toEqual(['b', ['b (inactive)']])
+  service.tickets = [ticketOf('b', { assignee: 'Agent/2002' })]
+  service.socket?.lose()
+  await wait(10_000)
+  expect(listed('assigned')).toEqual(['b (inactive)'])
   service.tell('add_ticket', ticketOf('e'))
   for (const id of ['e', 'b']) selectTicketById(id)
   expect(tickets.selected.messaging).toBe('b')

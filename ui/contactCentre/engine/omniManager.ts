@@ -10,39 +10,54 @@ import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { refreshSelection } from '#ui/contactCentre/engine/tickets/selection.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
-import { OmniServerError, type OmniLoginReply } from '#ui/contactCentre/omni.wire.ts'
+import { OmniServerError, type OmniActions, type OmniLoginReply } from '#ui/contactCentre/omni.wire.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { getAgents } from '#ui/session/requests/agentRequests.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 
+/** For a sign of life. */
+const ANSWER_TIMEOUT = 8000
+
 export function connect(domain: string, token: string): void {
   endConnection()
+  useOmniStore().$patch({ isRefused: false })
+  const credentials = { token, app: 'agent', domain }
   const client: OmniClient = new OmniClient({
     domain,
     token,
     handlers: { ...ticketEvents, ...messageEvents, ...peopleEvents },
-    onOpen: () => void login(client, domain, token),
+    onOpen: () => void login(client, credentials),
+    // An agent who waits for customers asks nothing. As long as the service knows them, it refuses this.
+    onSilence: () => void client.request('login', credentials, ANSWER_TIMEOUT).then(begin, () => undefined),
     onStateChange: (clientConnectionState) => useOmniStore().$patch({ clientConnectionState }),
   })
   useConnection({ client, domain, token })
 }
 
-async function login(client: OmniClient, domain: string, token: string): Promise<void> {
+async function login(client: OmniClient, credentials: OmniActions['login'][0]): Promise<void> {
+  let reply: OmniLoginReply | undefined
   try {
-    takeLogin(await client.request('login', { token, app: 'agent', domain }))
+    reply = await client.request('login', credentials)
   } catch (error) {
     const code = error instanceof ApiError ? error.code : undefined
     // Only a login lists the conversations, so those that are there are taken for current.
     if (code !== OmniServerError.ALREADY_AUTHENTICATED) {
       logger.omni.error('Error connecting to Omni:', { error: String(error) })
       // A token that was refused once is refused again.
-      if (code === OmniServerError.AUTH_FAILED) client.disconnect()
-      else if (client.isConnected) client.reconnect()
+      if (code === OmniServerError.AUTH_FAILED) {
+        client.disconnect()
+        useOmniStore().$patch({ isRefused: true })
+      } else if (client.isConnected) client.reconnect()
       return
     }
   }
   client.settle()
+  begin(reply)
+}
+
+function begin(reply?: OmniLoginReply): void {
+  if (reply) takeLogin(reply)
   useOmniStore().$patch({ isLoggedIn: true })
   refreshSelection()
 }

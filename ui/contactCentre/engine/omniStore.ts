@@ -4,10 +4,12 @@ import { OmniConnectionState } from '#ui/contactCentre/engine/client/omniSocket.
 
 export const useOmniStore = defineStore('omni', {
   ends: 'link',
-  state: (): { clientConnectionState: OmniConnectionState; isLoggedIn: boolean } => ({
+  state: (): { clientConnectionState: OmniConnectionState; isLoggedIn: boolean; isRefused: boolean } => ({
     clientConnectionState: OmniConnectionState.DISCONNECTED,
     /** The conversations were there once in this session. What the user reads and writes outlasts a lost connection. */
     isLoggedIn: false,
+    /** It doesn't take this sign-in, so no more tries follow. */
+    isRefused: false,
   }),
   getters: {
     isConnected: ({ clientConnectionState }) => clientConnectionState === OmniConnectionState.CONNECTED,

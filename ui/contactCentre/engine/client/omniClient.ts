@@ -6,6 +6,9 @@ import { hasTexts, isRecord, parseRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 const REQUEST_TIMEOUT = 60_000
+/** Without a word for so long the connection may be dead. */
+const SILENCE_MS = 30_000
+const LOOK_EVERY_MS = 10_000
 
 export type OmniEventHandlers = { [Name in keyof OmniEvents]?: (payload: OmniEvents[Name]) => unknown }
 
@@ -15,6 +18,8 @@ interface Options {
   handlers: OmniEventHandlers
   /** Runs each time that a socket has opened. */
   onOpen: () => void
+  /** Runs while nothing is heard and nothing was asked. Whatever is asked then tells whether the service is still there. */
+  onSilence: () => void
   onStateChange: (state: OmniConnectionState) => void
 }
 
@@ -29,8 +34,9 @@ export class OmniClient {
   readonly #waiting = new Map<string, Waiting>()
   #lastId = 0
   #heardAt = 0
+  readonly #watch: ReturnType<typeof setInterval>
 
-  constructor({ domain, token, handlers, onOpen, onStateChange }: Options) {
+  constructor({ domain, token, handlers, onOpen, onSilence, onStateChange }: Options) {
     this.#handlers = handlers
     this.#socket = new OmniSocket(domain, token, {
       opened: onOpen,
@@ -38,6 +44,10 @@ export class OmniClient {
       received: (text) => this.#receive(text),
       changed: onStateChange,
     })
+    this.#watch = setInterval(() => {
+      const isIdle = this.#socket.isOpen && this.#waiting.size === 0
+      if (isIdle && performance.now() - this.#heardAt >= SILENCE_MS) onSilence()
+    }, LOOK_EVERY_MS)
   }
 
   get isConnected(): boolean {
@@ -48,6 +58,7 @@ export class OmniClient {
   request<Action extends keyof OmniActions>(
     action: Action,
     payload: OmniActions[Action][0],
+    timeout = REQUEST_TIMEOUT,
   ): Promise<OmniActions[Action][1]> {
     if (!this.#socket.isOpen) return Promise.reject(new SDKError(OmniSdkErrorCode.NOT_CONNECTED))
     const action_id = `${Date.now()}-${++this.#lastId}`
@@ -58,7 +69,7 @@ export class OmniClient {
       reject(new SDKError(OmniSdkErrorCode.TIMEOUT))
       // Some connections die without a word.
       if (this.#heardAt < askedAt) this.reconnect()
-    }, REQUEST_TIMEOUT)
+    }, timeout)
     logger.omni.debug('Request', { action, action_id })
     this.#socket.send({ action, action_id, payload } satisfies OmniRequest)
     return promise.finally(() => {
@@ -76,6 +87,7 @@ export class OmniClient {
   }
 
   disconnect(): void {
+    clearInterval(this.#watch)
     this.#socket.close()
   }
 

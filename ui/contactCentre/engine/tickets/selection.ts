@@ -31,6 +31,11 @@ export function selectTicketById(id: string): void {
 
 const openFirst = (kind: TicketKind): void => open(kind, useTicketsStore().firstAssigned(kind), false)
 
+/** Where no conversation is open, the agent's first one is. */
+export function openFirstIfNone(kind: TicketKind): void {
+  if (!useTicketsStore().getSelectedTicket(kind)) openFirst(kind)
+}
+
 /**
  * When the open conversation is no longer the agent's. One with unsent text stays, since that isn't to reach somebody
  * else, and so does one beside which the user fills in a contact.
@@ -55,14 +60,14 @@ export function refreshTicket(ticket: Ticket): void {
   else ticket.synced = false
 }
 
-/** After a login: where no conversation is open, the agent's first one is. */
+/** After a login. */
 export function refreshSelection(): void {
-  const { tickets, selected, getSelectedTicket, getTicketById } = useTicketsStore()
+  const { tickets, selected, getTicketById } = useTicketsStore()
   // There may be thousands, and what a screen could see of each is costly.
   for (const { id, kind, synced } of toRaw(tickets).values()) {
     // The connection may have gone while the open one was read for the first time.
     const ticket = (synced || selected[kind] === id) && getTicketById(id)
     if (ticket) refreshTicket(ticket)
   }
-  for (const kind of ['messaging', 'email'] as const) if (!getSelectedTicket(kind)) openFirst(kind)
+  for (const kind of ['messaging', 'email'] as const) openFirstIfNone(kind)
 }

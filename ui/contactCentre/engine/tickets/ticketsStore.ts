@@ -20,14 +20,27 @@ const noSections = (): Sections => ({ assigned: [], unassigned: [], supervised: 
 const newestFirst = (a: Ticket, b: Ticket) => b.sortPriorityTimestamp - a.sortPriorityTimestamp
 const longestWaitFirst = (a: Ticket, b: Ticket) => a.sortPriorityTimestamp - b.sortPriorityTimestamp
 
-/** Also in a message that never left. */
-export const hasUnsentText = ({ id, messages }: Ticket): boolean => {
-  const draft = drafts.tickets.get(id)
+/** A message that never left, and waits to be sent again. */
+export const hasUnsentMessage = ({ messages }: Ticket): boolean =>
+  messages.some(({ isFailed, isTaken }) => isFailed && !isTaken)
+
+export const hasUnsentText = (ticket: Ticket): boolean => {
+  const draft = drafts.tickets.get(ticket.id)
   return (
     Boolean(draft && (draft.text || draft.files.length > 0 || draft.email)) ||
-    drafts.notes.has(id) ||
-    messages.some(({ isFailed, isTaken }) => isFailed && !isTaken)
+    drafts.notes.has(ticket.id) ||
+    hasUnsentMessage(ticket)
   )
+}
+
+/** Another agent has it, and the user doesn't read along. */
+export const isColleagues = ({ isAssigned, isMyTicket, supervisor }: Ticket): boolean =>
+  isAssigned && !isMyTicket && !supervisor
+
+/** What the user has written for a conversation stays in view, whoever has it by now. */
+function update(ticket: Ticket, record: OmniTicketRecord): void {
+  ticket.take(record)
+  ticket.inactive = isColleagues(ticket) && hasUnsentText(ticket)
 }
 
 /** Belongs into the agent's own list. One that is over stays there until they hide it. */
@@ -112,7 +125,8 @@ export const useTicketsStore = defineStore('tickets', {
       const listed = new Map<string, Ticket>()
       for (const record of records) {
         const known = held.get(record.ticket_id)
-        if (known) this.tickets.get(known.id)?.take(record)
+        const shown = known && this.tickets.get(known.id)
+        if (shown) update(shown, record)
         listed.set(record.ticket_id, known ?? new Ticket(record))
       }
       for (const [id, ticket] of this.tickets) {
@@ -125,7 +139,7 @@ export const useTicketsStore = defineStore('tickets', {
     /** Answers the conversation as screens see it. */
     addTicket(record: OmniTicketRecord): Ticket {
       const known = this.tickets.get(record.ticket_id)
-      known?.take(record)
+      if (known) update(known, record)
       const ticket = known ?? new Ticket(record)
       if (!known) this.tickets.set(ticket.id, ticket)
       return this.tickets.get(ticket.id) ?? ticket
