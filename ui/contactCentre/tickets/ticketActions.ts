@@ -1,8 +1,10 @@
 // What an agent does with a whole conversation, from its row, from its top bar or by a key.
-import { ask, tell } from '#ui/contactCentre/engine/client/service.ts'
+import { ApiError, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
+import { ask } from '#ui/contactCentre/engine/client/service.ts'
 import { dropTicket, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
+import { OmniServerError } from '#ui/contactCentre/omni.wire.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
@@ -40,7 +42,11 @@ export function wasAskedFor({ id }: Pick<Ticket, 'id'>): boolean {
 /** The service's event puts it among the agent's own. */
 export function pickTicket({ id }: Pick<Ticket, 'id'>): void {
   askedFor = id
-  tell('pick_chat', { ticket_id: id })
+  ask('pick_chat', { ticket_id: id }).catch((error: unknown) => {
+    // Whoever is a moment too late sees it go.
+    const isTaken = error instanceof ApiError && error.code === OmniServerError.TICKET_ALREADY_ASSIGNED
+    if (!isTaken) tellOfFailedTransfer(error)
+  })
 }
 
 export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
@@ -74,7 +80,12 @@ export const transferTicket = ({ id }: Pick<Ticket, 'id'>): void =>
   useTicketsStore().$patch({ transferredTicketId: id })
 
 export function tellOfFailedTransfer(error: unknown): void {
-  const reason = error instanceof Error ? error.message : String(error)
+  const isUnanswered = error instanceof SDKError
+  const reason = isUnanswered
+    ? t('cc.service-not-connected')
+    : error instanceof Error
+      ? error.message
+      : String(error)
   toast.error([t('cc.ticket-transfer-error'), reason].flatMap((part) => (part ? `${part}.` : [])).join(' '))
 }
 
