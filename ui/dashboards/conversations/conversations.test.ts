@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 // What state a conversation is in, and which page of closed ones stays when answers cross.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
