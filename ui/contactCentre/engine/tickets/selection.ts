@@ -1,5 +1,6 @@
 // Which conversation is open on each page. It follows the user, and moves by itself only when the open one has gone.
 import { toRaw } from 'vue'
+import { loadHistory } from '#ui/contactCentre/engine/customers/conversationHistory.ts'
 import { loadFirstPage } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
@@ -62,12 +63,17 @@ export function refreshTicket(ticket: Ticket): void {
 
 /** After a login. */
 export function refreshSelection(): void {
-  const { tickets, selected, getTicketById } = useTicketsStore()
+  const { tickets, selected, getSelectedTicket, getTicketById } = useTicketsStore()
   // There may be thousands, and what a screen could see of each is costly.
   for (const { id, kind, synced } of toRaw(tickets).values()) {
     // The connection may have gone while the open one was read for the first time.
     const ticket = (synced || selected[kind] === id) && getTicketById(id)
     if (ticket) refreshTicket(ticket)
   }
-  for (const kind of ['messaging', 'email'] as const) openFirstIfNone(kind)
+  for (const kind of ['messaging', 'email'] as const) {
+    const opened = getSelectedTicket(kind)
+    if (!opened) openFirst(kind)
+    // The others' is read when they open.
+    else if (opened.historyStatus === 'failed') void loadHistory(opened)
+  }
 }
