@@ -1,11 +1,16 @@
 // What agents write, and what happens to a conversation: who hears of it, and how far it gets.
 import { randomUUID } from 'node:crypto'
-import { OmniMessageStatus, type OmniRoomEventRecord } from '#ui/contactCentre/omni.wire.ts'
+import {
+  OmniChatRoomEvent,
+  OmniMessageStatus,
+  type OmniRoomEventRecord,
+} from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { Centre, OmniLink } from './centre.ts'
 import {
   escapeText,
   htmlOf,
+  isCustomers,
   newEvent,
   newMessage,
   senderOf,
@@ -95,6 +100,12 @@ export function pass(centre: Centre, conversation: Conversation, message: Messag
   )
 }
 
+/** Who has closed the live chat's window reads nothing until they write again. */
+const hasLeft = ({ messages }: Conversation): boolean =>
+  messages.findLast(
+    (message) => isCustomers(message) || message.event?.name === OmniChatRoomEvent.CUSTOMER_LEFT_CHAT,
+  )?.event !== undefined
+
 /** The channel takes a message to the customer, who reads it. A whisper stays here. */
 function carry(centre: Centre, conversation: Conversation, message: Message): void {
   const { id: ticket_id, channel } = conversation
@@ -117,7 +128,7 @@ function carry(centre: Centre, conversation: Conversation, message: Message): vo
   }
   message.status = OmniMessageStatus.SENT
   tell('message_sent')
-  if (message.private) return
+  if (message.private || hasLeft(conversation)) return
   setTimeout(() => {
     message.status = OmniMessageStatus.DELIVERED
     tell('message_delivered')
