@@ -1,10 +1,9 @@
 // Checks of single screens, after the guard of all.
 import { until } from '@vueuse/core'
 import type { RouteLocationNormalized, RouteLocationRaw } from 'vue-router'
-import { t } from '#ui/foundation/internationalisation.ts'
-import { toast } from '#ui/kit/feedback/toast.ts'
 import { HOMEPAGE, RouteNames } from '#ui/state/routes/routeNames.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import { refuseSecondMeeting } from '#ui/state/secondMeeting.ts'
 import { store } from '#ui/state/store.ts'
 
 const CONFIGURATION_MS = 10_000
@@ -21,8 +20,7 @@ export async function dashboardCheck(): Promise<RouteLocationRaw | undefined> {
 export function preJoinCheck({ path }: RouteLocationNormalized): RouteLocationRaw | undefined {
   const { meetingData } = engine('meetingSession')
   if (!meetingData) return undefined
-  if (!path.endsWith(`/${meetingData.number}`))
-    toast.error(t('meeting.no-multiple-active-meetings'), { timeout: Infinity })
+  if (!path.endsWith(`/${meetingData.number}`)) refuseSecondMeeting()
   return { name: RouteNames.MEETING_LIVE }
 }
 

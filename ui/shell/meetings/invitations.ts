@@ -3,7 +3,6 @@ import { shallowReactive, watch } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { d, t } from '#ui/foundation/internationalisation.ts'
-import { toast } from '#ui/kit/feedback/toast.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { askInToast } from '#ui/shell/meetings/askInToast.ts'
@@ -12,6 +11,7 @@ import type { Contact } from '#ui/state/directory/contact.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { refuseSecondMeeting } from '#ui/state/secondMeeting.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 /** The ids of the meetings in which others wait for an answer. */
@@ -55,7 +55,7 @@ async function accept({ id, number }: Meeting): Promise<void> {
   waiting.delete(id)
   engine('notifications').closeNotification(`meeting-created-${number}`)
   if (engine('meetingSession').isInMeeting) {
-    toast.error(t('meeting.no-multiple-active-meetings'), { timeout: Infinity })
+    refuseSecondMeeting()
     return
   }
   const { acceptInvite } = await import('#ui/meetings/engine/service/oneMeeting.ts')

@@ -21,6 +21,7 @@ import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { forgetSecondMeeting, refuseSecondMeeting } from '#ui/state/secondMeeting.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 /** Who joins. A colleague is known by the session. */
@@ -56,7 +57,7 @@ export const prepareMeeting = (): Promise<unknown> =>
 /** Refuses with a word to the user while there is a meeting. */
 export function mayJoin(): boolean {
   if (!current) return true
-  toast.error(t('meeting.no-multiple-active-meetings'), { timeout: Infinity })
+  refuseSecondMeeting()
   return false
 }
 
@@ -152,6 +153,7 @@ export function leaveServices(why: 'left' | 'ended' = 'left'): Promise<void> {
   if (joining) {
     current = undefined
     joining.end.abort()
+    forgetSecondMeeting()
     const before = leaving
     const own = Promise.all([before, leave(joining, why)]).then(() => {
       if (leaving === own) leaving = undefined

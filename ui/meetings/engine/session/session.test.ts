@@ -119,6 +119,9 @@ test('whoever is in a meeting begins no other, to which people would be called i
   await startMeeting('id of 2', '2')
   await createMeeting({ isPublic: false, participants: [] })
   expect([ask.mock.calls, refused.mock.calls.length]).toEqual([[], 2])
+  const dismiss = vi.spyOn(toast, 'dismiss')
+  void session.leaveServices()
+  expect(dismiss).toHaveBeenCalledWith(refused.mock.lastCall?.[1]?.id)
 })
 
 test('whoever leaves while the session still loads is in no meeting', async () => {
