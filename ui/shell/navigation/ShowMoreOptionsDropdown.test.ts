@@ -19,6 +19,7 @@ test('a press on the count of More opens it, too', async () => {
   await expect
     .poll(() => document.querySelector('[role="menuitem"]')?.textContent.trim())
     .toBe('Settings (1)')
+  expect(document.querySelector('[role="menu"]')?.getAttribute('aria-label')).toBe('More')
 })
 
 test('More lists the tabs that have no room, and the keys open one', async () => {
