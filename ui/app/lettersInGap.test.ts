@@ -14,7 +14,8 @@ const press = (...keys: string[]) =>
   keys.forEach((key) => document.body.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })))
 const setLost = (isLost: boolean) =>
   isLost ? commit('socket/LOGOUT') : commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
-const addField = () => document.body.appendChild(document.createElement('textarea'))
+const addField = (ariaLabel = 'Message') =>
+  document.body.appendChild(Object.assign(document.createElement('textarea'), { ariaLabel }))
 
 beforeEach(() => {
   clearDontReconnect()
@@ -34,8 +35,27 @@ test('letters that are typed while a lost link has taken the field away are not 
   expect(insert.mock.calls).toEqual([['insertText', false, 'own']])
 })
 
+test('nor do they go into a message when the user was searching', () => {
+  setLost(false)
+  addField('Search').focus()
+  setLost(true)
+  document.body.replaceChildren()
+  press('o')
+  setLost(false)
+  const search = addField('Search')
+  addField().focus()
+  expect([document.activeElement, insert.mock.calls.length]).toEqual([search, 1])
+})
+
 test.each<[string, () => void]>([
   ['a sign-in form', () => addField().focus()],
+  [
+    'another field, where theirs has not come back',
+    () => {
+      setLost(false)
+      addField('Notes').focus()
+    },
+  ],
   [
     'the form after a sign-in that was given up',
     () => {

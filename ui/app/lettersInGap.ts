@@ -1,17 +1,34 @@
-// Whoever writes when the link is lost types on for a moment, though the screen has gone. The field that gets the keyboard
-// back by itself gets these letters, too, or a customer would read "brn" for "brown".
+// Whoever writes when the link is lost types on for a moment, though the screen has gone. The same field gets the keyboard
+// back with these letters, or a customer would read "brn" for "brown", and a colleague what was meant for the search.
 import { watch } from 'vue'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { store } from '#ui/state/store.ts'
 import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
 
+/** By which a field is known again. Some ids are counted on. */
+function nameOf(field: HTMLElement): string {
+  const labels = 'labels' in field ? [...(field.labels as NodeListOf<HTMLElement>)] : []
+  return [field.id.replaceAll(/\d/g, ''), field.ariaLabel, ...labels.map((label) => label.textContent)].join(
+    '|',
+  )
+}
+
+const fieldCalled = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('input, textarea, [contenteditable]')].find(
+    (field) => nameOf(field) === name,
+  )
+
 export function keepLettersInGap(): void {
-  let isWriting = false
+  let writtenIn = ''
   /** Undefined while there is no gap. */
   let typed: string | undefined
   const forget = () => (typed = undefined)
 
-  watch(isLinkLost, (isLost) => isLost && isWriting && (typed = ''), { flush: 'sync' })
+  function begin(isLost: boolean): void {
+    const field = isLost && focusedTextField()
+    if (field) [writtenIn, typed] = [nameOf(field), '']
+  }
+  watch(isLinkLost, begin, { flush: 'sync' })
   window.addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
     if (typed === undefined || focusedTextField()) return
     if (key === 'Tab' || ctrlKey || metaKey) forget()
@@ -24,9 +41,15 @@ export function keepLettersInGap(): void {
     // The new sign-in has the focus while it runs.
     if (!field && typed !== undefined) return
     // A form that asks for a password isn't what the user was writing in.
-    const letters = store.getters.isUserAuthenticated && typed
+    const isBack = field && typed !== undefined && store.getters.isUserAuthenticated
+    const isSame = isBack && nameOf(field) === writtenIn
+    const former = isBack && !isSame ? fieldCalled(writtenIn) : undefined
+    if (former) {
+      former.focus()
+      return
+    }
+    const letters = isSame && typed
     forget()
-    isWriting = field !== null
     // oxlint-disable-next-line typescript/no-deprecated -- as if they were typed, so that undo and drafts know of them
     if (letters) document.execCommand('insertText', false, letters)
   })
