@@ -1,5 +1,6 @@
 // The screens that this program has. A new one is a line here; its place in the tree gives it its address.
 import type { RouteComponent } from 'vue-router'
+import { isDesktop } from '#ui/foundation/desktop.ts'
 import type { RouteConstant } from '#ui/state/routes/routeNames.ts'
 import AuthForm from '#ui/login/AuthForm.vue'
 import LoginPage from '#ui/login/LoginPage.vue'
@@ -45,7 +46,9 @@ export const screens: Partial<Record<RouteConstant, Screen>> = {
   PREFERENCES_AUDIO: () => import('#ui/preferences/audio/PreferencesAudio.vue'),
   PREFERENCES_CHAT: () => import('#ui/preferences/chat/PreferencesChat.vue'),
   PREFERENCES_CRM: () => import('#ui/preferences/crm/PreferencesCRM.vue'),
-  PREFERENCES_MCP: () => import('#ui/preferences/assistant/PreferencesDeveloperMcp.vue'),
+  ...(isDesktop && {
+    PREFERENCES_MCP: () => import('#ui/preferences/assistant/PreferencesDeveloperMcp.vue'),
+  }),
   PREFERENCES_MEETING: () => import('#ui/preferences/meeting/PreferencesMeeting.vue'),
   PREFERENCES_MODULES: () => import('#ui/preferences/modules/PreferencesModules.vue'),
   PREFERENCES_MODULES_CALL_ANSWERED: () => import('#ui/calls/popup/CallAnswered.vue'),

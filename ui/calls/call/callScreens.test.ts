@@ -21,13 +21,14 @@ import { useCallSubject } from '#ui/calls/info/useCallSubject.ts'
 import AddUserDialog from '#ui/calls/people/AddUserDialog.vue'
 import { useConferenceEntry } from '#ui/calls/people/useConferenceEntry.ts'
 import { showFrame } from '#ui/calls/wrapup/formFrames.ts'
+import { transferKinds, TransferType } from '#ui/calls/transfer/transferKinds.ts'
 import QueueForms from '#ui/calls/wrapup/QueueForms.vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
-import { engine } from '#ui/state/engines/engines.ts'
+import { engine, registerEngine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { commit, store } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CallerIdState } from '#ui/state/values.ts'
 import { mount, press } from '#ui/testing/mount.ts'
 
@@ -310,4 +311,24 @@ test('the wrap-up of a queue that is no longer listed can be closed', () => {
   commit('SET_QUEUES', [])
   const callSession = heldCall('c3', { state: WRAP_UP, agent })
   expect(mount(QueueForms, { callSession, hasRoom: true }).root.textContent.trim()).toBe('Close')
+})
+
+test('a call is handed to no agent who is away or talks to somebody', async () => {
+  const former = engine('contactCentre')
+  onTestFinished(() => registerEngine('contactCentre', former))
+  const ready = { isOffline: false, isPaused: false, status: { busy: false } }
+  const agents = [
+    { ...ready, id: 'Agent/1' },
+    { ...ready, id: 'Agent/2', isPaused: true },
+    { ...ready, id: 'Agent/3', status: { busy: true } },
+    { ...ready, id: 'Agent/4', isOffline: true },
+  ]
+  registerEngine('contactCentre', { agents } as never)
+  const isReady = async (number: string) => {
+    await dispatch('callmanager/setTransferAgent', { number, name: number })
+    return transferKinds[TransferType.AGENT].isReady?.()
+  }
+  const answers = []
+  for (const number of ['1', '2', '3', '4', 'unknown']) answers.push(await isReady(number))
+  expect(answers).toEqual([true, true, false, false, false])
 })

@@ -1,5 +1,4 @@
 // The pages of the settings, in the order of the sidebar. One that the program doesn't have gets no link.
-import { isDesktop } from '#ui/foundation/desktop.ts'
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
 import { hasRoute } from '#ui/state/routes/navigation.ts'
@@ -33,13 +32,7 @@ const groups: readonly SidebarGroup[] = [
       { screen: 'PREFERENCES_CHAT', icon: 'message-square', label: 'preferences.chat' },
       { screen: 'PREFERENCES_CRM', icon: 'briefcase', label: 'preferences.crm' },
       { screen: 'PREFERENCES_APPEARANCE', icon: 'sun-moon', label: 'preferences.appearance' },
-      {
-        screen: 'PREFERENCES_MCP',
-        icon: 'plug',
-        label: 'preferences.mcp',
-        isBeta: true,
-        isShown: () => isDesktop,
-      },
+      { screen: 'PREFERENCES_MCP', icon: 'plug', label: 'preferences.mcp', isBeta: true },
       { screen: 'PREFERENCES_OTHER', icon: 'circle-ellipsis', label: 'common.other' },
     ],
   },

@@ -59,7 +59,7 @@ export class ConnectorWebSocket {
     this.#socket.addEventListener('close', ({ code, reason, wasClean }) => {
       if (this.#isClosed) return
       logger.meeting.warn('[CONN] DISCONNECTED', { code, reason: reason || '(none)', wasClean })
-      this.#end()
+      this.#setState(SocketState.DISCONNECTED)
       this.emitter.emit('closed')
     })
   }
@@ -80,13 +80,8 @@ export class ConnectorWebSocket {
 
   /** Gives the link up; whatever still comes on it counts no more. */
   close(): void {
-    if (!this.#isClosed) this.#end()
+    if (!this.#isClosed) this.#setState(SocketState.DISCONNECTED)
     this.#socket.close()
-  }
-
-  #end(): void {
-    this.#queue = []
-    this.#setState(SocketState.DISCONNECTED)
   }
 
   #setState(state: SocketState): void {

@@ -104,6 +104,11 @@ test('a series until a date has its last occurrence, and one that moves leaves t
   expect(now.filter((start, at) => start !== starts[at])).toHaveLength(1)
   const stored = control.stored.find(({ id }) => id === second.id)!
   expect([stored.name, stored.participants.length, stored.is_exception]).toEqual(['Plans', 3, 1])
+  // From now on it goes its own way.
+  editMeeting(first, { isWholeSeries: true })
+  fillForm({ name: 'New plans' })
+  expect(await saveEdit()).toBe(true)
+  expect(plans().map(({ id }) => id)).toEqual([second.id])
 })
 
 test('a new time for a series leaves its days alone, whichever occurrence was selected', async () => {
