@@ -150,3 +150,14 @@ test('an invitation stays when the directory goes with the link, and names who i
   await nextTick()
   expect(asked.get('budget')?.message).toMatch('Tomasz')
 })
+
+test('whoever is in another meeting when theirs is due is reminded again after it', async () => {
+  const session = shallowReactive({ isInMeeting: true })
+  registerEngine('meetingSession', session as never)
+  plan('next', 10)
+  expect(await at(9)).toEqual(['next'])
+  asked.get('next')!.onAccept()
+  expect(await at(10)).toEqual([])
+  session.isInMeeting = false
+  expect(await at(11)).toEqual(['next'])
+})

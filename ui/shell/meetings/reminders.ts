@@ -14,9 +14,12 @@ const MINUTE = 60_000
 /** At the sign-in: what was due before is past. */
 let since = 0
 const answered = shallowReactive(new Set<string>())
+/** The user was in another meeting, and is reminded again after it. */
+const postponed = shallowReactive(new Set<string>())
 onEnd('user', () => {
   since = 0
   answered.clear()
+  postponed.clear()
 })
 
 /** A meeting that moves is worth another reminder. */
@@ -35,6 +38,7 @@ export const reminders: MeetingCalls = {
     if (!areWanted || !now) return []
     since ||= now
     const { extension } = store.state.currentUser
+    const { isInMeeting } = engine('meetingSession')
     // As the records have it: there may be thousands, and each change of one asks anew.
     const startOfThoseDueAt = (time: number) => toUtcText(new Date(time + leadTime * MINUTE))
     const [after, until] = [startOfThoseDueAt(since), startOfThoseDueAt(now)]
@@ -46,7 +50,8 @@ export const reminders: MeetingCalls = {
         meeting.utc_date_time <= until &&
         !isSeries(meeting) &&
         !isOver(meeting, now) &&
-        !answered.has(keyOf(meeting)),
+        !answered.has(keyOf(meeting)) &&
+        !(isInMeeting && postponed.has(keyOf(meeting))),
     )
   },
 
@@ -61,7 +66,9 @@ export const reminders: MeetingCalls = {
       ].join('\n'),
       confirmButtonText: t('meeting.start'),
       onAccept() {
-        answer()
+        if (engine('meetingSession').isInMeeting) postponed.add(keyOf(meeting))
+        else answer()
+        // In another one the user is told why not.
         void start(meeting)
       },
       onDecline: answer,
