@@ -40,7 +40,9 @@ export const isColleagues = ({ isAssigned, isMyTicket, supervisor }: Ticket): bo
 /** What the user has written for a conversation stays in view, whoever has it by now. */
 function update(ticket: Ticket, record: OmniTicketRecord): void {
   ticket.take(record)
-  ticket.inactive = isColleagues(ticket) && hasUnsentText(ticket)
+  // A login may bring thousands.
+  const held = toRaw(ticket)
+  if (isColleagues(held) && hasUnsentText(held)) ticket.inactive = true
 }
 
 /** Belongs into the agent's own list. One that is over stays there until they hide it. */
