@@ -30,7 +30,7 @@ const inTemplates =
 
 async function write(page: Page, title: string): Promise<void> {
   await press(page, 'New template')
-  await page.getByLabel('Title').fill(title)
+  await page.getByRole('textbox', { name: 'Title' }).fill(title)
   await page.getByRole('combobox', { name: 'Language' }).click()
   await page.getByRole('option', { name: 'English' }).click()
   await page.getByLabel('Message', { exact: true }).fill('The sensor {{1}} at {{2}} is due on {{3}}')
