@@ -11,7 +11,10 @@ import '#ui/meetings/engine/register.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
+import { session } from '#ui/state/session/session.ts'
 import { commit } from '#ui/state/store.ts'
+import { SystemFeatures } from '#ui/state/values.ts'
+import { CallHistoryStorageService } from '#ui/storage/callHistoryStorageService.ts'
 
 const answered = vi.fn<(answer: object) => void>()
 let listener: (request: McpBridgeRequest) => void
@@ -36,7 +39,10 @@ test('before a sign-in nothing is told, and a tool that nobody knows is refused'
 })
 
 test('calls are told by day, newest first', async () => {
-  commit('SET_FIELDS', { currentUser: new Contact({ user_id: 'nora', extension: '101' }) })
+  commit('SET_FIELDS', {
+    currentUser: new Contact({ user_id: 'nora', extension: '101' }),
+    systemFeatures: [SystemFeatures.CVP_CALL_HISTORY_SYNC],
+  })
   const call = { remoteNumber: '104', direction: CallDirection.MISSED, duration: 0 }
   commit('callhistory/SET_CALLS', [
     { ...call, id: 'a', remoteName: 'Anna', timestamp: seconds('2026-03-05T09:05') },
@@ -58,6 +64,12 @@ test('calls are told by day, newest first', async () => {
   expect(await ask('list_call_history', { direction: 'incoming' })).toMatchObject({
     text: 'No call history found.',
   })
+  // Another PBX keeps none.
+  commit('SET_FIELDS', { systemFeatures: [] })
+  const kept = { ...call, id: 'c', remoteName: 'Ben', duration: 5.4, timestamp: seconds('2026-03-06T10:00') }
+  CallHistoryStorageService.setCallHistory(session.currentUserId, [kept] as never)
+  const { text } = (await ask('list_call_history')) as { text: string }
+  expect(text).toContain('— 5s — 10:00')
 })
 
 test('meetings are told once, whoever holds them, also those that no list has loaded', async () => {

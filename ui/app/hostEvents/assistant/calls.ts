@@ -3,7 +3,9 @@ import { format } from 'date-fns'
 import { countOf, withinDates } from '#ui/app/hostEvents/assistant/bounds.ts'
 import { CallDirection } from '#ui/calls/callHistory.wire.ts'
 import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
+import { session } from '#ui/state/session/session.ts'
 import { store } from '#ui/state/store.ts'
+import { CallHistoryStorageService } from '#ui/storage/callHistoryStorageService.ts'
 
 const directions: Record<string, CallDirection> = {
   incoming: CallDirection.INCOMING,
@@ -16,10 +18,17 @@ const labels = {
   [CallDirection.MISSED]: 'Missed',
 }
 
+/** Newest first. Where the PBX keeps none, this page has kept the last ones. */
+const callHistory = () =>
+  store.getters['callhistory/enabled']
+    ? store.state.callhistory.calls
+    : (CallHistoryStorageService.getCallHistory(session.currentUserId) ?? []).toReversed()
+
 const timeOf = ({ timestamp }: CallHistoryItem) => timestamp * 1000
 
 function formatCallDuration(seconds: number): string {
-  const [minutes, rest] = [Math.floor(Math.max(0, seconds) / 60), Math.max(0, seconds) % 60]
+  const whole = Math.max(0, Math.floor(seconds))
+  const [minutes, rest] = [Math.floor(whole / 60), whole % 60]
   return [...(minutes ? [`${minutes}m`] : []), ...(rest || !minutes ? [`${rest}s`] : [])].join(' ')
 }
 
@@ -35,7 +44,7 @@ export function listCallHistory(params: Record<string, unknown>): string {
   const { direction = 'all', limit = 100 } = params
   const isWithin = withinDates(params)
   const wanted = directions[String(direction)]
-  const calls = store.state.callhistory.calls
+  const calls = callHistory()
     .filter((call) => (wanted === undefined || call.direction === wanted) && isWithin(timeOf(call)))
     .slice(0, Number(limit))
   if (calls.length === 0) return 'No call history found.'
