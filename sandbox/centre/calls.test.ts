@@ -69,3 +69,19 @@ test('a queue rings the phone on which its agent works, and knows who has answer
   vi.advanceTimersByTime(15_000 + RINGING_MS)
   expect(calls.live).toMatchObject([{ rang: new Set(['201']), member: '201', agent: 'Agent/2001' }])
 })
+
+test('an agent has the whole time to say how a call went, however short the last one took them', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { pbx } = open()
+  const { exchange } = pbx
+  const { person } = pbx.centre.agents.all[0]!
+  exchange.beginWrapUp(person)
+  exchange.endWrapUp(person)
+  vi.advanceTimersByTime(15_000)
+  exchange.beginWrapUp(person)
+  vi.advanceTimersByTime(15_000)
+  expect(exchange.inWrapUp.has(person)).toBe(true)
+  vi.advanceTimersByTime(5000)
+  expect(exchange.inWrapUp.has(person)).toBe(false)
+})

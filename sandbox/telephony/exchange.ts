@@ -71,7 +71,7 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
   /** What the CRMs call an agent's call with a customer, by the id of its record. The next agent's has the same. */
   readonly customerCalls = new Map<string, string>()
   /** Agents who still say how their last call went, for whom no queue rings. */
-  readonly inWrapUp = new Set<Person>()
+  readonly inWrapUp = new Map<Person, NodeJS.Timeout>()
   readonly #hints = new Map<Person, { hint: number; since: number }>()
   readonly #startedAt = Date.now()
   readonly #clock = new Clock(() => this.#beat())
@@ -124,11 +124,12 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
   }
 
   beginWrapUp(agent: Person): void {
-    this.inWrapUp.add(agent)
-    setTimeout(() => this.endWrapUp(agent), WRAP_UP_MS).unref()
+    clearTimeout(this.inWrapUp.get(agent))
+    this.inWrapUp.set(agent, setTimeout(() => this.endWrapUp(agent), WRAP_UP_MS).unref())
   }
 
   endWrapUp(agent: Person): void {
+    clearTimeout(this.inWrapUp.get(agent))
     if (this.inWrapUp.delete(agent)) this.serveWaiting()
   }
 

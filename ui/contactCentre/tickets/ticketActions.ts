@@ -1,5 +1,5 @@
 // What an agent does with a whole conversation, from its row, from its top bar or by a key.
-import { ApiError, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
+import { ApiError } from '#ui/contactCentre/engine/client/errors.ts'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
 import { dropTicket, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
@@ -43,6 +43,7 @@ export function wasAskedFor({ id }: Pick<Ticket, 'id'>): boolean {
 export function pickTicket({ id }: Pick<Ticket, 'id'>): void {
   askedFor = id
   ask('pick_chat', { ticket_id: id }).catch((error: unknown) => {
+    if (askedFor === id) askedFor = ''
     // Whoever is a moment too late sees it go.
     const isTaken = error instanceof ApiError && error.code === OmniServerError.TICKET_ALREADY_ASSIGNED
     if (!isTaken) tellOfFailedTransfer(error)
@@ -80,12 +81,7 @@ export const transferTicket = ({ id }: Pick<Ticket, 'id'>): void =>
   useTicketsStore().$patch({ transferredTicketId: id })
 
 export function tellOfFailedTransfer(error: unknown): void {
-  const isUnanswered = error instanceof SDKError
-  const reason = isUnanswered
-    ? t('cc.service-not-connected')
-    : error instanceof Error
-      ? error.message
-      : String(error)
+  const reason = error instanceof ApiError ? error.message : t('cc.service-not-connected')
   toast.error([t('cc.ticket-transfer-error'), reason].flatMap((part) => (part ? `${part}.` : [])).join(' '))
 }
 

@@ -65,7 +65,7 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
   const rows = shallowRef<(ClosedConversation & { id: string })[]>([])
   const total = ref(0)
   const knowledge = ref<'waiting' | 'known' | 'failed'>('waiting')
-  /** Of which rows that is the number. */
+  /** The request whose rows `total` counts, without its page. */
   let counted = ''
   let latest: AbortController | undefined
 

@@ -4,7 +4,11 @@ import { expect, test, vi } from 'vitest'
 import { refreshCustomer } from '#ui/contactCentre/engine/customers/customerLink.ts'
 import { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { ApiError } from '#ui/session/rest/apiClient.ts'
 
+const refusal = new Error('No such contact', {
+  cause: new ApiError('', { url: '' }, { status: 404 } as never),
+})
 const linkTo = (contact_id: string) => ({ objects: [{ contact_id, unlinked: false }] }) as never
 
 test('of two answers about a customer the one that was asked for last counts, however late the other comes', async () => {
@@ -29,12 +33,26 @@ test('a contact that a colleague has deleted is no longer the customer; without 
   const getContact = vi.spyOn(book, 'getContact').mockResolvedValue({ id: 'helga' } as never)
   const ticket = new Ticket(ticketOf('a'))
   await refreshCustomer(ticket)
-  getLink.mockRejectedValueOnce(new Error('No link'))
-  await refreshCustomer(ticket)
-  expect(ticket.linkedContact?.id).toBe('helga')
-  getContact.mockRejectedValue(new Error('No such contact'))
+  for (const request of [getLink, getContact]) {
+    request.mockRejectedValueOnce(new Error('No link'))
+    await refreshCustomer(ticket)
+    expect(ticket.linkedContact?.id).toBe('helga')
+  }
+  getContact.mockRejectedValue(refusal)
   await refreshCustomer(ticket)
   expect(ticket.linkedContact).toBeNull()
+})
+
+test('a contact that only a colleague may read hides none of the others', async () => {
+  const book = ContactService.getInstance()
+  const objects = ['private', 'helga'].map((contact_id) => ({ contact_id, unlinked: true }))
+  vi.spyOn(book, 'getLink').mockResolvedValue({ objects } as never)
+  vi.spyOn(book, 'getContact').mockImplementation((id) =>
+    id === 'private' ? Promise.reject(refusal) : Promise.resolve({ id } as never),
+  )
+  const ticket = new Ticket(ticketOf('a'))
+  await refreshCustomer(ticket)
+  expect(ticket.suggestedMatches.map(({ id }) => id)).toEqual(['helga'])
 })
 
 test('a history that comes late is not shown as that of the next customer', async () => {

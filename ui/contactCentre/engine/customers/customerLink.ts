@@ -1,5 +1,6 @@
 // Who the customer of a conversation is in the contact book, and what they have written before.
 import { during } from '#ui/contacts/engine/busyFlags.ts'
+import { refusalStatus } from '#ui/contacts/engine/contactRequests.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { loadHistory } from '#ui/contactCentre/engine/customers/conversationHistory.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
@@ -41,9 +42,16 @@ async function fetchLink(ticket: Ticket): Promise<Partial<Ticket>> {
     const book = ContactService.getInstance()
     const contactLinkSummary = await book.getLink({ ...conversation, channel: ticket.channel })
     const ids = contactLinkSummary.objects.flatMap(({ contact_id }) => contact_id ?? [])
-    // One that can't be read has gone, or is none of this user's: whoever was shown before would be the wrong one.
-    const contacts = await Promise.all(ids.map((id) => book.getContact(id))).catch(() => [])
-    const linkedContactDetails = new Map(contacts.map((contact) => [contact.id, contact]))
+    const contacts = await Promise.all(
+      ids.map((id) =>
+        book.getContact(id).catch((error: unknown) => {
+          // It has gone, or is none of this user's: whoever was shown before would be the wrong one.
+          if (refusalStatus(error)) return []
+          throw error
+        }),
+      ),
+    )
+    const linkedContactDetails = new Map(contacts.flat().map((contact) => [contact.id, contact]))
     return { contactLinkSummary, linkedContactDetails, linkedContactInfo: null }
   } catch (error) {
     logger.omni.info('No contact', { ticket: ticket.id, error: String(error) })

@@ -7,7 +7,7 @@ import { dropTicket, leaveTicket, refreshTicket } from '#ui/contactCentre/engine
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import {
   hasUnsentText,
-  isColleagues,
+  keepUnsentInView,
   useTicketsStore,
 } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { OmniTicketRecord } from '#ui/contactCentre/omni.wire.ts'
@@ -59,10 +59,10 @@ function place(ticket: Ticket): void {
   follow(ticket)
 }
 
-/** Another agent's conversation is left, with what the user has written in it kept in view. */
+/** Another agent's conversation is left. */
 function follow(ticket: Ticket): void {
-  ticket.inactive = isColleagues(ticket) && hasUnsentText(ticket)
-  if (isColleagues(ticket)) leaveTicket(ticket)
+  keepUnsentInView(ticket)
+  if (ticket.isColleagues) leaveTicket(ticket)
   refreshTicket(ticket)
 }
 

@@ -24,7 +24,7 @@ function open(kind: TicketKind, id: string, isUsersChoice: boolean): void {
 export function selectTicketById(id: string): void {
   const tickets = useTicketsStore()
   const ticket = tickets.getTicketById(id)
-  if (!ticket || (ticket.isAssigned && !ticket.isMyTicket && !ticket.supervisor && !ticket.inactive)) return
+  if (!ticket || (ticket.isColleagues && !ticket.inactive)) return
   ticket.unreadMessagesCount = 0
   if (tickets.selected[ticket.kind] === id) tickets.isUsersChoice[ticket.kind] = true
   else open(ticket.kind, id, true)

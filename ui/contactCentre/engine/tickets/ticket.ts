@@ -140,6 +140,10 @@ export class Ticket {
   get isAssigned(): boolean {
     return this.agentId !== ''
   }
+  /** Another agent has it, and the user doesn't read along. */
+  get isColleagues(): boolean {
+    return this.isAssigned && !this.isMyTicket && !this.supervisor
+  }
   /** This agent can write to the customer. */
   get isAnswerable(): boolean {
     return this.isMyTicket && !this.inactive

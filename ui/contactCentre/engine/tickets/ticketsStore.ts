@@ -33,16 +33,16 @@ export const hasUnsentText = (ticket: Ticket): boolean => {
   )
 }
 
-/** Another agent has it, and the user doesn't read along. */
-export const isColleagues = ({ isAssigned, isMyTicket, supervisor }: Ticket): boolean =>
-  isAssigned && !isMyTicket && !supervisor
-
 /** What the user has written for a conversation stays in view, whoever has it by now. */
-function update(ticket: Ticket, record: OmniTicketRecord): void {
-  ticket.take(record)
+export function keepUnsentInView(ticket: Ticket): void {
   // A login may bring thousands.
   const held = toRaw(ticket)
-  if (isColleagues(held) && hasUnsentText(held)) ticket.inactive = true
+  ticket.inactive = held.isColleagues && hasUnsentText(held)
+}
+
+function update(ticket: Ticket, record: OmniTicketRecord): void {
+  ticket.take(record)
+  keepUnsentInView(ticket)
 }
 
 /** Belongs into the agent's own list. One that is over stays there until they hide it. */
