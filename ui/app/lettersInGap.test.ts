@@ -2,6 +2,7 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { keepLettersInGap } from '#ui/app/lettersInGap.ts'
+import { isFocusHeld } from '#ui/kit/keys/heldFocus.ts'
 import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit } from '#ui/state/store.ts'
@@ -44,7 +45,9 @@ test('nor do they go into a message when the user was searching', () => {
   setLost(false)
   const search = addField('Search')
   addField().focus()
-  expect([document.activeElement, insert.mock.calls.length]).toEqual([search, 1])
+  expect([document.activeElement, insert.mock.calls.length, isFocusHeld()]).toEqual([search, 1, true])
+  press('Enter')
+  expect(isFocusHeld()).toBe(false)
 })
 
 test.each<[string, () => void]>([

@@ -1,6 +1,7 @@
 // Whoever writes when the link is lost types on for a moment, though the screen has gone. The same field gets the keyboard
 // back with these letters, or a customer would read "brn" for "brown", and a colleague what was meant for the search.
-import { watch } from 'vue'
+import { effectScope, watch } from 'vue'
+import { holdFocus } from '#ui/kit/keys/heldFocus.ts'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { store } from '#ui/state/store.ts'
 import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
@@ -23,12 +24,22 @@ export function keepLettersInGap(): void {
   /** Undefined while there is no gap. */
   let typed: string | undefined
   const forget = () => (typed = undefined)
+  /** The field that has the keyboard back, until the user turns to something else. */
+  let returnedTo: Element | null = null
+  effectScope(true).run(() => holdFocus(() => returnedTo !== null && returnedTo === document.activeElement))
 
   function begin(isLost: boolean): void {
     const field = isLost && focusedTextField()
     if (field) [writtenIn, typed] = [nameOf(field), '']
   }
   watch(isLinkLost, begin, { flush: 'sync' })
+  function turnAway(event: PointerEvent | KeyboardEvent): void {
+    const { ctrlKey, metaKey, altKey } = event
+    if (!('key' in event) || ctrlKey || metaKey || altKey || /^(?:Enter|Escape|Tab|Arrow)/.test(event.key))
+      returnedTo = null
+  }
+  window.addEventListener('pointerdown', turnAway, { capture: true })
+  window.addEventListener('keydown', turnAway, { capture: true })
   window.addEventListener('keydown', ({ key, ctrlKey, metaKey }) => {
     if (typed === undefined || focusedTextField()) return
     if (key === 'Tab' || ctrlKey || metaKey) forget()
@@ -49,6 +60,7 @@ export function keepLettersInGap(): void {
       return
     }
     const letters = isSame && typed
+    if (isSame) returnedTo = field
     forget()
     // oxlint-disable-next-line typescript/no-deprecated -- as if they were typed, so that undo and drafts know of them
     if (letters) document.execCommand('insertText', false, letters)

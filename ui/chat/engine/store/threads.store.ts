@@ -105,7 +105,7 @@ function addToThread({ state, commit }: Context, threadId: string, more: number)
 export const threads = {
   namespaced: true,
   state: threadsState,
-  ends: 'link',
+  ends: { rest: 'link', threadPanelActive: 'user', parentMessage: 'user' },
   getters: {
     getThreadDraft:
       () =>
