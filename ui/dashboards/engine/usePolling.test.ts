@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 // How a dashboard stays current, and what it shows when the server is slow or away.
 import '#ui/testing/page.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
@@ -133,6 +134,17 @@ test('a window on a wall tries again every minute, and takes its notice back', a
   await seconds(2)
   expect(board.shown).toEqual({ state: 'Sales', day: 'Sales' })
   expect(dismiss).toHaveBeenCalled()
+})
+
+test('a dashboard that has given up goes on as soon as the network is back', async () => {
+  const board = open({ refuse: () => new Error('No.') })
+  dispatchEvent(new Event('offline'))
+  await seconds(11)
+  expect(board.knowledge()).toBe('failed')
+  board.server.refuse = () => undefined
+  dispatchEvent(new Event('online'))
+  await seconds(1)
+  expect(board.knowledge()).toBe('known')
 })
 
 test('a server that never answers is a failure too, and a table of calls tells each one', async () => {

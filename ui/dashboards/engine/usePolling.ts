@@ -1,6 +1,6 @@
 // Keeps a dashboard current while it shows: its live state, and with it the day's statistics where it has some. What comes
 // late, for something that is no longer shown, is dropped.
-import { useDocumentVisibility } from '@vueuse/core'
+import { useDocumentVisibility, useOnline } from '@vueuse/core'
 import { computed, onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -46,6 +46,7 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
   const { isActive, period, subject, state, day, clear, isPersistent } = polling
   const knowledge = ref<Knowledge>('waiting')
   const visibility = useDocumentVisibility()
+  const isOnline = useOnline()
   const shown = computed(() => (isActive() ? (subject?.() ?? '') : undefined))
 
   function forget(reason: Knowledge) {
@@ -119,9 +120,9 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
     }
   }
 
-  // At once, so that nothing of the one before can come in between.
+  // At once, so that nothing of the one before can come in between. Who has given up tries again with a new network.
   watch(
-    [shown, visibility, period],
+    [shown, visibility, period, isOnline],
     ([now], [before], onCleanup) => {
       if (now !== before) forget('waiting')
       if (now === undefined || visibility.value === 'hidden') return
