@@ -20,3 +20,10 @@ test('a page that was reloaded asks for the templates once the contact centre is
   useOmniStore().isLoggedIn = true
   await expect.poll(() => root.textContent).toContain('+1')
 })
+
+test('a contact centre that refuses the sign-in leaves nobody waiting for templates', async () => {
+  vi.mocked(fetchFromService).mockRejectedValue(new Error('Unauthorized'))
+  useOmniStore().$patch({ isLoggedIn: false, isRefused: true })
+  const { root } = mount(PreferencesWhatsappTemplates)
+  await expect.poll(() => root.textContent).toContain('The templates could not be loaded')
+})
