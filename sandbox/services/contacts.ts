@@ -125,8 +125,8 @@ export function contacts(pbx: Pbx): Service {
     pbx.centre.tell('contact_changed', { id: entry.id })
   }
 
-  function linksOf({ channel, conversation_id }: z.infer<typeof conversation>): Map<string, boolean> {
-    const key = `${channel} ${pbx.exchange.customerCalls.get(conversation_id) ?? conversation_id}`
+  function linksOf(asked: z.infer<typeof conversation>): Map<string, boolean> {
+    const key = pbx.exchange.linkKeyOf(asked)
     const linked = links.get(key) ?? new Map<string, boolean>()
     links.set(key, linked)
     return linked

@@ -123,6 +123,11 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
     for (const caller of this.waiting) caller.ringMembers()
   }
 
+  /** By which contacts and CRMs keep what is linked to a conversation: the next agent of a call finds it, too. */
+  linkKeyOf({ channel, conversation_id: id }: { channel: string; conversation_id: string }): string {
+    return `${channel} ${this.customerCalls.get(id) ?? id}`
+  }
+
   beginWrapUp(agent: Person): void {
     clearTimeout(this.inWrapUp.get(agent))
     this.inWrapUp.set(agent, setTimeout(() => this.endWrapUp(agent), WRAP_UP_MS).unref())

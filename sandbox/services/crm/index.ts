@@ -61,10 +61,7 @@ function readLink({ crm, query }: Asked, key: string): GetLinkResponse {
 export function crm(pbx: Pbx): Service {
   const signIns: SignIns = new Map()
 
-  const linkKey = (fields: unknown): string => {
-    const { channel, conversation_id } = conversation.parse(fields)
-    return `${channel} ${pbx.exchange.customerCalls.get(conversation_id) ?? conversation_id}`
-  }
+  const linkKey = (fields: unknown) => pbx.exchange.linkKeyOf(conversation.parse(fields))
 
   /** The password of a CRM is the person's own. */
   async function login({ crm, person, request, url }: Asked) {
