@@ -34,5 +34,13 @@ export default {
     await openMessagingTab(page)
     return page
   },
+  async 'messaging-cut-off'(stage) {
+    const page = await withTicket('Cups for station 4', () => Promise.resolve())(stage)
+    const { centre } = stage.sandbox.control
+    centre.refuse()
+    centre.disconnect(stage.account('agnieszka').email)
+    await page.getByText('Contact centre not connected').first().waitFor()
+    return page
+  },
   'messaging-unassigned': withTicket('Alaska', (page) => page.getByText('Assign to me').last().waitFor()),
 } satisfies Screens

@@ -25,6 +25,13 @@ export default {
     ])
     return window
   },
+  async 'dashboard-without-figures'(stage) {
+    const { page } = await stage.client('tomasz')
+    stage.sandbox.control.addFault({ kind: 'answer', path: '/api/org/default/', status: 503 })
+    await openDashboard(page, 'Live calls')
+    await page.getByText('could not be loaded').first().waitFor()
+    return page
+  },
   'dashboard-members': onTab('Members', async (page) => {
     await row(page, 'Workshop').getByRole('button').click()
     await page.getByRole('dialog').waitFor()
