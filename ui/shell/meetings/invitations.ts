@@ -42,7 +42,8 @@ async function listen(): Promise<void> {
 
 /** The server is heard from the first session on, for as long as the page lives. */
 export function listenForInvitations(): void {
-  listening ??= listen()
+  // Where its code couldn't be loaded, the next session tries again.
+  listening ??= listen().catch(() => (listening = undefined))
   // Whoever joins from a list or by a number has answered, too.
   watch(
     () => engine('meetingSession').meetingData,
