@@ -17,7 +17,7 @@ const { showTooltip, hideTooltip, tooltipTrigger } = useOneTooltip()
 /** Where the pointer has last moved or pressed. */
 let [x, y] = [NaN, NaN]
 for (const type of ['pointermove', 'pointerdown'] as const)
-  document.addEventListener(type, ({ clientX, clientY }) => ([x, y] = [clientX, clientY]), {
+  addEventListener(type, ({ clientX, clientY }) => ([x, y] = [clientX, clientY]), {
     capture: true,
     passive: true,
   })
