@@ -101,7 +101,7 @@ test('a template is written through a reload, is taken by one number, and reache
   await his.getByRole('navigation').getByText('Settings').click()
   await his.getByText('WhatsApp templates').click()
   await button(his, 'New template').click()
-  await his.getByLabel('Title').fill('Spare Part!')
+  await his.getByRole('textbox', { name: 'Title' }).fill('Spare Part!')
   await button(his, 'Use it').click()
   await his.getByRole('combobox', { name: 'Language' }).click()
   await his.getByRole('option', { name: 'English' }).click()
