@@ -66,7 +66,9 @@ const act = (page: Page, minute: number): Promise<void> =>
 const everybodyMoves = (page: Page): Promise<number> =>
   page.evaluate(async (count) => {
     const moving = () =>
-      [...document.querySelectorAll('.participant-tile video')].filter((video) => video.checkVisibility())
+      [...document.querySelectorAll<HTMLVideoElement>('.participant-tile video')].filter(
+        (video) => video.checkVisibility() && video.readyState > video.HAVE_CURRENT_DATA,
+      )
     return until(() => moving().length >= count)
   }, OTHERS)
 
