@@ -66,6 +66,8 @@ async function answerBare(page: Page): Promise<number> {
 
 async function heapAfter(calls: number, stage: Stage, phone: Phone): Promise<number> {
   for (let call = 0; call < calls; call++) await answerCall(stage, phone)
+  // The cards' places are watched for a moment longer.
+  await phone.page.evaluate(() => until(() => !probe.leftovers().timers))
   assert.deepEqual(await phone.leftovers(), NOTHING_LEFT)
   return (await leftovers(phone.page)).heap
 }
