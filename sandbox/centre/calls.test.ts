@@ -43,19 +43,30 @@ test('a caller who is handed on to another group has a call in each; the phones 
   expect(calls.live).toEqual([])
 })
 
-test('the CRMs know a queue’s caller by one id, also when an agent sends them on to another', () => {
+test('the CRMs know a customer by one id, also when an agent sends them on to another', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
   const { pbx, callFrom } = open()
+  const { exchange } = pbx
   const [agnieszka, samuel] = pbx.centre.agents.all.map(({ person }) => person)
+  const idsOf = (person = samuel) => exchange.legsOf(person!).map(({ record }) => record.crm_call_id)
   pbx.centre.agents.login(pbx.centre.agents.all[0]!)
   const caller = callFrom('0012025550143', '502')
-  const [call] = pbx.exchange.legsOf(agnieszka!)
-  const { crm_call_id } = call!.record
-  expect(crm_call_id).toEqual(expect.any(String))
-  transferBlind(pbx.exchange, caller, samuel!.extension)
-  expect(pbx.exchange.legsOf(samuel!).map(({ record }) => record.crm_call_id)).toEqual([crm_call_id])
+  const [id] = idsOf(agnieszka)
+  expect(id).toEqual(expect.any(String))
+  transferBlind(exchange, caller, samuel!.extension)
+  expect(idsOf()).toEqual([id])
+
+  for (const leg of exchange.legs.values()) leg.end()
+  const own = offHook(exchange, agnieszka!, { number: '0013125550178', name: '' })
+  dial(exchange, own, '0013125550178')
+  vi.advanceTimersByTime(RINGING_MS)
+  const called = idsOf(agnieszka)
+  transferBlind(exchange, own.opposite!, samuel!.extension)
+  expect(idsOf()).toEqual(called)
 })
 
-test('a queue rings the phone on which its agent works, and knows who has answered', () => {
+test('an agent is rung on the phone on which they work, for a queue and by their own number', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const { pbx, calls, callFrom } = open()
@@ -68,20 +79,23 @@ test('a queue rings the phone on which its agent works, and knows who has answer
   pbx.centre.agents.login(agent!, '201', Device.DEVICE_DESKPHONE)
   vi.advanceTimersByTime(15_000 + RINGING_MS)
   expect(calls.live).toMatchObject([{ rang: new Set(['201']), member: '201', agent: 'Agent/2001' }])
+
+  for (const leg of pbx.exchange.legs.values()) leg.end()
+  callFrom('0012025550143', '2001')
+  const ringing = [...pbx.exchange.legs.values()].filter(({ person }) => person)
+  expect(ringing.map(({ person }) => person?.extension)).toEqual(['201'])
 })
 
 test('an agent has the whole time to say how a call went, however short the last one took them', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { pbx } = open()
-  const { exchange } = pbx
-  const { person } = pbx.centre.agents.all[0]!
-  exchange.beginWrapUp(person)
-  exchange.endWrapUp(person)
+  const { exchange } = open().pbx
+  exchange.beginWrapUp('Agent/2001', 20_000)
+  exchange.endWrapUp('Agent/2001')
   vi.advanceTimersByTime(15_000)
-  exchange.beginWrapUp(person)
+  exchange.beginWrapUp('Agent/2001', 20_000)
   vi.advanceTimersByTime(15_000)
-  expect(exchange.inWrapUp.has(person)).toBe(true)
+  expect([...exchange.inWrapUp.keys()]).toEqual(['Agent/2001'])
   vi.advanceTimersByTime(5000)
-  expect(exchange.inWrapUp.has(person)).toBe(false)
+  expect(exchange.inWrapUp.size).toBe(0)
 })

@@ -65,7 +65,7 @@ export function queues(pbx: Pbx): Service {
         const offered = allQueues.find(({ name }) => name === queueName)?.queue_dispositions
         if (wrapUps.isRefusing || !offered?.some(({ id }) => id === dispositionId)) return { result: 0 }
         wrapUps.dispositions.set(callId, dispositionId)
-        pbx.exchange.endWrapUp(signIn.person)
+        pbx.exchange.endWrapUp(pbx.centre.agents.of(signIn.person)?.id ?? '')
         return { result: 1 }
       },
     },

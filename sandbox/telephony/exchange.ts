@@ -17,9 +17,6 @@ import type { WaitingCaller } from './waitingCaller.ts'
 /** What an extension's phone does, as colleagues see it. */
 export const Hint = { IDLE: 0, IN_USE: 1, UNAVAILABLE: 4, RINGING: 8, ON_HOLD: 16 } as const
 
-/** After a call of a queue that asks how it went its agent has so long to say so. */
-const WRAP_UP_MS = 20_000
-
 export interface EmergencyLocation {
   addressId: string
   floor: string
@@ -70,8 +67,8 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
   readonly lastDialled = new Map<Person, Dialled>()
   /** What the CRMs call an agent's call with a customer, by the id of its record. The next agent's has the same. */
   readonly customerCalls = new Map<string, string>()
-  /** Agents who still say how their last call went, for whom no queue rings. */
-  readonly inWrapUp = new Map<Person, NodeJS.Timeout>()
+  /** Agents who still say how their last call went, by id. No queue rings for them. */
+  readonly inWrapUp = new Map<string, NodeJS.Timeout>()
   readonly #hints = new Map<Person, { hint: number; since: number }>()
   readonly #startedAt = Date.now()
   readonly #clock = new Clock(() => this.#beat())
@@ -128,14 +125,15 @@ export class Exchange extends EventEmitter<ExchangeEvents> {
     return `${channel} ${this.customerCalls.get(id) ?? id}`
   }
 
-  beginWrapUp(agent: Person): void {
-    clearTimeout(this.inWrapUp.get(agent))
-    this.inWrapUp.set(agent, setTimeout(() => this.endWrapUp(agent), WRAP_UP_MS).unref())
+  /** Whoever says nothing for so long gets the next call all the same. */
+  beginWrapUp(agentId: string, longestMs: number): void {
+    clearTimeout(this.inWrapUp.get(agentId))
+    this.inWrapUp.set(agentId, setTimeout(() => this.endWrapUp(agentId), longestMs).unref())
   }
 
-  endWrapUp(agent: Person): void {
-    clearTimeout(this.inWrapUp.get(agent))
-    if (this.inWrapUp.delete(agent)) this.serveWaiting()
+  endWrapUp(agentId: string): void {
+    clearTimeout(this.inWrapUp.get(agentId))
+    if (this.inWrapUp.delete(agentId)) this.serveWaiting()
   }
 
   /** Sound moves from now on, for as long as there is anybody to notice. */

@@ -1,8 +1,9 @@
 // Somebody who has called a queue or a ring group. They wait until one of its members takes them, or they give up.
 import type { Person } from '../company/company.ts'
 import { bridge } from './bridge.ts'
-import { ringAll, type Group } from './callees.ts'
+import { ringAll } from './callees.ts'
 import type { Exchange } from './exchange.ts'
+import type { Callee, Group } from './groups.ts'
 import type { Leg, Place } from './legs/leg.ts'
 import { Cause } from './legs/phone.ts'
 
@@ -43,14 +44,14 @@ export class WaitingCaller {
 
   /** Rings the members who are free now, beside those whose phones ring already. */
   ringMembers(): void {
-    const isFree = (person: Person) => this.#exchange.legsOf(person).length === 0 && !this.#tried.has(person)
+    const isFree = ({ person }: Callee) =>
+      this.#exchange.legsOf(person).length === 0 && !this.#tried.has(person)
     const place: Place = {
       opposite: () => this.leg,
       answered: (member) => this.#take(member),
       left: (member) => this.#ringing.delete(member),
     }
-    const { takers, routeTo } = this.group
-    for (const member of ringAll(this.#exchange, takers().filter(isFree), this.leg.party, routeTo)) {
+    for (const member of ringAll(this.#exchange, this.group.takers().filter(isFree), this.leg.party)) {
       if (member.person) {
         this.#tried.add(member.person)
         this.rang.add(member.person.extension)

@@ -54,6 +54,9 @@ export interface LegOptions {
 
 const LONGEST_EXTENSION = 5
 
+/** How long an agent may take to say how a call went, and how long simulated ones do. */
+const [WRAP_UP_MS, SIMULATED_WRAP_UP_MS] = [60_000, 5000]
+
 export class Leg extends EventEmitter<{ ended: [Cause] }> {
   readonly party: Party
   readonly person: Person | undefined
@@ -83,7 +86,8 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     const { party, person, other, incoming, details, hasWrapUp = false, device } = options
     this.#exchange = exchange
     this.#hasWrapUp = hasWrapUp
-    this.party = person ? party : { crmCallId: randomUUID(), ...party }
+    // A copy, since it gets its id with the first agent.
+    this.party = { ...party }
     this.person = person
     this.device = device
     this.record = {
@@ -165,7 +169,11 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   meet(other: Party): void {
     const { record } = this
     const { number, name } = other
-    if (record.connectedNum === number && record.connectedName === name) return
+    if (record.connectedNum === number && record.connectedName === name) {
+      // An agent's call to a customer is older than the customer's own part in it.
+      other.crmCallId ??= record.crm_call_id
+      return
+    }
     Object.assign(record, { connectedNum: number, connectedName: name, ctype: CallCtype.REGULAR })
     delete record.confid
     delete record.dynamic_conf
@@ -216,17 +224,18 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   }
 
   /** What agents talk about with somebody outside is a customer's, who has one id for as long as they are on the line. */
-  #tieToCrms({ number, crmCallId = randomUUID() }: Party): void {
+  #tieToCrms(other: Party): void {
     const { record, person } = this
     delete record.crm_call_id
-    if (!person?.account.agent || number.length <= LONGEST_EXTENSION) return
-    record.crm_call_id = crmCallId
-    this.#exchange.customerCalls.set(record.cdr_uid, crmCallId)
+    if (!person?.account.agent || other.number.length <= LONGEST_EXTENSION) return
+    record.crm_call_id = other.crmCallId ??= randomUUID()
+    this.#exchange.customerCalls.set(record.cdr_uid, record.crm_call_id)
   }
 
   #beginWrapUp(): void {
-    const { uid, person } = this
-    if (person) this.#exchange.beginWrapUp(person)
+    const { uid, record, isAttended } = this
+    const agentId = record.agent?.id
+    if (agentId) this.#exchange.beginWrapUp(agentId, isAttended ? WRAP_UP_MS : SIMULATED_WRAP_UP_MS)
     this.tell({ type: 'event', event: 'event_call_state', uid, callState: CallState.WRAP_UP })
   }
 
