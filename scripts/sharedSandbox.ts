@@ -96,16 +96,14 @@ function giveUp(reason: string): never {
 
 async function serve(): Promise<void> {
   const { startLastingSandbox } = await import('#sandbox/lasting.ts')
-  const { centreLife } = await import('#sandbox/centre/life.ts')
-  const { centreCallers } = await import('#sandbox/centre/callers.ts')
-  const { meetingLife } = await import('#sandbox/meetings/life.ts')
+  const { life } = await import('#sandbox/life/index.ts')
   // `VARNOK_DEMO_CROWD=5000 npm start` tries the program in a large company.
   const crowd = Number(process.env.VARNOK_DEMO_CROWD) || 0
   const sandbox = await startLastingSandbox(demo, {
     pages: join(root, 'dist/pages'),
     log: console.log,
     crowd,
-    services: [centreLife, centreCallers, meetingLife],
+    services: life,
   })
   const { domain, port, certificateHash, nameServer, browserAddress, accounts, wasOutdated } = sandbox
   const greeting: Greeting = {

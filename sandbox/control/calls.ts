@@ -14,7 +14,7 @@ import type { Leg } from '../telephony/legs/leg.ts'
 import { SimulatedPhone } from '../telephony/legs/simulatedPhone.ts'
 import { FRAME_MS, levelOf } from '../telephony/media/sound.ts'
 import { echoing, silent } from '../telephony/media/voices.ts'
-import { offHook } from '../telephony/scenery.ts'
+import { offHook } from '../telephony/offHook.ts'
 import { findCaller, findPerson, type Caller } from './callers.ts'
 
 /** The company's number, as outside callers dial it. */

@@ -6,7 +6,7 @@ import { queues, ringGroups } from '../company/numberPlan.ts'
 import { crowd } from '../company/otherExtensions.ts'
 import type { Pbx } from '../pbx.ts'
 import { dial } from '../telephony/dialPlan.ts'
-import { offHook } from '../telephony/scenery.ts'
+import { offHook } from '../telephony/offHook.ts'
 import { findCaller, type Caller } from './callers.ts'
 
 /** A caller who waits, or talks, until one side hangs up. */

@@ -16,7 +16,6 @@ import type { Pbx } from '../pbx.ts'
 import { Refusal, type Answer, type Service } from './service.ts'
 
 const NO_SUCH_EXTENSION = 301
-const ECHO_DELAY_MS = 1500
 
 const dndRequest = z.object({ dnd: z.literal([0, 1]) })
 const callerIdRequest = z.object({ state: z.literal([0, 1, 2]) })
@@ -47,10 +46,6 @@ export function account(pbx: Pbx): Service {
   const tellClients = () => pbx.clients.tell({ action: 'clients', ...clients() })
   const tell = <Event extends ProxyEvent>(event: Omit<Event, 'type'>) =>
     pbx.clients.tell({ type: 'event', ...event } as unknown as Event)
-  const nudge = (from: Person, to: Person) => {
-    const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: from.extension }
-    pbx.clients.tell(event, to)
-  }
 
   return {
     requests: {
@@ -88,8 +83,9 @@ export function account(pbx: Pbx): Service {
         const { extension } = nudgeRequest.parse(request)
         const asked = pbx.company.everybody.find((person) => person.extension === extension)
         if (!asked) throw new Refusal(NO_SUCH_EXTENSION, 'No such extension')
-        if (asked === pbx.company.echo) setTimeout(nudge, ECHO_DELAY_MS, asked, signIn.person).unref()
-        else nudge(signIn.person, asked)
+        const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: signIn.person.extension }
+        pbx.clients.tell(event, asked)
+        pbx.approaches.emit('nudged', signIn.person, asked)
         return {}
       },
     },

@@ -14,7 +14,7 @@ import { Pbx } from '../pbx.ts'
 import { RINGING_MS } from '../telephony/legs/simulatedPhone.ts'
 import { partyOf } from '../telephony/callees.ts'
 import { dial } from '../telephony/dialPlan.ts'
-import { offHook } from '../telephony/scenery.ts'
+import { offHook } from '../telephony/offHook.ts'
 import { metrics } from './metrics.ts'
 
 function open(mailbox = 'samuel') {

@@ -1,22 +1,12 @@
-// Calls of simulated people, and those that go on from the start: two parked calls and a room in use.
-import type { Person } from '../company/company.ts'
+// The calls that go on from the start: two parked ones and a room in use.
 import { defaultLot, parkingLots } from '../company/numberPlan.ts'
 import { customers, overTheLine, stranger, type Party } from '../company/outsiders.ts'
 import { partyOf } from './callees.ts'
 import { findConference } from './conference.ts'
 import type { Exchange } from './exchange.ts'
-import { Leg } from './legs/leg.ts'
-import { SimulatedPhone } from './legs/simulatedPhone.ts'
-import { silent, talking, type Voice } from './media/voices.ts'
+import { silent, type Voice } from './media/voices.ts'
+import { offHook } from './offHook.ts'
 import { park } from './parking.ts'
-
-/** Somebody has lifted the receiver of a simulated phone. */
-export function offHook(exchange: Exchange, who: Party | Person, other: Party, voice?: Voice): Leg {
-  const person = 'extension' in who ? who : undefined
-  const party = 'extension' in who ? partyOf(who) : who
-  const phone = new SimulatedPhone(voice ?? talking(party.name || party.number))
-  return new Leg(exchange, { party, ...(person && { person }), other, incoming: 0 }, phone)
-}
 
 export function setScenery(exchange: Exchange): void {
   const extra = (party: Party, voice?: Voice) =>

@@ -1,7 +1,7 @@
 // The calls that queues and ring groups have had today before the demo begins: one every few minutes since the office opened.
 import type { Person } from '../../company/company.ts'
 import { queues, ringGroups } from '../../company/numberPlan.ts'
-import { anonymous, customers, overTheLine, stranger } from '../../company/outsiders.ts'
+import { anonymous, customers, overTheLine, stranger, type Party } from '../../company/outsiders.ts'
 import type { CentreCall } from '../calls.ts'
 
 const SECOND = 1000
@@ -9,6 +9,13 @@ const EVERY = 220 * SECOND
 const LONGEST = 15 * 60 * SECOND
 
 const callers = [...Object.values(customers).map(overTheLine), stranger, anonymous]
+const groups = [...queues.map(({ number }) => number), ...ringGroups.map(({ ext }) => ext)]
+
+/** Who calls which group. In time everybody calls every one. */
+export const callAt = (turn: number): { group: string; caller: Party } => ({
+  group: groups[(turn + Math.floor(turn / groups.length)) % groups.length] ?? '',
+  caller: callers[turn % callers.length] ?? anonymous,
+})
 
 export function morningCalls(people: Person[], now = Date.now()): CentreCall[] {
   const takers = (group: string) => {
@@ -21,10 +28,9 @@ export function morningCalls(people: Person[], now = Date.now()): CentreCall[] {
   }
   const opened = new Date(now).setHours(8, 0, 0, 0)
   const closed = new Date(now).setHours(18, 0, 0, 0)
-  const groups = [...queues.map(({ number }) => number), ...ringGroups.map(({ ext }) => ext)]
   const count = Math.max(0, Math.floor((Math.min(now, closed) - LONGEST - opened) / EVERY))
   return Array.from({ length: count }, (_, at): CentreCall => {
-    const group = groups[(at + Math.floor(at / groups.length)) % groups.length] ?? ''
+    const { group, caller } = callAt(at)
     const members = takers(group)
     const taker = members[at % members.length]
     const joined = opened + at * EVERY + ((at * 7919) % 100) * SECOND
@@ -32,7 +38,7 @@ export function morningCalls(people: Person[], now = Date.now()): CentreCall[] {
     const call = {
       uid: `morning-${at}`,
       group,
-      caller: callers[at % callers.length] ?? anonymous,
+      caller,
       joined,
       rang: new Set(members.map(({ member }) => member)),
     }

@@ -1,42 +1,37 @@
-// Echo reads, types and answers: in a chat of two always, in a group when it is mentioned. Asked to, it calls.
+// Echo, with whom a single user can try everything: it answers with the same, calls who wants to be called, and asks back
+// for attention.
 import { randomUUID } from 'node:crypto'
-import { userIdOf } from '../../company/company.ts'
-import { echo } from '../../company/people.ts'
-import { Refusal } from '../service.ts'
+import type { NudgeEvent } from '#ui/session/account.wire.ts'
+import type { Pbx } from '../../pbx.ts'
+import { echoing } from '../../telephony/media/voices.ts'
+import { callAs } from '../../telephony/offHook.ts'
+import { answerAs, askedBy } from './answering.ts'
 import { send } from './messages.ts'
 import type { Post } from './model.ts'
-import { markDelivered, markSeen } from './receipts.ts'
-import { enter, type Visit } from './server.ts'
-import { type } from './sessions.ts'
 
-const ECHO = userIdOf(echo.extension)
-
-const READS_AFTER_MS = 400
-const ANSWERS_AFTER_MS = 1500
+const MANNER = { readsAfterMs: 400, answersAfterMs: 1500 }
 const CALLS_AFTER_MS = 3000
 
-const ASKS_FOR_A_CALL = /\bcall me\b/i
+/** Whether the message asks for a call. */
+export const wantsCall = ({ type, content }: Post): boolean => type !== 'file' && /\bcall me\b/i.test(content)
 
-export function answerAsEcho({ server, chat, userId }: Visit, post: Post, threadId?: string): void {
-  if (!chat.members.has(ECHO) || (chat.group && !post.mentions?.includes(ECHO))) return
-  const later = (ms: number, act: (visit: Visit) => unknown) =>
-    setTimeout(() => {
-      try {
-        act(enter({ server, userId: ECHO }, chat.id))
-      } catch (error) {
-        // The chat or the thread may be gone by now.
-        if (!(error instanceof Refusal)) throw error
-      }
-    }, ms).unref()
+export function playEcho({ approaches, clients, company, exchange }: Pbx): void {
+  const { echo } = company
+  const later = (ms: number, act: () => void) => setTimeout(act, ms).unref()
 
-  const { type: kind, content } = post
-  later(0, (visit) => markDelivered(visit, [post.id]))
-  later(READS_AFTER_MS, (visit) => {
-    markSeen(visit, post.id, threadId)
-    type(visit)
+  approaches.on('written', (visit, post, threadId) => {
+    if (!askedBy(visit, post).includes(echo.userId)) return
+    const { type, content } = post
+    const person = wantsCall(post) && company.people.find(({ userId }) => userId === visit.userId)
+    const answer = person ? { type: 'text', content: 'I am calling you.' } : { type, content }
+    answerAs(echo.userId, visit, post, threadId, MANNER, (own) =>
+      send(own, { id: randomUUID(), ...answer }, threadId),
+    )
+    if (person) later(CALLS_AFTER_MS, () => callAs(exchange, echo, person, echoing()))
   })
-  const calls = kind !== 'file' && ASKS_FOR_A_CALL.test(content)
-  const answer = calls ? { type: 'text', content: 'I am calling you.' } : { type: kind, content }
-  later(ANSWERS_AFTER_MS, (visit) => send(visit, { id: randomUUID(), ...answer }, threadId))
-  if (calls) later(CALLS_AFTER_MS, () => server.callAsEcho(userId))
+  approaches.on('nudged', (from, to) => {
+    if (to !== echo) return
+    const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: echo.extension }
+    later(MANNER.answersAfterMs, () => clients.tell(event, from))
+  })
 }

@@ -6,6 +6,7 @@ import type { SignedInClient } from '../../client.ts'
 import type { Pbx } from '../../pbx.ts'
 import { stringifyExactly } from '../../server/exactJson.ts'
 import { Refusal, type RequestHandler, type Service } from '../service.ts'
+import { playEcho } from './echo.ts'
 import { FileService } from './fileService.ts'
 import { MAX_PAGE, syncDocument } from './history.ts'
 import { commands, questions } from './requests.ts'
@@ -18,6 +19,7 @@ const syncRequest = z.object({ timestamp: z.coerce.bigint().nullish() })
 
 export function chat(pbx: Pbx): Service {
   const files = new FileService(pbx)
+  playEcho(pbx)
 
   const actorOf = (client: SignedInClient): Actor => {
     if (chatSettingsOf(pbx).isDown) throw new Refusal(ChatErrorCode.UNAVAILABLE, 'The chat server is down')

@@ -7,7 +7,6 @@ import {
   type ChatReplies,
   type ChatRequests,
 } from '#ui/chat/chat.wire.ts'
-import { answerAsEcho } from './echo.ts'
 import * as groups from './groups.ts'
 import { modifiedMessages, modifiedThreads, page } from './history.ts'
 import * as messages from './messages.ts'
@@ -58,7 +57,8 @@ const draftOf = (fields: z.infer<z.ZodObject<typeof content>>): messages.Draft =
 })
 
 const send = inSession({ ...content, thread_id: id.optional() }, (visit, fields) => {
-  answerAsEcho(visit, messages.send(visit, draftOf(fields), fields.thread_id), fields.thread_id)
+  const { thread_id } = fields
+  visit.server.written(visit, messages.send(visit, draftOf(fields), thread_id), thread_id)
 })
 const edit = inSession(content, (visit, fields) => messages.edit(visit, draftOf(fields)))
 

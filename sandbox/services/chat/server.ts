@@ -15,7 +15,8 @@ export interface ChatServer {
   tick(): bigint
   /** Whether somebody of that id is or was in the directory. */
   knows(userId: string): boolean
-  callAsEcho(userId: string): void
+  /** A client has sent a message. */
+  written(visit: Visit, post: Post, threadId: string | undefined): void
   /** Sends an event to a user's clients, but for one. */
   tell<Name extends keyof ChatServerEvents>(
     userId: string,
@@ -25,7 +26,7 @@ export interface ChatServer {
   ): void
 }
 
-/** Who asks. Echo and the demo data have no client. */
+/** Who asks. Those who are played have no client. */
 export interface Actor {
   server: ChatServer
   userId: string

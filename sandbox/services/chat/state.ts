@@ -1,7 +1,6 @@
 // The chat server of one PBX: its kept data, how it is set up, and its way to the PBX's clients.
 import { formerColleagues } from '../../company/formerColleagues.ts'
 import type { Pbx } from '../../pbx.ts'
-import { callBack } from '../../telephony/callBack.ts'
 import { demoChats } from './demo/demoChats.ts'
 import type { ChatData } from './model.ts'
 import type { ChatServer } from './server.ts'
@@ -31,10 +30,7 @@ export function chatServerOf(pbx: Pbx): ChatServer {
     knows: (userId) =>
       pbx.company.everybody.some((person) => person.userId === userId) ||
       formerColleagues.some(({ user_id }) => user_id === userId),
-    callAsEcho(userId) {
-      const person = pbx.company.people.find((candidate) => candidate.userId === userId)
-      if (person) callBack(pbx.exchange, person)
-    },
+    written: (...message) => void pbx.approaches.emit('written', ...message),
     tell(userId, event, fields, except) {
       for (const client of pbx.clients)
         if (client.signIn.person.userId === userId && client !== except)

@@ -166,6 +166,7 @@ function handlersOf(pbx: Pbx, server: SmsServer): Handlers {
       if (conversation.messages.some(({ uid }) => uid === message.uid))
         throw new Refusal(Codes.DUPLICATE_MESSAGE_UID, 'The message is here already')
       server.send(person, conversation, message)
+      pbx.approaches.emit('texted', conversation, message.message)
       return { success: true, uid: message.uid }
     },
     sms_delete_message(request, person) {

@@ -68,7 +68,7 @@ export class Script {
       data,
       tick: () => ++this.#time,
       knows: () => true,
-      callAsEcho: () => undefined,
+      written: () => undefined,
       tell: () => undefined,
     }
     this.ago(minutesAgo)

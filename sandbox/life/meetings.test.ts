@@ -1,9 +1,8 @@
-// What the demo's meetings do by themselves.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Person } from '../company/company.ts'
+import type { RunningMeeting } from '../meetings/running.ts'
 import { Pbx } from '../pbx.ts'
-import { meetingLife } from './life.ts'
-import type { RunningMeeting } from './running.ts'
+import { meetingLife } from './meetings.ts'
 
 let pbx: Pbx
 let nora: Person

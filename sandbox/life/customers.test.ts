@@ -1,14 +1,14 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { OmniEvent } from '#ui/contactCentre/omni.wire.ts'
+import type { OmniLink } from '../centre/centre.ts'
+import { countConversations } from '../centre/overview.ts'
 import { Pbx } from '../pbx.ts'
-import type { OmniLink } from './centre.ts'
-import { centreLife } from './life.ts'
-import { countConversations } from './overview.ts'
+import { customerLife } from './customers.ts'
 
 test('while somebody watches, customers come on five channels, get answers and leave, and all sums hold', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { centre, exchange, company } = new Pbx([centreLife], () => undefined)
+  const { centre, exchange, company } = new Pbx([customerLife], () => undefined)
   onTestFinished(() => exchange.close())
   centre.archive.startWith([])
   await vi.advanceTimersByTimeAsync(60_000)

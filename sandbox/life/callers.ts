@@ -1,12 +1,11 @@
-// Who calls the demo's queues and ring groups while an agent is signed in. The user or a simulated member answers; one caller
-// in five hangs up at once, and all others after a while, whether somebody has answered or not.
-import { queues, ringGroups } from '../company/numberPlan.ts'
-import { customers, overTheLine, stranger } from '../company/outsiders.ts'
+// Who calls the queues and ring groups while an agent is signed in. The user or a simulated member answers; one caller in
+// five hangs up at once, and all others after a while, whether somebody has answered or not.
+import { callAt } from '../centre/demo/morning.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Service } from '../services/service.ts'
 import { dial } from '../telephony/dialPlan.ts'
 import { SimulatedPhone } from '../telephony/legs/simulatedPhone.ts'
-import { offHook } from '../telephony/scenery.ts'
+import { offHook } from '../telephony/offHook.ts'
 
 const BEAT_MS = 1000
 /** In beats. */
@@ -14,16 +13,13 @@ const NEXT_CALLER = 20
 /** So long a user has a call for themselves. */
 const USERS_TURN_MS = 12_000
 
-const callers = [...Object.values(customers).map(overTheLine), stranger]
-const groups = [...queues.map(({ number }) => number), ...ringGroups.map(({ ext }) => ext)]
-
-export function centreCallers(pbx: Pbx): Service {
+export function callerLife(pbx: Pbx): Service {
   const { centre, exchange } = pbx
   let beats = 0
 
   const welcome = (turn: number) => {
-    const group = groups[(turn + Math.floor(turn / groups.length)) % groups.length] ?? ''
-    const leg = offHook(exchange, callers[turn % callers.length] ?? stranger, { number: group, name: '' })
+    const { group, caller } = callAt(turn)
+    const leg = offHook(exchange, caller, { number: group, name: '' })
     dial(exchange, leg, group)
     const seconds = turn % 5 === 4 ? 1 : 40 + ((turn * 23) % 60)
     setTimeout(() => leg.end(), seconds * 1000).unref()

@@ -1,19 +1,19 @@
-// What happens in the demo's contact centre by itself while an agent is signed in: customers come and get answers, and
-// the agents as whom nobody has signed in work, make pauses and go.
+// What happens in the contact centre while an agent is signed in: customers write and get answers, and the agents as
+// whom nobody has signed in work, make pauses and go.
+import type { Agent } from '../centre/agents.ts'
+import { assign, close } from '../centre/assignment.ts'
+import type { Centre } from '../centre/centre.ts'
+import { isAgents, isCustomers, isEvent, type Conversation } from '../centre/conversation.ts'
+import { asCustomer, type Writer } from '../centre/demo/customers.ts'
+import { nextLine, openingOf, scriptOf, scripts } from '../centre/demo/scripts.ts'
+import { send } from '../centre/dialogue.ts'
+import { giveOut } from '../centre/distribution.ts'
+import { goOn, peek, receive } from '../centre/reception.ts'
 import type { Person } from '../company/company.ts'
 import { pauseReasons } from '../company/contactCentre.ts'
 import { Book, nameOf } from '../contacts/book.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Service } from '../services/service.ts'
-import type { Agent } from './agents.ts'
-import { assign, close } from './assignment.ts'
-import type { Centre } from './centre.ts'
-import { isAgents, isCustomers, isEvent, type Conversation } from './conversation.ts'
-import { asCustomer, type Writer } from './demo/customers.ts'
-import { nextLine, openingOf, scriptOf, scripts } from './demo/scripts.ts'
-import { send } from './dialogue.ts'
-import { giveOut } from './distribution.ts'
-import { goOn, peek, receive } from './reception.ts'
 
 const BEAT_MS = 1000
 /** In beats. */
@@ -28,7 +28,7 @@ const [PICKING, ANSWERING, CLOSING] = [30, 6, 10]
 
 const answers = ['Good day! Let me look that up for you.', 'Of course, I will see to it.', 'You are welcome!']
 
-export function centreLife(pbx: Pbx): Service {
+export function customerLife(pbx: Pbx): Service {
   const { centre } = pbx
   const { agents } = centre
   const people = new Book(pbx)

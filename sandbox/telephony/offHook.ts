@@ -1,0 +1,22 @@
+// Calls that simulated people place.
+import type { Person } from '../company/company.ts'
+import type { Party } from '../company/outsiders.ts'
+import { partyOf } from './callees.ts'
+import { dial } from './dialPlan.ts'
+import type { Exchange } from './exchange.ts'
+import { Leg } from './legs/leg.ts'
+import { SimulatedPhone } from './legs/simulatedPhone.ts'
+import { talking, type Voice } from './media/voices.ts'
+
+/** Somebody has lifted the receiver of a simulated phone. */
+export function offHook(exchange: Exchange, who: Party | Person, other: Party, voice?: Voice): Leg {
+  const person = 'extension' in who ? who : undefined
+  const party = 'extension' in who ? partyOf(who) : who
+  const phone = new SimulatedPhone(voice ?? talking(party.name || party.number))
+  return new Leg(exchange, { party, ...(person && { person }), other, incoming: 0 }, phone)
+}
+
+/** So that a single user can try an incoming call. */
+export function callAs(exchange: Exchange, caller: Person, person: Person, voice?: Voice): void {
+  dial(exchange, offHook(exchange, caller, partyOf(person), voice), person.extension)
+}
