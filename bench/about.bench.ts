@@ -8,7 +8,7 @@ import { openFullForm } from '#e2e/about/steps.ts'
 import { Stage } from '#e2e/stage.ts'
 
 const ABOUT_PAGE = join(import.meta.dirname, '../dist/pages/about.html')
-const FILM = join(import.meta.dirname, '../sandbox/services/chat/demo/files/pier.webm')
+const FILM = join(import.meta.dirname, '../sandbox/files/demo/pier.webm')
 const FILM_BYTES = 200 * 1024 * 1024
 
 /** The empty window is the same one, up to its first frame, with a page that holds one dot. */

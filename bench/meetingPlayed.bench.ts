@@ -8,7 +8,7 @@ import { growth, installListenerCount, leftovers, type Leftovers } from '#bench/
 import { joinMeeting } from '#e2e/meetings/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 import type { StoredMeeting } from '#sandbox/meetings/meetings.ts'
-import { MeetingPath } from '#sandbox/services/meetings/paths.ts'
+import { MeetingPath } from '#sandbox/meetings/paths.ts'
 
 const OTHERS = 11
 const MINUTES = 60

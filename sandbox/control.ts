@@ -4,17 +4,16 @@ import type { Person } from './company/company.ts'
 import { CallControl } from './control/calls.ts'
 import { CentreControl } from './control/centre.ts'
 import { ChatControl } from './control/chat.ts'
-import { configure } from './control/configuration.ts'
-import { MeetingControl } from './control/meetings.ts'
 import { CrmControl } from './control/crm.ts'
+import { MeetingControl } from './control/meetings.ts'
 import { SmsControl } from './control/sms.ts'
 import { VoicemailControl } from './control/voicemail.ts'
 import type { Pbx } from './pbx.ts'
 import type { Fault, FaultList } from './server/faults.ts'
 import type { NameServer, ServiceTarget } from './server/nameServer.ts'
-import type { Settings } from './services/configuration.ts'
-import { makerRecordsOf, type MakerRecords } from './services/maker.ts'
-import { releasesOf, type UpdateOffer } from './services/updates.ts'
+import { settingsOf, type Settings } from './services/company/configuration.ts'
+import { makerRecordsOf, type MakerRecords } from './services/maker/maker.ts'
+import { releasesOf, type UpdateOffer } from './services/maker/updates.ts'
 
 export class Control {
   readonly chat: ChatControl
@@ -26,14 +25,13 @@ export class Control {
   readonly voicemail: VoicemailControl
   readonly #pbx: Pbx
   readonly #faults: FaultList
-
   readonly #names: NameServer
 
   constructor(pbx: Pbx, faults: FaultList, names: NameServer) {
     this.calls = new CallControl(pbx)
     this.centre = new CentreControl(pbx, faults)
     this.crm = new CrmControl(pbx)
-    this.meetings = new MeetingControl(pbx, faults)
+    this.meetings = new MeetingControl(pbx)
     this.sms = new SmsControl(pbx)
     this.voicemail = new VoicemailControl(pbx)
     this.chat = new ChatControl(pbx)
@@ -93,9 +91,14 @@ export class Control {
     this.#pbx.restTokens.expire(this.#find(email))
   }
 
-  /** Changes fields, options or features of the PBX, before a sign-in or after it. */
-  configure(change: Partial<Settings>): void {
-    configure(this.#pbx, change)
+  /** The administrator changes what is named, before a sign-in or after it. Who is signed in is told to reload. */
+  configure({ fields, options, features, services, ...rest }: Partial<Settings>): void {
+    const settings = Object.assign(settingsOf(this.#pbx), rest)
+    Object.assign(settings.fields, fields)
+    Object.assign(settings.options, options)
+    Object.assign(settings.features, features)
+    Object.assign(settings.services, services)
+    this.#pbx.clients.tell({ type: 'event', event: 'event_reload' })
   }
 
   /** From the next check on, the update server offers a newer version of the desktop program. */

@@ -6,7 +6,7 @@ import { press } from '#e2e/chat/steps.ts'
 import { watchFor } from '#e2e/glimpse.ts'
 import { test } from '#e2e/journey.ts'
 import { joinMeeting, leaveMeeting } from '#e2e/meetings/steps.ts'
-import { MeetingPath } from '#sandbox/services/meetings/paths.ts'
+import { MeetingPath } from '#sandbox/meetings/paths.ts'
 
 const messages = (page: Page) => page.locator('.meeting-chat article')
 const box = (page: Page) => page.getByPlaceholder('Type a message')

@@ -9,7 +9,7 @@ import { press } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { countOpenDevices, hears, hum } from '#e2e/meetings/devices.ts'
 import { joinMeeting, leaveMeeting } from '#e2e/meetings/steps.ts'
-import { MeetingPath } from '#sandbox/services/meetings/paths.ts'
+import { MeetingPath } from '#sandbox/meetings/paths.ts'
 
 test('who is muted is never heard, whatever changes meanwhile, and who speaks is', async ({ stage }) => {
   const { meetings, calls } = stage.sandbox.control

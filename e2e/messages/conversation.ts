@@ -7,7 +7,7 @@ import { openChat, openChatTab } from '#e2e/chat/steps.ts'
 export const HARBOUR = 'Gdańsk harbour rollout'
 
 export const demoFile = (name: string): Buffer =>
-  readFileSync(join(import.meta.dirname, '../../sandbox/services/chat/demo/files', name))
+  readFileSync(join(import.meta.dirname, '../../sandbox/files/demo', name))
 
 export class Conversation {
   readonly page: Page

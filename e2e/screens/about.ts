@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { openAboutWindow, openFeedbackWindow, openFullForm, openHelp } from '#e2e/about/steps.ts'
 import type { Screen, Screens } from '#e2e/screens.ts'
 
-const demoFile = (name: string) => join(import.meta.dirname, '../../sandbox/services/chat/demo/files', name)
+const demoFile = (name: string) => join(import.meta.dirname, '../../sandbox/files/demo', name)
 
 const about: Screen = async (stage) => {
   const { page } = await stage.client('nora')

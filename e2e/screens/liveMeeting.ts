@@ -62,6 +62,9 @@ export default {
     await press(page, 'Invite')
     await page.getByRole('checkbox').first().click()
   }),
-  'meeting-statistics': inMeeting(openStatistics),
+  'meeting-statistics'(stage) {
+    stage.sandbox.control.meetings.losePackets(5)
+    return inMeeting(openStatistics)(stage)
+  },
   'meeting-leave': inMeeting((page) => press(page, 'Leave')),
 } satisfies Screens

@@ -147,7 +147,7 @@ test('after a restart a long conversation scrolls back to its first message, wit
 test('a photo reaches its own conversation, and what cannot go says why and stays', async ({ stage }) => {
   const { control } = stage.sandbox
   const { page } = await stage.client('nora')
-  const photo = readFileSync('sandbox/services/chat/demo/files/mast.jpg')
+  const photo = readFileSync('sandbox/files/demo/mast.jpg')
   const sent = (text: string) => control.sms.messagesWith(MATEUS).filter(({ message }) => message === text)
   async function sendPhotoAndLeave(text: string, answer: 'continue' | 'abort') {
     const left = Promise.withResolvers<undefined>()

@@ -5,8 +5,8 @@ import { Pbx } from '../pbx.ts'
 import { partyOf } from '../telephony/callees.ts'
 import { dial } from '../telephony/dialPlan.ts'
 import { RINGING_MS } from '../telephony/legs/simulatedPhone.ts'
-import { transferBlind } from '../telephony/transfers.ts'
 import { offHook } from '../telephony/offHook.ts'
+import { transferBlind } from '../telephony/transfers.ts'
 import { CentreCalls } from './calls.ts'
 
 function open() {

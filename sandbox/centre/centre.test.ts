@@ -3,7 +3,7 @@ import { OmniContentType } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { startSandbox } from '../index.ts'
 import type { Sandbox } from '../types.ts'
-import { TestAgent } from './testing.ts'
+import { TestAgent } from './testAgent.ts'
 
 let sandbox: Sandbox
 let agnieszka: TestAgent

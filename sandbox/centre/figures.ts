@@ -5,8 +5,8 @@ import {
   type RealtimeStatsResponse,
 } from '#ui/dashboards/metrics.wire.ts'
 import type { Person } from '../company/company.ts'
-import { Hint, type Exchange } from '../telephony/exchange.ts'
 import type { Pbx } from '../pbx.ts'
+import { Hint, type Exchange } from '../telephony/exchange.ts'
 import type { CentreCall } from './calls.ts'
 import type { Centre } from './centre.ts'
 
@@ -24,11 +24,10 @@ export const endedToday = (calls: CentreCall[]): EndedCall[] =>
   calls.filter((call): call is EndedCall => call.ended !== undefined && call.ended >= midnight())
 
 /** In seconds: until the answer, or until the caller gave up. */
-export const waitOf = ({ joined, answered, ended }: EndedCall): number =>
-  ((answered ?? ended) - joined) / 1000
+const waitOf = ({ joined, answered, ended }: EndedCall): number => ((answered ?? ended) - joined) / 1000
 
 /** In seconds; 0 for a call that nobody has taken. */
-export const talkOf = ({ answered, ended }: EndedCall): number => (ended - (answered ?? ended)) / 1000
+const talkOf = ({ answered, ended }: EndedCall): number => (ended - (answered ?? ended)) / 1000
 
 export function dayOf(calls: CentreCall[]): DailyStatsResponse {
   const ended = endedToday(calls)

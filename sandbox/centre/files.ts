@@ -1,12 +1,9 @@
 // The files that customers and agents send each other.
-import { randomUUID } from 'node:crypto'
-import { extname } from 'node:path'
 import mime from 'mime'
 import type { OmniFileRecord } from '#ui/contactCentre/omni.wire.ts'
+import { demoFiles, readDemoFile, type DemoFile, type DemoFileName } from '../files/demoFiles.ts'
+import { examine, type SmallPicture } from '../files/uploads.ts'
 import type { Records } from '../records.ts'
-import { demoFiles, readDemoFile, type DemoFile, type DemoFileName } from '../services/chat/demo/files.ts'
-import { kindOf } from '../services/chat/fileService.ts'
-import { makeThumbnail } from '../services/chat/thumbnails.ts'
 
 const THUMBNAIL = '_thumb.jpg'
 
@@ -31,9 +28,7 @@ export class CentreFiles {
   }
 
   async store(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<OmniFileRecord> {
-    const id = randomUUID() + extname(name).replace(/[^.\w]/g, '')
-    const type = kindOf(name)
-    const small = ['image', 'gif', 'video'].includes(type) ? await makeThumbnail(bytes) : undefined
+    const { id, type, small } = await examine(name, bytes)
     this.#uploads.set(id, bytes)
     if (small) this.#uploads.set(id + THUMBNAIL, small.bytes)
     return describe(id, name, type, bytes, small)
@@ -45,7 +40,7 @@ const describe = (
   name: string,
   type: string,
   bytes: Uint8Array,
-  small?: { bytes: Uint8Array; size: string },
+  small: SmallPicture | undefined,
 ): OmniFileRecord => ({
   id,
   type: type as OmniFileRecord['type'],

@@ -54,6 +54,9 @@ export const troubledNumbers = {
   unanswered: '5550408',
 }
 
+/** "+46…" for "0046…", as most servers write it. */
+export const international = (number: string): string => number.replace(/^00/, '+')
+
 /** Outside lines bring a number, and no name with it. */
 export function overTheLine({ number }: Party): Party {
   return { number, name: '' }

@@ -12,7 +12,7 @@ import {
 } from '#ui/contacts/contacts.wire.ts'
 import { departmentsOf, type Person } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
-import { Refusal } from '../services/service.ts'
+import { Refusal } from '../server/refusal.ts'
 import { demoBook } from './demoBook.ts'
 
 export interface Entry extends Omit<ExternalContact, 'permissions'> {

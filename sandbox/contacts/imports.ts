@@ -7,7 +7,7 @@ import {
 } from '#ui/contacts/contacts.wire.ts'
 import type { Person } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
-import { Refusal } from '../services/service.ts'
+import { Refusal } from '../server/refusal.ts'
 import { contactFields, plainNumber, type Book, type Entry, type Place } from './book.ts'
 
 const ROWS_A_STEP = 50

@@ -81,18 +81,11 @@ export class ChatControl {
       }))
   }
 
-  /** Takes a `FeatureFlagsEnum`, before a sign-in or after it. */
-  setFeature(id: number, enabled: boolean): void {
-    const { disabled } = chatSettingsOf(this.#pbx)
-    if (enabled) disabled.delete(id)
-    else disabled.add(id)
-    this.#tellAll('chat_event_feature_updated', { id, enabled })
-  }
-
   /** The client proxy loses the chat server, or has it again. */
   setConnected(connected: boolean): void {
     chatSettingsOf(this.#pbx).isDown = !connected
-    this.#tellAll('chat_event_connection_state', { connected })
+    const event = { type: 'event', event: 'chat_event_connection_state', connected } as const
+    this.#pbx.clients.tell(event)
   }
 
   /** Uploads and downloads move no faster from now on; 0 lifts the limit. */
@@ -103,10 +96,6 @@ export class ChatControl {
   /** The file service loses the files of that name. */
   deleteFile(name: string): void {
     for (const file of chatDataOf(this.#pbx).files.values()) if (file.record.name === name) delete file.source
-  }
-
-  #tellAll(event: string, fields: object): void {
-    this.#pbx.clients.tell({ type: 'event', event, ...fields })
   }
 
   #actor(mailbox: string): Actor {

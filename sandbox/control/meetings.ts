@@ -1,5 +1,5 @@
 // How tests hold meetings as colleagues do, and trouble the meeting server's links.
-import { JOIN_SERVICE_PATH, type ScreenEvent } from '#ui/meetings/media.wire.ts'
+import type { ScreenEvent } from '#ui/meetings/media.wire.ts'
 import {
   MeetingParticipantRole,
   type MeetingChanges,
@@ -8,12 +8,11 @@ import {
 import type { VideoProfile } from '#ui/meetings/room.wire.ts'
 import type { Person } from '../company/company.ts'
 import { isIn, type StoredMeeting } from '../meetings/meetings.ts'
+import type { MeetingPath } from '../meetings/paths.ts'
 import type { RoomKind } from '../meetings/rooms/meetingRoom.ts'
 import type { Attendee, RunningMeeting } from '../meetings/running.ts'
 import { writeTime } from '../meetings/times.ts'
 import type { Pbx } from '../pbx.ts'
-import type { FaultList } from '../server/faults.ts'
-import type { MeetingPath } from '../services/meetings/paths.ts'
 import { levelOf } from '../telephony/media/sound.ts'
 import { findPerson } from './callers.ts'
 import { PlayedPerson } from './playedPerson.ts'
@@ -31,11 +30,9 @@ interface Planned extends Partial<Omit<NewMeetingRecord, 'participants'>> {
 
 export class MeetingControl {
   readonly #pbx: Pbx
-  readonly #faults: FaultList
 
-  constructor(pbx: Pbx, faults: FaultList) {
+  constructor(pbx: Pbx) {
     this.#pbx = pbx
-    this.#faults = faults
   }
 
   /** No meetings, in place of the demo's. */
@@ -128,19 +125,8 @@ export class MeetingControl {
     this.#pbx.meetings.network.loss = percent / 100
   }
 
-  /** Guests wait so long for the answer to their join. */
-  delayJoin(ms: number): void {
-    this.#faults.add({ kind: 'slow', path: JOIN_SERVICE_PATH, ms })
-  }
-
   end(meeting: StoredMeeting): void {
     this.#pbx.meetings.end(meeting)
-  }
-
-  #running({ id }: StoredMeeting): RunningMeeting {
-    const running = this.#pbx.meetings.running(id)
-    if (!running) throw new Error('The meeting has not begun')
-    return running
   }
 
   /** What the server has by now. */
@@ -151,5 +137,11 @@ export class MeetingControl {
   /** Cuts a person's links to the meeting server alone. */
   disconnect(email: string): void {
     for (const { line } of this.#pbx.meetings.links.of(findPerson(this.#pbx, email))) line.cut()
+  }
+
+  #running({ id }: StoredMeeting): RunningMeeting {
+    const running = this.#pbx.meetings.running(id)
+    if (!running) throw new Error('The meeting has not begun')
+    return running
   }
 }

@@ -1,7 +1,7 @@
 // How tests fill and empty a voice mailbox.
 import type { VoicemailFolder } from '#ui/session/voicemail.wire.ts'
 import type { Pbx } from '../pbx.ts'
-import { changeMailbox, type Message } from '../services/voicemail.ts'
+import { changeMailbox, type Message } from '../services/phone/voicemail.ts'
 import { partyOf } from '../telephony/callees.ts'
 import { findCaller, findPerson, type Caller } from './callers.ts'
 

@@ -2,6 +2,7 @@
 import { MeetingStatus, type ChatHistoryRecord } from '#ui/meetings/meetings.wire.ts'
 import type { Person } from '../company/company.ts'
 import type { Meetings, StoredMeeting } from './meetings.ts'
+import { MeetingPath } from './paths.ts'
 import { readTime, writeTime } from './times.ts'
 
 const HOUR = 3_600_000
@@ -15,9 +16,6 @@ const subjects = [
   'Spring fair',
   'Support figures',
 ]
-
-/** Below the meeting server's address. */
-export const MEETING_FILES_PATH = '/meeting-files/'
 
 const files = [
   { source: 'mast.jpg', file_name: 'Station 12', file_extension: 'jpg', file_size: 26_908 },
@@ -34,7 +32,7 @@ function chatOf({ id, participants }: StoredMeeting, begun: number, messages: nu
       type: source ? 'file' : 'text',
       created_at: writeTime(begun + at * 20_000),
       ...(source
-        ? { ...file, file_url: MEETING_FILES_PATH + source }
+        ? { ...file, file_url: MeetingPath.FILES + source }
         : { body: at % 7 === 0 ? 'Shall we take the next point?' : `Point ${at + 1} is done.` }),
     }
   })

@@ -27,7 +27,6 @@ import { readTime, writeTime } from './times.ts'
 export interface StoredMeeting extends MeetingRecord {
   participants: MeetingParticipantRecord[]
   description: string
-  join_link: string
 }
 
 interface MeetingData {
@@ -220,7 +219,6 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
         ...(record.participants ?? []).map((one) => this.#describe(one)),
       ],
       description: record.description ?? '',
-      join_link: `https://meet.localhost/meeting/?number=${number}`,
       ...(record.recurrence && { recurrence: record.recurrence }),
     }
     this.data.meetings.set(id, meeting)

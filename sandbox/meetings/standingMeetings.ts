@@ -7,8 +7,8 @@ import {
 } from '#ui/meetings/meetings.wire.ts'
 import type { Person } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
-import { MEETING_FILES_PATH } from './demo.ts'
 import type { StoredMeeting } from './meetings.ts'
+import { MeetingPath } from './paths.ts'
 import type { Attendee, ChatLine, RunningMeeting } from './running.ts'
 import { readTime, writeTime } from './times.ts'
 
@@ -79,7 +79,7 @@ function writeEarlierLines(running: RunningMeeting, people: readonly Attendee[])
   const said: [Attendee | undefined, Partial<ChatLine>][] = [
     [tomasz, { body: 'Morning! The new rain gauge is on the table.' }],
     [soren, { body: 'It holds 200 mm an hour. Here is the report.' }],
-    [soren, { file: { path: `${MEETING_FILES_PATH}report.pdf`, size: 37_483 } }],
+    [soren, { file: { path: `${MeetingPath.FILES}report.pdf`, size: 37_483 } }],
     [priya, { header: { name: HAND, value: HAND } }],
     [priya, { body: 'Does it work in frost?' }],
     [amara, { header: { name: HAND, value: priya?.uuid ?? '' } }],

@@ -45,6 +45,16 @@ export class Line {
     this.#socket.on('close', act)
   }
 
+  /**
+   * Takes one text after another, and the end behind them: replies come in the order of the requests, and a login that
+   * is still being checked when the client goes doesn't leave it signed in.
+   */
+  serve(take: (text: string) => Promise<void>, closed: () => unknown): void {
+    let turn: Promise<unknown> = Promise.resolve()
+    this.onText((text) => void (turn = turn.then(() => take(text))))
+    this.onClose(() => void (turn = turn.then(closed)))
+  }
+
   close(code = 1000): void {
     this.#socket.close(code)
   }

@@ -47,7 +47,7 @@ export const securityHeaders = {
 }
 
 /** Here guests of meetings have a page of their own, which lies in a folder. */
-const GUEST_HOST = 'meet.localhost'
+export const GUEST_HOST = 'meet.localhost'
 
 const compressible = /^text\/|json|svg|wasm/
 

@@ -11,7 +11,8 @@ import {
 import { Client } from '../client.ts'
 import type { Pbx } from '../pbx.ts'
 import { parseExactly } from '../server/exactJson.ts'
-import { Refusal, type Service } from './service.ts'
+import { Refusal } from '../server/refusal.ts'
+import type { Service } from './service.ts'
 
 const requestFrame = z.looseObject({ action: z.string().max(100), actionid: z.string().optional() })
 const combinedRequest = z.object({
@@ -30,25 +31,21 @@ export function clientProxy(pbx: Pbx): Service {
   }
 
   return {
-    sockets: { [CVPROXY_PATH]: (line) => serveClient(pbx, new Client(line)) },
+    sockets: {
+      [CVPROXY_PATH](line) {
+        const client = new Client(line)
+        line.serve(
+          (text) => takeFrame(pbx, text, client),
+          () => pbx.signOut(client),
+        )
+      },
+    },
     requests: {
       ping: () => ({}),
       init: answerAll,
       multiple_requests: answerAll,
     },
   }
-}
-
-function serveClient(pbx: Pbx, client: Client): void {
-  // One after another: replies come in the order of the requests, and a login that is still being checked when
-  // the client goes doesn't leave it signed in.
-  let turn = Promise.resolve()
-  client.line.onText((text) => {
-    turn = turn.then(() => takeFrame(pbx, text, client))
-  })
-  client.line.onClose(() => {
-    turn = turn.then(() => pbx.signOut(client))
-  })
 }
 
 async function takeFrame(pbx: Pbx, text: string, client: Client): Promise<void> {

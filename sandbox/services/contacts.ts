@@ -14,7 +14,8 @@ import { Book, contactFields, nameOf, placeFields, plainNumber, type Entry } fro
 import { activitiesOf, isSame } from '../contacts/conversations.ts'
 import { Imports, template } from '../contacts/imports.ts'
 import type { Pbx } from '../pbx.ts'
-import { Refusal, type RestHandler, type Service } from './service.ts'
+import { refuse, Refusal } from '../server/refusal.ts'
+import type { RestHandler, Service } from './service.ts'
 
 const ROOT = `/${DEFAULT_TENANT}${CONTACTS_PATH}`
 
@@ -59,9 +60,7 @@ const serve =
       if (body === undefined) return new Response(null, { status: request.method === 'POST' ? 201 : 204 })
       return Response.json(body)
     } catch (error) {
-      if (error instanceof Refusal) return Response.json({ message: error.message }, { status: error.code })
-      if (!(error instanceof z.ZodError || error instanceof SyntaxError)) throw error
-      return Response.json({ message: 'The request is malformed.' }, { status: 400 })
+      return refuse(error)
     }
   }
 

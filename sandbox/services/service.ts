@@ -33,13 +33,3 @@ export interface Service {
   signedIn?: (client: SignedInClient) => void
   signedOut?: (client: SignedInClient) => void
 }
-
-/** Refuses a request with a code that the client knows. */
-export class Refusal extends Error {
-  readonly code: number
-
-  constructor(code: number, message: string) {
-    super(message)
-    this.code = code
-  }
-}

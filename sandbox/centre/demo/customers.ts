@@ -1,6 +1,6 @@
 // Who writes to the demo's contact centre: people of the contact book, and some that it doesn't know.
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-import { customers, stranger } from '../../company/outsiders.ts'
+import { customers, international, stranger } from '../../company/outsiders.ts'
 import type { Customer, ServedChannel } from '../conversation.ts'
 
 export interface Writer {
@@ -28,14 +28,14 @@ export const writers = {
 
 /** Nothing where the channel doesn't reach them. */
 export function addressOf({ number, email, facebook }: Writer, channel: ServedChannel): string | undefined {
-  const international = number?.replace(/^00/, '+')
+  const mobile = number && international(number)
   return {
     [OmniChannel.EMAIL]: email,
     [OmniChannel.FACEBOOK]: facebook,
     [OmniChannel.LIVECHAT]: `visitor-${number ?? email?.split('@')[0]}`,
-    [OmniChannel.SMS]: international,
+    [OmniChannel.SMS]: mobile,
     [OmniChannel.VOICE]: number,
-    [OmniChannel.WHATSAPP]: international,
+    [OmniChannel.WHATSAPP]: mobile,
   }[channel]
 }
 

@@ -2,6 +2,8 @@
 // the last one.
 import { spawn, type ChildProcessByStdio } from 'node:child_process'
 import type { Readable, Writable } from 'node:stream'
+import { findFfmpeg } from '../../files/ffmpeg.ts'
+import { frameAt, IVF_HEADER } from '../rooms/ivf.ts'
 import { SCREEN } from './measures.ts'
 
 const INPUT = `-loglevel error -f rawvideo -pix_fmt yuv420p -video_size ${SCREEN.width}x${SCREEN.height}`
@@ -9,17 +11,14 @@ const WITHOUT_WAITING = '-probesize 32 -analyzeduration 0 -framerate 10 -i pipe:
 const OUTPUT =
   '-c:v libvpx -deadline realtime -cpu-used 8 -threads 1 -g 0 -b:v 8M -f ivf -flush_packets 1 pipe:1'
 const ARGUMENTS = `${INPUT} ${WITHOUT_WAITING} ${OUTPUT}`.split(' ')
-const [FILE_HEADER, FRAME_HEADER] = [32, 12]
 
 export class Encoder {
   readonly #program: ChildProcessByStdio<Writable, Readable, null>
   #waiting = Buffer.alloc(0)
-  #toSkip = FILE_HEADER
+  #at = IVF_HEADER
 
   static async start(take: (frame: Buffer) => void): Promise<Encoder> {
-    // It throws while loading on a platform for which it has no program.
-    const { default: ffmpeg } = await import('@ffmpeg-installer/ffmpeg')
-    return new Encoder(ffmpeg.path, take)
+    return new Encoder(await findFfmpeg(), take)
   }
 
   private constructor(path: string, take: (frame: Buffer) => void) {
@@ -42,13 +41,10 @@ export class Encoder {
   }
 
   #next(): Buffer | undefined {
-    const start = this.#toSkip + FRAME_HEADER
-    if (this.#waiting.length < start) return undefined
-    const end = start + this.#waiting.readUInt32LE(this.#toSkip)
-    if (this.#waiting.length < end) return undefined
-    const frame = this.#waiting.subarray(start, end)
-    this.#waiting = this.#waiting.subarray(end)
-    this.#toSkip = 0
-    return frame
+    const next = frameAt(this.#waiting, this.#at)
+    if (!next) return undefined
+    this.#waiting = this.#waiting.subarray(next.end)
+    this.#at = 0
+    return next.frame
   }
 }

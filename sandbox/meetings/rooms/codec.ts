@@ -1,11 +1,14 @@
 // The one codec of the rooms, and what a client may do with it.
 import type { RoomCapabilities } from '#ui/meetings/room.wire.ts'
-import { VIDEO_PAYLOAD_TYPE } from './transport.ts'
+
+export const VIDEO_PAYLOAD_TYPE = 101
+/** In time stamps a second. */
+export const VIDEO_CLOCK_RATE = 90_000
 
 const vp8 = {
   name: 'VP8',
   mimeType: 'video/VP8',
-  clockRate: 90_000,
+  clockRate: VIDEO_CLOCK_RATE,
   parameters: {},
   rtcpFeedback: [
     { type: 'nack' },

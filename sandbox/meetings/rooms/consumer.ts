@@ -1,12 +1,12 @@
 // What one peer receives of another's camera or screen: one stream with numbers of its own, whichever layer it comes from.
 import { randomInt } from 'node:crypto'
 import type { RoomConsumer, VideoProfile } from '#ui/meetings/room.wire.ts'
-import { videoCodec } from './codec.ts'
+import { VIDEO_CLOCK_RATE, videoCodec } from './codec.ts'
 import type { Producer } from './producer.ts'
 import type { RoomPeer } from './room.ts'
 import type { MediaTransport, RtpFrame } from './transport.ts'
 
-const STAMPS_PER_MS = 90
+const STAMPS_PER_MS = VIDEO_CLOCK_RATE / 1000
 
 export class Consumer {
   readonly id = randomInt(1, 2 ** 31)

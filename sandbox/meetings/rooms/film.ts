@@ -2,6 +2,8 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { VideoProfile } from '#ui/meetings/room.wire.ts'
+import { VIDEO_CLOCK_RATE } from './codec.ts'
+import { frameAt, IVF_HEADER } from './ivf.ts'
 import type { Producer, Source } from './producer.ts'
 
 interface Film {
@@ -10,14 +12,11 @@ interface Film {
   frames: Buffer[]
 }
 
-const CLOCK_RATE = 90_000
 const MOST_BYTES_IN_PACKET = 1150
-/** IVF: a header for the file, and one for each frame that begins with its length. */
-const [FILE_HEADER, FRAME_HEADER] = [32, 12]
 
 const films = new Map<string, Film>()
 
-export function readFilm(name: string): Film {
+function readFilm(name: string): Film {
   let film = films.get(name)
   if (!film) films.set(name, (film = parse(readFileSync(join(import.meta.dirname, 'films', `${name}.ivf`)))))
   return film
@@ -25,11 +24,7 @@ export function readFilm(name: string): Film {
 
 function parse(file: Buffer): Film {
   const frames: Buffer[] = []
-  for (let at = FILE_HEADER; at < file.length;) {
-    const start = at + FRAME_HEADER
-    at = start + file.readUInt32LE(at)
-    frames.push(file.subarray(start, at))
-  }
+  for (let next = frameAt(file, IVF_HEADER); next; next = frameAt(file, next.end)) frames.push(next.frame)
   return { rate: file.readUInt32LE(16) / file.readUInt32LE(20), frames }
 }
 
@@ -41,7 +36,7 @@ export class FrameSender {
   #timestamp = 0
 
   send(producer: Producer, frame: Buffer, ms: number): void {
-    this.#timestamp = (this.#timestamp + (ms * CLOCK_RATE) / 1000) >>> 0
+    this.#timestamp = (this.#timestamp + (ms * VIDEO_CLOCK_RATE) / 1000) >>> 0
     for (let at = 0; at < frame.length; at += MOST_BYTES_IN_PACKET) {
       this.#sequenceNumber = (this.#sequenceNumber + 1) & 0xffff
       const end = at + MOST_BYTES_IN_PACKET

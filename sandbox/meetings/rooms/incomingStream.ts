@@ -1,8 +1,8 @@
 // One layer of a client's camera or screen as it arrives, and what the client is told about that.
 import type { VideoProfile } from '#ui/meetings/room.wire.ts'
+import { VIDEO_CLOCK_RATE } from './codec.ts'
 import type { RtpFrame, StreamReport } from './transport.ts'
 
-const CLOCK_RATE = 90_000
 /** A layer that the client has stopped sending, for want of bandwidth or of pixels. */
 const SILENCE_MS = 1500
 
@@ -33,7 +33,7 @@ export class IncomingStream {
     // Numbers of packets have 16 bits; one that is late doesn't begin a new round.
     const ahead = (sequenceNumber - this.#highest) & 0xffff
     if (ahead < 0x8000) this.#highest += ahead
-    const transit = (this.#lastAt * CLOCK_RATE) / 1000 - timestamp
+    const transit = (this.#lastAt * VIDEO_CLOCK_RATE) / 1000 - timestamp
     if (this.#transit !== undefined) this.#jitter += (Math.abs(transit - this.#transit) - this.#jitter) / 16
     this.#transit = transit
   }

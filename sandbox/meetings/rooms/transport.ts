@@ -1,14 +1,13 @@
-// One client's media in one direction: a UDP port that the client finds by ICE and encrypts by DTLS. Only this file knows
-// the WebRTC library.
+// One client's media in one direction: a UDP port that the client finds by ICE and encrypts by DTLS. No other file of
+// the rooms knows the WebRTC library.
 import { randomBytes } from 'node:crypto'
 import { createSocket, type Socket } from 'node:dgram'
 import { once } from 'node:events'
 import type { RTCDtlsTransport, RTCIceTransport, RtcpPacket } from 'werift'
 import type { RoomDtlsParameters, RoomTransport } from '#ui/meetings/room.wire.ts'
-import { loadWebRtc, ownAddress } from '../../telephony/media/audioLink.ts'
+import { loadWebRtc, ownAddress, type Werift } from '../../server/webRtc.ts'
+import { VIDEO_PAYLOAD_TYPE } from './codec.ts'
 import { answerBinding, isBindingRequest, isStun } from './stun.ts'
-
-type Werift = Awaited<ReturnType<typeof loadWebRtc>>
 
 export interface RtpFrame {
   ssrc: number
@@ -50,7 +49,6 @@ interface TransportListener {
   needsKeyFrame?(ssrc: number): void
 }
 
-export const VIDEO_PAYLOAD_TYPE = 101
 /** In bits a second: more than a camera's three layers or a screen take. */
 const BANDWIDTH = 5_000_000
 const BANDWIDTH_EXPONENT = 6

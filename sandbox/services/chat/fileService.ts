@@ -1,17 +1,15 @@
 // The file service: the files of messages, the icons of groups, and the file of each synchronisation.
 import { randomUUID } from 'node:crypto'
-import { extname } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import mime from 'mime'
 import { FSS_FILE_PATH, FSSUploadEndpoints, type StoredFile } from '#ui/chat/chat.wire.ts'
 import type { SignedInClient } from '../../client.ts'
 import type { Person } from '../../company/company.ts'
+import { readDemoFile } from '../../files/demoFiles.ts'
+import { examine } from '../../files/uploads.ts'
 import type { Pbx } from '../../pbx.ts'
+import { Tokens } from '../../server/tokens.ts'
 import type { WebHandler } from '../../server/web.ts'
-import { Tokens } from '../tokens.ts'
-import { readDemoFile } from './demo/files.ts'
 import { chatDataOf, chatSettingsOf } from './state.ts'
-import { makeThumbnail } from './thumbnails.ts'
 
 type Bytes = Uint8Array<ArrayBuffer>
 
@@ -19,13 +17,6 @@ const CHUNK = 16_384
 const WAIT_MS = 20
 
 const refuse = (status: number, text: string) => new Response(text, { status })
-
-export function kindOf(name: string): string {
-  const type = mime.getType(name) ?? ''
-  if (type === 'image/gif') return 'gif'
-  if (type === 'application/pdf') return 'pdf'
-  return /^(image|audio|video)\//.exec(type)?.[1] ?? 'other'
-}
 
 export class FileService {
   readonly #pbx: Pbx
@@ -78,12 +69,8 @@ export class FileService {
   #findPerson(authorization: string): Person | undefined {
     const [scheme, proof = ''] = authorization.split(' ')
     if (scheme === 'Bearer') return this.#sessions.find(proof)
-    const text = Buffer.from(proof, 'base64').toString()
-    if (scheme === 'PELMO-AUTH') {
-      const [, timestamp, digest = ''] = text.split('.')
-      return this.#apiTokens.findByProof(digest, Number(timestamp))
-    }
-    const [email = '', ...password] = text.split(':')
+    if (scheme === 'PELMO-AUTH') return this.#apiTokens.findByTimedProof(proof)
+    const [email = '', ...password] = Buffer.from(proof, 'base64').toString().split(':')
     const person = this.#pbx.company.findAccount(email)
     return scheme === 'BASIC' && person?.password === password.join(':') ? person : undefined
   }
@@ -107,15 +94,14 @@ export class FileService {
     return new Response(body, { headers: { 'Content-Length': String(bytes.length) } })
   }
 
-  async #store({ body }: Request, name: string, type = kindOf(name)): Promise<Response> {
+  async #store({ body }: Request, name: string, kind?: string): Promise<Response> {
     if (!name) return refuse(400, 'The file has no name')
     const chunks: Uint8Array[] = []
     for await (const chunk of body ?? []) chunks.push(await this.#throttled(chunk))
     const source = Uint8Array.from(Buffer.concat(chunks))
     const { files } = chatDataOf(this.#pbx)
-    const id = randomUUID() + extname(name).replace(/[^.\w]/g, '')
+    const { id, type, small } = await examine(name, source, kind)
     const record: StoredFile = { id, name, size: source.length, type }
-    const small = ['image', 'gif', 'video'].includes(type) ? await makeThumbnail(source) : undefined
     if (small) {
       const thumbnail = `${randomUUID()}.jpg`
       Object.assign(record, { thumbnail, thumb_size: small.bytes.length, thumb_dim: small.size })

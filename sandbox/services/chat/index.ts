@@ -5,7 +5,8 @@ import { ChatActions, ChatErrorCode, type ChatReplies } from '#ui/chat/chat.wire
 import type { SignedInClient } from '../../client.ts'
 import type { Pbx } from '../../pbx.ts'
 import { stringifyExactly } from '../../server/exactJson.ts'
-import { Refusal, type RequestHandler, type Service } from '../service.ts'
+import { Refusal } from '../../server/refusal.ts'
+import type { RequestHandler, Service } from '../service.ts'
 import { playEcho } from './echo.ts'
 import { FileService } from './fileService.ts'
 import { MAX_PAGE, syncDocument } from './history.ts'
@@ -37,11 +38,7 @@ export function chat(pbx: Pbx): Service {
     }
     client.send({ action: request.action, actionid: request.actionid, ...reply })
 
-    const { disabled } = chatSettingsOf(pbx)
-    const flags = Array.from({ length: FEATURE_COUNT }, (_, at) => ({
-      id: at + 1,
-      enabled: !disabled.has(at + 1),
-    }))
+    const flags = Array.from({ length: FEATURE_COUNT }, (_, at) => ({ id: at + 1, enabled: true }))
     actor.server.tell(actor.userId, 'chat_event_features', { flags })
     actor.server.tell(actor.userId, 'chat_event_config', {
       config: { version: '1', max_messages_count: MAX_PAGE },

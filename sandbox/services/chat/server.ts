@@ -2,7 +2,7 @@
 import { ChatErrorCode } from '#ui/chat/chat.wire.ts'
 import type { ChatServerEvents } from '#ui/chat/chatEvents.wire.ts'
 import type { Client } from '../../client.ts'
-import { Refusal } from '../service.ts'
+import { Refusal } from '../../server/refusal.ts'
 import type { Chat, ChatData, ChatThread, Member, Post, Timeline } from './model.ts'
 import { canSee, canSeeThread, type Reader } from './views.ts'
 

@@ -1,5 +1,5 @@
 // The chat server of one PBX: its kept data, how it is set up, and its way to the PBX's clients.
-import { formerColleagues } from '../../company/formerColleagues.ts'
+import { formerColleagues } from '../../company/company.ts'
 import type { Pbx } from '../../pbx.ts'
 import { demoChats } from './demo/demoChats.ts'
 import type { ChatData } from './model.ts'
@@ -7,14 +7,12 @@ import type { ChatServer } from './server.ts'
 
 export interface ChatSettings {
   isDown: boolean
-  /** The ids of the features that are switched off. */
-  disabled: Set<number>
   /** Files move no faster than this; 0 for no limit. */
   bytesPerSecond: number
 }
 
 export const chatSettingsOf = (pbx: Pbx): ChatSettings =>
-  pbx.keep('chat settings', () => ({ isDown: false, disabled: new Set<number>(), bytesPerSecond: 0 }))
+  pbx.keep('chat settings', () => ({ isDown: false, bytesPerSecond: 0 }))
 
 /** The history is written when somebody first asks for it: most tests never do, and some want another. */
 export const chatDataOf = (pbx: Pbx, seed: () => ChatData = demoChats): ChatData => pbx.keep('chats', seed)

@@ -1,6 +1,6 @@
 // The demo's two CRMs and what they hold. Everybody starts signed in to the first.
 import type { DataModel, Integration, ObjectData, ObjectReference } from '#ui/crm/crm.wire.ts'
-import { customers, CUSTOMERS_CRM } from '../../company/outsiders.ts'
+import { customers, CUSTOMERS_CRM, international } from '../../company/outsiders.ts'
 import { demoModels } from './models.ts'
 
 export interface CrmRecord extends ObjectReference {
@@ -30,7 +30,6 @@ const OTHERS = (
 ).split(',')
 
 const work = (value: string) => ({ label: 'work', value })
-const international = ({ number }: { number: string }) => number.replace(/^00/, '+')
 
 function person(type: string, id: string, name: string, number: string, more: ObjectData = {}): CrmRecord {
   const [first_name = '', last_name = ''] = name.split(' ')
@@ -77,8 +76,8 @@ export function demoCrms(extensions: string[]): Crm[] {
       links: new Map(),
       records: [
         ...accounts,
-        person('contact', marcus.id, marcus.name, international(marcus), {
-          phones: [work(international(marcus)), { label: 'mobile', value: '+16175550199' }],
+        person('contact', marcus.id, marcus.name, international(marcus.number), {
+          phones: [work(international(marcus.number)), { label: 'mobile', value: '+16175550199' }],
           account: { id: '2', name: ACCOUNTS[1] },
           interests: ['007', 12],
           stations: 14,
@@ -86,7 +85,7 @@ export function demoCrms(extensions: string[]): Crm[] {
           newsletter: true,
           notes: 'Prefers a call before ten. The pier mast is due for service in spring.',
         }),
-        person('contact', dana.id, dana.name, international(dana)),
+        person('contact', dana.id, dana.name, international(dana.number)),
         person('contact', '7', 'Grace Okafor', SHARED_NUMBER, {
           account: { id: '4', name: ACCOUNTS[3] },
           interests: ['007'],
@@ -107,8 +106,8 @@ export function demoCrms(extensions: string[]): Crm[] {
       links: new Map(),
       records: [
         ...structuredClone(accounts.slice(0, 3)),
-        person('contact', '501', 'Marcus Bell-Harding', international(marcus)),
-        person('lead', '502', 'Helga Brandt-Nyberg', international(helga)),
+        person('contact', '501', 'Marcus Bell-Harding', international(marcus.number)),
+        person('lead', '502', 'Helga Brandt-Nyberg', international(helga.number)),
       ],
     },
   ]

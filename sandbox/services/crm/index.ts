@@ -14,7 +14,8 @@ import {
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { Person } from '../../company/company.ts'
 import type { Pbx } from '../../pbx.ts'
-import { Refusal, type RestHandler, type Service } from '../service.ts'
+import { refuse, Refusal } from '../../server/refusal.ts'
+import type { RestHandler, Service } from '../service.ts'
 import { demoCrms, type Crm } from './demoCrms.ts'
 import { crmPages, RECORD_PATH, SIGN_IN_PATH, type SignIns } from './pages.ts'
 import { findRecord, hitOf, search, write } from './records.ts'
@@ -129,9 +130,7 @@ export function crm(pbx: Pbx): Service {
       })
       return body === undefined ? new Response(null, { status: 204 }) : Response.json(body)
     } catch (error) {
-      if (error instanceof Refusal) return Response.json({ error: error.message }, { status: error.code })
-      if (!(error instanceof z.ZodError || error instanceof SyntaxError)) throw error
-      return Response.json({ error: 'malformed_request' }, { status: 400 })
+      return refuse(error, 'error')
     }
   }
 

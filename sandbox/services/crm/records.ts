@@ -1,7 +1,7 @@
 // What a CRM does with its records: finds, shows and changes them.
 import type { DataModel, LabeledValue, ObjectData, ObjectReference, SearchResult } from '#ui/crm/crm.wire.ts'
 import { plainNumber } from '../../contacts/book.ts'
-import { Refusal } from '../service.ts'
+import { Refusal } from '../../server/refusal.ts'
 import type { Crm, CrmRecord } from './demoCrms.ts'
 
 function modelOf(crm: Crm, type: string): DataModel {

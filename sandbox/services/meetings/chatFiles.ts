@@ -2,10 +2,10 @@
 import { basename, extname } from 'node:path'
 import mime from 'mime'
 import { drawPortrait } from '../../company/portraits.ts'
+import { readDemoFile } from '../../files/demoFiles.ts'
+import { MeetingPath } from '../../meetings/paths.ts'
 import type { Pbx } from '../../pbx.ts'
-import { readDemoFile } from '../chat/demo/files.ts'
 import type { Service } from '../service.ts'
-import { MeetingPath } from './paths.ts'
 
 type Bytes = Uint8Array<ArrayBuffer>
 

@@ -1,7 +1,7 @@
 // The chat room of a running meeting, as its XMPP clients see it: who is in it, and what was written.
 import type { Message, Presence } from 'stanza/protocol'
+import { MeetingPath } from '../../meetings/paths.ts'
 import type { Attendee, ChatLine, RunningMeeting } from '../../meetings/running.ts'
-import { MeetingPath } from './paths.ts'
 import type { XmppClient } from './xmpp.ts'
 
 /** The presence is the client's own. */

@@ -9,18 +9,18 @@ import {
   type MeetingLink,
   type StoredMeeting,
 } from '../../meetings/meetings.ts'
+import { MeetingPath, XMPP_DOMAIN } from '../../meetings/paths.ts'
 import { MediaTransport } from '../../meetings/rooms/transport.ts'
 import type { Attendee, RunningMeeting } from '../../meetings/running.ts'
 import type { Pbx } from '../../pbx.ts'
+import { GUEST_HOST } from '../../server/pages.ts'
+import { Refusal } from '../../server/refusal.ts'
 import type { Service } from '../service.ts'
-import { MeetingPath, XMPP_DOMAIN } from './paths.ts'
-import { Refusal } from './refusal.ts'
 
 const features = ['raiseHand', 'multipleOrganizers', 'reactions'].map((name) => ({ name, enabled: true }))
 
-/** Guests have a page on a host of its own. */
 export const joinLinkOf = ({ number }: StoredMeeting, { port }: URL): string =>
-  `https://meet.localhost${port && `:${port}`}/meeting/?number=${number}`
+  `https://${GUEST_HOST}${port && `:${port}`}/meeting/?number=${number}`
 
 export function joinByNumber({ meetings }: Pbx, number: string, link: MeetingLink): OngoingMeetingData {
   const { person, address } = link

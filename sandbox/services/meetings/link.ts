@@ -21,13 +21,15 @@ import {
 import { readTime, writeTime } from '../../meetings/times.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
+import { Refusal } from '../../server/refusal.ts'
 import { SealedLogin } from '../../server/sealedLogin.ts'
 import type { Service } from '../service.ts'
+import { calendarPath } from './calendar.ts'
 import { portraitPath } from './chatFiles.ts'
 import { joinByNumber, joinLinkOf } from './joining.ts'
 import { findPerson } from './login.ts'
 import { moderation } from './moderation.ts'
-import { explain, Refusal } from './refusal.ts'
+import { explain, INVALID } from './refusal.ts'
 
 const text = z.string().max(5000)
 const utc = z.string().regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
@@ -99,9 +101,7 @@ export function meetings(pbx: Pbx): Service {
     })
     listed.sort((a, b) => a.utc_date_time.localeCompare(b.utc_date_time) * (isUpcoming ? 1 : -1))
     // Only a request for one meeting brings all of it.
-    const data = listed
-      .slice(0, MEETINGS_IN_REPLY)
-      .map(({ description: _description, join_link: _link, ...rest }) => rest)
+    const data = listed.slice(0, MEETINGS_IN_REPLY).map(({ description: _description, ...rest }) => rest)
     return data.length ? { data } : {}
   }
 
@@ -116,8 +116,8 @@ export function meetings(pbx: Pbx): Service {
       const now = writeTime(Date.now())
       return { data: server.occurrences(find(request).id).filter((one) => one.utc_date_time >= now) }
     },
-    getCalendarURI: (_, { person: who }) => ({
-      cal_uri: `https://meet.localhost/calendar/${who.userId}.ics`,
+    getCalendarURI: (_, { person: { userId }, address }) => ({
+      cal_uri: new URL(calendarPath(userId), address).href,
     }),
     getServerCapabilities: () => ({
       serverFeatures: Object.values(MeetingFeature).map((name) => ({ name, enabled: true })),
@@ -125,9 +125,9 @@ export function meetings(pbx: Pbx): Service {
     create(request, link) {
       const { payload } = z.object({ payload: newMeeting }).parse(request)
       if (payload.type !== MeetingType.INSTANT && isPast(payload.utc_date_time))
-        throw new Refusal(422, 'Validation failed', [{ message: 'The start lies in the past' }])
+        throw new Refusal(INVALID, 'The start lies in the past')
       if (payload.utc_end_date_time && payload.utc_end_date_time < payload.utc_date_time)
-        throw new Refusal(422, 'Validation failed', [{ message: 'The series ends before it begins' }])
+        throw new Refusal(INVALID, 'The series ends before it begins')
       const meeting = server.add(link.person, payload)
       if (payload.type !== MeetingType.INSTANT) server.tell(meeting, 'createEvent', { id: meeting.id }, link)
       return withLink(meeting, link.address)
@@ -136,7 +136,7 @@ export function meetings(pbx: Pbx): Service {
       const meeting = lead(request, link)
       const { payload } = z.object({ payload: changes }).parse(request)
       if (payload.utc_date_time && isPast(payload.utc_date_time))
-        throw new Refusal(422, 'Validation failed', [{ message: 'The start lies in the past' }])
+        throw new Refusal(INVALID, 'The start lies in the past')
       server.change(meeting.id, payload)
       const { id, number } = meeting
       server.tell(meeting, 'updateEvent', { id, number, payload }, link)
@@ -244,30 +244,23 @@ export function meetings(pbx: Pbx): Service {
 
   function serve(line: Line, address: URL): void {
     let link: MeetingLink | undefined
-    let turn = Promise.resolve()
-    line.onText((frame) => {
-      if (frame.trim() === 'ping') {
-        line.send('pong', 'pong')
-        return
-      }
-      turn = turn
-        .then(async () => {
-          link = await answer(frame, { line, address }, link)
-          if (link) server.links.add(link)
-        })
-        .catch((error: unknown) => pbx.log(`Meeting server: ${String(error)}`))
-    })
-    line.onClose(() => {
-      turn = turn.then(() => {
-        if (link) server.links.delete(link)
-      })
-    })
+    const take = async (frame: string) => {
+      link = await answer(frame, { line, address }, link)
+      if (link) server.links.add(link)
+    }
+    line.serve(
+      async (frame) => {
+        if (frame.trim() === 'ping') line.send('pong', 'pong')
+        else await take(frame).catch((error: unknown) => pbx.log(`Meeting server: ${String(error)}`))
+      },
+      () => link && server.links.delete(link),
+    )
   }
 
   return { sockets: { [MEETING_SERVER_PATH]: serve } }
 }
 
-const withLink = (meeting: StoredMeeting, address: URL): StoredMeeting => ({
+const withLink = (meeting: StoredMeeting, address: URL): MeetingRecord => ({
   ...meeting,
   join_link: joinLinkOf(meeting, address),
 })

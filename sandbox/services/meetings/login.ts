@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { Person } from '../../company/company.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { SealedLogin } from '../../server/sealedLogin.ts'
-import { Tokens } from '../tokens.ts'
+import { Tokens } from '../../server/tokens.ts'
 
 const loginRequest = z.object({
   email: z.string().optional(),
@@ -22,10 +22,7 @@ export async function findPerson(
   const { email, device_uid, webauth } = loginRequest.parse(frame)
   const opened = await login.open(link, device_uid ?? email ?? '', webauth)
   const record = loginRecord.safeParse(opened?.record).data
-  if (record?.api_token) {
-    const [, timestamp, digest = ''] = Buffer.from(record.api_token, 'base64').toString().split('.')
-    return new Tokens(pbx, 'api').findByProof(digest, Number(timestamp))
-  }
+  if (record?.api_token) return new Tokens(pbx, 'api').findByTimedProof(record.api_token)
   const person = pbx.company.findAccount(record?.email ?? '')
   return person && person.password === record?.password ? person : undefined
 }

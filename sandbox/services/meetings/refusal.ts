@@ -1,22 +1,17 @@
-// A request to the meeting server that isn't granted, and what the client is told.
+// What the meeting server's clients are told of a request that isn't granted.
 import { z } from 'zod'
 import type { MeetingRefusal } from '#ui/meetings/meetings.wire.ts'
+import { Refusal } from '../../server/refusal.ts'
 
-export class Refusal extends Error {
-  readonly record: MeetingRefusal
-
-  constructor(status: number, message: string, details?: { message: string }[]) {
-    super(message)
-    this.record = { error_code: status, status, message, ...(details && { details }) }
-  }
-}
+/** With this code the reasons stand in a list. */
+export const INVALID = 422
 
 export function explain(error: unknown): MeetingRefusal {
-  if (error instanceof Refusal) return error.record
-  if (!(error instanceof z.ZodError)) throw error
-  return new Refusal(
-    422,
-    'Validation failed',
-    error.issues.map(({ message }) => ({ message })),
-  ).record
+  const issues = error instanceof z.ZodError ? error.issues : undefined
+  if (!issues && !(error instanceof Refusal)) throw error
+  const status = error instanceof Refusal ? error.code : INVALID
+  const reasons = (issues ?? [error as Refusal]).map(({ message }) => ({ message }))
+  return status === INVALID
+    ? { error_code: status, status, message: 'Validation failed', details: reasons }
+    : { error_code: status, status, message: reasons[0]?.message ?? '' }
 }

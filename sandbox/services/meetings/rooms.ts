@@ -2,13 +2,13 @@
 import { z } from 'zod'
 import { ROOM_CLOSED_FOR_GOOD, RoomMethod, type ScreenEvent } from '#ui/meetings/media.wire.ts'
 import type { RoomResponseFrame } from '#ui/meetings/room.wire.ts'
+import { MeetingPath } from '../../meetings/paths.ts'
 import { RoomClient } from '../../meetings/rooms/client.ts'
 import type { MeetingRoom, RoomKind } from '../../meetings/rooms/meetingRoom.ts'
 import type { Attendee } from '../../meetings/running.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import type { Service } from '../service.ts'
-import { MeetingPath } from './paths.ts'
 
 const frameSchema = z.object({
   request: z.literal(true),

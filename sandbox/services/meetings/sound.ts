@@ -1,5 +1,6 @@
 // The SIP server of the meetings: everybody in one calls its conference.
 import { MEETING_SIP_PREFIX } from '#ui/meetings/media.wire.ts'
+import { MeetingPath } from '../../meetings/paths.ts'
 import type { RunningMeeting } from '../../meetings/running.ts'
 import { MeetingSound } from '../../meetings/sound.ts'
 import type { Pbx } from '../../pbx.ts'
@@ -9,7 +10,6 @@ import { userIn, type SipMessage } from '../../telephony/sip/message.ts'
 import { serveSip } from '../../telephony/sip/serving.ts'
 import { Softphone } from '../../telephony/sip/softphone.ts'
 import type { Service } from '../service.ts'
-import { MeetingPath } from './paths.ts'
 
 const idIn = (user: string) =>
   user.startsWith(MEETING_SIP_PREFIX) ? user.slice(MEETING_SIP_PREFIX.length) : ''

@@ -14,11 +14,12 @@ import {
   type SmsFeatureFlag,
   type SmsReplies,
 } from '#ui/sms/sms.wire.ts'
+import type { SignedInClient } from '../../client.ts'
 import type { Person } from '../../company/company.ts'
 import { Book } from '../../contacts/book.ts'
 import type { Pbx } from '../../pbx.ts'
-import { Refusal, type RequestHandler, type Service } from '../service.ts'
-import type { SignedInClient } from '../../client.ts'
+import { Refusal } from '../../server/refusal.ts'
+import type { RequestHandler, Service } from '../service.ts'
 import { toConversation, toMessage, type Conversation } from './model.ts'
 import { SmsServer } from './server.ts'
 

@@ -1,13 +1,8 @@
 // The sandbox's end of a softphone's audio, over WebRTC. Every leg's audio ends here, so that a transfer or a
 // conference changes only what is sent, and no phone has to negotiate again.
-import { networkInterfaces } from 'node:os'
 import type { RTCPeerConnection } from 'werift'
+import { loadWebRtc, ownAddress, type Werift } from '../../server/webRtc.ts'
 import { fromMuLaw, toMuLaw } from './sound.ts'
-
-type Werift = typeof import('werift')
-
-/** Takes a third of a second, which a run without a softphone doesn't have to spend. */
-export const loadWebRtc = (): Promise<Werift> => import('werift')
 
 /** Frames that came in a burst wait for their turn; more than these would be heard as a delay. */
 const MOST_WAITING_FRAMES = 8
@@ -105,12 +100,6 @@ export class AudioLink {
     // The library doesn't say so itself.
     return this.#isServer ? sdp.replace('t=0 0\r\n', '$&a=ice-lite\r\n') : sdp
   }
-}
-
-/** Browsers send from the address of a network card, and Firefox reaches no loopback address from there. */
-export function ownAddress(): string {
-  const cards = Object.values(networkInterfaces()).flat()
-  return cards.find((card) => card?.family === 'IPv4' && !card.internal)?.address ?? '127.0.0.1'
 }
 
 /** A browser may hide its addresses behind names, which would be asked for on the whole local network. */

@@ -1,4 +1,5 @@
 // Sound as the telephone system has it: 8000 samples a second, of 16 bits inside and in µ-law on the wire.
+import { convert } from '../../files/ffmpeg.ts'
 
 export const SAMPLE_RATE = 8000
 export const FRAME_MS = 20
@@ -54,3 +55,7 @@ export function toWav(samples: Int16Array): Buffer {
   samples.forEach((sample, index) => file.writeInt16LE(sample, 44 + 2 * index))
   return file
 }
+
+/** At a constant bit rate a player knows the length without a header, which can't be written to a pipe. */
+export const toMp3 = (samples: Int16Array): Promise<Buffer> =>
+  convert(toWav(samples), '-f wav -i pipe:0 -ar 22050 -b:a 32k -f mp3 pipe:1')

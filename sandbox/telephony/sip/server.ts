@@ -2,7 +2,7 @@
 import type { Person } from '../../company/company.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
-import { settingsOf } from '../../services/configuration.ts'
+import { settingsOf } from '../../services/company/configuration.ts'
 import { ringLate } from '../callees.ts'
 import { placeCall } from '../dialPlan.ts'
 import type { SipConnection } from './connection.ts'

@@ -2,6 +2,7 @@
 // server couldn't have made.
 import { randomUUID } from 'node:crypto'
 import { userIdOf } from '../../../company/company.ts'
+import type { DemoFileName } from '../../../files/demoFiles.ts'
 import { createGroup } from '../groups.ts'
 import { react, send, type Draft } from '../messages.ts'
 import type { ChatData } from '../model.ts'
@@ -9,7 +10,7 @@ import { markDelivered, markSeen } from '../receipts.ts'
 import { enter, readersOf, type ChatServer, type Visit } from '../server.ts'
 import { createSession, listForAll } from '../sessions.ts'
 import { postsOf } from '../views.ts'
-import { addDemoFile, type DemoFileName } from './files.ts'
+import { addDemoFile } from './sharedFiles.ts'
 import { smallTalk } from './smallTalk.ts'
 
 const EXTENSIONS = {

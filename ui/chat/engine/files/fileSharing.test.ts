@@ -18,7 +18,7 @@ async function signedIn() {
 test('a file goes up under its name and comes down as it was; 100 % means stored', async () => {
   const { files, upload } = await signedIn()
   const progress: number[] = []
-  const picture = readFileSync('sandbox/services/chat/demo/files/mast.jpg')
+  const picture = readFileSync('sandbox/files/demo/mast.jpg')
   const stored = await upload('R&D #2.jpg', new Blob([picture]), (percent) => progress.push(percent))
   expect(stored).toMatchObject({ name: 'R&D #2.jpg', type: 'image', thumb_dim: '300x480' })
   expect(progress).toEqual([99, 100])

@@ -1,0 +1,25 @@
+// The project's FFmpeg, as a program that reads one thing and writes another.
+import { execFile } from 'node:child_process'
+import { promisify } from 'node:util'
+
+const run = promisify(execFile)
+const LONGEST_MS = 30_000
+
+/** Not before it is needed: it throws while loading on a platform for which it has no program. */
+export const findFfmpeg = async (): Promise<string> => (await import('@ffmpeg-installer/ffmpeg')).default.path
+
+/** @param options are separated by spaces; the input is `pipe:0`, the output `pipe:1` */
+export async function convert(input: Uint8Array, options: string): Promise<Buffer> {
+  const converting = run(
+    await findFfmpeg(),
+    `-loglevel error -protocol_whitelist pipe ${options}`.split(' '),
+    {
+      encoding: 'buffer',
+      maxBuffer: Infinity,
+      timeout: LONGEST_MS,
+    },
+  )
+  // Why it stopped reading is in its exit code: it may have all that it needs.
+  converting.child.stdin?.on('error', () => undefined).end(input)
+  return (await converting).stdout
+}

@@ -1,0 +1,151 @@
+// The PBX's metrics of ring groups and queues, for dashboards. Nothing is counted up here: all of it follows from the calls.
+import { z } from 'zod'
+import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
+import {
+  DAILY,
+  IDENTITY_HEADER,
+  MetricsPath,
+  type DailyStatsResponse,
+  type ErgCallRecord,
+  type ErgMembersResponse,
+  type ErgsResponse,
+  type MemberStatsResponse,
+  type RealtimeStatsResponse,
+} from '#ui/dashboards/metrics.wire.ts'
+import type { CentreCall } from '../../centre/calls.ts'
+import {
+  callsOf,
+  dayOf,
+  endedToday,
+  phoneOf,
+  stateOfQueues,
+  stateOfRingGroups,
+} from '../../centre/figures.ts'
+import type { Person } from '../../company/company.ts'
+import { queues, ringGroups } from '../../company/numberPlan.ts'
+import type { Pbx } from '../../pbx.ts'
+import { refuse, Refusal } from '../../server/refusal.ts'
+import type { RestHandler, Service } from '../service.ts'
+
+const enhanced = ringGroups.filter(({ isEnhanced }) => isEnhanced)
+
+const identity = z.object({ extid: z.number(), uuid: z.string() })
+
+interface Asked {
+  person: Person
+  query: URLSearchParams
+}
+
+/** The header only repeats what the token says. Whoever sends another's gets nothing. */
+function checkIdentity(request: Request, person: Person): void {
+  const header = Buffer.from(request.headers.get(IDENTITY_HEADER) ?? '', 'base64').toString()
+  const { extid, uuid } = identity.parse(JSON.parse(header))
+  if (extid !== Number(person.extension) || uuid !== person.userId)
+    throw new Refusal(400, 'The identity is not that of the token.')
+}
+
+const serve =
+  (answer: (asked: Asked) => object): RestHandler =>
+  (request, person) => {
+    try {
+      checkIdentity(request, person)
+      return Response.json(answer({ person, query: new URL(request.url).searchParams }))
+    } catch (error) {
+      return refuse(error)
+    }
+  }
+
+const forDay = (answer: (asked: Asked) => object) =>
+  serve((asked) => {
+    if (asked.query.get('aggregate') !== DAILY) throw new Refusal(400, 'Only the day can be asked for.')
+    return answer(asked)
+  })
+
+/** The numbers of those that are named; of all without a name. */
+function choose(groups: { number: string; name: string }[], names: string[]): string[] {
+  if (names.some((asked) => !groups.some(({ name }) => name === asked)))
+    throw new Refusal(404, 'No such group or queue.')
+  return groups.filter(({ name }) => names.length === 0 || names.includes(name)).map(({ number }) => number)
+}
+
+const toSeconds = (time = 0): number => Math.floor(time / 1000)
+
+export function metrics(pbx: Pbx): Service {
+  const { centre, company, exchange } = pbx
+  const groupsOf = ({ query }: Asked) =>
+    choose(
+      enhanced.map(({ ext, name }) => ({ number: ext, name })),
+      query.getAll('erg_id'),
+    )
+  /** Only those in which the asker is an agent. */
+  const queuesOf = ({ person, query }: Asked) => {
+    const agent = centre.agents.of(person)
+    const own = queues.filter(({ members }) => agent && members?.includes(agent.id))
+    return choose(own, query.getAll('queue_id'))
+  }
+
+  const describeCall = ({ uid, group, caller, member, joined, answered }: CentreCall): ErgCallRecord => ({
+    queue_name: enhanced.find(({ ext }) => ext === group)?.name ?? '',
+    channel_id: uid,
+    agent_name: (member && exchange.findPerson(member)?.name) ?? '',
+    caller_number: caller.number,
+    caller_name: caller.name,
+    status: answered ? 'active' : 'waiting',
+    entry_time: toSeconds(joined),
+    answered_time: toSeconds(answered),
+  })
+
+  const describeMember = (person: Person): ErgMembersResponse[string] => ({
+    name: person.name,
+    number: person.extension,
+    endpoint_status: phoneOf(exchange, person),
+    in_status_since: toSeconds(exchange.hintSince(person)),
+    queue_status: Object.fromEntries(
+      enhanced.flatMap(({ ext, name }) => {
+        const membership = person.ringGroups.get(ext)
+        if (!membership) return []
+        const { takesCalls, since } = membership
+        return [[ext, { queue_name: name, dynamic: takesCalls, state_since: toSeconds(since) }]]
+      }),
+    ),
+  })
+
+  const membersOf = (groups: string[]): Person[] =>
+    company.people.filter((person) => groups.some((group) => person.ringGroups.has(group)))
+
+  const answers: Record<string, RestHandler> = {
+    [MetricsPath.ERGS]: serve((asked): RealtimeStatsResponse => stateOfRingGroups(pbx, groupsOf(asked))),
+    [MetricsPath.ERG_CALLS]: serve((asked): ErgsResponse => {
+      const status = asked.query.get('status')
+      const calls = callsOf(centre, groupsOf(asked))
+        .filter(({ ended }) => ended === undefined)
+        .map(describeCall)
+      return { calls: calls.filter((call) => !status || call.status === status) }
+    }),
+    [MetricsPath.ERG_MEMBERS]: serve((asked): ErgMembersResponse =>
+      Object.fromEntries(
+        membersOf(groupsOf(asked)).map((person) => [person.extension, describeMember(person)]),
+      ),
+    ),
+    [MetricsPath.ERG_DAY]: forDay((asked): DailyStatsResponse => dayOf(callsOf(centre, groupsOf(asked)))),
+    [MetricsPath.MEMBERS_DAY]: forDay((asked): MemberStatsResponse => {
+      const groups = groupsOf(asked)
+      const calls = endedToday(callsOf(centre, groups))
+      return {
+        members_calls: membersOf(groups).map(({ extension }) => ({
+          ext: extension,
+          answered_calls: calls.filter(({ member }) => member === extension).length,
+          unanswered_calls: calls.filter(({ member, rang }) => !member && rang.has(extension)).length,
+        })),
+      }
+    }),
+    [MetricsPath.QUEUES]: serve((asked): RealtimeStatsResponse => stateOfQueues(pbx, queuesOf(asked))),
+    [MetricsPath.QUEUE_DAY]: forDay((asked): DailyStatsResponse => dayOf(callsOf(centre, queuesOf(asked)))),
+  }
+
+  return {
+    rest: Object.fromEntries(
+      Object.entries(answers).map(([path, answer]) => [`/${DEFAULT_TENANT}${path}`, answer]),
+    ),
+  }
+}

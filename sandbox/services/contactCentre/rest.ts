@@ -1,0 +1,185 @@
+// What agents ask of the contact-centre service over HTTPS: ended conversations, statistics, files and templates.
+import { setTimeout as wait } from 'node:timers/promises'
+import { z } from 'zod'
+import { OMNI_HTTP_PATH, type ClosedConversation, type OmniHttpActions } from '#ui/contactCentre/omni.wire.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { SLOWNESS_MS, type Centre } from '../../centre/centre.ts'
+import type { Conversation } from '../../centre/conversation.ts'
+import { agentStatistics, queueStatistics } from '../../centre/statistics.ts'
+import { toSeconds } from '../../centre/views.ts'
+import type { Pbx } from '../../pbx.ts'
+import { refuse, Refusal } from '../../server/refusal.ts'
+import type { WebHandler } from '../../server/web.ts'
+import { toMp3 } from '../../telephony/media/sound.ts'
+import { babble } from '../../telephony/media/voices.ts'
+import type { OmniTokens } from './tokens.ts'
+
+const LOOK_EVERY_MS = 20
+
+const text = z.string()
+const closedRequest = z
+  .object({
+    conversationId: text,
+    customer: text,
+    customerName: text,
+    subject: text,
+    timeFrom: z.number(),
+    timeTo: z.number(),
+    agentRate: z.number(),
+    agentRateFilter: z.enum(['=', '>', '<']),
+    channels: z.array(z.enum(OmniChannel)),
+    agents: z.array(text),
+    queues: z.array(text),
+    offset: z.number().int().min(0),
+    pageSize: z.number().int().min(1).max(1000),
+  })
+  .partial()
+type ClosedRequest = z.infer<typeof closedRequest>
+
+const templateRequest = z.object({
+  name: text.trim().min(1).max(512),
+  language: text,
+  payload: z.object({ text: text.min(1).max(1024), exampleArgs: z.array(text) }),
+})
+
+interface Asked {
+  /** Of a GET or DELETE the address's parameters, else the body. */
+  fields: unknown
+  agentId: string
+  isSupervisor: boolean
+}
+
+/** Everybody who comes to the contact centre comes by themselves. */
+const toRow = ({ id, customer, ...conversation }: Conversation): ClosedConversation => ({
+  conversationId: id,
+  channel: conversation.channel,
+  agent: conversation.assignee,
+  customer: customer.id,
+  customerName: customer.name,
+  dateTime: toSeconds(conversation.closed),
+  duration: toSeconds(conversation.closed - conversation.created),
+  subject: conversation.subject,
+  description: conversation.description,
+  queue: conversation.queueId,
+  direction: 'inbound',
+  answered: conversation.assignee !== '',
+  agentRate: conversation.rating,
+  hasFeedback: conversation.rating > 0,
+  hasRecording: conversation.recording !== undefined,
+})
+
+const has = (whole: string, part = ''): boolean => whole.toLowerCase().includes(part.toLowerCase())
+
+function isRated(rate: number, { agentRate, agentRateFilter = '=' }: ClosedRequest): boolean {
+  if (agentRate === undefined) return true
+  if (agentRateFilter === '=') return rate === agentRate
+  return agentRateFilter === '>' ? rate > agentRate : rate > 0 && rate < agentRate
+}
+
+const isWanted = (row: ClosedConversation, filter: ClosedRequest): boolean =>
+  has(row.conversationId, filter.conversationId) &&
+  has(row.customer, filter.customer) &&
+  has(row.customerName, filter.customerName) &&
+  has(row.subject, filter.subject) &&
+  row.dateTime >= (filter.timeFrom ?? 0) &&
+  row.dateTime <= (filter.timeTo ?? Infinity) &&
+  (filter.channels?.includes(row.channel) ?? true) &&
+  (filter.agents?.includes(row.agent) ?? true) &&
+  (filter.queues?.includes(row.queue) ?? true) &&
+  isRated(row.agentRate, filter)
+
+async function recordingOf(centre: Centre, id: string): Promise<string> {
+  const conversation = centre.archive.find(id)
+  if (!conversation?.recording) throw new Refusal(404, 'There is no recording')
+  if (conversation.recording === 'empty') return ''
+  if (conversation.recording === 'damaged') return '<The disk was full>'
+  const seconds = Math.min(30, toSeconds(conversation.closed - conversation.created))
+  return (await toMp3(babble(id, seconds))).toString('base64')
+}
+
+/** A list that is empty or absent names all. */
+const someOf = z.array(text).optional()
+
+export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<string, WebHandler> {
+  type JsonActions = Omit<OmniHttpActions, 'POST files' | 'GET files'>
+  const answers: {
+    [Action in keyof JsonActions]: (asked: Asked) => JsonActions[Action][1] | Promise<JsonActions[Action][1]>
+  } = {
+    'POST closed': ({ fields, agentId, isSupervisor }) => {
+      const filter = closedRequest.parse(fields)
+      const { queues = [], offset = 0, pageSize = 50 } = filter
+      if (!isSupervisor && queues.some((id) => !centre.isMember(agentId, id)))
+        throw new Refusal(403, 'Not your queue')
+      const rows = centre.archive.all
+        .map(toRow)
+        .filter((row) => (isSupervisor || centre.isMember(agentId, row.queue)) && isWanted(row, filter))
+        .toReversed()
+      return { rows: rows.slice(offset, offset + pageSize), total: rows.length }
+    },
+    'POST statistics/agents': ({ fields }) => {
+      const { agents = [] } = z.object({ agents: someOf }).parse(fields)
+      return Object.fromEntries(agents.map((id) => [id, agentStatistics(centre, id)]))
+    },
+    'POST statistics/queues': ({ fields }) => {
+      const { queues = [] } = z.object({ queues: someOf }).parse(fields)
+      return Object.fromEntries(queues.map((id) => [id, queueStatistics(centre, id)]))
+    },
+    'GET statistics/mine': ({ agentId }) => agentStatistics(centre, agentId),
+    'GET recording': async ({ fields }) => ({
+      content: await recordingOf(centre, z.object({ id: text }).parse(fields).id),
+    }),
+    'GET templates': () => centre.templates.list(),
+    'POST templates': ({ fields, isSupervisor }) => {
+      if (!isSupervisor) throw new Refusal(403, 'Only supervisors write templates')
+      const { name, language, payload } = templateRequest.parse(fields)
+      return centre.templates.create({ name, language, text: payload.text })
+    },
+    'DELETE templates': ({ fields, isSupervisor }) => {
+      if (!isSupervisor) throw new Refusal(403, 'Only supervisors delete templates')
+      const deleted = centre.templates.delete(z.object({ name: text }).parse(fields).name)
+      const { name, endpoints } = deleted
+      if (endpoints.length > 0) centre.tell('wa_template_deleted', { name, endpoints })
+      return deleted
+    },
+  }
+
+  const serveFile = async (request: Request, query: URLSearchParams): Promise<Response> => {
+    if (request.method === 'GET') {
+      const bytes = centre.files.read(query.get('file_id') ?? '')
+      return bytes
+        ? new Response(bytes, { headers: { 'Content-Length': String(bytes.length) } })
+        : new Response('The file is gone', { status: 404 })
+    }
+    const name = query.get('name') ?? ''
+    const { uploads } = centre.settings
+    // Nothing is read meanwhile, so a large one stands still halfway.
+    while (uploads.get(name) === 'held') await wait(LOOK_EVERY_MS, undefined, { ref: false })
+    const bytes = new Uint8Array(await request.arrayBuffer())
+    if (!name || uploads.get(name) === 'failing') return new Response('Not stored', { status: 500 })
+    return Response.json(await centre.files.store(name, bytes))
+  }
+
+  return {
+    [OMNI_HTTP_PATH]: async (request) => {
+      const { pathname, searchParams: query } = new URL(request.url)
+      const token = request.headers.get('Authorization')?.replace(/^Bearer /, '') ?? ''
+      const { person, isSupervisor = false } = tokens.find(token) ?? {}
+      const agent = person && centre.agents.of(person)
+      if (!agent) return new Response('Not signed in', { status: 401 })
+      const path = pathname.slice(OMNI_HTTP_PATH.length)
+      if (path === 'files') return serveFile(request, query)
+
+      const action = `${request.method} ${path}`
+      if (!Object.hasOwn(answers, action)) return new Response('Not found', { status: 404 })
+      if (toRefuse.delete(action)) return new Response('Refused', { status: 500 })
+      if (centre.settings.isSlow) await wait(SLOWNESS_MS, undefined, { ref: false })
+      try {
+        const fields: unknown = request.method === 'POST' ? await request.json() : Object.fromEntries(query)
+        const answer = answers[action as keyof JsonActions]
+        return Response.json(await answer({ fields, agentId: agent.id, isSupervisor }))
+      } catch (error) {
+        return refuse(error)
+      }
+    },
+  }
+}

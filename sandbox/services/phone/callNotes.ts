@@ -1,0 +1,33 @@
+// What users and colleagues write to a call: its subject and its notes.
+import { z } from 'zod'
+import type { CallMetadataReply, ResultReply } from '#ui/session/calls.wire.ts'
+import type { Pbx } from '../../pbx.ts'
+import type { Answer, Service } from '../service.ts'
+
+const readRequest = z.object({ cdr_uid: z.string() })
+const subjectRequest = readRequest.extend({ subject: z.string().max(1000) })
+const notesRequest = readRequest.extend({ notes: z.string().max(10_000) })
+
+export function callNotes(pbx: Pbx): Service {
+  const written = pbx.keep('call notes', () => new Map<string, CallMetadataReply['metadata']>())
+  const write = (uid: string, change: CallMetadataReply['metadata']): Answer<ResultReply> => {
+    written.set(uid, { ...written.get(uid), ...change })
+    return { result: 1 }
+  }
+
+  return {
+    requests: {
+      cmd_get_call_metadata: (request): Answer<CallMetadataReply> => ({
+        metadata: written.get(readRequest.parse(request).cdr_uid) ?? {},
+      }),
+      cmd_update_call_subject: (request) => {
+        const { cdr_uid, subject } = subjectRequest.parse(request)
+        return write(cdr_uid, { subject })
+      },
+      cmd_update_call_notes: (request) => {
+        const { cdr_uid, notes } = notesRequest.parse(request)
+        return write(cdr_uid, { notes })
+      },
+    },
+  }
+}

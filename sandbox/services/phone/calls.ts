@@ -1,0 +1,188 @@
+// What clients ask of the telephone exchange about their calls, and the socket of their softphones.
+import { z } from 'zod'
+import type { PhoneEvent } from '#ui/session/account.wire.ts'
+import {
+  BgJobState,
+  Device,
+  SIP_PATH,
+  type AsyncReport,
+  type CallsReply,
+  type ParkedCallsReply,
+} from '#ui/session/calls.wire.ts'
+import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+import type { SignedInClient } from '../../client.ts'
+import type { Person } from '../../company/company.ts'
+import { defaultLot, parkingLots } from '../../company/numberPlan.ts'
+import type { Pbx } from '../../pbx.ts'
+import { Refusal } from '../../server/refusal.ts'
+import { partyOf } from '../../telephony/callees.ts'
+import { dial, placeCall } from '../../telephony/dialPlan.ts'
+import type { Leg } from '../../telephony/legs/leg.ts'
+import { Cause } from '../../telephony/legs/phone.ts'
+import { SimulatedPhone } from '../../telephony/legs/simulatedPhone.ts'
+import { talking } from '../../telephony/media/voices.ts'
+import { callBack, hasPhone, switchPhone } from '../../telephony/ownPhones.ts'
+import { park } from '../../telephony/parking.ts'
+import { setScenery } from '../../telephony/scenery.ts'
+import { serveSoftphone } from '../../telephony/sip/server.ts'
+import { consult, transferBlind } from '../../telephony/transfers.ts'
+import type { Answer, Service } from '../service.ts'
+
+export const CallError = { NO_SUCH_CALL: 310, NOT_NOW: 311, NO_SUCH_PHONE: 312, NO_FREE_SLOT: 313 } as const
+export const PHONE_NOT_REGISTERED = 'This phone is not registered.'
+
+export const dialledNumber = z.string().min(1).max(80)
+const variable = z.coerce.string().default('')
+const callRequest = z.object({
+  number: dialledNumber,
+  device: z.number().optional(),
+  variables: z
+    .object({
+      _EMERGENCY_ADDRESS_ID: variable,
+      _EMERGENCY_FLOOR_NUMBER: variable,
+      _EMERGENCY_ROOM_NUMBER: variable,
+    })
+    .prefault({}),
+})
+const controlRequest = z.object({ call_id: z.string() })
+const transferRequest = z.object({ number: dialledNumber })
+const parkRequest = z.object({ parkinglot: z.string().optional() })
+const keyRequest = z.object({ digit: z.string().regex(/^[\d*#]$/) })
+const switchRequest = z.object({ device: z.number().optional() })
+
+/** The call that a request names, if it is the user's own. */
+export function findOwnCall({ exchange }: Pbx, request: ProxyRequest, { signIn }: SignedInClient): Leg {
+  const leg = exchange.legs.get(controlRequest.parse(request).call_id)
+  if (leg?.person !== signIn.person) throw new Refusal(CallError.NO_SUCH_CALL, 'No such call')
+  return leg
+}
+
+/** The party who can be sent elsewhere. */
+export function otherPartyOf({ opposite, consultation }: Leg): Leg {
+  if (!opposite || consultation) throw new Refusal(CallError.NOT_NOW, 'The call has no party to hand on')
+  return opposite
+}
+
+/** Tells the client, after the fact, that what it asked for has failed. */
+export function reportFailure(
+  client: SignedInClient,
+  request: ProxyRequest,
+  number: string,
+  text: string,
+): void {
+  const { action, actionid } = request
+  const report: AsyncReport = {
+    action,
+    ...(actionid !== undefined && { actionid }),
+    async_req_type: 0,
+    state: BgJobState.FAILED,
+    state_text: text,
+    number,
+  }
+  client.send(report)
+}
+
+export function calls(pbx: Pbx): Service {
+  const { exchange } = pbx
+  setScenery(exchange)
+
+  const phoneEvent = (person: Person): PhoneEvent => ({
+    type: 'event',
+    event: 'event_phone',
+    extension: person.extension,
+    hint: exchange.hintOf(person),
+  })
+  exchange.on('phone', (person) => pbx.clients.tell(phoneEvent(person)))
+
+  const withOwnCall =
+    (act: (leg: Leg, request: ProxyRequest, person: Person) => void) =>
+    (request: ProxyRequest, client: SignedInClient) => {
+      act(findOwnCall(pbx, request, client), request, client.signIn.person)
+      return {}
+    }
+  const setRecording = (state: number) =>
+    withOwnCall((leg) => {
+      leg.record.callrecord = state
+      leg.tell({ type: 'event', event: 'event_call_recording', uid: leg.uid, state })
+    })
+
+  const call = (request: ProxyRequest, client: SignedInClient): undefined => {
+    const { person } = client.signIn
+    const { number, device, variables } = callRequest.parse(request)
+    if (!hasPhone(exchange, person, { device })) {
+      reportFailure(client, request, number, PHONE_NOT_REGISTERED)
+      return
+    }
+    const leg =
+      device === Device.DEVICE_SOFTPHONE
+        ? callBack(exchange, person, { device }, { number, name: '' }, (own) => dial(exchange, own, number))
+        : placeCall(exchange, person, new SimulatedPhone(talking(person.name)), number, {
+            addressId: variables._EMERGENCY_ADDRESS_ID,
+            floor: variables._EMERGENCY_FLOOR_NUMBER,
+            room: variables._EMERGENCY_ROOM_NUMBER,
+          })
+    leg.once('ended', (cause) => {
+      if (!leg.isConnected && cause !== Cause.HUNG_UP && cause !== Cause.DECLINED)
+        reportFailure(client, request, number, cause.text)
+    })
+  }
+
+  return {
+    sockets: { [SIP_PATH]: (line) => serveSoftphone(pbx, line) },
+    requests: {
+      calls: (_, { signIn }): Answer<CallsReply> => ({
+        calls: exchange.legsOf(signIn.person).map(({ record }) => record),
+        conferences: [...exchange.conferences.values()].map(({ record }) => record),
+      }),
+      parked_calls: (): Answer<ParkedCallsReply> => ({
+        calls: [...exchange.parked.values()].map(({ record }) => record),
+      }),
+      phones: (_, client) => {
+        for (const person of pbx.company.everybody) client.send(phoneEvent(person))
+        return undefined
+      },
+      call,
+      hangup: withOwnCall((leg) => leg.end()),
+      send_dtmf: withOwnCall((leg, request) => leg.press(keyRequest.parse(request).digit)),
+      transfer_blind: withOwnCall((leg, request) =>
+        transferBlind(exchange, otherPartyOf(leg), transferRequest.parse(request).number),
+      ),
+      transfer_attended: withOwnCall((leg, request) => {
+        if (!leg.isConnected) throw new Refusal(CallError.NOT_NOW, 'The call is not connected')
+        consult(exchange, leg, otherPartyOf(leg), transferRequest.parse(request).number)
+      }),
+      // The target may have ended it a moment ago.
+      transfer_attended_cancel: withOwnCall((leg) => leg.consultation?.cancel()),
+      transfer_attended_complete: withOwnCall((leg) => {
+        if (!leg.consultation) throw new Refusal(CallError.NOT_NOW, 'The call is not being transferred')
+        leg.end()
+      }),
+      cmd_native_transfer: (request, { signIn }) => {
+        const leg = exchange.legs.get(controlRequest.parse(request).call_id)
+        const isOwn = leg?.person === signIn.person
+        // Those of the contact centre move the callers of its queues, too, whose calls it knows by the caller's part.
+        if (!leg || (!isOwn && !signIn.person.account.agent))
+          throw new Refusal(CallError.NO_SUCH_CALL, 'No such call')
+        transferBlind(exchange, isOwn ? otherPartyOf(leg) : leg, transferRequest.parse(request).number)
+        return {}
+      },
+      park: withOwnCall((leg, request, person) => {
+        const { parkinglot = `parkinglot_${defaultLot.ext}` } = parkRequest.parse(request)
+        const lot = [defaultLot, ...parkingLots].find(({ ext }) => parkinglot === `parkinglot_${ext}`)
+        if (!lot || !park(exchange, otherPartyOf(leg), partyOf(person), lot))
+          throw new Refusal(CallError.NO_FREE_SLOT, 'No free slot in that lot')
+      }),
+      switch_device: withOwnCall((leg, request, person) => {
+        const choice = switchRequest.parse(request)
+        if (!leg.isConnected) throw new Refusal(CallError.NOT_NOW, 'The call is not connected')
+        if (!hasPhone(exchange, person, choice))
+          throw new Refusal(CallError.NO_SUCH_PHONE, PHONE_NOT_REGISTERED)
+        switchPhone(exchange, person, choice, leg)
+      }),
+      cmd_record_stop: setRecording(0),
+      cmd_record_start: setRecording(1),
+      cmd_record_pause: setRecording(2),
+      cmd_record_resume: setRecording(1),
+    },
+  }
+}

@@ -1,0 +1,113 @@
+// Everybody's voice mailbox: its three folders, the messages' audio, and what callers add to it.
+import { z } from 'zod'
+import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+import type { VoicemailFolder, VoicemailReply, VoicemailsReply } from '#ui/session/voicemail.wire.ts'
+import type { Person } from '../../company/company.ts'
+import type { Party } from '../../company/outsiders.ts'
+import { usualMailbox } from '../../company/usualMailbox.ts'
+import type { Pbx } from '../../pbx.ts'
+import { Refusal } from '../../server/refusal.ts'
+import { SAMPLE_RATE, toMp3, toWav } from '../../telephony/media/sound.ts'
+import { babble } from '../../telephony/media/voices.ts'
+import type { Answer, Service } from '../service.ts'
+
+export interface Message {
+  from: Party
+  /** In seconds. */
+  duration: number
+  /** In seconds since the epoch. */
+  timestamp: number
+  /** A damaged one says that it is WAV, and no player can read it. */
+  format: 'wav' | 'mp3' | 'damaged'
+  /** What was recorded; without it the speech is made up when it is asked for. */
+  samples?: Int16Array
+}
+
+/** Each folder oldest first. A message's place in it is its file name, so names change when one before it goes. */
+export type Mailbox = Record<VoicemailFolder, Message[]>
+
+const NO_SUCH_VOICEMAIL = 330
+
+const folderName = z.literal(['urgent', 'new', 'old'])
+const fileRequest = z.object({ file_name: z.string(), folder: folderName })
+const moveRequest = z.object({ to_folder: folderName })
+
+const fileName = (index: number) => `msg${String(index).padStart(4, '0')}`
+
+function mailboxOf(pbx: Pbx, person: Person): Mailbox {
+  const mailboxes = pbx.keep('voicemail', () => new Map<Person, Mailbox>())
+  const mailbox = mailboxes.get(person) ?? usualMailbox(person, pbx.company.people)
+  mailboxes.set(person, mailbox)
+  return mailbox
+}
+
+/** Changes a mailbox and sends its new listing to all of its owner's clients. */
+export function changeMailbox(pbx: Pbx, person: Person, change: (mailbox: Mailbox) => unknown): void {
+  const mailbox = mailboxOf(pbx, person)
+  change(mailbox)
+  pbx.clients.tell({ action: 'voicemails', ...list(mailbox) }, person)
+}
+
+export function voicemail(pbx: Pbx): Service {
+  pbx.exchange.on('message', (owner, from, samples) => {
+    const duration = Math.round(samples.length / SAMPLE_RATE)
+    const timestamp = Math.floor(Date.now() / 1000) - duration
+    changeMailbox(pbx, owner, (mailbox) =>
+      mailbox.new.push({ from, duration, timestamp, format: 'wav', samples }),
+    )
+  })
+
+  return {
+    requests: {
+      voicemails: (_, { signIn }) => list(mailboxOf(pbx, signIn.person)),
+      get_voicemail: async (request, { signIn }): Promise<Answer<VoicemailReply>> => {
+        const { message, index } = find(mailboxOf(pbx, signIn.person), request)
+        return {
+          content: (await fileOf(message)).toString('base64'),
+          format: message.format === 'mp3' ? '.mp3' : '.wav',
+          file_name: fileName(index),
+        }
+      },
+      move_voicemail: (request, { signIn }) => {
+        const { to_folder } = moveRequest.parse(request)
+        changeMailbox(pbx, signIn.person, (mailbox) => mailbox[to_folder].push(takeOut(mailbox, request)))
+        return {}
+      },
+      delete_voicemail: (request, { signIn }) => {
+        changeMailbox(pbx, signIn.person, (mailbox) => takeOut(mailbox, request))
+        return {}
+      },
+    },
+  }
+}
+
+function list(mailbox: Mailbox): Answer<VoicemailsReply> {
+  const records = (folder: VoicemailFolder) =>
+    mailbox[folder].map(({ from: { name, number }, duration, timestamp }, index) => ({
+      callerid: name && number ? `${name} <${number}>` : name || number,
+      duration,
+      file_name: fileName(index),
+      timestamp,
+    }))
+  return { urgent: records('urgent'), new: records('new'), old: records('old') }
+}
+
+function find(mailbox: Mailbox, request: ProxyRequest) {
+  const { file_name, folder } = fileRequest.parse(request)
+  const index = mailbox[folder].findIndex((_, at) => fileName(at) === file_name)
+  const message = mailbox[folder][index]
+  if (!message) throw new Refusal(NO_SUCH_VOICEMAIL, 'No such voicemail')
+  return { message, index, folder }
+}
+
+function takeOut(mailbox: Mailbox, request: ProxyRequest): Message {
+  const { message, index, folder } = find(mailbox, request)
+  mailbox[folder].splice(index, 1)
+  return message
+}
+
+async function fileOf({ from, duration, format, samples }: Message): Promise<Buffer> {
+  if (format === 'damaged') return Buffer.alloc(2000, 'The disk was full. ')
+  const speech = samples ?? babble(`${from.number} ${duration}`, duration)
+  return format === 'mp3' ? toMp3(speech) : toWav(speech)
+}

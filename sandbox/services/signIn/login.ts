@@ -1,0 +1,127 @@
+// The sign-in to the client proxy: by password, token or single sign-on, and with a second factor where there is one.
+import { randomUUID } from 'node:crypto'
+import { z } from 'zod'
+import type {
+  LoginAction,
+  LoginReply,
+  LoginReplyRecord,
+  NonceReply,
+  VerifyOtpReply,
+} from '#ui/session/login.wire.ts'
+import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
+import type { Client, SignIn } from '../../client.ts'
+import type { Pbx } from '../../pbx.ts'
+import { SealedLogin } from '../../server/sealedLogin.ts'
+import { Tokens } from '../../server/tokens.ts'
+import { settingsOf } from '../company/configuration.ts'
+import { OmniTokens } from '../contactCentre/tokens.ts'
+import type { Service } from '../service.ts'
+import { restLogin } from './restLogin.ts'
+import { BUSINESS_EDITION, SignInRules, loginRecord } from './rules.ts'
+
+const loginRequest = z
+  .object({
+    email: z.string(),
+    token: z.string(),
+    sso_token: z.string(),
+  })
+  .partial()
+  .extend({ webauth: z.string() })
+
+const verifyOtpRequest = z.object({ otp_code: z.string(), remember: z.boolean() })
+
+export function login(pbx: Pbx): Service {
+  const sealedLogin = new SealedLogin()
+  /** Sign-ins that wait for the code of a second factor. */
+  const pending = new WeakMap<Client, SignIn>()
+  const rules = new SignInRules(pbx)
+
+  const authenticate = (action: LoginAction) => async (request: ProxyRequest, client: Client) => {
+    const { email, token, sso_token, webauth } = loginRequest.parse(request)
+    const identity = sso_token ?? email ?? token
+    if (identity === undefined) throw rules.wrongCredentials
+    client.line.user = email?.toLowerCase() ?? rules.sessions.find(identity)?.email
+
+    const opened = await sealedLogin.open(client, identity, webauth)
+    const { data: record } = loginRecord.safeParse(opened?.record)
+    if (!opened || !record || (record.sso_token ?? record.email ?? record.token) !== identity)
+      throw rules.wrongCredentials
+
+    const person = rules.findPerson(record)
+    const editions = rules.askForEdition(person, record)
+    if (editions !== null) return { editions }
+
+    const signIn: SignIn = {
+      person,
+      device: record.app_type === 'varnok_web' ? 'web' : 'desktop',
+      token: record.token ?? rules.sessions.issue(person),
+    }
+    rules.sessions.renew(signIn.token)
+    const tfa_required = rules.needsSecondFactor(person, record)
+    const described: LoginReplyRecord = {
+      ...describeSession(pbx, signIn, record.edition ?? person.editions[0]),
+      ...(tfa_required && { tfa_required }),
+      // The device is still trusted, though not by its old token.
+      ...(record.tfa_token && record.otp_code && { auth_token: rules.devices.issue(person) }),
+    }
+    const reply: LoginReply = { action, webauth: await opened.seal(described) }
+    // Before the sign-in, or the client would hear of it in events first.
+    client.send(reply)
+    if (tfa_required) pending.set(client, signIn)
+    else pbx.signIn(client, signIn)
+    return undefined
+  }
+
+  return {
+    openRequests: {
+      get_nonce: (_, client): Omit<NonceReply, 'action'> => ({ nonce: sealedLogin.issueNonce(client) }),
+      auth: authenticate('auth'),
+      tfa_auth: authenticate('tfa_auth'),
+      sso_auth: authenticate('sso_auth'),
+
+      verify_otp: (request, client) => {
+        const { otp_code, remember } = verifyOtpRequest.parse(request)
+        const signIn = pending.get(client)
+        rules.checkCode(signIn?.person, otp_code)
+        if (!signIn) return undefined
+        pending.delete(client)
+        const reply: VerifyOtpReply = {
+          action: 'verify_otp',
+          ...(remember && { auth_token: rules.devices.issue(signIn.person) }),
+        }
+        client.send(reply)
+        pbx.signIn(client, signIn)
+        return undefined
+      },
+    },
+    requests: {
+      logoff: (_, client) => {
+        rules.sessions.revoke(client.signIn.token)
+        client.line.close()
+        return undefined
+      },
+    },
+    web: { ...rules.identityProvider.web, ...restLogin(pbx, rules) },
+  }
+}
+
+function describeSession(pbx: Pbx, { person, token }: SignIn, edition = BUSINESS_EDITION): LoginReplyRecord {
+  const { agent } = person.account
+  return {
+    varnok_sessionID: randomUUID(),
+    token,
+    api_token: new Tokens(pbx, 'api').issue(person),
+    ...(agent && { omni_token: new OmniTokens(pbx).issue(person, edition), agent_pin: agent.pin }),
+    extension: person.extension,
+    secret: person.secret,
+    chat_user_id: person.userId,
+    email: person.email,
+    tenant_code: '',
+    license: 'larkfield',
+    version: settingsOf(pbx).version,
+    api_version: '7.4',
+    cvproxy_commit: 'sandbox',
+    corvane_branding_enabled: settingsOf(pbx).brandingEnabled,
+    ...settingsOf(pbx).loginNotice,
+  }
+}
