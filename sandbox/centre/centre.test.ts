@@ -75,6 +75,17 @@ test('a whisper reaches the agent and no customer; who reads along has their own
   expect(await agnieszka.next('message_received')).toMatchObject({ private: true, from: samuel.id })
 })
 
+test('WhatsApp takes free answers for a day after the customer’s last message, and templates at any time', async () => {
+  const { centre } = sandbox.control
+  const customer = { id: '+12025550199', name: 'Ann' }
+  const id = centre.write('Hello', { channel: OmniChannel.WHATSAPP, customer })
+  await agnieszka.ask('pick_chat', { ticket_id: id })
+  centre.age(id, 25)
+  await agnieszka.ask('send_msg', say(id, 'late', 'Sorry, we were closed.'))
+  await agnieszka.ask('send_msg', { ...say(id, 'template', 'Hello Ann'), type: OmniContentType.TEMPLATE })
+  await expect.poll(() => centre.received(id).map(({ message }) => message)).toEqual(['Hello Ann'])
+})
+
 test('a live chat ends with the customer’s mark, and counts from then on', async () => {
   const { centre } = sandbox.control
   const mine = async () => JSON.parse(String((await agnieszka.fetch('GET statistics/mine')).bytes)) as object

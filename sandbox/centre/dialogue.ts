@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import {
   OmniChatRoomEvent,
+  OmniContentType,
   OmniMessageStatus,
   type OmniRoomEventRecord,
 } from '#ui/contactCentre/omni.wire.ts'
@@ -21,6 +22,8 @@ import {
 
 const DELIVERY_MS = 100
 const READING_MS = 400
+/** In nanoseconds, as the times of messages. */
+const DAY = 24 * 3600e9
 
 /** Something has happened to the conversation. Who takes part hears of it. */
 export function addEvent(centre: Centre, conversation: Conversation, info: OmniRoomEventRecord): void {
@@ -106,6 +109,13 @@ const hasLeft = ({ messages }: Conversation): boolean =>
     (message) => isCustomers(message) || message.event?.name === OmniChatRoomEvent.CUSTOMER_LEFT_CHAT,
   )?.event !== undefined
 
+/** After a day without a word from the customer WhatsApp wants a template, and Facebook to know that a person answers. */
+function isTooLate({ channel, messages }: Conversation, { content_type, time }: Message): boolean {
+  const days = (time - (messages.findLast(isCustomers)?.time ?? 0)) / DAY
+  if (channel === OmniChannel.WHATSAPP) return days > 1 && content_type !== OmniContentType.TEMPLATE
+  return channel === OmniChannel.FACEBOOK && days > (content_type === OmniContentType.FACEBOOK_TAG ? 7 : 1)
+}
+
 /** The channel takes a message to the customer, who reads it. A whisper stays here. */
 function carry(centre: Centre, conversation: Conversation, message: Message): void {
   const { id: ticket_id, channel } = conversation
@@ -121,7 +131,7 @@ function carry(centre: Centre, conversation: Conversation, message: Message): vo
       centre.takesPart(agent.id, conversation),
     )
   }
-  if (centre.settings.failsDelivery && !message.private) {
+  if (!message.private && (centre.settings.failsDelivery || isTooLate(conversation, message))) {
     message.status = OmniMessageStatus.FAILED
     tell('message_failed')
     return

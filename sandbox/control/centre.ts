@@ -21,7 +21,6 @@ import { asCustomer, writers } from '../centre/demo/customers.ts'
 import { madeConversations, type CentreSize } from '../centre/demo/made.ts'
 import type { DemoMail } from '../centre/demo/mails.ts'
 import { send } from '../centre/dialogue.ts'
-import { giveOut } from '../centre/distribution.ts'
 import { demoFile } from '../centre/files.ts'
 import { goOn, leave, peek, receive } from '../centre/reception.ts'
 import { unreadBy } from '../centre/views.ts'
@@ -157,11 +156,6 @@ export class CentreControl extends QueueCallControl {
     const { isOpen: working_hours } = change
     if (working_hours !== undefined)
       for (const { id } of centre.queues) centre.tell('queue_working_hours', { queue_id: id, working_hours })
-  }
-
-  /** From now on the live chat's conversations go to agents by themselves, as in the demo. */
-  giveOut(): void {
-    giveOut(this.#pbx.centre)
   }
 
   /** An agent's upload of that name stands still until the answer is called. */
