@@ -179,3 +179,14 @@ test('a call that was there before the CRMs, as after a lost link, gets its name
   initCRMManagerAndFetchIntegrations(new AbortController().signal)
   await vi.waitFor(() => expect(getCallContactName('a')).toBe('Marcus Bell'))
 })
+
+test('a parked call gets its name also from a CRM that is connected only later', async () => {
+  const names = { parker_num: '', parker_name: '', parkee_num: customers.marcus.number, parkee_name: '' }
+  commit('callmanager/LOAD_PARKED_CALLS', [{ uid: 'parked', slot: 701, ...names }])
+  const name = () => store.state.callmanager.parkedCallContactMatches.parked?.name
+  vi.spyOn(manager, 'initialize').mockReturnValueOnce()
+  initCRMManagerAndFetchIntegrations(new AbortController().signal)
+  await vi.waitFor(() => expect(name()).toBe('Marcus Bell'))
+  await connectQuillbook()
+  await vi.waitFor(() => expect(name()).toBe('Marcus Bell-Harding'))
+})

@@ -1,5 +1,6 @@
 // The CRMs' step after the REST login: what there is, where the user is signed in, and then the callers' names.
 import { promiseTimeout } from '@vueuse/core'
+import { watch } from 'vue'
 import { resolveNamelessCalls } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
 import {
@@ -8,6 +9,7 @@ import {
   matchAllParkedCalls,
 } from '#ui/crm/engine/callMatches.ts'
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
+import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
 import {
   fetchAndStoreActiveCRMIntegrations,
   fetchAndStoreActiveCRMIntegrationsStatus,
@@ -58,11 +60,22 @@ async function loadAndMatch(sessionEnded: AbortSignal): Promise<void> {
   // The contact book has names, too.
   await Promise.race([connected, promiseTimeout(CRM_START_TIMEOUT_MS)])
   if (isOver()) return
+  engine('voicemail').markInitialMatchDone()
+  matchCallers()
+  // One that answers late has names, too, and so has one where the user signs in later.
+  const crms = useIntegrationsStore()
+  const stop = watch(
+    () => crms.connectedIntegrations.length,
+    (count, before) => count > before && matchCallers(),
+  )
+  sessionEnded.addEventListener('abort', stop)
+}
+
+/** What was searched until now was searched without a CRM. */
+function matchCallers(): void {
   resolveNamelessCalls()
   void matchAllParkedCalls()
-  engine('voicemail').markInitialMatchDone()
-  void engine('voicemail').matchAllVoicemails()
-  // What was searched until now was searched without the CRMs.
+  void engine('voicemail').matchCallersAnew()
   clearConferenceMatchCache()
   void matchAllConferenceParticipants()
 }
