@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { ObjectField } from '#ui/crm/crm.wire.ts'
 import { objectionTo } from '#ui/crm/records/fieldValues.ts'
 import { ObjectBuilder } from '#ui/crm/records/objectBuilder.ts'
-import { injectFieldValues, setDefaultFieldValues } from '#ui/crm/records/workingCopy.ts'
+import { injectFieldValues, setDefaultFieldValues, withCurrentValues } from '#ui/crm/records/workingCopy.ts'
 
 const visibility = { view: true, create: true, edit: true, required: false }
 const field = (type: string, more: Partial<ObjectField> = {}): ObjectField => ({
@@ -54,6 +54,16 @@ test.each([
 ])('a %s that was changed to %j is sent as %j', (type, value, sent) => {
   const fields = injectFieldValues(model(field(type)), { x: type === 'to_one' ? { id: 5 } : 5 })
   expect(ObjectBuilder.buildForEdit(fields.map((one) => ({ ...one, value })))).toEqual({ x: sent })
+})
+
+test('an edit takes back nothing that a colleague has changed meanwhile', () => {
+  const fields = injectFieldValues(model(field('string', { id: 'own' }), field('string', { id: 'theirs' })), {
+    own: 'Marcus',
+    theirs: 'Mill Lane 1',
+  })
+  fields[0]!.value = 'Mark'
+  const now = withCurrentValues(fields, { own: 'Marc', theirs: 'Mill Lane 2' })
+  expect(ObjectBuilder.buildForEdit(now)).toEqual({ own: 'Mark', theirs: 'Mill Lane 2' })
 })
 
 test('a new record gets what was filled in, its lists, and every boolean', () => {

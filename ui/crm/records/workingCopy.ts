@@ -57,7 +57,7 @@ export const setDefaultFieldValues = ({ fields }: DataModel): WorkingField[] =>
   fields.map((field) => workingField(field, startingValue(field)))
 
 /** Holds only the fields that may be edited. */
-export const injectFieldValues = ({ fields }: DataModel, data: ObjectData): WorkingField[] =>
+export const injectFieldValues = ({ fields }: Pick<DataModel, 'fields'>, data: ObjectData): WorkingField[] =>
   fields
     .filter(({ visibility }) => visibility.edit)
     .map((field) => {
@@ -70,6 +70,10 @@ export const injectFieldValues = ({ fields }: DataModel, data: ObjectData): Work
 
 export const isUntouched = ({ value, loaded }: WorkingField): boolean =>
   loaded !== undefined && loaded.shown === JSON.stringify(value)
+
+/** A colleague may have changed the record meanwhile: what the user has left alone is taken as it is now. */
+export const withCurrentValues = (fields: readonly WorkingField[], now: ObjectData): WorkingField[] =>
+  fields.flatMap((field) => (isUntouched(field) ? injectFieldValues({ fields: [field] }, now) : field))
 
 /** Off and 0 count as empty, a list never does. */
 export const isEmpty = (field: WorkingField): boolean =>
