@@ -1,7 +1,7 @@
 // What the user has typed and not sent. It lies outside the store, which every lost link resets, and only in memory.
 import { reactive, shallowReactive } from 'vue'
 import { onEnd } from '#ui/foundation/endings.ts'
-import type { MentionPosition, MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import type { MentionPosition, MessageDraft, VoiceDraft } from '#ui/chat/records/messageDraft.ts'
 import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import type { RecordDraft } from '#ui/crm/records/workingCopy.ts'
 import type { SmsDraftMessage } from '#ui/sms/records/draft.ts'
@@ -14,6 +14,8 @@ export const drafts = reactive({
   /** By the id of the thread's root message. */
   thread: new Map<string, MessageDraft>(),
   threadMentions: new Map<string, MentionPosition[]>(),
+  /** By session id, or by that of the thread's root message. */
+  voice: new Map<string, VoiceDraft>(),
   /** By conversation id. */
   sms: new Map<string, SmsDraftMessage>(),
   /** The picture messages whose upload failed, by uid. */

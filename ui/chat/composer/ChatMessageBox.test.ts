@@ -8,6 +8,7 @@ import ChatMessageBox from '#ui/chat/composer/ChatMessageBox.vue'
 import { draftOf, startReply } from '#ui/chat/composer/drafts.ts'
 import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { forgetDrafts } from '#ui/foundation/drafts.ts'
@@ -225,4 +226,31 @@ test('an unplugged microphone is no refusal, and one that answers after the swit
   await vi.advanceTimersByTimeAsync(0)
   expect(track.stop).toHaveBeenCalledOnce()
   expect(root.querySelector('.recording-bar')).toBeNull()
+})
+
+test('a voice message waits in its chat, and one that was sent goes also when its user has turned away', async () => {
+  const convert = vi.fn(() => Promise.resolve({ blob: new Blob(['ogg']) }))
+  microphone(convert)
+  Object.assign(store.state.currentUser, { user_id: 'me' })
+  const kept = vi.spyOn(ChatAPI, 'storeAndUpdateLastSessionMessage').mockResolvedValue()
+  vi.spyOn(FileSharingModule, 'upload').mockReturnValue(new Promise(() => undefined))
+  const { click, voice, props } = composer()
+  const turnTo = async (id: string) => {
+    props.chatSession = session(id)
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await click('Record a voice message')
+  await turnTo('other')
+  await turnTo('s')
+  await click('Send')
+  expect(voice).toHaveBeenCalledOnce()
+
+  const conversion = Promise.withResolvers<{ blob: Blob }>()
+  convert.mockReturnValueOnce(conversion.promise)
+  await click('Record a voice message')
+  await click('Send')
+  await turnTo('other')
+  conversion.resolve({ blob: new Blob(['ogg']) })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(kept.mock.calls).toMatchObject([[{ session_id: 's', type: 'voice' }]])
 })

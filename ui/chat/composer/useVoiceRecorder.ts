@@ -1,9 +1,15 @@
-// Records a voice message: from the microphone to the file that is sent. The microphone is let go on every way out.
+// Records a voice message: from the microphone to the file that is sent. The microphone is let go on every way out, and
+// what was recorded waits in its chat or thread for the user to come back.
 import { useIntervalFn } from '@vueuse/core'
 import { v1 as timeBasedUuid } from 'uuid'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import type { Place } from '#ui/chat/composer/drafts.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
+import { sendVoiceLate } from '#ui/chat/messages/window/outgoing.ts'
+import type { VoiceDraft } from '#ui/chat/records/messageDraft.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -12,11 +18,15 @@ import { store } from '#ui/state/store.ts'
 const LONGEST_RECORDING_S = 120
 const SAMPLE_RATE = 48_000
 
-type Stage =
-  | { name: 'idle' | 'asking' | 'preparing' }
-  | { name: 'recording'; recorder: MediaRecorder }
-  /** The preview plays the sound as it was recorded. */
-  | { name: 'ready'; sound: Blob; converted: Blob }
+type Making = { name: 'idle' | 'asking' | 'preparing' } | { name: 'recording'; recorder: MediaRecorder }
+type Stage = Making | ({ name: 'ready' } & VoiceDraft)
+
+/** What is still being converted at a sign-out must not become the next user's. */
+let userLeft = new AbortController()
+onEnd('user', () => {
+  userLeft.abort()
+  userLeft = new AbortController()
+})
 
 function openMicrophone(): Promise<MediaStream> {
   const { inputDevice } = store.state.preferences.audio
@@ -26,11 +36,18 @@ function openMicrophone(): Promise<MediaStream> {
 
 const release = (stream?: MediaStream) => stream?.getTracks().forEach((track) => track.stop())
 
-export function useVoiceRecorder(onSend: (file: File) => void) {
-  const stage = shallowRef<Stage>({ name: 'idle' })
+/** Belongs to one chat or thread for good. */
+export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
+  const key = place.thread_id || place.session_id
+  const making = shallowRef<Making>({ name: 'idle' })
+  const stage = computed((): Stage => {
+    const draft = making.value.name === 'idle' ? drafts.voice.get(key) : undefined
+    return draft ? { name: 'ready', ...draft } : making.value
+  })
   const recorderTime = ref(0)
   const micPermissionDenied = ref(false)
   let pendingSend = false
+  let hasLeft = false
   /** Counts the recordings that were given up: what comes late of one changes nothing. */
   let discarded = 0
 
@@ -40,10 +57,10 @@ export function useVoiceRecorder(onSend: (file: File) => void) {
 
   async function start(): Promise<void> {
     if (stage.value.name !== 'idle') return
-    const take = discarded
-    const isWanted = () => take === discarded
+    const [take, { signal }] = [discarded, userLeft]
+    const isWanted = () => take === discarded && !signal.aborted
     let stream: MediaStream | undefined
-    stage.value = { name: 'asking' }
+    making.value = { name: 'asking' }
     try {
       stream = await openMicrophone()
       micPermissionDenied.value = false
@@ -68,7 +85,8 @@ export function useVoiceRecorder(onSend: (file: File) => void) {
       converter.convert(sound).then(
         ({ blob: converted }) => {
           if (!isWanted()) return
-          stage.value = { name: 'ready', sound, converted }
+          drafts.voice.set(key, { sound, converted })
+          making.value = { name: 'idle' }
           if (pendingSend) send()
         },
         (error: unknown) => {
@@ -80,16 +98,16 @@ export function useVoiceRecorder(onSend: (file: File) => void) {
       )
     })
     recorder.start()
-    stage.value = { name: 'recording', recorder }
+    making.value = { name: 'recording', recorder }
     recorderTime.value = 0
     clock.resume()
   }
 
   /** Stops and keeps what was recorded. */
   function finish(): void {
-    if (stage.value.name !== 'recording') return
-    const { recorder } = stage.value
-    stage.value = { name: 'preparing' }
+    if (making.value.name !== 'recording') return
+    const { recorder } = making.value
+    making.value = { name: 'preparing' }
     clock.pause()
     recorder.stop()
     release(recorder.stream)
@@ -99,7 +117,8 @@ export function useVoiceRecorder(onSend: (file: File) => void) {
     discarded++
     finish()
     pendingSend = false
-    stage.value = { name: 'idle' }
+    drafts.voice.delete(key)
+    making.value = { name: 'idle' }
   }
 
   /** One that isn't ready yet goes when it is. */
@@ -107,13 +126,22 @@ export function useVoiceRecorder(onSend: (file: File) => void) {
     pendingSend = true
     finish()
     if (stage.value.name !== 'ready') return
-    onSend(new File([stage.value.converted], `voice_${timeBasedUuid()}.ogg`, { type: 'audio/ogg' }))
+    const file = new File([stage.value.converted], `voice_${timeBasedUuid()}.ogg`, { type: 'audio/ogg' })
+    if (!hasLeft) onSend(file)
+    // It waits where it can't go.
+    else if (!sendVoiceLate(file, place)) return
     discard()
+  }
+
+  function leave(): void {
+    hasLeft = true
+    if (making.value.name === 'asking') discarded++
+    finish()
   }
 
   onScopeDispose(softphone.emitter.on('call-invite', finish))
   onScopeDispose(softphone.emitter.on('call-answer', finish))
-  onScopeDispose(discard)
+  onScopeDispose(leave)
 
   const isActive = computed(() => stage.value.name !== 'idle' && stage.value.name !== 'asking')
   return { stage, isActive, recorderTime, micPermissionDenied, start, finish, discard, send }

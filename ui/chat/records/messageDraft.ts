@@ -16,6 +16,12 @@ export interface EditingMessage {
   mentions: MentionPosition[]
 }
 
+/** A voice message that waits to be sent. Its preview plays the sound as it was recorded. */
+export interface VoiceDraft {
+  sound: Blob
+  converted: Blob
+}
+
 export class MessageDraft {
   content: string
   replyMsgId: string | null

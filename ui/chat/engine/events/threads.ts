@@ -44,7 +44,7 @@ export async function handleThreadDeleted(
   await dispatch('threads/loadThreadTotalUnreadCount')
   emitter.emit(ThreadEventsInternal.DELETED, { session_id, thread_id })
   if (store.state.threads.parentMessage?.id === thread_id) await dispatch('threads/hideThreadPanel')
-  for (const kept of [drafts.thread, drafts.threadMentions]) kept.delete(thread_id)
+  for (const kept of [drafts.thread, drafts.threadMentions, drafts.voice]) kept.delete(thread_id)
 }
 
 export async function handleDeletedThreads(db: IDatabaseService, threadIds: string[]): Promise<void> {
