@@ -48,6 +48,15 @@ export async function stopMcpServer(): Promise<void> {
   }
 }
 
+/** A colleague may have come, or have another name. The host keeps to those that it was started with. */
+export async function updateMcpContacts(): Promise<void> {
+  try {
+    if (isMcpServerWanted()) await desktopAPI?.updateMcpContacts(buildContactsMap())
+  } catch (error) {
+    noteFailure(error)
+  }
+}
+
 /** Once the contacts are known. */
 export const startMcpServerIfEnabled = (): Promise<void> =>
   isMcpServerWanted() ? startMcpServer().catch(noteFailure) : stopMcpServer()

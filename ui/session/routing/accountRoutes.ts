@@ -24,14 +24,17 @@ import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { INIT_ACTION_ID } from '#ui/session/requests/pbxData.ts'
 import { route, type Frame, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
-import { startMcpServerIfEnabled } from '#ui/session/assistantServer.ts'
+import { startMcpServerIfEnabled, updateMcpContacts } from '#ui/session/assistantServer.ts'
 import { updateSavedAccountData } from '#ui/session/handshake/savedAccount.ts'
 import type { VoicemailReply, VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 
 async function takeExtensions(reply: ExtensionsReply): Promise<void> {
   updateSavedAccountData(reply)
   await dispatch('loadExtensions', reply)
-  if (reply.actionid !== INIT_ACTION_ID) return
+  if (reply.actionid !== INIT_ACTION_ID) {
+    void updateMcpContacts()
+    return
+  }
   // The first list of a session says who the user is.
   const { extension, name } = store.state.currentUser
   engine('softphone').authSIP({ extension, name }, session.currentUserSecret)

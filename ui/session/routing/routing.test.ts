@@ -3,6 +3,8 @@
 import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commit, store } from '#ui/state/store.ts'
+import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { storeMcpServerWish } from '#ui/session/assistantServer.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
@@ -15,6 +17,7 @@ const notifications = fakeEngine('notifications')
 const integrations = fakeEngine('integrations')
 const sms = fakeEngine('sms')
 const contactCentre = fakeEngine('contactCentre')
+fakeEngine('login', { getSnapshot: () => ({ context: { savedAccounts: [] } }) as never })
 const take = (frame: object) => CvproxyManager.handleResponse(JSON.stringify(frame))
 
 beforeEach(() => vi.clearAllMocks())
@@ -123,11 +126,21 @@ test('however often the PBX reports changes, one reload after another asks for t
 
 test('the softphone signs in with the first directory of a session, and calls outlast the next ones', async () => {
   const softphone = fakeEngine('softphone')
-  fakeEngine('login', { getSnapshot: () => ({ context: { savedAccounts: [] } }) as never })
   for (const actionid of ['varnok_web_init', 'varnok_web_reload'])
     take({ action: 'extensions', actionid, extensions: [], archived: [] })
   await new Promise((resolve) => setTimeout(resolve))
   expect(softphone.authSIP).toHaveBeenCalledOnce()
+})
+
+test('assistants know a colleague who comes while their server runs', async () => {
+  const updateMcpContacts = vi.fn(() => Promise.resolve())
+  Object.assign(desktopAPI!, { updateMcpContacts })
+  storeMcpServerWish(true)
+  const tomas = { user_id: 'tomas', extension: '102', name: 'Tomas', departments: [], mobile_phones: [] }
+  take({ action: 'extensions', actionid: 'varnok_web_reload', extensions: [tomas], archived: [] })
+  await vi.waitFor(() =>
+    expect(updateMcpContacts).toHaveBeenCalledWith({ tomas: { name: 'Tomas', extension: '102' } }),
+  )
 })
 
 test('a list keeps its sound entries, and a frame of another shape is dropped', () => {
