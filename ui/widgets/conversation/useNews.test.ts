@@ -25,4 +25,6 @@ test('what arrives at the end is heard, and that a message was not sent, but no 
   expect(await hear(['x', 'Nora: Last year'])).toBe('')
   hasNewer.value = false
   expect(await hear(['x', 'Nora: Last year'], ['y', 'Nora: Last page'])).toBe('')
+  expect([await hear(), await hear(['first', 'Nora: Hi'])]).toEqual(['', 'Nora: Hi'])
+  expect([await hear(), await hear(['x', 'Nora: Last year'], ['y', 'Nora: Last page'])]).toEqual(['', ''])
 })

@@ -28,7 +28,9 @@ export function useNews<Item>(
 
   watch([texts, hasNewer], ([now], [before, hadNewer]) => {
     const formerEnd = [...now.keys()].indexOf([...before.keys()].at(-1) ?? '')
-    if (hadNewer || formerEnd < 0) return
+    // Several at once are the history of a conversation that has only just opened.
+    const isFirst = before.size === 0 && now.size === 1
+    if (hadNewer || (formerEnd < 0 && !isFirst)) return
     const heard = [...now].filter(([key, text], at) => text && (at > formerEnd || before.get(key) === ''))
     const text = heard.map(([, line]) => line).join('\n')
     if (text) news.value = { id: news.value.id + 1, text }
