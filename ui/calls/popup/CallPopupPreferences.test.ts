@@ -6,7 +6,7 @@ import CallAnswered from '#ui/calls/popup/CallAnswered.vue'
 import { session } from '#ui/state/session/session.ts'
 import { mount } from '#ui/testing/mount.ts'
 
-test('a switch saves at once; an address after a pause, trimmed, also when the form has gone', () => {
+test('a switch saves at once; an address after a pause, trimmed, also when the form or the link has gone', () => {
   session.currentUserId = 'nora'
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
@@ -27,4 +27,15 @@ test('a switch saves at once; an address after a pause, trimmed, also when the f
   expect(saved()).toContain('"https://a"')
   vi.advanceTimersByTime(100)
   expect(saved()).toContain('"https://b"')
+
+  const interrupted = mount(CallAnswered)
+  const field = interrupted.root.querySelector('input')!
+  Object.assign(field, { value: 'https://c' }).dispatchEvent(new Event('input'))
+  session.currentUserId = ''
+  interrupted.unmount()
+  vi.advanceTimersByTime(2000)
+  expect(saved()).toContain('"https://b"')
+  session.currentUserId = 'nora'
+  mount(CallAnswered)
+  expect(saved()).toContain('"https://c"')
 })
