@@ -1,7 +1,7 @@
 // A conversation's messages: what has changed since they were stored, and the older ones.
 import { MessagesFetchDirection } from '#ui/chat/chat.wire.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
-import { ask, tell } from '#ui/sms/engine/requests.ts'
+import { ask, isAwaited, tell } from '#ui/sms/engine/requests.ts'
 import { failLostMessages, unsentMessagesOf } from '#ui/sms/engine/sending.ts'
 import {
   findMessage,
@@ -85,11 +85,18 @@ function fetchFirstPage(session_id: string, timestamp: bigint | null, newestSoFa
           return
         }
         if (newest) await storedMessages.saveSessionLastMessageTimestamp(session_id, newest)
-        await finishSync(session_id, MESSAGES_FETCHED)
+        if (newest && isBehind(session_id, newest)) fetchUpdates(session_id, newest)
+        else await finishSync(session_id, MESSAGES_FETCHED)
       },
       refused: () => endSync(session_id, MESSAGES_FETCHED),
     },
   )
+}
+
+/** After a restart a conversation may open before the list has heard of its newest messages. */
+function isBehind(sessionId: string, newest: bigint): boolean {
+  const last = store.getters['sms/getConversation'](sessionId)?.last_message
+  return isAwaited(SMSActions.SYNC_CONVERSATIONS) || (!!last && last.timestamp > newest)
 }
 
 type SyncEnd = typeof MESSAGES_FETCHED | typeof MESSAGES_UPDATED

@@ -24,6 +24,9 @@ export type ReplyFrame = SmsRefusal & { action: string; actionid?: string; uid?:
 /** Oldest first. */
 const outstanding = perLink(() => new Set<Waiting>())
 
+export const isAwaited = (action: keyof SmsReplies): boolean =>
+  [...outstanding()].some((one) => one.action === action)
+
 /** For requests that are answered by events, or not at all. */
 export function tell<Action extends keyof SmsRequests>(action: Action, fields: SmsRequests[Action]): void {
   send({ action, ...fields })

@@ -100,6 +100,20 @@ test('what came while the user was away is fetched whole, however many pages it 
   }
 })
 
+test('a conversation that opens before the list is up to date gets its newest messages all the same', async () => {
+  const office = await openOffice()
+  const { control } = office.sandbox
+  const nora = await computerOf(office, 'nora')
+  const id = control.sms.idOf(STATION)
+  nora.endSession()
+  control.sms.receive(STATION, 'Just now')
+  control.addFault({ kind: 'delay', ms: 300, frame: 'sms_sync_conversations', times: 1 })
+  const signedIn = nora.signIn()
+  await eventually(() => expect(nora.conversation(id)).toBeDefined())
+  expect((await nora.sync(id)).at(-1)?.message).toBe('Just now')
+  await signedIn
+})
+
 test('a text has the server’s time, whatever this computer’s clock says', async () => {
   const office = await openOffice()
   const { sms } = office.sandbox.control
