@@ -74,7 +74,7 @@ test('a missed call shows at once, and a click on the badge clears it', async ({
   expect([await badge.count(), await favicon(page)]).toEqual([0, expect.stringMatching(/varnok\.ico$/)])
 })
 
-test('sidebars give way in a narrow window and return as they were; a number clicked in another tab is dialled here', async ({
+test('sidebars give way in a narrow window and return as they were; a number clicked in another tab is dialled here, and a third ends no call', async ({
   stage,
 }) => {
   const { page, email } = await stage.client('nora')
@@ -101,7 +101,14 @@ test('sidebars give way in a narrow window and return as they were; a number cli
   const tab = await page.context().newPage()
   await tab.goto('/click-to-dial.html?fwdnum=web%2Bvarnok://3-00')
   await tab.getByRole('button', { name: 'Call' }).click()
-  await expect.poll(() => stage.sandbox.control.calls.of(email)).toMatchObject([{ connectedNum: '300' }])
+  const calls = () => stage.sandbox.control.calls.of(email)
+  await expect.poll(calls).toMatchObject([{ connectedNum: '300' }])
+
+  // Any page can open this one, which would take over the session and end the call.
+  const other = await page.context().newPage()
+  await other.goto('/voice')
+  await other.getByText('You are in a call in another tab.').waitFor()
+  expect(calls()).toHaveLength(1)
 })
 
 test('after three lost links the user is where they were, is asked nothing again, and one message raises one notification', async ({

@@ -37,3 +37,8 @@ if (isMissing)
 // Neither Node nor happy-dom knows whether somebody has just clicked.
 if (!('userActivation' in navigator))
   Object.defineProperty(navigator, 'userActivation', { get: () => ({ isActive: true }), configurable: true })
+
+/** The only page there is gets every lock at once. */
+const locks = { request: (...given: unknown[]) => Promise.resolve((given.at(-1) as () => unknown)()) }
+if (!(navigator.locks as LockManager | null))
+  Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })

@@ -10,6 +10,7 @@ import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.
 import { callhistory } from '#ui/calls/engine/history/callHistory.store.ts'
 import { CallHistoryModule } from '#ui/calls/engine/history/callHistoryModule.ts'
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
+import { watchCallsForOtherTabs } from '#ui/calls/engine/softphone/otherTabs.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
@@ -32,5 +33,6 @@ registerEngine('voicemail', useVoicemailStore(pinia))
 
 mediaManager.watchDevices()
 watchCallKeys()
+watchCallsForOtherTabs()
 watchTransferTargets()
 emitter.on('missed-calls-notification', () => void dispatch('callhistory/loadLocalMissedCallsCount'))

@@ -3,6 +3,7 @@ import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { isCallInOtherTab } from '#ui/foundation/system/callInTab.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import type { LoginModes } from '#ui/session/identity/accounts.ts'
@@ -288,7 +289,10 @@ export function useLoginController() {
       if (!hasAuthToken && !hasSsoToken) localStorage.removeItem('editions-data')
       // A sign-in that goes on from before the page was loaded, or from an identity provider, needs no second one.
       if (!RECONNECTABLE_LOGIN_STATES.includes(loginActor.getSnapshot().value)) return
-      if (wasSessionShort && canSignInAgain()) backoff.schedule()
+      if (canSignInAgain() && (await isCallInOtherTab())) {
+        loginActor.send({ type: 'RESET' })
+        loginActor.send({ type: 'ERROR', message: phrase('login.in-call-elsewhere') })
+      } else if (wasSessionShort && canSignInAgain()) backoff.schedule()
       else await signInAgain()
     }
   }
