@@ -60,6 +60,9 @@ export function t(
   return i18n.global.t(key, { ...named }, count === undefined ? {} : { plural: count })
 }
 
+/** The same text before what it names: "Subject:". Not every language writes the colon at once after the word. */
+export const tLabel = (key: MessageKey): string => t('common.label', { text: t(key) })
+
 /** A date, or milliseconds since 1970, as the current language writes it: `d(message.time, 'short')`. */
 export function d(date: Date | number, preset: DatePreset): string {
   return i18n.global.d(date, preset)

@@ -1,5 +1,5 @@
 // An emergency address as text: on one line, or in full with the floor and the room.
-import { t } from '#ui/foundation/internationalisation.ts'
+import { tLabel } from '#ui/foundation/internationalisation.ts'
 import type { EmergencyAddress } from '#ui/state/root/rootState.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -22,8 +22,8 @@ function formatFullWithoutLabel(address: MaybeAddress): string {
   const room = own?.room || address.room
   return present([
     address.street,
-    floor && `${t('preferences.floor')}: ${floor}`,
-    room && `${t('preferences.room')}: ${room}`,
+    floor && `${tLabel('preferences.floor')} ${floor}`,
+    room && `${tLabel('preferences.room')} ${room}`,
     address.city,
     address.state,
     zipOf(address),

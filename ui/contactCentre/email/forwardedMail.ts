@@ -1,7 +1,7 @@
 // A mail as it is passed on: below a line that tells whose it was, with its looks.
 import { toMilliseconds } from '#ui/contactCentre/engine/tickets/messageTimes.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
-import { d, t } from '#ui/foundation/internationalisation.ts'
+import { d, t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { cleanMail } from '#ui/foundation/texts/cleanMail.ts'
 import { escapeText, textToHtml } from '#ui/foundation/texts/escaping.ts'
 import { bareAddress } from '#ui/foundation/texts/validation.ts'
@@ -17,12 +17,12 @@ function headOf({ mail, from, time }: TicketMessage): string {
   const people = (addresses: readonly string[]) => addresses.map(linkTo).join(', ')
   const lines = [
     `---------- ${t('email.forwarded-message')} ---------`,
-    `${t('email.from')}: ${escapeText(mail?.from || from)}`,
-    `${t('time.date')}: ${d(date, 'weekday')}, ${d(date, 'medium')}`,
-    `${t('email.subject')}: ${escapeText(subject || t('common.no-subject'))}`,
-    `${t('email.to')}: ${people(to)}`,
-    ...(cc.length > 0 ? [`${t('email.cc')}: ${people(cc)}`] : []),
-    ...(bcc.length > 0 ? [`${t('email.bcc')}: ${people(bcc)}`] : []),
+    `${tLabel('email.from')} ${escapeText(mail?.from || from)}`,
+    `${tLabel('time.date')} ${d(date, 'weekday')}, ${d(date, 'medium')}`,
+    `${tLabel('email.subject')} ${escapeText(subject || t('common.no-subject'))}`,
+    `${tLabel('email.to')} ${people(to)}`,
+    ...(cc.length > 0 ? [`${tLabel('email.cc')} ${people(cc)}`] : []),
+    ...(bcc.length > 0 ? [`${tLabel('email.bcc')} ${people(bcc)}`] : []),
   ]
   return `<div class="qv-attr">${lines.map((line) => `${line}<br>`).join('')}</div>`
 }

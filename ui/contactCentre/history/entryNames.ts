@@ -2,7 +2,7 @@
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import type { HistoryTicket } from '#ui/contactCentre/records/historyTicket.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 
 export const queueNameOf = ({ queueName, queueId }: HistoryTicket): string =>
   queueName.trim() || useQueuesStore().getQueueNameById(queueId)
@@ -11,4 +11,4 @@ export const agentNameOf = ({ agentName, agent }: HistoryTicket): string =>
   agentName.trim() || useAgentsStore().getAgentNameById(agent)
 
 export const subjectLine = ({ subject }: HistoryTicket): string =>
-  `${t('meeting.subject')}: ${subject || t('common.no-subject')}`
+  `${tLabel('meeting.subject')} ${subject || t('common.no-subject')}`

@@ -1,5 +1,5 @@
 // All that is known of where a colleague is, in words. Asked when the tooltip is due, so its times are of that moment.
-import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { t, tLabel, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
 import { PhoneInfoStatus } from '#ui/state/values.ts'
@@ -21,5 +21,5 @@ export function presenceTooltip({ extension, dnd, hint }: Contact, now = new Dat
   if (!presence) return ''
   const phone = dnd ? 'DND' : t(phoneStates[hint] ?? 'presence.unknown')
   const whereabouts = presence.getPresenceInfo(now) + presence.getAwayFromDesktopInfo(now)
-  return `${whereabouts}${presence.statusInfo}\n${t('presence.phone-status')}: ${phone}`
+  return `${whereabouts}${presence.statusInfo}\n${tLabel('presence.phone-status')} ${phone}`
 }

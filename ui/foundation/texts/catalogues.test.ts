@@ -36,7 +36,7 @@ test('every text is used by some screen', () => {
 })
 
 test('every text that a screen asks for is there', () => {
-  const asked = Array.from(code.matchAll(/\bt\(\s*['"]([^'"]+)['"]/g), ([, key = '']) => key)
+  const asked = Array.from(code.matchAll(/\bt(?:Label)?\(\s*['"]([^'"]+)['"]/g), ([, key = '']) => key)
   expect(asked.length).toBeGreaterThan(10)
   expect(asked.filter((key) => !english.has(key))).toEqual([])
 })
@@ -66,6 +66,14 @@ test.each(globSync('locales/*.json', { cwd: root }))(
     expect(strange).toEqual([])
   },
 )
+
+test('in French a space that never breaks stands before each high mark', () => {
+  const french = [...texts('locales/fr.json'), ...texts('translations/fr.json')]
+  const wrong = french.filter(([, text]) =>
+    /[^\u00a0][:;!?»]|«(?!\u00a0)/.test(text.replaceAll(/https?:\S+/g, '')),
+  )
+  expect(wrong).toEqual([])
+})
 
 /** What differs in these takes its place before the texts of their base language, which show the rest. */
 const REGIONAL = ['en-GB', 'it-CH']

@@ -1,5 +1,5 @@
 // What the microphone's control does, in the meeting's own view and in the small panel.
-import { t } from '#ui/foundation/internationalisation.ts'
+import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import {
   joinAudio,
@@ -27,9 +27,9 @@ async function askToJoinAudio(): Promise<void> {
   const isSure = await useConfirmDialog().confirm({
     title: t('meeting.information'),
     description: [
-      `${t('meeting.dial-in')}: ${dids.map(({ did }) => did).join(', ')}`,
-      `${t('meeting.meeting-id')}: ${number}`,
-      `${t('meeting.participant-id')}: ${join_number}`,
+      `${tLabel('meeting.dial-in')} ${dids.map(({ did }) => did).join(', ')}`,
+      `${tLabel('meeting.meeting-id')} ${number}`,
+      `${tLabel('meeting.participant-id')} ${join_number}`,
     ],
     confirmLabel: t('meeting.join-by-computer'),
     confirmWidth: 140,

@@ -1,5 +1,5 @@
 // The text by which somebody is invited to a meeting.
-import { d, t } from '#ui/foundation/internationalisation.ts'
+import { d, t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 
 type Invited = Pick<Meeting, 'name' | 'number' | 'utc_date_time' | 'join_link' | 'listDID'> & {
@@ -10,11 +10,11 @@ export function invitationText(meeting: Invited): string {
   const { name, join_link, number, is_public, listDID = [] } = meeting
   const dialIn = is_public && listDID.length > 0
   return [
-    `${t('meeting.subject')}: ${name}`,
-    `${t('meeting.time')}: ${d(localeDate(meeting), 'long')}`,
+    `${tLabel('meeting.subject')} ${name}`,
+    `${tLabel('meeting.time')} ${d(localeDate(meeting), 'long')}`,
     ...(join_link ? ['', t('meeting.join-meeting'), join_link] : []),
     '',
-    `${t('meeting.meeting-number')}: ${number}`,
-    ...(dialIn ? ['', `${t('meeting.dial-number-to-join-meeting')}:`, ...listDID] : []),
+    `${tLabel('meeting.meeting-number')} ${number}`,
+    ...(dialIn ? ['', tLabel('meeting.dial-number-to-join-meeting'), ...listDID] : []),
   ].join('\n')
 }

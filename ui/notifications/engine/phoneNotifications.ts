@@ -1,5 +1,5 @@
 // The notifications of calls, voicemail, text messages and colleagues.
-import { t } from '#ui/foundation/internationalisation.ts'
+import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import {
   CustomNotification,
@@ -50,7 +50,9 @@ export const phoneNotifications = {
   async notifyCallFailed(reason = ''): Promise<void> {
     const title = t('notifications.call-failed')
     if (store.state.tabFocused)
-      toast.error(reason ? `${title}: ${reason}` : title, { timeout: DEFAULT_TIMEOUT })
+      toast.error(reason ? `${tLabel('notifications.call-failed')} ${reason}` : title, {
+        timeout: DEFAULT_TIMEOUT,
+      })
     else await showBriefly(`${title}!`, { body: reason })
   },
 
@@ -62,7 +64,7 @@ export const phoneNotifications = {
   }: Pick<ParkedCallRecord, 'parker_num' | 'parkee_num' | 'slot'>): Promise<void> {
     if (parker_num !== session.currentUserExt) return
     const options = {
-      body: `${t('call.call-parking-parked-at')}: ${slot}`,
+      body: `${tLabel('call.call-parking-parked-at')} ${slot}`,
       icon: avatarPicture(getContactByExtension(parkee_num)),
     }
     await new CustomNotification(t('call.call-parking-call-parked'), options).show()

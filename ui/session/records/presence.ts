@@ -1,6 +1,6 @@
 // Who is there: the presence of one extension with the texts that show it, and that of all of them.
 import { BrandEdition, Branding } from '#ui/foundation/look/branding.ts'
-import { d, t } from '#ui/foundation/internationalisation.ts'
+import { d, t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { PresenceStatus, type PresenceRecord, type StatusRecord } from '#ui/session/presence.wire.ts'
 
 const MINUTE = 60
@@ -76,7 +76,7 @@ export class Presence {
 
   get statusInfo(): string {
     if (this.online_status !== 1) return ''
-    return `\n${t('presence.status-message')}: ${this.statusMsg ?? ''}`
+    return `\n${tLabel('presence.status-message')} ${this.statusMsg ?? ''}`
   }
 
   getPresenceInfo(now: Date): string {
@@ -88,12 +88,12 @@ export class Presence {
 
   getLastSeenInfo(now: Date): string {
     const when = this.online_status === 0 ? t('presence.never') : describeTime(this.online_status, now)
-    return `${t('presence.last-seen')}: ${when}`
+    return `${tLabel('presence.last-seen')} ${when}`
   }
 
   getAwayFromDesktopInfo(now: Date): string {
     if (this.desktop_status <= 1) return ''
-    return `\n${t('presence.went-away-from-desktop')}: ${describeTime(this.desktop_status, now)}`
+    return `\n${tLabel('presence.went-away-from-desktop')} ${describeTime(this.desktop_status, now)}`
   }
 }
 

@@ -2,7 +2,7 @@
 import { shallowReactive, watch } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
-import { d, t } from '#ui/foundation/internationalisation.ts'
+import { d, t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { askInToast } from '#ui/shell/meetings/askInToast.ts'
@@ -97,7 +97,7 @@ export const invitations: MeetingCalls = {
       title: t('notifications.meeting-invite'),
       message: [
         t('meeting.you-have-been-invited-to-join-the-meeting', { name, time }),
-        `${t('meeting.meeting-number')}: ${number}`,
+        `${tLabel('meeting.meeting-number')} ${number}`,
         t('meeting.do-you-want-to-join-the-meeting'),
       ].join('\n'),
       confirmButtonText: t('common.join'),

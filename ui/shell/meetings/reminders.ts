@@ -1,7 +1,7 @@
 // Reminds the user of the meetings that they hold, as long before each as they want.
 import { shallowReactive } from 'vue'
 import { onEnd } from '#ui/foundation/endings.ts'
-import { d, t } from '#ui/foundation/internationalisation.ts'
+import { d, t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { isOver, isSeries, localeDate, toUtcText, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { askInToast } from '#ui/shell/meetings/askInToast.ts'
@@ -62,7 +62,7 @@ export const reminders: MeetingCalls = {
       title: t('notifications.start-meeting'),
       message: [
         t('meeting.you-have-meeting-scheduled', { name, time: d(localeDate(meeting), 'time') }),
-        `${t('meeting.meeting-number')}: ${number}`,
+        `${tLabel('meeting.meeting-number')} ${number}`,
       ].join('\n'),
       confirmButtonText: t('meeting.start'),
       onAccept() {

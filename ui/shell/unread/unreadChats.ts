@@ -1,6 +1,6 @@
 // The chats with messages that the user hasn't read.
 import type { UnreadEntry as UnreadSession } from '#ui/chat/engine/store/chat.store.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { tLabel } from '#ui/foundation/internationalisation.ts'
 import type { UnreadKind } from '#ui/shell/unread/unreadKinds.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
@@ -22,7 +22,7 @@ export const unreadChats: UnreadKind = {
     sessions().map((session) => ({
       key: `chat-${session.type === 'chat' ? session.user_id : session.session_id}`,
       icon: session.type === 'chat' ? 'message-square' : 'users',
-      text: `${t('navigation.chat')}: ${session.name}`,
+      text: `${tLabel('navigation.chat')} ${session.name}`,
       count: session.unread,
       open: () => open(session),
     })),

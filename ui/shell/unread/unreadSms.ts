@@ -1,5 +1,5 @@
 // The SMS conversations with messages that the user hasn't read.
-import { t } from '#ui/foundation/internationalisation.ts'
+import { tLabel } from '#ui/foundation/internationalisation.ts'
 import type { UnreadKind } from '#ui/shell/unread/unreadKinds.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
@@ -13,7 +13,7 @@ export const unreadSms: UnreadKind = {
     sessions().map(({ id, name, remote_number, unread }) => ({
       key: `sms-${id}`,
       icon: 'smartphone',
-      text: `${t('navigation.sms')}: ${name || remote_number}`,
+      text: `${tLabel('navigation.sms')} ${name || remote_number}`,
       count: unread,
       open: () => dispatch('sms/selectConversation', id),
     })),

@@ -3,7 +3,7 @@ import { onScopeDispose, shallowRef, watch } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { tLabel } from '#ui/foundation/internationalisation.ts'
 import type { UnreadKind } from '#ui/shell/unread/unreadKinds.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
@@ -40,7 +40,7 @@ export const unreadThreads: UnreadKind = {
     threads.value.map((thread) => ({
       key: `thread-${thread.id}`,
       icon: 'messages-square',
-      text: `${t('notifications.thread')}: ${thread.name}`,
+      text: `${tLabel('notifications.thread')} ${thread.name}`,
       count: thread.unread,
       open: () => ChatAPI.tryToOpenThread(thread),
     })),

@@ -6,6 +6,7 @@ import { store } from '#ui/state/store.ts'
 export function watchCallsForOtherTabs(): void {
   watch(
     () => store.state.callmanager.callSessions.some(({ sip_session }) => sip_session),
-    (hasCall, _, onCleanup) => hasCall && announceCall(new Promise((resolve) => onCleanup(() => resolve(undefined)))),
+    (hasCall, _, onCleanup) =>
+      hasCall && announceCall(new Promise((resolve) => onCleanup(() => resolve(undefined)))),
   )
 }

@@ -1,5 +1,5 @@
 // Why a transfer to or from the file service failed, and how to say it.
-import { t } from '#ui/foundation/internationalisation.ts'
+import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
 /** Failures on this side; all other codes are HTTP statuses. */
@@ -36,6 +36,6 @@ function getErrorCause(code: number): string {
 /** Somebody who cancels needs no telling. */
 export function showTransferError(what: 'chat.upload-failed' | 'chat.download-failed', error: unknown): void {
   const { code, cause } = error instanceof TransferFailure ? error : new TransferFailure(0)
-  if (code !== ErrorCode.ABORTED)
-    toast.error([t(what), getErrorCause(code) || cause].filter(Boolean).join(': '))
+  const reason = getErrorCause(code) || cause
+  if (code !== ErrorCode.ABORTED) toast.error(reason ? `${tLabel(what)} ${reason}` : t(what))
 }

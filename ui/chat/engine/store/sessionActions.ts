@@ -74,7 +74,8 @@ export const sessionActions = {
     if (shown) commitRoot('conversationsDeleteChatSessions', [shown.id])
     for (const id of ids) {
       commit('DELETE_SESSION', id)
-      if (!skipSelectFirst) for (const kept of [drafts.chat, drafts.chatMentions, drafts.voice]) kept.delete(id)
+      if (!skipSelectFirst)
+        for (const kept of [drafts.chat, drafts.chatMentions, drafts.voice]) kept.delete(id)
     }
   },
 

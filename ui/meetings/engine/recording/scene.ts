@@ -1,5 +1,5 @@
 // What a recording shows, and where: the meeting as the user sees it, in a picture of its own size.
-import { t } from '#ui/foundation/internationalisation.ts'
+import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { gridShape } from '#ui/meetings/engine/gridShape.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import {
@@ -98,7 +98,7 @@ function mainCell(): Cell {
   if (isScreenShared) {
     const { speakers, own } = participants
     const talking = [...speakers, own].find((one) => one?.audioStatus.talking)
-    const label = talking ? `${t('meeting.speaking')}: ${talking.displayName}` : ''
+    const label = talking ? `${tLabel('meeting.speaking')} ${talking.displayName}` : ''
     return { ...common, label, film: received ?? ownShare }
   }
   return { ...common, label: name, film: speaker ? personOf(speaker).film : null }
