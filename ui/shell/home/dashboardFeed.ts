@@ -1,6 +1,6 @@
 // What the dashboards need of the session: those on the page as `dashboardFacts`, those in windows of their own through the
 // page storage.
-import { watch, watchEffect } from 'vue'
+import { watchEffect } from 'vue'
 import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
 import { MetricsService } from '#ui/dashboards/engine/metricsService.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -27,8 +27,9 @@ export function useDashboardFeed(): void {
     const { socket, edition } = store.state
     CCLiteStorageService.saveConfig(userId, { serverIp: socket.serverIp, tenantCode: tenantCode(), edition })
   })
-  // Not at once: the lists of the last session hold until these have come.
-  watch([() => store.state.enhancedRingGroups, () => store.state.queues], ([ergs, queues]) =>
-    CCLiteStorageService.setErgsAndQueues(userId, { ergs, queues }),
-  )
+  // They may have come before this page. Until then, and while the link is lost, those of the last session hold.
+  watchEffect(() => {
+    const { enhancedRingGroups: ergs, queues } = store.state
+    if (ergs.length + queues.length > 0) CCLiteStorageService.setErgsAndQueues(userId, { ergs, queues })
+  })
 }

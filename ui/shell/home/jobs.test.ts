@@ -7,9 +7,12 @@ import { takeNumber } from '#ui/clickToDial/engine/links.ts'
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { reach } from '#ui/testing/endings.ts'
+import { useDashboardFeed } from '#ui/shell/home/dashboardFeed.ts'
 import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
 import { runRestSteps } from '#ui/shell/home/restStartUp.ts'
+import { CCLiteStorageService } from '#ui/state/dashboardRecords.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
+import { session } from '#ui/state/session/session.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
@@ -94,4 +97,14 @@ test('of two listening tabs only the one in view takes the number', async () => 
   // Longer than a tab in the background waits.
   await new Promise((resolve) => setTimeout(resolve, 600))
   expect(taken.mock.calls).toEqual([['102']])
+})
+
+test('the dashboards of other windows find the queues also where those had come first, and through a lost link', async () => {
+  session.currentUserId = 'samuel'
+  const queues = [{ number: '501', name: 'Support' }]
+  commit('SET_QUEUES', queues)
+  start(useDashboardFeed)
+  commit('SET_QUEUES', [])
+  await nextTick()
+  expect(CCLiteStorageService.getErgsAndQueues('samuel')).toEqual({ ergs: [], queues })
 })
