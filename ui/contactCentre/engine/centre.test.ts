@@ -364,7 +364,13 @@ test('agents are told of what customers write to them and of what waits, not of 
   service.tell('ticket_created', ticketOf('taken', { assignee: 'Agent/2002' }))
   transfer('others', '')
   transfer('b', '', MINE)
-  expect(announced).toEqual(['a', 'new', 'others'])
+  for (const [ticket_id, type, agent_id] of [
+    ['new', 'automatic', MINE],
+    ['a', 'manual', MINE],
+    ['others', 'automatic', 'Agent/2002'],
+  ] as const)
+    service.tell('chat_room_event', { ticket_id, msg_id: '8', info: { name: 'assigned', type, agent_id } })
+  expect(announced).toEqual(['a', 'new', 'others', 'new'])
 })
 
 test('a mail answers the customer’s last one, not our own, and names it so that the customer finds both together', async () => {
