@@ -1,7 +1,11 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
-import { showInlinePictures, withoutShownPictures } from '#ui/contactCentre/files/ticketPictures.ts'
+import {
+  removeInlinePicture,
+  showInlinePictures,
+  withoutShownPictures,
+} from '#ui/contactCentre/files/ticketPictures.ts'
 import { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
 import { fetchPicture } from '#ui/widgets/attachments/thumbnails.ts'
 
@@ -15,4 +19,15 @@ test('pictures in the text of a mail show beside one whose id makes no sense, an
   showInlinePictures(document, [new FileAttachment({ id: '7', type: 'image', name: 'my logo.png', size: 1 })])
   await vi.waitFor(() => expect(document.body.innerHTML).toContain('srcset="data:'))
   expect(withoutShownPictures(document.body.innerHTML)).toBe(came)
+})
+
+test('a picture goes with its file, and stays with another of its name', () => {
+  const [first, second] = ['1', '2'].map(
+    (id) => new FileAttachment({ id, type: 'image', name: 'mast.png', size: 1 }),
+  ) as [FileAttachment, FileAttachment]
+  document.body.innerHTML = '<img src="cid:mast.png@01DB">'
+  removeInlinePicture(document, second, [first, second])
+  expect(document.body.childElementCount).toBe(1)
+  removeInlinePicture(document, first, [first])
+  expect(document.body.childElementCount).toBe(0)
 })

@@ -43,5 +43,15 @@ export function showInlinePictures(mail: ParentNode, files: readonly FileAttachm
   }
 }
 
+/** Without its file a picture would be a gap in the text of whoever gets the mail. */
+export function removeInlinePicture(
+  mail: ParentNode,
+  removed: FileAttachment,
+  files: readonly FileAttachment[],
+): void {
+  for (const picture of mail.querySelectorAll<HTMLImageElement>('img[src^="cid:" i]'))
+    if (findInlineFile(picture.src, files) === removed) picture.remove()
+}
+
 /** For a mail that goes out. */
 export const withoutShownPictures = (html: string): string => html.replaceAll(/ srcset="data:[^"]*"/g, '')
