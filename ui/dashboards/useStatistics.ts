@@ -1,7 +1,7 @@
 // Keeps the contact-centre service's statistics of the day current while a dashboard shows them.
 import { useDocumentVisibility } from '@vueuse/core'
 import { watch } from 'vue'
-import { ANSWER_MS } from '#ui/dashboards/engine/usePolling.ts'
+import { ANSWER_MS, GRACE_MS } from '#ui/dashboards/engine/usePolling.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 interface Statistics<Answer> {
@@ -11,25 +11,38 @@ interface Statistics<Answer> {
   ask: (signal: AbortSignal) => Promise<Answer>
   /** Fails for an answer that makes no sense. Nothing is taken once the dashboard is hidden or gone. */
   take: (answer: Answer) => void
-  onFailure?: () => void
+  /** Nothing is known any more. */
+  forget: () => void
+  /** A failure leaves what is known, until that is old. */
+  isPatient?: boolean
 }
 
 export const DAILY_STATS_PERIOD = 60_000
+/** So many periods after its answer, what is known is old. */
+const LONGEST = 3
 
 /** One request follows the other, so no answer can go back in time. */
-export function useStatistics<Answer>({ isShown, period, ask, take, onFailure }: Statistics<Answer>): void {
+export function useStatistics<Answer>(statistics: Statistics<Answer>): void {
+  const { isShown, period, ask, take, forget, isPatient } = statistics
   const visibility = useDocumentVisibility()
+  let answeredAt = Infinity
+  const forgetOld = () => Date.now() - answeredAt > LONGEST * period && forget()
 
   async function follow(ended: AbortSignal): Promise<void> {
+    const grace = setTimeout(forgetOld, GRACE_MS)
     try {
       const answer = await ask(AbortSignal.any([ended, AbortSignal.timeout(ANSWER_MS)]))
-      if (!ended.aborted) take(answer)
+      if (ended.aborted) return
+      take(answer)
+      answeredAt = Date.now()
     } catch (error) {
       if (ended.aborted) return
       logger.omni.error('Failed to fetch dashboard stats', { error: String(error) })
-      onFailure?.()
+      if (isPatient) forgetOld()
+      else forget()
+    } finally {
+      clearTimeout(grace)
     }
-    if (ended.aborted) return
     const timer = setTimeout(() => void follow(ended), period)
     ended.addEventListener('abort', () => clearTimeout(timer), { once: true })
   }

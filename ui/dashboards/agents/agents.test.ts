@@ -86,6 +86,8 @@ test('however often somebody looks away, and however slow the service is, one qu
         return number
       },
       take: (number) => taken.push(number),
+      forget: () => (taken.length = 0),
+      isPatient: true,
     }),
   )
   for (let time = 0; time < 20; time++) {
@@ -97,4 +99,11 @@ test('however often somebody looks away, and however slow the service is, one qu
   expect([...open].filter(({ aborted }) => !aborted)).toHaveLength(1)
   await vi.advanceTimersByTimeAsync(150_000)
   expect(taken).toEqual([11, 12])
+
+  // What was read hours ago isn't shown as today's.
+  isShown.value = false
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  isShown.value = true
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(taken).toEqual([])
 })

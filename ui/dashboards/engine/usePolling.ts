@@ -38,7 +38,7 @@ const FIRST_DAY_RETRY_MS = 10_000
 /** A service that takes longer has failed. */
 export const ANSWER_MS = 30_000
 /** A quick answer takes the place of old figures without a gap. */
-const GRACE_MS = 1000
+export const GRACE_MS = 1000
 /** Nobody may be there to open a dashboard on a wall again. */
 const STANDALONE_RETRY_MS = 60_000
 
