@@ -1,5 +1,6 @@
 // The main areas of the window, in the order of the navigation bar.
-import type { MessageKey } from '#ui/foundation/internationalisation.ts'
+import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
 import { meetingTrouble } from '#ui/meetings/engine/trouble.ts'
 import { showMeetingInvitations } from '#ui/shell/unread/meetingInvitations.ts'
@@ -22,7 +23,7 @@ export interface Tab {
   openBadge?: () => unknown
   /** What the badge counts, where that isn't messages. */
   countedAs?: MessageKey
-  /** Why the area can't be used just now; empty while it can. */
+  /** Why the area can't be used just now, or what is left to do there; empty when all is well. */
   trouble?: () => string
   /** Moves into the More menu where the bar is crowded. */
   overflows?: true
@@ -30,6 +31,13 @@ export interface Tab {
 
 const isPhoneDnd = () =>
   store.getters.isDndServiceEnabled && store.state.currentUser.dnd === PhoneDNDStatus.ON
+
+/** Only the voice screen shows them, wherever their agents have taken the calls. */
+function openWrapUps(): string {
+  const ended = store.state.callmanager.callSessions.filter(({ wrapup }) => wrapup)
+  const names = ended.map(({ call, contactName }) => getCallContactName(call.uid) || contactName)
+  return names.length > 0 ? `${t('call.wrap-up')} (${names.join(', ')})` : ''
+}
 
 const isVoiceSection = (name: string | null): name is Extract<RouteName, `Home.Voice.${string}`> =>
   !!name?.startsWith('Home.Voice.') && hasRoute(name as RouteName)
@@ -48,6 +56,7 @@ export const tabs: readonly Tab[] = [
     open: openVoice,
     openBadge: showMissedCalls,
     countedAs: 'notifications.missed-calls',
+    trouble: openWrapUps,
   },
   {
     tab: NavigationTab.MESSAGING,
