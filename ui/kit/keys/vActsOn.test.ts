@@ -113,6 +113,17 @@ test('a thing that the user could not end, as by a refused transfer, is guarded 
   expect(pressed).toEqual([])
 })
 
+test('a page on which nothing changes is not laid out again and again to see where things are', async () => {
+  await show('a', 'b')
+  vi.advanceTimersByTime(1000)
+  boxes.mockClear()
+  vi.advanceTimersByTime(5000)
+  expect(boxes).not.toHaveBeenCalled()
+  await show('b')
+  click(0)
+  expect(pressed).toEqual([])
+})
+
 test('the rest of a number goes to no other thing, before a pause', () => {
   const thing = ref<string | undefined>('a')
   const keys = useSettledKeys(() => thing.value)

@@ -32,14 +32,28 @@ const onScreen = ({ x, y, width, height }: DOMRect) =>
 const findPlaces = (): Place[] =>
   [...things].map(([part, thing]) => ({ thing, box: onScreen(part.getBoundingClientRect()) }))
 
+/**
+ * Whether anything may have moved since the last look. To ask where things are has all that is animated drawn anew, so it is
+ * only done after a change.
+ */
+let isOutdated = true
+const noteChange = () => void (isOutdated = true)
+let changes: MutationObserver | undefined
+let corner = ''
+let places: Place[] = []
+
 function look(): void {
   const at = performance.now()
   looks = looks.filter((past) => at - past.at < LOOK_LASTS_MS)
-  const places = findPlaces()
+  const cornerNow = `${window.screenX} ${window.screenY}`
+  if (isOutdated || cornerNow !== corner) places = findPlaces()
+  isOutdated = false
+  corner = cornerNow
   if (places.length > 0) looks.push({ at, places })
   else if (looks.length === 0) {
     clearInterval(timer)
     timer = undefined
+    changes?.disconnect()
     ended.clear()
   }
 }
@@ -50,6 +64,7 @@ function look(): void {
  */
 export function lookAnew(): void {
   looks = []
+  noteChange()
   look()
 }
 
@@ -89,8 +104,10 @@ function notePress(button?: Element | null, hasChanged = () => true): void {
 /** A key presses the button that has the focus, wherever that has moved. */
 function answerPress(event: MouseEvent): void {
   const part = event.composedPath().find((node) => things.has(node as Element)) as Element | undefined
-  if (part && event.detail > 0 && hasJustSlidUnder(part, event)) refuseClick(event)
-  else if (event.type === 'click') notePress((event.target as Element).closest('button'))
+  if (part && event.detail > 0 && hasJustSlidUnder(part, event)) {
+    refuseClick(event)
+    noteChange()
+  } else if (event.type === 'click') notePress((event.target as Element).closest('button'))
 }
 
 /**
@@ -117,13 +134,24 @@ export function expectEnd(thing: string): void {
 export const vActsOn: Directive<HTMLElement, string> = {
   mounted(part, { value }) {
     things.set(part, value)
+    noteChange()
     document.addEventListener('mousedown', answerPress, true)
     document.addEventListener('click', answerPress, true)
     document.addEventListener('keydown', answerKey, true)
     document.addEventListener('scroll', answerScroll, true)
-    timer ??= setInterval(look, LOOK_EVERY_MS)
+    // A field grows with its text.
+    document.addEventListener('input', noteChange, true)
+    window.addEventListener('resize', noteChange)
+    document.addEventListener('transitionend', noteChange, true)
+    if (timer) return
+    timer = setInterval(look, LOOK_EVERY_MS)
+    changes ??= new MutationObserver(noteChange)
+    changes.observe(document, { subtree: true, childList: true, attributes: true, characterData: true })
   },
-  beforeUnmount: (part) => void things.delete(part),
+  beforeUnmount(part) {
+    things.delete(part)
+    noteChange()
+  },
 }
 
 /** The same for keys that act on whatever is current, as shortcuts do. */
