@@ -119,10 +119,14 @@ test('a chip names a chosen record, also after its last row has gone', async () 
   }
 })
 
-test('the first widths are even, later only narrow ones grow, and the header wins over the maximum', () => {
+test('columns share the room as far as their headers allow, keep what they have, and the header wins over the maximum', () => {
   const minimums = { name: 400, state: 100 }
-  expect(changedWidths({}, minimums, 600)).toEqual({ name: 400, state: 300 })
+  expect(changedWidths({}, minimums, 900)).toEqual({ name: 450, state: 450 })
+  expect(changedWidths({}, minimums, 600)).toEqual({ name: 400, state: 200 })
   expect(changedWidths({ name: 500, state: 80 }, minimums, 600)).toEqual({ state: 100 })
+  // In another language a header may need more. Whoever has to scroll already goes on to.
+  expect(changedWidths({ name: 300, state: 300 }, minimums, 600)).toEqual({ name: 400, state: 200 })
+  expect(changedWidths({ name: 300, state: 400 }, minimums, 600)).toEqual({ name: 400 })
   expect(widthOf({ ...column('name'), maxSize: 200 }, { name: 900 }, minimums)).toBe(400)
   expect(widthOf({ ...column('name'), size: 80, enableResizing: false }, { name: 900 }, minimums)).toBe(80)
 })

@@ -38,10 +38,23 @@ export function computeHeaderMinSizes(table: HTMLElement, columns: readonly Tabl
   return minimums
 }
 
-/** A table without widths shares its room evenly; otherwise only what is too narrow changes. */
+const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
+
+/**
+ * A table without widths shares its room evenly; otherwise only what is too narrow changes. Where all columns were in view
+ * they stay so: what a header needs beyond its width the others give, as far as they have more than they need.
+ */
 export function changedWidths(widths: Widths, minimums: Widths, room: number): Widths {
-  const measured = Object.entries(minimums)
-  const even = Object.keys(widths).length === 0 ? Math.floor(room / measured.length) : 0
-  const narrow = measured.filter(([id, minimum]) => (widths[id] ?? 0) < minimum)
-  return Object.fromEntries(narrow.map(([id, minimum]) => [id, Math.max(even, minimum)]))
+  const needs = Object.entries(minimums)
+  const even = Object.keys(widths).length === 0 ? Math.floor(room / needs.length) : 0
+  const before = needs.map(([id]) => widths[id] ?? even)
+  const wanted = needs.map(([, minimum], at) => Math.max(minimum, before[at] ?? 0))
+  const tooWide = sumOf(before) <= room ? Math.max(0, sumOf(wanted) - room) : 0
+  const spare = sumOf(wanted) - sumOf(Object.values(minimums))
+  const kept = tooWide < spare ? 1 - tooWide / spare : 0
+  const changed = needs.map(([id, minimum], at): [string, number] => [
+    id,
+    tooWide > 0 ? Math.floor(minimum + ((wanted[at] ?? 0) - minimum) * kept) : (wanted[at] ?? 0),
+  ])
+  return Object.fromEntries(changed.filter(([id, width]) => width !== widths[id]))
 }
