@@ -17,7 +17,7 @@ test.each<[string, Error, number]>([
   async (_, error, notices) => {
     const tell = vi.spyOn(toast, 'error').mockClear().mockReturnValue('')
     vi.mocked(ask).mockRejectedValueOnce(error)
-    pickTicket({ id: 'a' })
+    pickTicket({ id: 'a', kind: 'messaging' })
     await new Promise((done) => setTimeout(done))
     expect(wasAskedFor({ id: 'a' })).toBe(false)
     expect(tell).toHaveBeenCalledTimes(notices)

@@ -9,6 +9,7 @@ import { Emitter } from '#ui/foundation/emitter.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 
 async function report(request: Promise<unknown>, success: MessageKey, error: MessageKey): Promise<void> {
@@ -23,7 +24,7 @@ async function report(request: Promise<unknown>, success: MessageKey, error: Mes
 /** Whoever picks the conversation that is open already goes on writing in it. */
 export const focusRequests = new Emitter<{ composer: [] }>()
 
-export function openTicket({ kind, id }: Ticket): void {
+export function openTicket({ kind, id }: Pick<Ticket, 'id' | 'kind'>): void {
   const isOpen = useTicketsStore().selected[kind] === id
   selectTicketById(id)
   if (isOpen) focusRequests.emit('composer')
@@ -39,15 +40,20 @@ export function wasAskedFor({ id }: Pick<Ticket, 'id'>): boolean {
   return isAnswer
 }
 
-/** The service's event puts it among the agent's own. */
-export function pickTicket({ id }: Pick<Ticket, 'id'>): void {
+/** The service's event puts it among the agent's own. Where none is open, it opens for their answer. */
+export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
+  const { id, kind } = ticket
+  const isNoneOpen = !useTicketsStore().getSelectedTicket(kind)
   askedFor = id
-  ask('pick_chat', { ticket_id: id }).catch((error: unknown) => {
-    if (askedFor === id) askedFor = ''
-    // Whoever is a moment too late sees it go.
-    const isTaken = error instanceof ApiError && error.code === OmniServerError.TICKET_ALREADY_ASSIGNED
-    if (!isTaken) tellOfFailedTransfer(error)
-  })
+  ask('pick_chat', { ticket_id: id }).then(
+    () => isNoneOpen && !isWriting() && openTicket(ticket),
+    (error: unknown) => {
+      if (askedFor === id) askedFor = ''
+      // Whoever is a moment too late sees it go.
+      const isTaken = error instanceof ApiError && error.code === OmniServerError.TICKET_ALREADY_ASSIGNED
+      if (!isTaken) tellOfFailedTransfer(error)
+    },
+  )
 }
 
 export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
