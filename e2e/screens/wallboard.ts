@@ -23,6 +23,8 @@ export default {
       page.context().waitForEvent('page'),
       press(page, 'Open in its own window'),
     ])
+    // A picture of a window that is still on its way to its page may never come.
+    await window.getByText('%').first().waitFor()
     return window
   },
   async 'dashboard-without-figures'(stage) {
