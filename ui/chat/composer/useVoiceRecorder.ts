@@ -7,26 +7,19 @@ import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import type { Place } from '#ui/chat/composer/drafts.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
 import { sendVoiceLate } from '#ui/chat/messages/window/outgoing.ts'
-import type { VoiceDraft } from '#ui/chat/records/messageDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
-import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
+import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
 
 const LONGEST_RECORDING_S = 120
 const SAMPLE_RATE = 48_000
 
-type Making = { name: 'idle' | 'asking' | 'preparing' } | { name: 'recording'; recorder: MediaRecorder }
-type Stage = Making | ({ name: 'ready' } & VoiceDraft)
-
-/** What is still being converted at a sign-out must not become the next user's. */
-let userLeft = new AbortController()
-onEnd('user', () => {
-  userLeft.abort()
-  userLeft = new AbortController()
-})
+type Making = { name: 'idle' | 'asking' } | { name: 'recording'; recorder: MediaRecorder }
+/** The preview plays the sound as it was recorded. */
+type Stage = Making | { name: 'preparing' } | { name: 'ready'; sound: Blob; converted: Blob }
 
 function openMicrophone(): Promise<MediaStream> {
   const { inputDevice } = store.state.preferences.audio
@@ -42,13 +35,14 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   const making = shallowRef<Making>({ name: 'idle' })
   const stage = computed((): Stage => {
     const draft = making.value.name === 'idle' ? drafts.voice.get(key) : undefined
-    return draft ? { name: 'ready', ...draft } : making.value
+    if (!draft) return making.value
+    const { sound, converted } = draft
+    return sound && converted ? { name: 'ready', sound, converted } : { name: 'preparing' }
   })
   const recorderTime = ref(0)
   const micPermissionDenied = ref(false)
-  let pendingSend = false
   let hasLeft = false
-  /** Counts the recordings that were given up: what comes late of one changes nothing. */
+  /** Counts the recordings that were given up: a microphone that comes late for one is let go. */
   let discarded = 0
 
   const clock = useIntervalFn(() => ++recorderTime.value >= LONGEST_RECORDING_S && finish(), 1000, {
@@ -57,14 +51,13 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
 
   async function start(): Promise<void> {
     if (stage.value.name !== 'idle') return
-    const [take, { signal }] = [discarded, userLeft]
-    const isWanted = () => take === discarded && !signal.aborted
+    const take = discarded
     let stream: MediaStream | undefined
     making.value = { name: 'asking' }
     try {
       stream = await openMicrophone()
       micPermissionDenied.value = false
-      if (isWanted()) record(stream, isWanted)
+      if (take === discarded) record(stream)
       else release(stream)
     } catch (error) {
       release(stream)
@@ -75,27 +68,13 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
     }
   }
 
-  function record(stream: MediaStream, isWanted: () => boolean): void {
+  function record(stream: MediaStream): void {
     const converter = AudioConverter.getInstance()
     const recorder = new MediaRecorder(stream)
     // It comes once, at the end; also when the microphone is unplugged.
     recorder.addEventListener('dataavailable', ({ data: sound }) => {
-      if (!isWanted()) return
       finish()
-      converter.convert(sound).then(
-        ({ blob: converted }) => {
-          if (!isWanted()) return
-          drafts.voice.set(key, { sound, converted })
-          making.value = { name: 'idle' }
-          if (pendingSend) send()
-        },
-        (error: unknown) => {
-          logger.chat.error('Error during audio processing or conversion', { error: String(error) })
-          if (!isWanted()) return
-          toast.error(t('chat.voice-conversion-failed'))
-          discard()
-        },
-      )
+      void prepare(sound, converter)
     })
     recorder.start()
     making.value = { name: 'recording', recorder }
@@ -103,11 +82,29 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
     clock.resume()
   }
 
+  async function prepare(sound: Blob, converter: AudioConverter): Promise<void> {
+    const draft = drafts.voice.get(key)
+    const isWanted = () => draft !== undefined && drafts.voice.get(key) === draft
+    if (!isWanted()) return
+    try {
+      const { blob: converted } = await converter.convert(sound)
+      if (!isWanted()) return
+      Object.assign(draft ?? {}, { sound, converted })
+      if (draft?.isSent) send()
+    } catch (error) {
+      logger.chat.error('Error during audio processing or conversion', { error: String(error) })
+      if (!isWanted()) return
+      toast.error(t('chat.voice-conversion-failed'))
+      discard()
+    }
+  }
+
   /** Stops and keeps what was recorded. */
   function finish(): void {
     if (making.value.name !== 'recording') return
     const { recorder } = making.value
-    making.value = { name: 'preparing' }
+    drafts.voice.set(key, {})
+    making.value = { name: 'idle' }
     clock.pause()
     recorder.stop()
     release(recorder.stream)
@@ -116,17 +113,18 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   function discard(): void {
     discarded++
     finish()
-    pendingSend = false
     drafts.voice.delete(key)
     making.value = { name: 'idle' }
   }
 
   /** One that isn't ready yet goes when it is. */
   function send(): void {
-    pendingSend = true
     finish()
-    if (stage.value.name !== 'ready') return
-    const file = new File([stage.value.converted], `voice_${timeBasedUuid()}.ogg`, { type: 'audio/ogg' })
+    const draft = drafts.voice.get(key)
+    if (!draft) return
+    draft.isSent = true
+    if (!draft.converted) return
+    const file = new File([draft.converted], `voice_${timeBasedUuid()}.ogg`, { type: 'audio/ogg' })
     if (!hasLeft) onSend(file)
     // It waits where it can't go.
     else if (!sendVoiceLate(file, place)) return
@@ -135,8 +133,9 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
 
   function leave(): void {
     hasLeft = true
-    if (making.value.name === 'asking') discarded++
-    finish()
+    const hasSignedOut = !store.getters.isUserAuthenticated && !isLinkLost()
+    if (making.value.name === 'asking' || hasSignedOut) discard()
+    else finish()
   }
 
   onScopeDispose(softphone.emitter.on('call-invite', finish))

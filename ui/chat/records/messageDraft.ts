@@ -16,10 +16,12 @@ export interface EditingMessage {
   mentions: MentionPosition[]
 }
 
-/** A voice message that waits to be sent. Its preview plays the sound as it was recorded. */
+/** A voice message that waits to be sent; without its sounds while it is being converted. */
 export interface VoiceDraft {
-  sound: Blob
-  converted: Blob
+  sound?: Blob
+  converted?: Blob
+  /** It goes as soon as it is ready. */
+  isSent?: boolean
 }
 
 export class MessageDraft {
