@@ -54,7 +54,7 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   expect(await popup.evaluate(() => window.opener as unknown)).toBeNull()
   expect(nora.page.context().pages()).toHaveLength(2)
   // A stranger can't answer for the user.
-  await nora.card('0015550177').getByRole('button', { name: 'Answer' }).waitFor()
+  await nora.card('5550177').getByRole('button', { name: 'Answer' }).waitFor()
 })
 
 test('each failure says why, once; cancelling and declining say nothing; the next call works', async ({

@@ -16,6 +16,7 @@ import {
   pane,
   row,
   send,
+  shownName,
   writeTo,
 } from '#e2e/sms/steps.ts'
 import { smsLines } from '#sandbox/company/people.ts'
@@ -75,7 +76,7 @@ test('a text to a typed number is delivered and answered, and the stranger becom
   await dialog(page).getByText('Invalid SMS number').waitFor()
   await dialog(page).getByRole('textbox').fill(NEW)
   await press(dialog(page), 'Continue')
-  await heading(page).getByText(NEW).waitFor()
+  await heading(page).getByText(shownName(NEW)).waitFor()
 
   await page.getByText('No messages').waitFor()
   const marks = await watchMarks(page)
@@ -87,7 +88,7 @@ test('a text to a typed number is delivered and answered, and the stranger becom
   expect(await violations(page)).toEqual([])
   control.sms.receive(NEW, 'Who is this?')
   await row(page, NEW).locator('.badge').waitFor()
-  await expect.poll(() => notified.jsonValue()).toEqual([expect.stringContaining(NEW)])
+  await expect.poll(() => notified.jsonValue()).toEqual([expect.stringContaining(shownName(NEW))])
   await openConversation(page, NEW)
   await messages(page).getByText('New messages').waitFor()
   await row(page, NEW).locator('.badge').waitFor({ state: 'hidden' })
@@ -235,7 +236,7 @@ test('a text to a colleague, picked with one of their numbers, shows on a second
   await row(page, 'Mateus Carvalho').click()
   await dialog(page).getByRole('radio', { name: '+12025550108' }).check()
   await press(dialog(page), 'Continue')
-  await page.locator('.sms-conversation').getByText('+12025550108').waitFor()
+  await page.locator('.sms-conversation').getByText(shownName('+12025550108')).waitFor()
   await send(page, 'On your other line')
   await pane(second).getByText('You: On your other line').click()
   await bubble(second, 'On your other line').getByRole('img', { name: 'Delivered' }).waitFor()
@@ -289,7 +290,7 @@ test('a menu leads to a conversation, which takes a dropped file; a contact is m
   await heading(page).getByText('North Mast').waitFor()
   await press(details, 'Unlink contact')
   await press(dialog(page), 'Unlink')
-  await heading(page).getByText(STATION).waitFor()
+  await heading(page).getByText(shownName(STATION)).waitFor()
 
   await page.keyboard.press('Control+[')
   await pane(page).getByRole('searchbox').waitFor({ state: 'detached' })
@@ -342,7 +343,7 @@ test('the keyboard keeps its place when a message, a filter or a view of the sid
   await keys('Tab', 'Enter')
   await page.getByRole('menuitem', { name: 'Delete' }).press('Enter')
   await dialog(page).getByRole('button', { name: 'Delete' }).press('Enter')
-  await isAt(STATION)
+  await isAt(shownName(STATION))
   for (const name of ['Helga', 'Helga']) {
     await writeTo(page, name)
     await isAt('Type an SMS message')

@@ -1,4 +1,5 @@
 // The ways through the SMS screens that journeys, pictures and benchmarks share.
+import { parsePhoneNumber } from 'libphonenumber-js/min'
 import type { Locator, Page } from 'playwright-core'
 
 export const pane = (page: Page): Locator => page.locator('.sms-pane')
@@ -8,8 +9,14 @@ export const heading = (page: Page): Locator => page.locator('.sms-conversation 
 export const bubble = (page: Page, text: string): Locator =>
   messages(page).locator('.bubble', { hasText: text })
 
+/** A conversation with a stranger is named by the number, as people read it. */
+export const shownName = (name: string): string =>
+  name.startsWith('+') ? parsePhoneNumber(name).formatInternational() : name
+
 export const row = (page: Page, name: string): Locator =>
-  pane(page).locator('.list-row', { has: page.getByRole('button', { name, exact: true }) })
+  pane(page).locator('.list-row', {
+    has: page.getByRole('button', { name: shownName(name), exact: true }),
+  })
 
 export async function openSmsTab(page: Page): Promise<void> {
   await page.locator('nav .lucide-smartphone').click()
@@ -18,7 +25,7 @@ export async function openSmsTab(page: Page): Promise<void> {
 
 export async function openConversation(page: Page, name: string): Promise<void> {
   await row(page, name).first().locator('.lead').click()
-  await heading(page).getByText(name).waitFor()
+  await heading(page).getByText(shownName(name)).waitFor()
   await messages(page).locator('article').first().waitFor()
 }
 

@@ -7,6 +7,7 @@ import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { openEmailClient } from '#ui/foundation/system/openEmailClient.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
 import { organizeMeeting } from '#ui/meetings/engine/organizeMeeting.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { store } from '#ui/state/store.ts'
@@ -43,11 +44,14 @@ const listOf = (type: ValueList['type'], values: ListedValue[]): ValueList => ({
   values: values.filter(({ value }) => value),
 })
 
-const showNumber = ({ number, label }: LabelledNumber) => ({
-  value: number,
-  text: label ? `${number} (${label})` : number,
-  icon: label ? getIconClass(label) : undefined,
-})
+function showNumber({ number, label }: LabelledNumber) {
+  const value = readableNumber(number)
+  return {
+    value,
+    text: label ? `${value} (${label})` : value,
+    icon: label ? getIconClass(label) : undefined,
+  }
+}
 
 export const phoneList = (phones: readonly LabelledNumber[]): ValueList =>
   listOf(

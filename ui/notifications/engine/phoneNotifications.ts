@@ -9,6 +9,7 @@ import {
 import { avatarPicture } from '#ui/notifications/engine/pictures.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { SMSMessage } from '#ui/sms/records/sms.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -42,7 +43,9 @@ async function openCall({
 export const phoneNotifications = {
   /** Stays until it is closed by the call's uid. */
   notifyCallRinging(call: RingingCall): Promise<void> {
-    const body = t('notifications.you-have-a-call-from', { name: call.connectedName || call.connectedNum })
+    const body = t('notifications.you-have-a-call-from', {
+      name: readableNumber(call.connectedName || call.connectedNum),
+    })
     const options = { id: call.uid, body, icon: avatarPicture(getContactByExtension(call.connectedNum)) }
     return new CustomNotification(t('notifications.incoming-call'), options, () => openCall(call)).show()
   },
@@ -101,7 +104,7 @@ export const phoneNotifications = {
     // A number that several share is nobody's.
     const [owner, another] = new Set(store.state.contacts?.getByPhoneNumber(number))
     const sender = another ? undefined : owner
-    const name = sender?.name ?? number
+    const name = sender?.name ?? readableNumber(number)
     const title =
       sms.type === 'MMS' ? t('notifications.new-mms', { name }) : t('notifications.new-sms', { name })
     const attachments = files.length > 0 ? `(${t('notifications.num-of-attachments', files.length)}) \n` : ''

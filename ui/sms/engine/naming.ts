@@ -5,6 +5,7 @@ import { localContactData, selectedColleague } from '#ui/sms/engine/numbers.ts'
 import { linkedEntries, type LinkedEntry } from '#ui/sms/records/contactInfo.ts'
 import type { SMSConversation } from '#ui/sms/records/sms.ts'
 import { SmsContactSource } from '#ui/sms/sms.wire.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 
 /** That of the first integration in use; one that is no longer in use still names the conversation. */
@@ -24,7 +25,7 @@ export function nameOfConversation(conversation: SMSConversation): string {
     localContactData(conversation)?.name,
     ...linkedEntries(conversation.contact_info, SmsContactSource.PLM).map(({ name }) => name),
   ]
-  return names.find(Boolean) ?? conversation.remote_number
+  return names.find(Boolean) ?? readableNumber(conversation.remote_number)
 }
 
 /** Also fetches the title of a CRM record that is linked without one. */

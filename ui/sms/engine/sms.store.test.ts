@@ -157,7 +157,7 @@ test('a CRM names a conversation before the directory, and that before the conta
   expect([isSharedDID(NUMBER), name(link('crm', 'Several', '-1'), link('plm', 'Book')), name()]).toEqual([
     true,
     'Book',
-    NUMBER,
+    '+1 202 555 0107',
   ])
 
   const fields = ['title', 'last_name', 'first_name'].map((id) => ({ id, logic_type: id }))

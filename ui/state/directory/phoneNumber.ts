@@ -41,3 +41,7 @@ export class PhoneNumber {
     return parseNumber(this.number)?.formatInternational() ?? this.number.replace(/^00/, '+')
   }
 }
+
+/** An outside number in the international form. Names, extensions and codes stay as they are. */
+export const readableNumber = (text: string): string =>
+  /^(00|\+)\d+$/.test(text) ? new PhoneNumber(text).formatedNumber : text

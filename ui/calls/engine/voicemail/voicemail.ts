@@ -2,6 +2,7 @@
 import { getVoicemailContactMatch } from '#ui/calls/engine/voicemail/callerMatches.ts'
 import { formatClockTime } from '#ui/foundation/time/duration.ts'
 import type { VoicemailFolder, VoicemailRecord } from '#ui/session/voicemail.wire.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
 
 export class Voicemail {
@@ -61,11 +62,11 @@ export class Voicemail {
 
   get callerName(): string {
     const number = this.callerExtension
-    return (
+    return readableNumber(
       store.state.contacts?.getByExtension(number)?.name ||
-      getVoicemailContactMatch(number)?.name ||
-      this.callerid.replace(/<.*/s, '') ||
-      number
+        getVoicemailContactMatch(number)?.name ||
+        this.callerid.replace(/<.*/s, '') ||
+        number,
     )
   }
 

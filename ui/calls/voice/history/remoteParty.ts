@@ -3,6 +3,7 @@ import { CallHistoryCallType as CallType, ContactSource } from '#ui/calls/callHi
 import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import type { ExternalMenuContact } from '#ui/widgets/contextMenu/slots.ts'
@@ -22,8 +23,10 @@ export interface RemoteParty {
   callBack?: () => void
 }
 
-export const remotePartyOf = (call: CallHistoryItem): RemoteParty =>
-  call.type === CallType.REGULAR ? personOf(call) : conferenceOf(call)
+export function remotePartyOf(call: CallHistoryItem): RemoteParty {
+  const party = call.type === CallType.REGULAR ? personOf(call) : conferenceOf(call)
+  return { ...party, name: readableNumber(party.name), detail: readableNumber(party.detail) }
+}
 
 function personOf({ remoteNumber: number, remoteName, contactInfo }: CallHistoryItem): RemoteParty {
   const colleague = store.state.contacts?.getByExtension(number)
