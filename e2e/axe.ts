@@ -14,7 +14,10 @@ export async function violations(page: Page, part = 'body'): Promise<string[]> {
         ({ playState, effect }) => playState !== 'running' || effect?.getTiming().iterations === Infinity,
       ),
   )
-  const results = await page.evaluate<AxeResults>(`axe.run(${JSON.stringify(part)})`)
+  // What passes is counted, not described: that takes longer than the rules themselves.
+  const results = await page.evaluate<AxeResults>(
+    `axe.run(${JSON.stringify(part)}, { resultTypes: ['violations'] })`,
+  )
   return results.violations.flatMap(({ id, nodes }) =>
     nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`),
   )
