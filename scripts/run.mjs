@@ -24,9 +24,12 @@ function installPackages() {
   const mark = join(root, 'node_modules/.installed-lock')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === lock) return
   console.log('Installing packages …')
-  npm(['ci'], process.env)
-  // On an older Node, npm silently leaves out the optional binaries that ask for a newer one.
-  if (parseInt(process.versions.node) < 24) npm(['install', '--no-save'], env)
+  // On an older Node, npm would silently leave out the optional binaries that ask for a newer one. So it hears of the
+  // one that everything will run on.
+  const { devDependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  const disguise = `Object.defineProperty(process,'version',{value:'v${devDependencies.node}'})`
+  const options = `${process.env.NODE_OPTIONS ?? ''} --import=data:text/javascript,${disguise}`
+  npm(['ci'], { ...process.env, NODE_OPTIONS: options })
   writeFileSync(mark, lock)
 }
 
