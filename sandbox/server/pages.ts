@@ -56,9 +56,10 @@ const encoders: Record<string, (data: Buffer) => Promise<Buffer>> = {
   gzip: (data) => promisify(gzip)(data),
 }
 
-export function servePages(folder: string): WebHandler {
-  const compressed = new Map<string, Promise<Buffer>>()
+/** For all sandboxes of a process: tests start one after the other. */
+const compressed = new Map<string, Promise<Buffer>>()
 
+export function servePages(folder: string): WebHandler {
   return async (request) => {
     if (request.method !== 'GET' && request.method !== 'HEAD') return new Response(null, { status: 405 })
     const { hostname, pathname } = new URL(request.url)
