@@ -81,7 +81,12 @@ export class CustomNotification {
       else window.focus()
       this.close()
     })
-    return () => notification.close()
+    const close = () => notification.close()
+    return () => {
+      close()
+      // A browser ignores that while it still loads the picture. The notification would come up afterwards, and stay.
+      notification.addEventListener('show', close)
+    }
   }
 }
 

@@ -20,6 +20,8 @@ let shown: SystemNotification[] = []
 
 class SystemNotification extends EventTarget {
   readonly says: string
+  /** Of its picture. */
+  isLoading = false
 
   constructor(title: string, { body }: { body: string }) {
     super()
@@ -28,7 +30,7 @@ class SystemNotification extends EventTarget {
   }
 
   close(): void {
-    shown = shown.filter((other) => other !== this)
+    if (!this.isLoading) shown = shown.filter((other) => other !== this)
   }
 }
 vi.stubGlobal('Notification', SystemNotification)
@@ -105,7 +107,11 @@ test('ringing ends with its call, also when that is before the picture is there'
   const call = { uid: 'c1', connectedNum: '102', connectedName: 'Ann' }
   await NotificationManager.notifyCallRinging(call)
   expect(says()).toEqual(['Incoming call | You have a call from Ann'])
+  const [loading] = shown
+  Object.assign(loading!, { isLoading: true })
   NotificationManager.closeNotification('c1')
+  Object.assign(loading!, { isLoading: false }).dispatchEvent(new Event('show'))
+  expect(says()).toEqual([])
   const late = NotificationManager.notifyCallRinging(call)
   NotificationManager.closeNotification('c1')
   await late

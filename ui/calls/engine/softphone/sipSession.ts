@@ -187,6 +187,8 @@ export class SipSession {
     } else if (state === SessionState.Terminated) {
       clearTimeout(this.#releaseTimer)
       this.microphone.close()
+      // The library closes it right after this.
+      if (this.connection) silence(this.connection)
       this.emitter.emit('terminated')
     }
   }
@@ -240,6 +242,14 @@ export class SipSession {
       .setLocalDescription({ type: 'rollback' })
       .catch((error: unknown) => logger.sip.warn('Failed to take an offer back', { error }))
   }
+}
+
+/**
+ * Chromium keeps a connection for good that is closed while the news of its last change is on its way, as when the other side
+ * has hung up. What listens there would keep the whole call.
+ */
+function silence(connection: RTCPeerConnection): void {
+  for (const name in connection) if (name.startsWith('on')) Reflect.set(connection, name, null)
 }
 
 const holdOptions = (hold: boolean): Web.SessionDescriptionHandlerOptions => ({ hold })

@@ -6,6 +6,7 @@ import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
 import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
 
 function open(kind: TicketKind, id: string, isUsersChoice: boolean): void {
@@ -49,8 +50,10 @@ export function leaveTicket(ticket: Ticket): void {
 }
 
 /** Takes it out of the lists, whatever it holds. */
-export function dropTicket({ kind, id }: Ticket): void {
+export function dropTicket(ticket: Ticket): void {
   const tickets = useTicketsStore()
+  const { kind, id } = ticket
+  if (!hasUnsentText(ticket)) drafts.tickets.delete(id)
   tickets.removeTicket(id)
   if (tickets.selected[kind] === id) openFirst(kind)
 }
