@@ -64,4 +64,4 @@ function describeValue(column: TableColumn, value: unknown, namesOf: NamesOf): s
 }
 
 export const describeFilter = (column: TableColumn, value: unknown, namesOf: NamesOf): string =>
-  `${getColumnHeaderLabel(column)}: ${describeValue(column, value, namesOf)}`
+  `${t('common.label', { text: getColumnHeaderLabel(column) })} ${describeValue(column, value, namesOf)}`
