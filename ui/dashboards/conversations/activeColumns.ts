@@ -99,6 +99,8 @@ export function activeColumns(
       header: t('dashboard.customer-id'),
       accessorFn: customerOf,
       cell: (one) => h(TextCell, { text: customerOf(one), isContact: true }),
+      // A number that is cut tells nothing.
+      minSize: 135,
       meta: { filterTitle: t('filters.headers.conversations.filter-customer-ids') },
     },
     {

@@ -76,6 +76,8 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       header: t('dashboard.customer-id'),
       accessorFn: ({ customer }) => customer,
       cell: ({ customer }) => h(TextCell, { text: customer, isContact: true }),
+      // A number that is cut tells nothing.
+      minSize: 135,
       meta: {
         filterTitle: t('filters.headers.conversations.filter-customer-ids'),
         filterPlaceholderText: t('dashboard.search-customer-id'),
