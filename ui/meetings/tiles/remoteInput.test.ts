@@ -39,7 +39,8 @@ test.each([
   expect(getKeysym(new KeyboardEvent('keydown', event))).toBe(keysym),
 )
 
-test('what is typed there does nothing here, and a held key goes once', async () => {
+async function control(): Promise<HTMLElement> {
+  vi.mocked(sendRemoteInput).mockClear()
   const view = shallowRef<HTMLElement | null>(null)
   mount(
     defineComponent(() => {
@@ -48,10 +49,29 @@ test('what is typed there does nothing here, and a held key goes once', async ()
     }),
   )
   await nextTick()
+  return view.value!
+}
+
+test('an accent goes with its letter, and without one the letter goes alone', async () => {
+  const view = await control()
+  const tell = (type: string, key: string, code: string) =>
+    view.dispatchEvent(new KeyboardEvent(type, { key, code, bubbles: true, cancelable: true }))
+  const typed = (key: number) => [1, 0].map((pressed) => [{ type: 'key', key, pressed }])
+  expect([tell('keydown', 'Dead', 'Equal'), tell('keydown', 'e', 'KeyE')]).toEqual([true, true])
+  tell('keypress', 'é', 'KeyE')
+  tell('keyup', 'e', 'KeyE')
+  tell('keydown', 'Dead', 'Equal')
+  tell('keydown', 'x', 'KeyX')
+  tell('keyup', 'x', 'KeyX')
+  expect(vi.mocked(sendRemoteInput).mock.calls).toEqual([...typed(0xe9), ...typed(0x78)])
+})
+
+test('what is typed there does nothing here, and a held key goes once', async () => {
+  const view = await control()
   const heardHere = vi.fn()
   addEventListener('keydown', heardHere)
   for (const repeat of [false, true])
-    expect(press(view.value!, 'F5', { code: 'F5', repeat }).defaultPrevented).toBe(true)
+    expect(press(view, 'F5', { code: 'F5', repeat }).defaultPrevented).toBe(true)
   expect(heardHere).not.toHaveBeenCalled()
   expect(sendRemoteInput).toHaveBeenCalledExactlyOnceWith({ type: 'key', key: 0xffc2, pressed: 1 })
 })

@@ -19,6 +19,11 @@ export function useRemoteInput(
 ): void {
   /** By the key's place: its character may be another one when it is let go. */
   const keys = new Map<string, number>()
+  /**
+   * What is pressed after a dead key, such as an accent. The browser makes one character of both, unless it is prevented,
+   * and tells it as typed text.
+   */
+  let accented: { code: string; key: number | undefined } | undefined
   const buttons = new Set<number>()
   let lastPlace = { x: 0, y: 0 }
   let lastMove = -Infinity
@@ -28,6 +33,12 @@ export function useRemoteInput(
     const key = keys.get(code)
     if (key && keys.delete(code)) sendRemoteInput({ type: 'key', key, pressed: 0 })
   }
+  /** Nobody tells when a character is let go. */
+  function typeKey(key: number | undefined): void {
+    accented = undefined
+    if (!key) return
+    for (const pressed of [1, 0] as const) sendRemoteInput({ type: 'key', key, pressed })
+  }
   function releaseButton(button: number): void {
     if (buttons.delete(button)) sendRemoteInput({ type: 'mouse', ...lastPlace, button, pressed: false })
   }
@@ -36,6 +47,7 @@ export function useRemoteInput(
     for (const button of buttons) releaseButton(button)
     clearTimeout(wheel?.timer)
     wheel = undefined
+    accented = undefined
   }
 
   /** Our page does nothing with it. */
@@ -95,8 +107,13 @@ export function useRemoteInput(
   useEventListener(target, ['contextmenu', 'dblclick', 'auxclick'], keep)
 
   useEventListener(target, 'keydown', (event: KeyboardEvent) => {
-    const { code, key, altKey, repeat } = event
+    const { code, key, altKey, ctrlKey, metaKey, repeat } = event
     const keysym = getKeysym(event)
+    if (key === 'Dead' || (accented && key.length === 1 && !ctrlKey && !metaKey)) {
+      event.stopPropagation()
+      accented = { code, key: keysym }
+      return
+    }
     if (!keysym) return
     keep(event)
     if (repeat) return
@@ -107,7 +124,13 @@ export function useRemoteInput(
     keys.set(code, keysym)
     sendRemoteInput({ type: 'key', key: keysym, pressed: 1 })
   })
+  useEventListener(target, 'keypress', (event: KeyboardEvent) => {
+    keep(event)
+    typeKey(getKeysym(event))
+  })
   useEventListener(target, 'keyup', (event: KeyboardEvent) => {
+    // Where the browser has made nothing of it, the letter goes alone.
+    if (accented?.key && accented.code === event.code) typeKey(accented.key)
     if (keys.has(event.code)) keep(event)
     releaseKey(event.code)
     // While it is held, macOS tells of no other key that is let go.
