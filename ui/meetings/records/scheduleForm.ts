@@ -147,3 +147,7 @@ export const regular = (person: Omit<MeetingParticipantRecord, 'role'>): Meeting
   ...person,
   role: MeetingParticipantRole.REGULAR,
 })
+
+/** The organizer of another meeting leads no new one. */
+export const peopleOfNew = (people: readonly MeetingParticipantRecord[]): MeetingParticipantRecord[] =>
+  people.map((person) => (person.role === MeetingParticipantRole.ADMINISTRATOR ? regular(person) : person))

@@ -7,8 +7,10 @@ import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
 import { fetchListRecurring } from '#ui/meetings/engine/service/meetingLists.ts'
 import { mayJoin } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import type { MeetingEdit } from '#ui/meetings/engine/meetingState.ts'
 import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { peopleOfNew } from '#ui/meetings/records/scheduleForm.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
@@ -165,6 +167,7 @@ export async function deleteMeeting(id: string): Promise<boolean> {
   try {
     const { deleted } = await ConnectorModule.request('delete', { id })
     if (!deleted) throw new Error('Not deleted')
+    if (editOf(id)) commit('meeting/RESET_SCHEDULE_FORM')
     forgetMeeting(id)
     return true
   } catch (error) {
@@ -173,9 +176,21 @@ export async function deleteMeeting(id: string): Promise<boolean> {
   }
 }
 
-/** It is gone on the server: here, too, with what is kept of it, and the form in which it was being edited. */
+/** Of that meeting, or of one of that series. */
+function editOf(id: string): MeetingEdit | undefined {
+  const edit = store.state.meeting.editedMeeting
+  return edit && [edit.id, edit.meeting.recurring_meeting_id].includes(id) ? edit : undefined
+}
+
+/** It is gone on the server: here, too, with what is kept of it. What the user was changing of it stays, as a new meeting. */
 export function forgetMeeting(id: string): void {
-  if (store.state.meeting.editedMeeting?.id === id) commit('meeting/RESET_SCHEDULE_FORM')
+  const edit = editOf(id)
+  if (edit) {
+    const schedulingParticipants = peopleOfNew(store.state.meeting.schedulingParticipants)
+    commit('meeting/SET_FIELDS', { editedMeeting: null, schedulingParticipants })
+    const { name: meetingName } = edit.meeting
+    toast.warning(t('meeting.edited-meeting-deleted', { meetingName }), { timeout: Infinity })
+  }
   commit('meeting/DELETE_MEETING', id)
   // Without an open store there is nothing to delete.
   void MeetingMessageSQLiteService.deleteMeetingMessages(id).catch(() => undefined)

@@ -10,7 +10,6 @@ import { mayJoin } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import type { MeetingEdit } from '#ui/meetings/engine/meetingState.ts'
 import {
   MeetingListType,
-  MeetingParticipantRole,
   MeetingType,
   type MeetingParticipantRecord,
   type NewMeetingRecord,
@@ -22,6 +21,7 @@ import {
   formOf,
   newMeetingRecord,
   peopleChanges,
+  peopleOfNew,
   startFields,
   toRecords,
   type ScheduledMeeting,
@@ -158,11 +158,7 @@ export function cloneMeeting(meeting: Meeting): void {
   const { date, time } = store.state.meeting.scheduledMeetingForm
   commit('meeting/SET_FIELDS', {
     scheduledMeetingForm: { ...formOf(meeting), date, time },
-    schedulingParticipants: othersIn(meeting).map((person) =>
-      person.role === MeetingParticipantRole.ADMINISTRATOR
-        ? { ...person, role: MeetingParticipantRole.REGULAR }
-        : person,
-    ),
+    schedulingParticipants: peopleOfNew(othersIn(meeting)),
   })
 }
 

@@ -111,6 +111,31 @@ test('a series until a date has its last occurrence, and one that moves leaves t
   expect(plans().map(({ id }) => id)).toEqual([second.id])
 })
 
+test('a series that a colleague deletes while one of it is being changed leaves what was typed as a new meeting', async () => {
+  const warn = vi.spyOn(toast, 'warning').mockReturnValue('')
+  const { meetings } = server.pbx
+  const series = control.schedule({
+    host: tomasz.email,
+    guests: [nora.email],
+    name: 'Review',
+    recurrence: 'FREQ=DAILY;COUNT=3',
+  })
+  const reviews = () => listed().filter(({ name }) => name === 'Review')
+  await expect.poll(() => reviews().length).toBe(3)
+  selectMeeting(reviews()[1]!.id)
+  await expect.poll(() => reviews()[1]?.participants?.length).toBe(2)
+  editMeeting(reviews()[1]!)
+  fillForm({ name: 'My review', date: '2031-03-03' })
+  meetings.tell(series, 'deleteEvent', { id: series.id })
+  await expect.poll(reviews).toEqual([])
+  meetings.remove(series.id)
+  expect(warn).toHaveBeenCalledOnce()
+  const { editedMeeting, schedulingParticipants } = store.state.meeting
+  expect([editedMeeting, schedulingParticipants.map(({ role }) => role)]).toEqual([null, [10]])
+  expect(await scheduleMeeting()).toBe(true)
+  expect(listed().map(({ name }) => name)).toContain('My review')
+})
+
 test('a new time for a series leaves its days alone, whichever occurrence was selected', async () => {
   const standUps = () => listed().filter((one) => one.name === 'Stand-up' && !one.is_exception)
   const before = new Map(standUps().map((one) => [one.id, localeDate(one).toDateString()]))
