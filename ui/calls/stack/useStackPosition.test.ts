@@ -5,15 +5,26 @@ import { effectScope } from 'vue'
 import { useStackPosition } from '#ui/calls/stack/useStackPosition.ts'
 import { usePanelPlace } from '#ui/meetings/pictureInPicture/usePanelPlace.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
+import { bindRouter } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
-test("a call that comes in covers none of the controls in a meeting's small panel", () => {
-  registerEngine('meetingSession', { isInMeeting: true } as never)
-  Object.assign(window, { innerWidth: 1280, innerHeight: 800 })
-  effectScope().run(() => {
-    const { top, maxHeight } = useStackPosition(() => 1).stackStyle.value
-    const panel = usePanelPlace().style.value
-    const cardHeight = 114
-    expect(parseFloat(top) + cardHeight).toBeLessThan(parseFloat(panel.top))
-    expect(parseFloat(maxHeight)).toBeGreaterThan(cardHeight)
-  })
-})
+test.each([
+  [RouteNames.HOME_VOICE, 800],
+  [RouteNames.GROUP_CHAT_DETAIL, 550],
+])(
+  "on %s, %d high, a call that comes in covers no control of a meeting's small panel",
+  (name, innerHeight) => {
+    registerEngine('meetingSession', { isInMeeting: true } as never)
+    bindRouter({ currentRoute: { value: { name } } } as never)
+    Object.assign(window, { innerWidth: 1280, innerHeight })
+    effectScope().run(() => {
+      const { top, maxHeight } = useStackPosition(() => 1).stackStyle.value
+      const panel = usePanelPlace().style.value
+      const cardHeight = 114
+      const [stackTop, panelTop] = [parseFloat(top), parseFloat(panel.top)]
+      const isApart = stackTop + cardHeight < panelTop || panelTop + parseFloat(panel.height) < stackTop
+      expect(isApart).toBe(true)
+      expect(parseFloat(maxHeight)).toBeGreaterThan(cardHeight)
+    })
+  },
+)

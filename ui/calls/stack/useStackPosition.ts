@@ -3,6 +3,7 @@ import { useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import { isInConversation } from '#ui/state/routes/conversations.ts'
 
 const STACK_WIDTH = 270
 const HEADER_HEIGHT = 30
@@ -13,7 +14,7 @@ const MARGIN = 16
 const MIN_TOP = 56
 /** Above the field in which the user writes. */
 const DEFAULT_BOTTOM_MARGIN = 72
-/** Above the small panel of a meeting, whose controls must stay at hand. */
+/** Above the small panel of a meeting, whose controls must stay at hand. In a conversation the panel is higher. */
 const MARGIN_IN_MEETING = 238
 
 /** In a window that is too small for both limits, the lower one holds. */
@@ -27,7 +28,8 @@ export function useStackPosition(cardCount: () => number) {
 
   const position = computed(() => {
     const stackHeight = HEADER_HEIGHT + cardCount() * (TOAST_HEIGHT + LIST_GAP)
-    const margin = engine('meetingSession').isInMeeting ? MARGIN_IN_MEETING : DEFAULT_BOTTOM_MARGIN
+    const hasPanelBelow = engine('meetingSession').isInMeeting && !isInConversation()
+    const margin = hasPanelBelow ? MARGIN_IN_MEETING : DEFAULT_BOTTOM_MARGIN
     const { left = Infinity, top = height.value - stackHeight - margin } = dragged.value ?? {}
     return {
       left: clamp(left, SidebarWidth.navigationSidebarWidth + MARGIN, width.value - STACK_WIDTH - MARGIN),

@@ -2,8 +2,10 @@
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { expect, test } from 'vitest'
-import { h, nextTick } from 'vue'
+import { h, nextTick, ref } from 'vue'
 import { usePanelPlace } from '#ui/meetings/pictureInPicture/usePanelPlace.ts'
+import { bindRouter } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { mount } from '#ui/testing/mount.ts'
 import { useUpdateServiceStore } from '#ui/updates/engine/updateService.ts'
 
@@ -12,6 +14,10 @@ function resize(width: number, height: number): Promise<void> {
   window.dispatchEvent(new Event('resize'))
   return nextTick()
 }
+
+const currentRoute = ref<{ name: string }>({ name: RouteNames.HOME_VOICE })
+bindRouter({ currentRoute } as never)
+const open = (name: string) => (currentRoute.value = { name })
 
 test('the panel covers neither navigation, top bar nor banner, and comes back when the window grows', async () => {
   await resize(1280, 800)
@@ -28,11 +34,19 @@ test('the panel covers neither navigation, top bar nor banner, and comes back wh
       new PointerEvent(type, { clientX, clientY, bubbles: true }),
     )
   expect(corner()).toEqual(['940px', '570px'])
+  // There the newest messages are, and the field for the next.
+  open(RouteNames.GROUP_CHAT_DETAIL)
+  expect(corner()).toEqual(['940px', '148px'])
+  await resize(854, 500)
+  expect(corner()).toEqual(['534px', '120px'])
+  await resize(1280, 800)
+  open(RouteNames.HOME_VOICE)
 
   drag('pointerdown', 950, 580)
   drag('pointermove', 710, 310)
   drag('pointerup', 710, 310)
   drag('pointermove', 0, 0)
+  open(RouteNames.GROUP_CHAT_DETAIL)
   expect(corner()).toEqual(['700px', '300px'])
   await resize(360, 200)
   expect(place?.style.value).toMatchObject({ left: '64px', top: '48px', width: '296px' })

@@ -3,12 +3,17 @@ import { useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
+import { isInConversation } from '#ui/state/routes/conversations.ts'
 import { useUpdateServiceStore } from '#ui/updates/engine/updateService.ts'
 
 const DEFAULT_WIDTH = 320
 const DEFAULT_HEIGHT = (DEFAULT_WIDTH * 9) / 16
 const TOP_BAR_HEIGHT = 48
 const UPDATE_ALERT_HEIGHT = 40
+/** Of a conversation: its name, and a pinned message. */
+const HEADERS_HEIGHT = 100
+/** Of the newest messages and the field below them. */
+const NEWEST_HEIGHT = 200
 /** Of the navigation. */
 const LEFT = SidebarWidth.navigationSidebarWidth
 
@@ -29,12 +34,20 @@ export function usePanelPlace() {
     y: clamp(y, top.value, windowHeight.value - height.value),
   })
 
-  /** Where the user has left it: it comes back there when the window grows again. */
-  const wanted = ref({
+  const first = {
     x: windowWidth.value - DEFAULT_WIDTH - 20,
     y: windowHeight.value - DEFAULT_HEIGHT - 50,
+  }
+  const aboveNewest = computed(() => {
+    const lowest = windowHeight.value - NEWEST_HEIGHT - DEFAULT_HEIGHT
+    return { x: first.x, y: Math.min(TOP_BAR_HEIGHT + HEADERS_HEIGHT, lowest) }
   })
-  const place = computed(() => keepInside(wanted.value.x, wanted.value.y))
+  /** Where the user has left it: it comes back there when the window grows again. */
+  const chosen = ref<{ x: number; y: number }>()
+  const place = computed(() => {
+    const { x, y } = chosen.value ?? (isInConversation() ? aboveNewest.value : first)
+    return keepInside(x, y)
+  })
 
   /** From the panel's corner to the pointer. */
   let grip: { x: number; y: number } | undefined
@@ -44,7 +57,7 @@ export function usePanelPlace() {
     grip = { x: event.clientX - place.value.x, y: event.clientY - place.value.y }
   }
   useEventListener(document, 'pointermove', ({ clientX, clientY }: PointerEvent) => {
-    if (grip) wanted.value = keepInside(clientX - grip.x, clientY - grip.y)
+    if (grip) chosen.value = keepInside(clientX - grip.x, clientY - grip.y)
   })
   useEventListener(document, ['pointerup', 'pointercancel'], () => (grip = undefined))
 
