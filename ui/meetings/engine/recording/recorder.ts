@@ -20,7 +20,12 @@ export interface Recorder {
 
 export function startRecorder(): Recorder {
   const painter = createPainter()
-  const mix = startMix(() => painter.paint(), 1000 / PICTURES_PER_SECOND)
+  let hasBegun = false
+  let beats = 0
+  const mix = startMix(() => {
+    // On a busy computer each further picture would delay the first one.
+    if (hasBegun || beats++ % PICTURES_PER_SECOND === 0) painter.paint()
+  }, 1000 / PICTURES_PER_SECOND)
   const pictures = painter.canvas.captureStream(PICTURES_PER_SECOND)
   const stream = new MediaStream([...pictures.getVideoTracks(), ...mix.stream.getAudioTracks()])
   const slices: Blob[] = []
@@ -30,6 +35,7 @@ export function startRecorder(): Recorder {
     recorder.addEventListener('dataavailable', resolve, { once: true })
     setTimeout(resolve, LONGEST_START_MS)
   })
+  recorder.addEventListener('start', () => (hasBegun = true))
   const { promise: ended, resolve: end } = Promise.withResolvers<undefined>()
   recorder.addEventListener('dataavailable', ({ data }) => {
     slices.push(data)
