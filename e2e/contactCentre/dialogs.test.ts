@@ -14,6 +14,7 @@ import {
 } from '#e2e/contactCentre/steps.ts'
 import { openDashboard, row } from '#e2e/dashboards/steps.ts'
 import { test } from '#e2e/journey.ts'
+import { shownName } from '#e2e/sms/steps.ts'
 import { otherWhatsAppNumbers } from '#sandbox/company/contactCentre.ts'
 import { OmniServerError } from '#ui/contactCentre/omni.wire.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
@@ -115,7 +116,7 @@ test('a template is written through a reload, is taken by one number, and reache
   expect(await violations(his)).toEqual([])
   const mend = centre.refuseTemplates(refusing)
   await button(his, 'Save').click()
-  await his.getByText(`could not be created for ${refusing}`).waitFor()
+  await his.getByText(`could not be created for ${shownName(refusing)}`).waitFor()
   await row(his, 'spare_part').getByText('Pending').waitFor()
   mend()
 

@@ -5,11 +5,13 @@ import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { valuesInOrder } from '#ui/foundation/texts/placeholders.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 
 const LONG = { timeout: 5000 }
 
 function tellOf(kind: 'success' | 'error', text: MessageKey, endpoints: readonly string[]): void {
-  if (endpoints.length > 0) toast[kind](t(text, { endpoints: endpoints.join(', ') }), LONG)
+  if (endpoints.length > 0)
+    toast[kind](t(text, { endpoints: endpoints.map(readableNumber).join(', ') }), LONG)
 }
 
 function tellFailure(text: MessageKey, error: unknown): void {

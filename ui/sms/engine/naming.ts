@@ -16,7 +16,8 @@ function crmEntryOf({ contact_info }: SMSConversation): LinkedEntry | undefined 
   return active.flatMap(({ id }) => entries.filter(({ provider_id }) => provider_id === id))[0] ?? entries[0]
 }
 
-export function nameOfConversation(conversation: SMSConversation): string {
+/** None for a stranger. */
+export function knownNameOf(conversation: SMSConversation): string | undefined {
   const crm = crmEntryOf(conversation)
   const names = [
     crm?.name,
@@ -25,8 +26,11 @@ export function nameOfConversation(conversation: SMSConversation): string {
     localContactData(conversation)?.name,
     ...linkedEntries(conversation.contact_info, SmsContactSource.PLM).map(({ name }) => name),
   ]
-  return names.find(Boolean) ?? readableNumber(conversation.remote_number)
+  return names.find(Boolean)
 }
+
+export const nameOfConversation = (conversation: SMSConversation): string =>
+  knownNameOf(conversation) ?? readableNumber(conversation.remote_number)
 
 /** Also fetches the title of a CRM record that is linked without one. */
 export function useSmsContactName(conversation: () => SMSConversation): {
