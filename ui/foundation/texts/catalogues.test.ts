@@ -67,6 +67,10 @@ test.each(globSync('locales/*.json', { cwd: root }))(
   },
 )
 
+test('no colon stands right after a text: `tLabel` writes it as the language does', () => {
+  expect(code.match(/\bt\((?:[^()]|\([^()]*\))*\)\s*\}\}?:/g)).toBeNull()
+})
+
 test('in French a space that never breaks stands before each high mark', () => {
   const french = [...texts('locales/fr.json'), ...texts('translations/fr.json')]
   const wrong = french.filter(([, text]) =>

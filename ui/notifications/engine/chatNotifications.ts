@@ -19,7 +19,7 @@ const userOf = (userId = '') => store.getters.getContactByUserId(userId)
 const isMuted = (session: ChatSession) => store.getters['chat/isSessionMuted'](session)
 const mentionsMe = ({ isMentionType, payload }: Message) =>
   isMentionType && isRecord(payload) && payload.mentioned === true
-const says = (name: string) => `${t('notifications.name-says', { name })}:`
+const says = (name: string) => t('common.label', { text: t('notifications.name-says', { name }) })
 
 function summaryOf(message: Message): string {
   if (message.isVoiceType) return t('chat.voice-message')
