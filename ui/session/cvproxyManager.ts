@@ -7,6 +7,7 @@ import { logoff } from '#ui/session/end/logout.ts'
 import { endSession, handleLogout } from '#ui/session/end/sessionEnd.ts'
 import { heartbeat } from '#ui/session/link/keepAlive.ts'
 import { connectTo, disconnect, listenToLink, send } from '#ui/session/link/link.ts'
+import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { wasWebSessionTaken } from '#ui/session/link/webSession.ts'
 import { buildWsUrl } from '#ui/foundation/signIn/hosts.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -51,9 +52,9 @@ async function connect(): Promise<void> {
   setSocketEventHandlers()
 }
 
-/** The computer has slept, and nobody knows whether the link has survived that. */
+/** The computer has slept or was without a network, and nobody knows whether the link has survived that. */
 function handlePowerResume(): void {
-  // A login would wait half a minute for an answer that may have come to a sleeping computer.
+  // A login would wait half a minute for an answer that may have been lost meanwhile.
   if (store.state.socket.socketState === SocketState.AUTHORIZING) endSession()
   else heartbeat.probeNow()
 }
@@ -77,5 +78,6 @@ export const CvproxyManager = Object.assign(session, {
   ...agentRequests,
 })
 
+networkMonitor.emitter.on(NetworkEvents.ONLINE, handlePowerResume)
 initEventListeners()
 registerProtocolHandlerForWeb()

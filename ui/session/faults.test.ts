@@ -59,7 +59,7 @@ test.each([
   await vi.waitFor(() => expect(Date.now() - heartbeat.lastActivityAt).toBeGreaterThan(500))
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
   happens()
-  await vi.advanceTimersByTimeAsync(15_900)
+  await vi.advanceTimersByTimeAsync(7900)
   expect(page.isSignedIn).toBe(true)
   lift()
   await vi.advanceTimersByTimeAsync(700)

@@ -26,3 +26,21 @@ test('seven attempts with longer and longer pauses, and a fresh start after a re
   backoff.reset()
   vi.useRealTimers()
 })
+
+test('a server that nobody reaches is tried every few seconds until it is there, by each client at its own time', () => {
+  vi.useFakeTimers({ now: 0 })
+  const random = vi.spyOn(Math, 'random').mockReturnValue(0)
+  const times: number[] = []
+  const backoff = new ReconnectBackoff(() => {
+    times.push(Date.now())
+    if (times.length === 5) random.mockReturnValue(1)
+    // From the seventh attempt on it answers, with a refusal.
+    backoff.schedule({ wasAnswered: times.length >= 7 })
+  })
+  backoff.schedule({ wasAnswered: false })
+  vi.advanceTimersByTime(50_000)
+  expect(times).toEqual([500, 1500, 4500, 11_500, 18_500, 22_000, 25_500, 40_500])
+  backoff.reset()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})

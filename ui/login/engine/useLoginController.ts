@@ -167,7 +167,7 @@ export function useLoginController() {
     const agent = loginActor.getSnapshot().context.userAccount?.agent
     // Without a server the machine never hears of the attempt, so no transition of it schedules the next.
     await submit(credentials.email, credentials.password, agent?.number ?? '', agent?.pin ?? '', () =>
-      backoff.schedule(),
+      backoff.schedule({ wasAnswered: false }),
     )
   }
 
@@ -216,13 +216,14 @@ export function useLoginController() {
   /** A login has ended: well, by a refusal, or by a failure that may pass. */
   function answerTransition({ value, context }: ReturnType<typeof loginActor.getSnapshot>): void {
     const hasEnded = TRANSIENT_LOGIN_STATES.includes(before) && !TRANSIENT_LOGIN_STATES.includes(value)
+    const wasAnswered = before !== 'connectingSocket'
     // An open link would take the next login, which may be for another server.
     if (value === 'idle' && before !== 'idle') CvproxyManager.disconnect()
     before = value
     if (!hasEnded) return
     const { errorMessage } = context
     const { attemptsUsed } = backoff
-    if (value === 'idle' && errorMessage && !state.isAuthError) backoff.schedule()
+    if (value === 'idle' && errorMessage && !state.isAuthError) backoff.schedule({ wasAnswered })
     else if (value === 'idle' && errorMessage) {
       const details = { errorMessage, attemptsUsed }
       logger.cvproxy.info('[CONN] Auth error from server, stopping reconnect sequence', details)

@@ -64,25 +64,30 @@ describe('the heartbeat', () => {
     expect(sendPing).toHaveBeenCalledTimes(2)
   })
 
-  test('a hidden tab is left alone, and its silence counts from when it shows', () => {
+  test('a hidden tab is left alone, and asks as soon as it shows again after a silence', () => {
     show(true)
     seconds(600)
-    show(false)
-    seconds(19)
     expect(sendPing).not.toHaveBeenCalled()
-    seconds(1)
+    show(false)
+    expect(sendPing).toHaveBeenCalledTimes(1)
+    seconds(7)
+    heartbeat.notifyActivity()
+    seconds(5)
+    expect(onTimeout).not.toHaveBeenCalled()
+    show(true)
+    show(false)
     expect(sendPing).toHaveBeenCalledTimes(1)
   })
 
-  test('after a sleep it asks at once, but only for a session', () => {
+  test('after a sleep it asks at once and only once, and only for a session', () => {
     heartbeat.notifyActivity()
     heartbeat.probeNow()
     expect(sendPing).toHaveBeenCalledTimes(1)
-    seconds(16)
+    seconds(8)
     expect(onTimeout).toHaveBeenCalledTimes(1)
     heartbeat.stop()
     heartbeat.probeNow()
-    expect(sendPing).toHaveBeenCalledTimes(2)
+    expect(sendPing).toHaveBeenCalledTimes(1)
   })
 })
 

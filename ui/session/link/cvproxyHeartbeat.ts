@@ -39,7 +39,8 @@ export class CvproxyHeartbeat {
     this.stop()
     this.#isRunning = true
     if (!isDesktop) document.addEventListener('visibilitychange', this.#checkVisibility)
-    this.#startAfresh()
+    this.notifyActivity()
+    this.#scheduleCheck()
   }
 
   stop(): void {
@@ -54,18 +55,12 @@ export class CvproxyHeartbeat {
     this.#probesSent = 0
   }
 
-  /** Asks at once, whatever the silence: something has happened that few links survive. */
+  /** Asks at once and only once, whatever the silence: something has happened that few links survive. */
   probeNow(): void {
     if (!this.#isRunning || isHidden()) return
     clearTimeout(this.#timer)
-    this.#probesSent = 0
+    this.#probesSent = MAX_PROBES - 1
     this.#probe()
-  }
-
-  #startAfresh(): void {
-    clearTimeout(this.#timer)
-    this.notifyActivity()
-    this.#scheduleCheck()
   }
 
   #scheduleCheck(): void {
@@ -109,8 +104,8 @@ export class CvproxyHeartbeat {
     return Date.now() - this.#lastActivityAt
   }
 
+  /** Nobody has asked while the tab was hidden, and the computer may have slept behind it. */
   readonly #checkVisibility = () => {
-    // Timers of a hidden tab are late, so its silence says nothing.
-    if (!document.hidden) this.#startAfresh()
+    if (this.#silence() >= INTERVAL_MS) this.probeNow()
   }
 }

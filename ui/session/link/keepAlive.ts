@@ -1,7 +1,6 @@
 // Watches over the link while somebody is signed in.
 import { CvproxyHeartbeat } from '#ui/session/link/cvproxyHeartbeat.ts'
 import { send } from '#ui/session/link/link.ts'
-import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { OfflineWatcher } from '#ui/session/link/offlineWatcher.ts'
 
 let onDead = (): void => undefined
@@ -10,8 +9,6 @@ export const heartbeat = new CvproxyHeartbeat({
   sendPing: () => send({ action: 'ping' }),
   onTimeout: () => onDead(),
 })
-// The network that has come back may be another one, on which the old link is dead.
-networkMonitor.emitter.on(NetworkEvents.ONLINE, () => heartbeat.probeNow())
 const offlineWatcher = new OfflineWatcher({ onOfflineTimeout: () => onDead() })
 
 /** @param giveUp called when the link is dead although its socket looks open */
