@@ -89,9 +89,12 @@ function showNotice({ display_message_code, display_message_text }: LoginReplyRe
   void dispatch('saveNotifications', [{ display_message_code, ...text }])
 }
 
-/** For signing in again without a question. */
+/**
+ * For signing in again without a question. In a browser only the typed password opens the REST API, and a page that is
+ * loaded anew has forgotten it: there the first token is kept once that sign-in is through, too (`restSession.ts`).
+ */
 function setAuthCookies({ token, omni_token }: LoginReplyRecord): void {
-  TokenStorageService.setItem(PROXY_TOKEN, token)
+  if (isDesktop || TokenStorageService.getProxyToken()) TokenStorageService.setItem(PROXY_TOKEN, token)
   TokenStorageService.setOmniToken(omni_token ?? '')
 }
 

@@ -1,0 +1,38 @@
+// What a browser keeps of a sign-in for the next time its page is loaded.
+import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
+import { expect, test, vi } from 'vitest'
+import { applyAuthResponse } from '#ui/session/handshake/signInCompletion.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
+import { AuthService } from '#ui/session/rest/authService.ts'
+import { startRestSession } from '#ui/session/rest/restSession.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import type { Engines } from '#ui/state/engines/ports.ts'
+import { dispatch } from '#ui/state/store.ts'
+
+/** Without a database the session doesn't begin; its tokens come before. */
+const accept = (token: string) =>
+  applyAuthResponse({ token, chat_user_id: 'nora' } as LoginReplyRecord).catch(() => undefined)
+
+test('the first token signs nobody in before the typed password has opened the REST API, too', async () => {
+  registerEngine('login', {
+    getSnapshot: () => ({ context: { loginMethod: 'password' } }),
+  } as unknown as Engines['login'])
+  await dispatch('socket/storeUserEmail', 'nora@larkfield.test')
+  await dispatch('socket/storeUserPassword', 'larkfield')
+  await accept('first')
+  const tokenAfter = async (answer: Promise<Response>) => {
+    vi.stubGlobal('fetch', () => answer)
+    const { loginEnded, stop } = startRestSession(new AuthService())
+    await loginEnded
+    stop()
+    return TokenStorageService.getProxyToken()
+  }
+  // As when the page is loaded anew meanwhile.
+  expect(await tokenAfter(Promise.reject(new TypeError('Failed to fetch')))).toBeNull()
+  expect(await tokenAfter(Promise.resolve(new Response('', { status: 404 })))).toBe('first')
+  // From then on each token replaces the one before at once.
+  await accept('second')
+  expect(TokenStorageService.getProxyToken()).toBe('second')
+})
