@@ -37,6 +37,17 @@ export function callerLife(pbx: Pbx): Service {
     }
   }
 
+  // Users who call a queue find somebody there, also while no agent is signed in.
+  exchange.on('joinedLine', ({ leg, group }) => {
+    if (!leg.isAttended || group.takers().length > 0) return
+    const agent = centre.agents.all.find(
+      ({ id, person }) => centre.isMember(id, group.number) && !exchange.isPresent(person),
+    )
+    if (!agent) return
+    centre.agents.login(agent)
+    leg.once('ended', () => exchange.isPresent(agent.person) || centre.agents.logoff(agent))
+  })
+
   setInterval(() => {
     if (centre.links.size === 0) return
     if (beats % NEXT_CALLER === 0) welcome(beats / NEXT_CALLER)
