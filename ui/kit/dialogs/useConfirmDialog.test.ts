@@ -36,6 +36,16 @@ test.each([
   expect(await answer).toBe(false)
 })
 
+test('a question that is taken back answers no, and leaves the next one alone', async () => {
+  const [first, second] = [new AbortController(), new AbortController()]
+  const answer = confirm(question, first.signal)
+  first.abort()
+  expect(await answer).toBe(false)
+  void confirm(question, second.signal)
+  first.abort()
+  expect(isOpen.value).toBe(true)
+})
+
 test('who asked not to be asked again is taken at their word, others are asked', async () => {
   const first = confirm(remembered)
   handleConfirm(true)

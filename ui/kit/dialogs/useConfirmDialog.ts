@@ -39,9 +39,12 @@ const defaults = () => ({
 const state = shallowReactive(defaults())
 let answer: ((isConfirmed: boolean) => void) | undefined
 
-/** True when the user confirms. While another question is open the answer is false, and nobody sees this one. */
-function confirm(options: ConfirmOptions): Promise<boolean> {
-  if (state.isOpen) return Promise.resolve(false)
+/**
+ * True when the user confirms. While another question is open the answer is false, and nobody sees this one. The signal takes
+ * back a question that has lost its sense, which answers no.
+ */
+function confirm(options: ConfirmOptions, signal?: AbortSignal): Promise<boolean> {
+  if (state.isOpen || signal?.aborted) return Promise.resolve(false)
   const user = pageFacts.userId()
   if (
     options.rememberKey &&
@@ -53,6 +56,7 @@ function confirm(options: ConfirmOptions): Promise<boolean> {
   Object.assign(state, defaults(), Object.fromEntries(given), { isOpen: true })
   return new Promise((resolve) => {
     answer = resolve
+    signal?.addEventListener('abort', () => answer === resolve && finish(false), { once: true })
   })
 }
 

@@ -12,24 +12,30 @@ async function permission(): Promise<PermissionState> {
 }
 
 /** Where the page may read it the user is asked here, otherwise by the browser. */
-export async function mayReadClipboard(): Promise<boolean> {
+export async function mayReadClipboard(signal: AbortSignal): Promise<boolean> {
   const { confirm } = useConfirmDialog()
   const state = await permission()
   if (state === 'granted')
-    return confirm({
-      title: t('meeting.share-clipboard-title'),
-      description: t('meeting.share-clipboard-description'),
-      confirmLabel: t('common.share'),
-      // It comes by itself.
-      autoFocus: false,
-    })
+    return confirm(
+      {
+        title: t('meeting.share-clipboard-title'),
+        description: t('meeting.share-clipboard-description'),
+        confirmLabel: t('common.share'),
+        // It comes by itself.
+        autoFocus: false,
+      },
+      signal,
+    )
   if (state === 'denied')
-    await confirm({
-      title: t('meeting.clipboard-permission-denied-title'),
-      description: t('meeting.clipboard-permission-denied-description'),
-      confirmLabel: t('common.ok'),
-      cancelButton: false,
-      autoFocus: false,
-    })
+    await confirm(
+      {
+        title: t('meeting.clipboard-permission-denied-title'),
+        description: t('meeting.clipboard-permission-denied-description'),
+        confirmLabel: t('common.ok'),
+        cancelButton: false,
+        autoFocus: false,
+      },
+      signal,
+    )
   return true
 }

@@ -80,6 +80,7 @@ export function join(meeting: JoinedMeeting): void {
 
 export function leave(): void {
   current?.stopStatistics()
+  current?.control.end()
   current?.share.stop()
   current?.room.leave()
   current = undefined

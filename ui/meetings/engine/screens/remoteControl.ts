@@ -30,6 +30,7 @@ export class RemoteControl {
   #asked = ''
   /** The user's answer, once for each share. */
   #mayReadClipboard: Promise<boolean> | undefined
+  #share = new AbortController()
   #lastClipboardText = ''
 
   constructor(room: MediaRoom) {
@@ -65,7 +66,7 @@ export class RemoteControl {
   async sendClipboard(): Promise<void> {
     const isAllowed = () => screens.hasRemoteControl && screens.shareClipboardGranted
     if (!isAllowed()) return
-    const answer = (this.#mayReadClipboard ??= mayReadClipboard())
+    const answer = (this.#mayReadClipboard ??= mayReadClipboard(this.#share.signal))
     if (!(await answer)) return
     try {
       const text = await navigator.clipboard.readText()
@@ -81,6 +82,8 @@ export class RemoteControl {
 
   /** That screen is no longer shared. */
   end(): void {
+    this.#share.abort()
+    this.#share = new AbortController()
     this.#asked = ''
     this.#mayReadClipboard = undefined
     this.#lastClipboardText = ''
