@@ -10,7 +10,8 @@ import { pipeline } from 'node:stream/promises'
 import { text } from 'node:stream/consumers'
 import { fromLocal, initiatorOf, localHeader } from '#electron-local/schemes.ts'
 
-export const emptyPage = 'http://window.localhost/'
+/** On the origin of the program's pages, or Chromium would start a second process for the page that follows. */
+export const emptyPage = 'http://webapp.localhost/.window.html'
 
 /** Where preload scripts leave and fetch long messages, on the origin of their page; only they know the key. */
 export const letterbox = { path: '/.letters/', key: randomUUID() }

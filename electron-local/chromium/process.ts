@@ -29,6 +29,9 @@ const HANG_REPORTS = ['EnableHangWatcher', 'EnableHangWatcherOnGpuProcess']
 /** With it Chromium 156 compiles every script anew: it passes over the code that earlier starts have left in the cache. */
 const LOADING_PAST_CODE_CACHE = 'BackgroundResourceFetch'
 
+/** A process that waits for a page on another site, which no window opens. Electron has none either. */
+const SPARE_PAGE = 'SpareRendererForSitePerProcess'
+
 const alwaysOn = [
   // Hides the bar that warns of some of the switches below.
   '--test-type',
@@ -38,7 +41,7 @@ const alwaysOn = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
-  `--disable-features=${['Translate', LOADING_PAST_CODE_CACHE, ...HANG_REPORTS, ...ADDRESS_BAR_PAGES].join()}`,
+  `--disable-features=${['Translate', LOADING_PAST_CODE_CACHE, SPARE_PAGE, ...HANG_REPORTS, ...ADDRESS_BAR_PAGES].join()}`,
   // It would keep the empty page that a window begins with, in a process of its own.
   '--disable-back-forward-cache',
   '--password-store=basic',
