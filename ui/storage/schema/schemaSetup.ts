@@ -16,16 +16,22 @@ export abstract class SchemaSetup extends Connection {
     return (await this.rebuildFtsIndexes()) || migrated
   }
 
+  /** They run in this order, and nobody waits for each answer: on the desktop it takes longer than the work. */
   async createTables(): Promise<void> {
-    await this.writeBatch(chatTables.map((sql) => ({ sql })))
-    await this.createFtsTriggers()
-    await this.createIndexes()
-    await this.writeBatch(otherTables.map((sql) => ({ sql })))
+    await Promise.all([
+      this.writeBatch(chatTables.map((sql) => ({ sql }))),
+      this.createFtsTriggers(),
+      this.createIndexes(),
+      this.writeBatch(otherTables.map((sql) => ({ sql }))),
+    ])
   }
 
   async createFtsTriggers(): Promise<void> {
-    for (const { kind, sql } of ftsTriggers)
-      await this.attemptWrite(`Can not create messages_fts ${kind} trigger`, sql, [])
+    await Promise.all(
+      ftsTriggers.map(({ kind, sql }) =>
+        this.attemptWrite(`Can not create messages_fts ${kind} trigger`, sql, []),
+      ),
+    )
   }
 
   async createIndexes(): Promise<void> {
