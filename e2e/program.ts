@@ -45,8 +45,10 @@ export interface Program {
   stop(options?: { keepHome?: boolean }): Promise<void>
 }
 
-/** Fifty milliseconds apart: a busy machine takes many seconds to start a browser. */
-const TRIES = 800
+/** Benchmarks measure this pause too, as if it were the program's. */
+const PAUSE_MS = 10
+/** A busy machine takes many seconds to start a browser. */
+const TRIES = 4000
 
 export async function openProgram(options: ProgramOptions = {}): Promise<Program> {
   const home = options.home ?? mkdtempSync(join(tmpdir(), 'varnok-'))
@@ -116,7 +118,7 @@ async function attach(config: string, ended: () => boolean): Promise<Browser> {
     const port = file && existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : ''
     // Without its defaults, or Playwright would take over the program's downloads and theme.
     if (port) return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
-    await wait(50)
+    await wait(PAUSE_MS)
   }
   throw new Error('No debugging port')
 }
@@ -133,7 +135,7 @@ async function findPage(browser: Browser, role: WindowRole): Promise<Page> {
       .flatMap((context) => context.pages())
       .find((candidate) => starts.some((start) => candidate.url().startsWith(start)) && isPage(candidate))
     if (page) return page
-    await wait(50)
+    await wait(PAUSE_MS)
   }
   throw new Error(`No window shows ${path}`)
 }

@@ -40,6 +40,7 @@ const alwaysOn = [
   '--hide-crash-restore-bubble',
   '--disable-background-networking',
   '--disable-component-update',
+  '--disable-extensions',
   '--disable-sync',
   `--disable-features=${['Translate', LOADING_PAST_CODE_CACHE, SPARE_PAGE, ...HANG_REPORTS, ...ADDRESS_BAR_PAGES].join()}`,
   // It would keep the empty page that a window begins with, in a process of its own.
