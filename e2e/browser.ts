@@ -30,7 +30,7 @@ export const WITHOUT_FEATURES = `--disable-features=${[
 export const isThrifty = process.env.VITEST === 'true'
 
 export const THRIFT = isThrifty
-  ? ['--disable-gpu', '--js-flags=--no-turbofan --no-wasm-dynamic-tiering --no-wasm-tier-up']
+  ? ['--disable-gpu', '--js-flags=--no-maglev --no-turbofan --no-wasm-dynamic-tiering --no-wasm-tier-up']
   : []
 
 export const browserForPages = (): string => (isThrifty && findHeadlessShell()) || (findBrowser() ?? '')

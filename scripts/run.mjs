@@ -11,11 +11,6 @@ const bin = join(root, 'node_modules/node/bin')
 // First on the path, so that the installed tools run on the same Node.
 const env = { ...process.env, PATH: bin + delimiter + process.env.PATH }
 
-function npm(args, environment) {
-  const { status } = spawnSync('npm', args, { cwd: root, env: environment, stdio: 'inherit', shell: windows })
-  if (status !== 0) process.exit(status ?? 1)
-}
-
 /** Installs the packages when there are none, or when the lock file has changed since. */
 function installPackages() {
   const lock = createHash('sha256')
@@ -28,8 +23,15 @@ function installPackages() {
   // one that everything will run on.
   const { devDependencies } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
   const disguise = `Object.defineProperty(process,'version',{value:'v${devDependencies.node}'})`
-  const options = `${process.env.NODE_OPTIONS ?? ''} --import=data:text/javascript,${disguise}`
-  npm(['ci'], { ...process.env, NODE_OPTIONS: options })
+  const NODE_OPTIONS = `${process.env.NODE_OPTIONS ?? ''} --import=data:text/javascript,${disguise}`
+  const environment = { ...process.env, NODE_OPTIONS }
+  const { status } = spawnSync('npm', ['ci'], {
+    cwd: root,
+    env: environment,
+    stdio: 'inherit',
+    shell: windows,
+  })
+  if (status !== 0) process.exit(status ?? 1)
   writeFileSync(mark, lock)
 }
 
