@@ -6,6 +6,7 @@ import type { Message } from '#ui/chat/records/message.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
 import { FileMessageTypeTranslation } from '#ui/widgets/attachments/fileKinds.ts'
 import { stripCodeFences } from '#ui/widgets/text/codeFences.ts'
@@ -30,7 +31,7 @@ export function conversationName(conversation: Conversation, threadName = ''): s
   return (
     extractMentionContent(threadName) ||
     chat?.name ||
-    (call && (getCallContactName(call.call.uid) || call.contactName)) ||
+    (call && readableNumber(getCallContactName(call.call.uid) || call.contactName || '')) ||
     conference?.name ||
     ''
   )

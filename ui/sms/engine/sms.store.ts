@@ -2,8 +2,8 @@
 import { shallowReactive, toRaw } from 'vue'
 import type { UnreadSmsSession } from '#host/types/tray.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
+import { knownNameOf } from '#ui/sms/engine/naming.ts'
 import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'
-import { localContactData } from '#ui/sms/engine/numbers.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
 import {
   isUnknownDid,
@@ -210,7 +210,7 @@ const getters = {
   formattedUnreadSmsSessions: (): UnreadSmsSession[] =>
     store.getters['sms/unreadSessions'].map((conversation) => {
       const { id, unread, remote_number } = conversation
-      return { type: 'sms', id, unread, remote_number, name: localContactData(conversation)?.name ?? false }
+      return { type: 'sms', id, unread, remote_number, name: knownNameOf(conversation) ?? false }
     }),
 }
 
