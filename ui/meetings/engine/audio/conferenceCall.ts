@@ -77,10 +77,12 @@ export class ConferenceCall {
     session.microphone.onTrack = this.#options.onOwnTrack
     this.#prepare(session)
     await this.#place(session)
-    session.connection?.addEventListener('connectionstatechange', () => {
-      if (session.connection?.connectionState === 'failed') this.#lose()
-    })
+    const end = new AbortController()
+    const noteState = () => session.connection?.connectionState === 'failed' && this.#lose()
+    session.connection?.addEventListener('connectionstatechange', noteState, { signal: end.signal })
     session.emitter.on('terminated', () => {
+      // A browser can keep the connection, and with it all that listens there.
+      end.abort()
       // The server ends a lost one, too, as soon as another takes its place.
       if (!this.#isOver && !this.#isLost) this.#options.onEnded()
     })
