@@ -65,7 +65,7 @@ export const queues: QueueRecord[] = [
   {
     number: '501',
     name: 'Support',
-    members: ['Agent/2001', 'Agent/2002'],
+    members: ['Agent/2001', 'Agent/2002', 'Agent/2003', 'Agent/2004'],
     feedback_form_enabled: true,
     queue_dispositions: [
       { id: '1', name: 'Solved', hotkey: '1', color: '#1b7f4d' },
@@ -75,7 +75,12 @@ export const queues: QueueRecord[] = [
       { id: '5', name: 'Wrong number', hotkey: 'w', color: '#a32d2d' },
     ],
   },
-  { number: '502', name: 'Orders', members: ['Agent/2001'], queue_dispositions: [] },
+  {
+    number: '502',
+    name: 'Orders',
+    members: ['Agent/2001', 'Agent/2003', 'Agent/2005'],
+    queue_dispositions: [],
+  },
 ]
 
 export const ivrs = [{ number: '400', name: 'Main menu' }]
