@@ -2,6 +2,7 @@
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -18,7 +19,9 @@ export function takeCallDataOf(parkedCall: ParkedCallRecord): TakeCallData {
   return {
     parkedCall,
     contact: store.state.contacts?.getByExtension(parkee_num),
-    matchedName: store.state.callmanager.parkedCallContactMatches[uid]?.name || parkee_name || parkee_num,
+    matchedName: readableNumber(
+      store.state.callmanager.parkedCallContactMatches[uid]?.name || parkee_name || parkee_num,
+    ),
     parkedBy: `${t('call.call-parking-parked-by')} ${parker_name || parker_num}`,
   }
 }
