@@ -100,7 +100,7 @@ export function activeColumns(
       accessorFn: customerOf,
       cell: (one) => h(TextCell, { text: customerOf(one), isContact: true }),
       // A number that is cut tells nothing.
-      minSize: 135,
+      minSize: 145,
       meta: { filterTitle: t('filters.headers.conversations.filter-customer-ids') },
     },
     {

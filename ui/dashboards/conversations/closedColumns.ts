@@ -77,7 +77,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       accessorFn: ({ customer }) => customer,
       cell: ({ customer }) => h(TextCell, { text: customer, isContact: true }),
       // A number that is cut tells nothing.
-      minSize: 135,
+      minSize: 145,
       meta: {
         filterTitle: t('filters.headers.conversations.filter-customer-ids'),
         filterPlaceholderText: t('dashboard.search-customer-id'),

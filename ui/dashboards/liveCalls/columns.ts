@@ -6,6 +6,7 @@ import type { LiveCall } from '#ui/dashboards/liveCalls/useLiveCalls.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { formatClockTime, parseTimeStringToSeconds } from '#ui/foundation/time/duration.ts'
 import { dashboardFacts } from '#ui/state/dashboardFacts.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { checkboxFilter, numberFilter } from '#ui/tables/filters/filterFunctions.ts'
 import { FilterType, isComparison, NumberFilters } from '#ui/tables/filters/filterValues.ts'
@@ -64,6 +65,8 @@ export function liveCallColumns(now: () => number): TableColumn<LiveCall>[] {
       header: t('bottom-bar.callerid'),
       accessorFn: ({ caller_number, caller_name }) =>
         caller_name ? `${caller_number} (${caller_name})` : caller_number,
+      cell: ({ caller_number, caller_name }) =>
+        readableNumber(caller_number) + (caller_name && ` (${caller_name})`),
       enableSorting: false,
     },
     {
