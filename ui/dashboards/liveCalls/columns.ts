@@ -65,8 +65,10 @@ export function liveCallColumns(now: () => number): TableColumn<LiveCall>[] {
       header: t('bottom-bar.callerid'),
       accessorFn: ({ caller_number, caller_name }) =>
         caller_name ? `${caller_number} (${caller_name})` : caller_number,
-      cell: ({ caller_number, caller_name }) =>
-        readableNumber(caller_number) + (caller_name && ` (${caller_name})`),
+      cell: ({ caller_number, caller_name }) => {
+        const number = readableNumber(caller_number)
+        return caller_name ? `${number} (${caller_name})` : number
+      },
       enableSorting: false,
     },
     {
