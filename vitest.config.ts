@@ -28,8 +28,8 @@ export default defineConfig({
           // Beside other work a long journey has taken 90 s, and a build in a hook 60 s.
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          // Each file starts a program with a browser of its own, which on average keeps two thirds of a core busy.
-          maxWorkers: 7,
+          // Each file starts a program with a browser of its own; more at once only wait for each other.
+          maxWorkers: 5,
         },
       },
     ],

@@ -73,7 +73,7 @@ test('a contact of a department is made, found, edited in spite of two failures,
   }
   await mainButton(page).click()
   const row = tableRows(page).filter({ hasText: /Ida Zorn.*\(\+1\).*ida@zorn.example.*Zorn Marine.*Sales/ })
-  await row.getByRole('button', { name: /0650/ }).click()
+  await row.getByRole('button', { name: '+46 70 174 06 50' }).click()
   await expect.poll(() => JSON.stringify(control.calls.lastDialled(email))).toContain('46701740650')
   expect(errors).toEqual([])
 })

@@ -23,6 +23,8 @@ test('a press on the count of More opens it, too', async () => {
 })
 
 test('More lists the tabs that have no room, and the keys open one', async () => {
+  // The menu of the test before may still be fading out.
+  await expect.poll(() => document.querySelector('[role="menu"]')).toBeNull()
   const open = vi.fn<() => void>()
   const { root } = mount(ShowMoreOptionsDropdown, { tabs: [{ ...settingsTab, open }] })
   const button = root.querySelector('button')!
