@@ -14,7 +14,7 @@ import { Contact } from '#ui/state/directory/contact.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { store } from '#ui/state/store.ts'
-import { mount } from '#ui/testing/mount.ts'
+import { mount, untilClickable } from '#ui/testing/mount.ts'
 
 registerEngine('meetingSession', { initialize: () => undefined } as never)
 const tomasz = new Contact({ user_id: 'tomasz', extension: '102', name: 'Tomasz' })
@@ -23,6 +23,7 @@ const ann = { name: 'Ann', emails: [{ email: 'ann@shop.test' }] }
 async function press(text: string): Promise<void> {
   const find = () => [...document.querySelectorAll('button')].find((one) => one.textContent.trim() === text)
   await vi.waitFor(() => expect(find()).toBeDefined())
+  await untilClickable()
   find()!.click()
 }
 

@@ -7,7 +7,7 @@ import { settingsTab } from '#ui/shell/navigation/tabs.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
-import { mount, press } from '#ui/testing/mount.ts'
+import { mount, press, untilClickable } from '#ui/testing/mount.ts'
 
 test('a press on the count of More opens it, too', async () => {
   commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
@@ -23,11 +23,10 @@ test('a press on the count of More opens it, too', async () => {
 })
 
 test('More lists the tabs that have no room, and the keys open one', async () => {
-  // The menu of the test before may still be fading out.
-  await expect.poll(() => document.querySelector('[role="menu"]')).toBeNull()
   const open = vi.fn<() => void>()
   const { root } = mount(ShowMoreOptionsDropdown, { tabs: [{ ...settingsTab, open }] })
   const button = root.querySelector('button')!
+  await untilClickable()
   button.click()
   await expect.poll(() => document.activeElement?.getAttribute('role')).toBe('menuitem')
   expect(document.activeElement?.textContent.trim()).toBe('Settings (0)')
