@@ -48,7 +48,7 @@ async function begin(reply: LoginReplyRecord): Promise<void> {
   session.callHistory = engine('callHistory').create({ send })
 
   // Screens may ask for the database from here on, so its opening must not wait for anything.
-  const opening = engine('chatDatabase').initDatabase(`${session.currentUserId}.db`)
+  const opening = openDatabase()
   const branding = applyBrand(reply).catch((error: unknown) =>
     logger.app.warn('The brand of the PBX does not show', { error: String(error) }),
   )
@@ -74,9 +74,12 @@ async function begin(reply: LoginReplyRecord): Promise<void> {
     () => engine('usageReport').sendReport(session.currentUserId),
     connectAndLoginToOmni,
   ])
-  // While the PBX puts the directory together.
-  await engine('chat').prepareSync()
   await dispatch('setAuthResponse', null)
+}
+
+async function openDatabase(): Promise<void> {
+  await engine('chatDatabase').initDatabase(`${session.currentUserId}.db`)
+  await engine('chat').prepareSync()
 }
 
 /** The PBX has something to tell the user. */

@@ -99,14 +99,15 @@ const actionIdOf = (passes: number) => `sync_${passes}`
 export async function prepareSync(): Promise<void> {
   const own = ahead()
   const db = database()
-  const stored = (own.stored = readAhead?.db === db ? readAhead : readStored(db))
+  const stored = readAhead?.db === db ? readAhead : readStored(db)
   readAhead = undefined
   const timestamp = await stored.timestamp
   // Once the server is asked, they would come behind the thousands of frames with which it begins. A failure is the
   // first pass's.
   await stored.sessions.catch(() => undefined)
-  // Where the directory was there sooner, the first pass has asked by now.
-  if (own !== ahead() || sync().passes > 0 || !timestamp) return
+  if (own !== ahead()) return
+  own.stored = stored
+  if (!timestamp) return
   own.isAsked = true
   fetchSessionsViaFile(timestamp, actionIdOf(0))
 }
