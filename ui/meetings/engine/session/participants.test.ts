@@ -63,6 +63,15 @@ test('a partial change keeps the rest, and a name that comes late is taken', () 
   expect(people.own?.displayName).toBe('Nora')
 })
 
+test('a guest keeps the name given to the room when a list from before knows only the address', () => {
+  const guest = { uuid: 'guest', email: 'oliver@shop.test', role: Role.REGULAR }
+  people.addOrUpdateParticipant({ uuid: 'guest', displayName: 'Oliver Whitcombe' })
+  for (const name of ['', 'oliver@shop.test']) people.addListed([{ ...guest, name }])
+  expect(find('guest').displayName).toBe('Oliver Whitcombe')
+  people.addListed([{ ...guest, name: 'O. Whitcombe' }])
+  expect(find('guest').displayName).toBe('O. Whitcombe')
+})
+
 test('a colleague is known by the extension, never by an e-mail address', () => {
   const tomasz = new Contact({
     user_id: 't',

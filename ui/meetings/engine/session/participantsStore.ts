@@ -61,6 +61,10 @@ const newParticipant = (uuid: string): MeetingParticipant => ({
 export const isPresent = ({ presence: { video, audio, chat }, deleted }: MeetingParticipant): boolean =>
   !deleted && (video || audio || chat)
 
+/** By more than an address: guests give their name only to the room. */
+export const isNamed = ({ uuid, displayName }: Pick<MeetingParticipant, 'uuid' | 'displayName'>): boolean =>
+  displayName !== '' && displayName !== uuid && !displayName.includes('@')
+
 /** Who talks comes first, then who has spoken last. */
 const speakingRank = ({ endSpeakingTime }: MeetingParticipant) =>
   endSpeakingTime === 0 ? Infinity : endSpeakingTime
@@ -138,8 +142,10 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
       const { displayName } = participant
       Object.assign(participant, said(change))
       Object.assign(participant.presence, said(presence ?? {}))
-      // The own name is known best here.
-      if (uuid === this.ownUuid && displayName) participant.displayName = displayName
+      // The own name is known best here, and a guest's can be older than the list that lacks it.
+      const isKept =
+        uuid === this.ownUuid ? displayName : isNamed({ uuid, displayName }) && !isNamed(participant)
+      if (isKept) participant.displayName = displayName
       if (change.displayName || change.email || change.extension)
         Object.assign(participant, describe(participant))
       participant.role = this.roleOf(participant)

@@ -5,7 +5,7 @@ import { muteAudio } from '#ui/meetings/engine/audio/index.ts'
 import type { RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
-import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { isNamed, useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
@@ -14,17 +14,12 @@ const ownSide = useOwnSideStore(pinia)
 const participants = useParticipantsStore(pinia)
 const recording = useRecordingStore(pinia)
 
-/** Guests give their name only to the room. */
-function isNamed(uuid: string): boolean {
-  const name = participants.getParticipantById(uuid)?.displayName ?? ''
-  return name !== '' && name !== uuid && !name.includes('@')
-}
-
 export const people: Pick<RoomListener, 'came' | 'went' | 'sends' | 'streamed' | 'takers'> = {
   came(uuid, { displayName, audio = false, mute = true, talking = false, num }) {
+    const known = participants.getParticipantById(uuid)
     participants.addOrUpdateParticipant({
       uuid,
-      displayName: isNamed(uuid) ? undefined : displayName,
+      displayName: known && isNamed(known) ? undefined : displayName,
       audioStatus: { audio, mute, talking, ...(num && { num }) },
       endSpeakingTime: talking ? 0 : undefined,
       presence: { video: true, audio },
