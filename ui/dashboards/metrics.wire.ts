@@ -87,3 +87,14 @@ export interface DailyStatsResponse {
 export interface MemberStatsResponse {
   members_calls: { ext: string; answered_calls: number; unanswered_calls: number }[]
 }
+
+/** What each path answers with. */
+export interface MetricsAnswers {
+  [MetricsPath.ERGS]: RealtimeStatsResponse
+  [MetricsPath.ERG_CALLS]: ErgsResponse
+  [MetricsPath.ERG_MEMBERS]: ErgMembersResponse
+  [MetricsPath.ERG_DAY]: DailyStatsResponse
+  [MetricsPath.MEMBERS_DAY]: MemberStatsResponse
+  [MetricsPath.QUEUES]: RealtimeStatsResponse
+  [MetricsPath.QUEUE_DAY]: DailyStatsResponse
+}

@@ -1,14 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
-import {
-  IDENTITY_HEADER,
-  MetricsPath,
-  type DailyStatsResponse,
-  type ErgMembersResponse,
-  type ErgsResponse,
-  type MemberStatsResponse,
-  type RealtimeStatsResponse,
-} from '#ui/dashboards/metrics.wire.ts'
+import { IDENTITY_HEADER, MetricsPath, type MetricsAnswers } from '#ui/dashboards/metrics.wire.ts'
 import { findPerson } from '../../control/callers.ts'
 import { Pbx } from '../../pbx.ts'
 import { partyOf } from '../../telephony/callees.ts'
@@ -30,8 +22,8 @@ function open(mailbox = 'samuel') {
     const request = new Request(`https://pbx${path}?${query}`, { headers: { [IDENTITY_HEADER]: identity } })
     return await pbx.rest.get(`/${DEFAULT_TENANT}${path}`)!(request, person)
   }
-  const read = async <Answer>(path: string, query?: string) =>
-    (await (await ask(path, query)).json()) as Answer
+  const read = async <Path extends keyof MetricsAnswers>(path: Path, query?: string) =>
+    (await (await ask(path, query)).json()) as MetricsAnswers[Path]
   const call = (number: string, to: string) => {
     const leg = offHook(pbx.exchange, { number, name: '' }, partyOf(person))
     dial(pbx.exchange, leg, to)
@@ -52,9 +44,9 @@ test('all figures add up, for one group and for all', async () => {
   const busy = pbx.exchange.hintOf(findPerson(pbx, 'nora@larkfield.test'))
   expect(busy).toBeGreaterThan(0)
 
-  const { calls } = await read<ErgsResponse>(MetricsPath.ERG_CALLS, 'erg_id=Sales')
-  const all = await read<RealtimeStatsResponse>(MetricsPath.ERGS)
-  const sales = await read<RealtimeStatsResponse>(MetricsPath.ERGS, 'erg_id=Sales')
+  const { calls } = await read(MetricsPath.ERG_CALLS, 'erg_id=Sales')
+  const all = await read(MetricsPath.ERGS)
+  const sales = await read(MetricsPath.ERGS, 'erg_id=Sales')
   expect(calls.map(({ caller_number }) => caller_number.at(-1))).toEqual(['1', '2', '3'])
   const waiting = calls.filter(({ status }) => status === 'waiting')
   expect(sales).toEqual({
@@ -63,19 +55,19 @@ test('all figures add up, for one group and for all', async () => {
   })
   // Two of the workshop's three have logged in.
   expect(all.members.logged_in).toBe(5)
-  const members = Object.values(await read<ErgMembersResponse>(MetricsPath.ERG_MEMBERS))
+  const members = Object.values(await read(MetricsPath.ERG_MEMBERS))
   expect(members).toHaveLength(6)
 
   vi.advanceTimersByTime(130_000)
   for (const caller of callers) caller.end()
-  const day = await read<DailyStatsResponse>(MetricsPath.ERG_DAY, 'aggregate=daily')
-  const ofMembers = await read<MemberStatsResponse>(MetricsPath.MEMBERS_DAY, 'aggregate=daily')
+  const day = await read(MetricsPath.ERG_DAY, 'aggregate=daily')
+  const ofMembers = await read(MetricsPath.MEMBERS_DAY, 'aggregate=daily')
   const answered = ofMembers.members_calls.reduce((sum, { answered_calls }) => sum + answered_calls, 0)
   expect(day.completed).toBe(day.answered + day.abandoned)
   expect(day.answered).toBe(answered)
   expect(day.answered).toBeGreaterThan(20)
 
-  const queue = await read<RealtimeStatsResponse>(MetricsPath.QUEUES)
+  const queue = await read(MetricsPath.QUEUES)
   expect(queue.members).toMatchObject({ logged_in: 2, paused: 0 })
 })
 

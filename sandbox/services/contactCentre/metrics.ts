@@ -5,12 +5,9 @@ import {
   DAILY,
   IDENTITY_HEADER,
   MetricsPath,
-  type DailyStatsResponse,
   type ErgCallRecord,
-  type ErgMembersResponse,
-  type ErgsResponse,
-  type MemberStatsResponse,
-  type RealtimeStatsResponse,
+  type ErgMemberRecord,
+  type MetricsAnswers,
 } from '#ui/dashboards/metrics.wire.ts'
 import type { CentreCall } from '../../centre/calls.ts'
 import {
@@ -55,11 +52,12 @@ const serve =
     }
   }
 
-const forDay = (answer: (asked: Asked) => object) =>
-  serve((asked) => {
+const forDay =
+  <Answer>(answer: (asked: Asked) => Answer) =>
+  (asked: Asked): Answer => {
     if (asked.query.get('aggregate') !== DAILY) throw new Refusal(400, 'Only the day can be asked for.')
     return answer(asked)
-  })
+  }
 
 /** The numbers of those that are named; of all without a name. */
 function choose(groups: { number: string; name: string }[], names: string[]): string[] {
@@ -95,7 +93,7 @@ export function metrics(pbx: Pbx): Service {
     answered_time: toSeconds(answered),
   })
 
-  const describeMember = (person: Person): ErgMembersResponse[string] => ({
+  const describeMember = (person: Person): ErgMemberRecord => ({
     name: person.name,
     number: person.extension,
     endpoint_status: phoneOf(exchange, person),
@@ -113,22 +111,21 @@ export function metrics(pbx: Pbx): Service {
   const membersOf = (groups: string[]): Person[] =>
     company.people.filter((person) => groups.some((group) => person.ringGroups.has(group)))
 
-  const answers: Record<string, RestHandler> = {
-    [MetricsPath.ERGS]: serve((asked): RealtimeStatsResponse => stateOfRingGroups(pbx, groupsOf(asked))),
-    [MetricsPath.ERG_CALLS]: serve((asked): ErgsResponse => {
+  const answers: { [Path in keyof MetricsAnswers]: (asked: Asked) => MetricsAnswers[Path] } = {
+    [MetricsPath.ERGS]: (asked) => stateOfRingGroups(pbx, groupsOf(asked)),
+    [MetricsPath.ERG_CALLS](asked) {
       const status = asked.query.get('status')
       const calls = callsOf(centre, groupsOf(asked))
         .filter(({ ended }) => ended === undefined)
         .map(describeCall)
       return { calls: calls.filter((call) => !status || call.status === status) }
-    }),
-    [MetricsPath.ERG_MEMBERS]: serve((asked): ErgMembersResponse =>
+    },
+    [MetricsPath.ERG_MEMBERS]: (asked) =>
       Object.fromEntries(
         membersOf(groupsOf(asked)).map((person) => [person.extension, describeMember(person)]),
       ),
-    ),
-    [MetricsPath.ERG_DAY]: forDay((asked): DailyStatsResponse => dayOf(callsOf(centre, groupsOf(asked)))),
-    [MetricsPath.MEMBERS_DAY]: forDay((asked): MemberStatsResponse => {
+    [MetricsPath.ERG_DAY]: forDay((asked) => dayOf(callsOf(centre, groupsOf(asked)))),
+    [MetricsPath.MEMBERS_DAY]: forDay((asked) => {
       const groups = groupsOf(asked)
       const calls = endedToday(callsOf(centre, groups))
       return {
@@ -139,13 +136,13 @@ export function metrics(pbx: Pbx): Service {
         })),
       }
     }),
-    [MetricsPath.QUEUES]: serve((asked): RealtimeStatsResponse => stateOfQueues(pbx, queuesOf(asked))),
-    [MetricsPath.QUEUE_DAY]: forDay((asked): DailyStatsResponse => dayOf(callsOf(centre, queuesOf(asked)))),
+    [MetricsPath.QUEUES]: (asked) => stateOfQueues(pbx, queuesOf(asked)),
+    [MetricsPath.QUEUE_DAY]: forDay((asked) => dayOf(callsOf(centre, queuesOf(asked)))),
   }
 
   return {
     rest: Object.fromEntries(
-      Object.entries(answers).map(([path, answer]) => [`/${DEFAULT_TENANT}${path}`, answer]),
+      Object.entries(answers).map(([path, answer]) => [`/${DEFAULT_TENANT}${path}`, serve(answer)]),
     ),
   }
 }

@@ -1,15 +1,6 @@
 // Asks the PBX for the figures of ring groups and queues. Its requests go through the page's one REST client.
 import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
-import {
-  DAILY,
-  IDENTITY_HEADER,
-  MetricsPath,
-  type DailyStatsResponse,
-  type ErgMembersResponse,
-  type ErgsResponse,
-  type MemberStatsResponse,
-  type RealtimeStatsResponse,
-} from '#ui/dashboards/metrics.wire.ts'
+import { DAILY, IDENTITY_HEADER, MetricsPath, type MetricsAnswers } from '#ui/dashboards/metrics.wire.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { ApiClientManager } from '#ui/session/rest/apiClientManager.ts'
 
@@ -39,31 +30,28 @@ export class MetricsService {
   }
 
   /** What the user may see of all ring groups, or of the named one. */
-  getErgs = (signal: AbortSignal, name?: string): Promise<RealtimeStatsResponse> =>
-    this.#ask(MetricsPath.ERGS, signal, { erg_id: name })
+  getErgs = (signal: AbortSignal, name?: string) => this.#ask(MetricsPath.ERGS, signal, { erg_id: name })
 
-  getErgCalls = (signal: AbortSignal): Promise<ErgsResponse> => this.#ask(MetricsPath.ERG_CALLS, signal)
+  getErgCalls = (signal: AbortSignal) => this.#ask(MetricsPath.ERG_CALLS, signal)
 
-  getErgMembers = (signal: AbortSignal): Promise<ErgMembersResponse> =>
-    this.#ask(MetricsPath.ERG_MEMBERS, signal)
+  getErgMembers = (signal: AbortSignal) => this.#ask(MetricsPath.ERG_MEMBERS, signal)
 
-  getErgDailyStats = (signal: AbortSignal, name?: string): Promise<DailyStatsResponse> =>
+  getErgDailyStats = (signal: AbortSignal, name?: string) =>
     this.#ask(MetricsPath.ERG_DAY, signal, { aggregate: DAILY, erg_id: name })
 
-  getMemberStats = (signal: AbortSignal): Promise<MemberStatsResponse> =>
-    this.#ask(MetricsPath.MEMBERS_DAY, signal, { aggregate: DAILY })
+  getMemberStats = (signal: AbortSignal) => this.#ask(MetricsPath.MEMBERS_DAY, signal, { aggregate: DAILY })
 
-  getQueuesRealtimeStatistics = (signal: AbortSignal, name?: string): Promise<RealtimeStatsResponse> =>
+  getQueuesRealtimeStatistics = (signal: AbortSignal, name?: string) =>
     this.#ask(MetricsPath.QUEUES, signal, { queue_id: name })
 
-  getQueuesDailyStatistics = (signal: AbortSignal, name?: string): Promise<DailyStatsResponse> =>
+  getQueuesDailyStatistics = (signal: AbortSignal, name?: string) =>
     this.#ask(MetricsPath.QUEUE_DAY, signal, { aggregate: DAILY, queue_id: name })
 
-  async #ask<Answer>(
-    path: string,
+  async #ask<Path extends keyof MetricsAnswers>(
+    path: Path,
     signal: AbortSignal,
     params: Record<string, string | undefined> = {},
-  ): Promise<Answer> {
+  ): Promise<MetricsAnswers[Path]> {
     const { userId, tenantCode } = await this.#asker.promise
     signal.throwIfAborted()
     const client = ApiClientManager.getInstance().apiClient
@@ -72,7 +60,7 @@ export class MetricsService {
     const headers = { [IDENTITY_HEADER]: this.#identity }
     const { data } = await client.request({ url: `/${tenantCode}${path}`, headers, params, signal })
     if (!isRecord(data)) throw new Error(`The answer of ${path} is no record`)
-    return data as Answer
+    return data as unknown as MetricsAnswers[Path]
   }
 }
 
