@@ -6,18 +6,24 @@ import { RINGING_MS } from '../telephony/legs/simulatedPhone.ts'
 import { offHook } from '../telephony/offHook.ts'
 import { callerLife } from './callers.ts'
 
-test('a user who calls a queue is answered, also while no agent is signed in, and the agent goes after that', () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] })
+test('users who call a queue are answered one after the other, also while no agent is signed in, who goes after that', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'setImmediate'] })
   onTestFinished(() => void vi.useRealTimers())
   const pbx = new Pbx([callerLife], () => undefined)
   const { centre, clients, exchange } = pbx
   onTestFinished(() => exchange.close())
-  const nora = findPerson(pbx, 'nora@larkfield.test')
-  clients.add({ person: nora, send: () => undefined } as never)
-  const leg = offHook(exchange, nora, { number: '501', name: '' })
-  dial(exchange, leg, '501')
+  const [first, second] = ['nora', 'tomasz'].map((name) => {
+    const person = findPerson(pbx, `${name}@larkfield.test`)
+    clients.add({ person, send: () => undefined } as never)
+    const leg = offHook(exchange, person, { number: '501', name: '' })
+    dial(exchange, leg, '501')
+    return leg
+  })
   vi.advanceTimersByTime(RINGING_MS)
-  expect(leg.opposite?.party.name).toBe('Agnieszka Zielińska')
-  leg.end()
+  expect(first!.opposite?.party.name).toBe('Agnieszka Zielińska')
+  first!.end()
+  vi.advanceTimersByTime(10_000)
+  expect(second!.opposite?.party.name).toBe('Agnieszka Zielińska')
+  second!.end()
   expect(centre.agents.all.filter((agent) => centre.agents.shiftOf(agent))).toEqual([])
 })

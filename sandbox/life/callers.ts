@@ -6,6 +6,7 @@ import type { Service } from '../services/service.ts'
 import { dial } from '../telephony/dialPlan.ts'
 import { SimulatedPhone } from '../telephony/legs/simulatedPhone.ts'
 import { offHook } from '../telephony/offHook.ts'
+import type { WaitingCaller } from '../telephony/waitingCaller.ts'
 
 const BEAT_MS = 1000
 /** In beats. */
@@ -38,15 +39,21 @@ export function callerLife(pbx: Pbx): Service {
   }
 
   // Users who call a queue find somebody there, also while no agent is signed in.
-  exchange.on('joinedLine', ({ leg, group }) => {
+  const helpOut = ({ leg, group }: WaitingCaller) => {
     if (!leg.isAttended || group.takers().length > 0) return
     const agent = centre.agents.all.find(
       ({ id, person }) => centre.isMember(id, group.number) && !exchange.isPresent(person),
     )
     if (!agent) return
     centre.agents.login(agent)
-    leg.once('ended', () => exchange.isPresent(agent.person) || centre.agents.logoff(agent))
-  })
+    leg.once('ended', () => {
+      if (exchange.isPresent(agent.person)) return
+      centre.agents.logoff(agent)
+      // Another user may have called meanwhile.
+      for (const caller of exchange.waiting) helpOut(caller)
+    })
+  }
+  exchange.on('joinedLine', helpOut)
 
   setInterval(() => {
     if (centre.links.size === 0) return
