@@ -3,6 +3,7 @@
 import { createServer } from 'vite'
 import { buildCsp } from '#host/main/contentSecurityPolicy.ts'
 import { startSandbox } from '#sandbox/index.ts'
+import { life } from '#sandbox/life/index.ts'
 import { buildHost } from '#scripts/build.ts'
 import { offerBrowserEdition, runProgram, wantsFresh } from '#scripts/demo.ts'
 import { findElectron } from '#scripts/program.ts'
@@ -29,5 +30,5 @@ if (hasDisplay()) {
     buildHost(),
   ])
   await runProgram(sandbox, { electron: findElectron(), env: { VARNOK_DEV_SERVER: address } })
-} else await offerBrowserEdition(await startSandbox({ pages: await serveSources({}) }))
+} else await offerBrowserEdition(await startSandbox({ pages: await serveSources({}), services: life }))
 process.exit()
