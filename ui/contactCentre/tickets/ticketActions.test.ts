@@ -3,11 +3,26 @@ import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import { ApiError, OmniSdkErrorCode, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { ticketOf } from '#ui/contactCentre/engine/testing/fakeService.ts'
+import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
+import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import { pickTicket, wasAskedFor } from '#ui/contactCentre/tickets/ticketActions.ts'
 import { OmniServerError } from '#ui/contactCentre/omni.wire.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
 vi.mock('#ui/contactCentre/engine/client/service.ts')
+
+test('the customer whom an agent has taken doesn’t open in place of another whom they have gone to meanwhile', async () => {
+  const tickets = useTicketsStore()
+  tickets.setTickets([ticketOf('taken', { assignee: '' }), ticketOf('other', { assignee: '' })])
+  const answer = Promise.withResolvers<never>()
+  vi.mocked(ask).mockReturnValueOnce(answer.promise).mockRejectedValue(new Error('No messages'))
+  pickTicket({ id: 'taken', kind: 'messaging' })
+  selectTicketById('other')
+  answer.resolve(undefined as never)
+  await answer.promise
+  expect(tickets.selected.messaging).toBe('other')
+})
 
 test.each<[string, Error, number]>([
   ['a colleague was quicker', new ApiError(OmniServerError.TICKET_ALREADY_ASSIGNED), 0],

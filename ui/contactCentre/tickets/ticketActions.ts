@@ -43,10 +43,15 @@ export function wasAskedFor({ id }: Pick<Ticket, 'id'>): boolean {
 /** The service's event puts it among the agent's own. Where none is open, it opens for their answer. */
 export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
   const { id, kind } = ticket
-  const isNoneOpen = !useTicketsStore().getSelectedTicket(kind)
+  const openId = () => useTicketsStore().getSelectedTicket(kind)?.id
+  const isNoneOpen = !openId()
   askedFor = id
   ask('pick_chat', { ticket_id: id }).then(
-    () => isNoneOpen && !isWriting() && openTicket(ticket),
+    () => {
+      // The user may have gone to another customer meanwhile.
+      const isStillFree = isNoneOpen && (openId() ?? id) === id
+      if (isStillFree && !isWriting()) openTicket(ticket)
+    },
     (error: unknown) => {
       if (askedFor === id) askedFor = ''
       // Whoever is a moment too late sees it go.
