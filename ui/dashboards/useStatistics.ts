@@ -1,6 +1,6 @@
 // Keeps the contact-centre service's statistics of the day current while a dashboard shows them.
 import { useDocumentVisibility } from '@vueuse/core'
-import { watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { ANSWER_MS, GRACE_MS } from '#ui/dashboards/engine/usePolling.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
@@ -57,4 +57,6 @@ export function useStatistics<Answer>(statistics: Statistics<Answer>): void {
     },
     { immediate: true },
   )
+  // The next visit may be hours later.
+  onScopeDispose(forget)
 }
