@@ -99,6 +99,12 @@ test('an outside caller gets the name that the contact book has for the number',
   await expect.poll(() => root.querySelector('h2')?.textContent).toContain('Maya Tremblay')
 })
 
+test('a caller without a name goes by the number, which stands there once', () => {
+  const callSession = heldCall('nameless', { connectedNum: '5550178', connectedName: '', agent })
+  const text = mount(CallInfo, { callSession }).root.textContent
+  expect(text.match(/5550178|No name/g)).toEqual(['5550178'])
+})
+
 test.each([
   ['1', ['inst_rec'], ''],
   ['2', [], ''],
