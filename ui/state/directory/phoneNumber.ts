@@ -45,3 +45,7 @@ export class PhoneNumber {
 /** An outside number in the international form. Names, extensions and codes stay as they are. */
 export const readableNumber = (text: string): string =>
   /^(00|\+)\d+$/.test(text) ? new PhoneNumber(text).formatedNumber : text
+
+/** A number that is searched for as people read it, with blanks, in the form in which it is stored. Other texts stay. */
+export const storedNumber = (text: string): string =>
+  /^[+\d\s]+$/.test(text) ? text.replaceAll(/\s/g, '') : text

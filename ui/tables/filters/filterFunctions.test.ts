@@ -4,6 +4,7 @@ import {
   checkboxFilter,
   dateFilter,
   numberFilter,
+  textFilter,
   timeFilterFn,
 } from '#ui/tables/filters/filterFunctions.ts'
 import { finalizeTime, formatTypedTime } from '#ui/tables/filters/typedTime.ts'
@@ -28,6 +29,7 @@ test.each<[string, typeof checkboxFilter, unknown, unknown[], unknown[]]>([
     [['Desktop'], []],
   ],
   ['match any', advancedCheckboxFilter, { filterType: 1, value: both }, [['Desktop'], 'Mobile'], [['Web']]],
+  ['a number as it is shown', textFilter, '+1 555 01', ['+15550101', 'on +1 555 01'], ['+15550201', null]],
   ['more than 0', numberFilter, { filterType: 0, value: 0 }, [1], [0, '5', null]],
   [
     'a number inside',

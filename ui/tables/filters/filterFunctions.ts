@@ -1,6 +1,7 @@
 // Whether a row passes a column's filter, for tables that hold all their rows.
 import { isRecord } from '#ui/foundation/checks.ts'
 import { parseTimeStringToMinutes } from '#ui/foundation/time/duration.ts'
+import { storedNumber } from '#ui/state/directory/phoneNumber.ts'
 import { textOf } from '#ui/tables/columns.ts'
 import {
   CheckboxFilters,
@@ -15,9 +16,18 @@ import {
 
 const keysOf = (value: unknown) => normalizeToArray(value).map(extractValue)
 
-export function textFilter(row: FilterRow, columnId: string, filterValue: unknown): boolean {
-  return textOf(row.getValue(columnId)).toLowerCase().includes(textOf(filterValue).toLowerCase())
+/** What asks whether a cell has a text. Numbers are also found as they are shown. */
+export function finderOf(text: string): (value: unknown) => boolean {
+  const wanted = text.toLowerCase()
+  const asStored = storedNumber(wanted)
+  return (value) => {
+    const held = textOf(value).toLowerCase()
+    return held.includes(wanted) || (asStored !== wanted && held.includes(asStored))
+  }
 }
+
+export const textFilter = (row: FilterRow, columnId: string, filterValue: unknown): boolean =>
+  finderOf(textOf(filterValue))(row.getValue(columnId))
 
 export function checkboxFilter(row: FilterRow, columnId: string, filterValue: unknown): boolean {
   const chosen = keysOf(filterValue ?? [])

@@ -13,7 +13,7 @@ import {
 } from '@tanstack/vue-table'
 import { computed, type Ref } from 'vue'
 import { canSort, leavesOf, rowIdOf, textOf, type TableColumn, type TableRow } from '#ui/tables/columns.ts'
-import { textFilter } from '#ui/tables/filters/filterFunctions.ts'
+import { finderOf, textFilter } from '#ui/tables/filters/filterFunctions.ts'
 import { useLiveValues, type LiveRows } from '#ui/tables/state/useLiveValues.ts'
 
 const features = tableFeatures({
@@ -91,12 +91,12 @@ function search<Row extends TableRow<unknown>>(
   text: string,
 ): readonly Row[] {
   if (!text) return rows
-  const lowerCase = text.toLowerCase()
+  const hasText = finderOf(text)
   const searched = leavesOf(columns).filter(isSearched)
   const isFound = ({ original }: Row) =>
     searched.some((column) => {
       const value = column.accessorFn?.(original)
-      return column.meta?.searchFn?.(value, text) ?? textOf(value).toLowerCase().includes(lowerCase)
+      return column.meta?.searchFn?.(value, text) ?? hasText(value)
     })
   return rows.filter(isFound)
 }
