@@ -1,9 +1,10 @@
 // What a browser keeps of a sign-in for the next time its page is loaded.
 import '#ui/testing/page.ts'
 import '#ui/testing/store.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { applyAuthResponse } from '#ui/session/handshake/signInCompletion.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
+import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
 import { AuthService } from '#ui/session/rest/authService.ts'
 import { startRestSession } from '#ui/session/rest/restSession.ts'
@@ -22,16 +23,20 @@ test('the first token signs nobody in before the typed password has opened the R
   await dispatch('socket/storeUserEmail', 'nora@larkfield.test')
   await dispatch('socket/storeUserPassword', 'larkfield')
   await accept('first')
-  const tokenAfter = async (answer: Promise<Response>) => {
-    vi.stubGlobal('fetch', () => answer)
-    const { loginEnded, stop } = startRestSession(new AuthService())
-    await loginEnded
-    stop()
-    return TokenStorageService.getProxyToken()
-  }
-  // As when the page is loaded anew meanwhile.
-  expect(await tokenAfter(Promise.reject(new TypeError('Failed to fetch')))).toBeNull()
-  expect(await tokenAfter(Promise.resolve(new Response('', { status: 404 })))).toBe('first')
+  const fetch = vi.fn<() => Promise<Response>>().mockRejectedValue(new TypeError('Failed to fetch'))
+  vi.stubGlobal('fetch', fetch)
+  const { loginEnded, stop } = startRestSession(new AuthService())
+  onTestFinished(stop)
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalledOnce())
+  // A page that is loaded anew now would have no password for the REST API.
+  expect(TokenStorageService.getProxyToken()).toBeNull()
+  fetch.mockResolvedValue(new Response('', { status: 404 }))
+  await vi.waitFor(() => {
+    networkMonitor.emitter.emit(NetworkEvents.ONLINE)
+    expect(fetch).toHaveBeenCalledTimes(2)
+  })
+  await loginEnded
+  expect(TokenStorageService.getProxyToken()).toBe('first')
   // From then on each token replaces the one before at once.
   await accept('second')
   expect(TokenStorageService.getProxyToken()).toBe('second')
