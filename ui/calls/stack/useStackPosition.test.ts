@@ -1,30 +1,43 @@
 // @vitest-environment happy-dom
+import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { effectScope } from 'vue'
 import { useStackPosition } from '#ui/calls/stack/useStackPosition.ts'
 import { usePanelPlace } from '#ui/meetings/pictureInPicture/usePanelPlace.ts'
-import { registerEngine } from '#ui/state/engines/engines.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
+const CARD_HEIGHT = 84
+
 test.each([
-  [RouteNames.HOME_VOICE, 800],
-  [RouteNames.GROUP_CHAT_DETAIL, 550],
+  [RouteNames.HOME_VOICE, 1280, 800, 1],
+  [RouteNames.HOME_VOICE, 854, 550, 2],
+  [RouteNames.HOME_VOICE, 854, 550, 3],
+  [RouteNames.GROUP_CHAT_DETAIL, 1280, 550, 1],
+  [RouteNames.GROUP_CHAT_DETAIL, 854, 550, 2],
+  [RouteNames.GROUP_CHAT_DETAIL, 854, 550, 5],
 ])(
-  "on %s, %d high, a call that comes in covers no control of a meeting's small panel",
-  (name, innerHeight) => {
-    registerEngine('meetingSession', { isInMeeting: true } as never)
+  "on %s, %d x %d, %d calls cover no control of a meeting's small panel",
+  (name, innerWidth, innerHeight, cards) => {
     bindRouter({ currentRoute: { value: { name } } } as never)
-    Object.assign(window, { innerWidth: 1280, innerHeight })
-    effectScope().run(() => {
-      const { top, maxHeight } = useStackPosition(() => 1).stackStyle.value
+    Object.assign(window, { innerWidth, innerHeight })
+    const scope = effectScope()
+    onTestFinished(() => scope.stop())
+    scope.run(() => {
+      const { stackStyle } = useStackPosition(() => cards)
       const panel = usePanelPlace().style.value
-      const cardHeight = 114
-      const [stackTop, panelTop] = [parseFloat(top), parseFloat(panel.top)]
-      const isApart = stackTop + cardHeight < panelTop || panelTop + parseFloat(panel.height) < stackTop
-      expect(isApart).toBe(true)
-      expect(parseFloat(maxHeight)).toBeGreaterThan(cardHeight)
+      const stack = stackStyle.value
+      const [left, top, width] = [stack.left, stack.top, stack.width].map(parseFloat) as [
+        number,
+        number,
+        number,
+      ]
+      const isBeside = left + width < parseFloat(panel.left)
+      const isAbove = top + 30 + cards * CARD_HEIGHT < parseFloat(panel.top)
+      const isBelow = top > parseFloat(panel.top) + parseFloat(panel.height)
+      expect(isBeside || isAbove || isBelow).toBe(true)
+      expect(parseFloat(stack.maxHeight)).toBeGreaterThan(30 + CARD_HEIGHT)
     })
   },
 )

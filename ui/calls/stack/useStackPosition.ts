@@ -2,8 +2,7 @@
 import { useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
-import { engine } from '#ui/state/engines/engines.ts'
-import { isInConversation } from '#ui/state/routes/conversations.ts'
+import { panelBox } from '#ui/meetings/pictureInPicture/usePanelPlace.ts'
 
 const STACK_WIDTH = 270
 const HEADER_HEIGHT = 30
@@ -14,27 +13,46 @@ const MARGIN = 16
 const MIN_TOP = 56
 /** Above the field in which the user writes. */
 const DEFAULT_BOTTOM_MARGIN = 72
-/** Above the small panel of a meeting, whose controls must stay at hand. In a conversation the panel is higher. */
-const MARGIN_IN_MEETING = 238
+/** To the small panel of a meeting. */
+const PANEL_GAP = 8
 
 /** In a window that is too small for both limits, the lower one holds. */
 const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max))
 
+interface Corner {
+  left: number
+  top: number
+}
+
+/** Above the small panel of a meeting where there is room, or else beside it: its controls must stay at hand. */
+function besidePanel({ left, top }: Corner, stackHeight: number): Corner {
+  const panel = panelBox.value
+  const isApart =
+    !panel ||
+    left + STACK_WIDTH <= panel.x ||
+    left >= panel.x + panel.width ||
+    top + stackHeight <= panel.y ||
+    top >= panel.y + panel.height
+  if (isApart) return { left, top }
+  const above = panel.y - PANEL_GAP - stackHeight
+  return above >= MIN_TOP ? { left, top: above } : { left: panel.x - PANEL_GAP - STACK_WIDTH, top }
+}
+
 export function useStackPosition(cardCount: () => number) {
   const { width, height } = useWindowSize()
-  const dragged = ref<{ left: number; top: number }>()
+  const dragged = ref<Corner>()
   /** Where the pointer holds the stack. */
   let grip: { x: number; y: number } | undefined
 
   const position = computed(() => {
     const stackHeight = HEADER_HEIGHT + cardCount() * (TOAST_HEIGHT + LIST_GAP)
-    const hasPanelBelow = engine('meetingSession').isInMeeting && !isInConversation()
-    const margin = hasPanelBelow ? MARGIN_IN_MEETING : DEFAULT_BOTTOM_MARGIN
-    const { left = Infinity, top = height.value - stackHeight - margin } = dragged.value ?? {}
-    return {
+    const keepInside = ({ left, top }: Corner): Corner => ({
       left: clamp(left, SidebarWidth.navigationSidebarWidth + MARGIN, width.value - STACK_WIDTH - MARGIN),
       top: clamp(top, MIN_TOP, height.value - stackHeight - MARGIN),
-    }
+    })
+    if (dragged.value) return keepInside(dragged.value)
+    const first = keepInside({ left: Infinity, top: height.value - stackHeight - DEFAULT_BOTTOM_MARGIN })
+    return keepInside(besidePanel(first, stackHeight))
   })
 
   useEventListener('pointermove', ({ clientX, clientY }) => {

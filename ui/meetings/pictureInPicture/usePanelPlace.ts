@@ -1,6 +1,6 @@
 // Where the small panel of a meeting is: the user drags it within the window, which it never leaves.
 import { useEventListener, useWindowSize } from '@vueuse/core'
-import { computed, ref } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watchEffect } from 'vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
 import { isInConversation } from '#ui/state/routes/conversations.ts'
@@ -19,6 +19,9 @@ const LEFT = SidebarWidth.navigationSidebarWidth
 
 /** Where there isn't room enough, the left and the upper edge win. */
 const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max))
+
+/** Where the panel is while it shows, for what else floats: its controls must stay at hand. */
+export const panelBox = shallowRef<{ x: number; y: number; width: number; height: number }>()
 
 export function usePanelPlace() {
   const update = useUpdateServiceStore()
@@ -48,6 +51,9 @@ export function usePanelPlace() {
     const { x, y } = chosen.value ?? (isInConversation() ? aboveNewest.value : first)
     return keepInside(x, y)
   })
+
+  watchEffect(() => (panelBox.value = { ...place.value, width: width.value, height: height.value }))
+  onScopeDispose(() => (panelBox.value = undefined))
 
   /** From the panel's corner to the pointer. */
   let grip: { x: number; y: number } | undefined
