@@ -1,13 +1,19 @@
 // Tells the user of the calls that the network has ended: they leave the screen in the middle of a sentence.
 import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
-import { showErrorToast } from '#ui/calls/engine/softphone/callFailures.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
+
+/** Time enough for a look at the screen, once nobody is to be heard any more. A window that is out of sight has more. */
+const SHOWN_MS = 10_000
 
 let untold: string[] = []
 onEnd('user', () => (untold = []))
+/** The ids of the notices. */
+const told: string[] = []
 
 /** Those that only ring may still be answered on another phone, and those that were hung up are over anyway. */
 export function noteCutCalls(sips: readonly SipSession[]): void {
@@ -18,5 +24,11 @@ export function noteCutCalls(sips: readonly SipSession[]): void {
 
 /** After a lost link this waits until the user is back: the notices of a session go with its screens. */
 export function tellOfCutCalls(): void {
-  for (const name of untold.splice(0)) showErrorToast(t('call.cut-off', { name }))
+  for (const caller of untold.splice(0))
+    told.push(toast.error(t('call.cut-off', { name: readableNumber(caller) }), { timeout: SHOWN_MS }))
+}
+
+/** Whoever speaks to somebody again knows by now. */
+export function closeCutCallNotices(): void {
+  for (const id of told.splice(0)) toast.dismiss(id)
 }

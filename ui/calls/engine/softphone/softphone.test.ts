@@ -8,6 +8,7 @@ import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import type { FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
@@ -42,15 +43,22 @@ test('a lost registration is tried ever later, and the calls of the old connecti
 test.each([
   ['a lost link', () => {}, [expect.stringContaining('your call with Tomasz has ended')]],
   ['a sign-out', setDontReconnect, []],
-])('after %s the user is told of a call that it cut off', async (_, before, expected) => {
-  onTestFinished(clearDontReconnect)
-  await phone.speak('a')
-  before()
-  softphone.forceTeardown()
-  expect(phone.toasts).toEqual([])
-  softphone.authSIP({ extension: '101', name: '' }, 'secret')
-  expect(phone.toasts).toEqual(expected)
-})
+])(
+  'after %s the user is told of a call that it cut off, until they speak again',
+  async (_, before, expected) => {
+    onTestFinished(clearDontReconnect)
+    await phone.speak('a')
+    before()
+    softphone.forceTeardown()
+    expect(phone.toasts).toEqual([])
+    softphone.authSIP({ extension: '101', name: '' }, 'secret')
+    expect(phone.toasts).toEqual(expected)
+    const dismiss = vi.spyOn(toast, 'dismiss')
+    await phone.wait()
+    await phone.speak('b')
+    expect(dismiss).toHaveBeenCalledTimes(expected.length)
+  },
+)
 
 test('a connection that is lost without a network comes back with the network, but not after a sign-out', async () => {
   networkMonitor.start()

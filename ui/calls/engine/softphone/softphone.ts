@@ -9,7 +9,7 @@ import {
   isFailure,
   showErrorToast,
 } from '#ui/calls/engine/softphone/callFailures.ts'
-import { noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCalls.ts'
+import { closeCutCallNotices, noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCalls.ts'
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
@@ -227,6 +227,7 @@ export class Softphone {
 
   #follow(sip: SipSession): void {
     sip.emitter.on('established', () => {
+      closeCutCallNotices()
       void dispatch('callmanager/turnSoftphoneOn', sip)
       this.#addCallAudioTrack(sip)
       ringDuring(sip)
