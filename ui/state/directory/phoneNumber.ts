@@ -46,6 +46,8 @@ export class PhoneNumber {
 export const readableNumber = (text: string): string =>
   /^(00|\+)\d+$/.test(text) ? new PhoneNumber(text).formatedNumber : text
 
-/** A number that is searched for as people read it, with blanks, in the form in which it is stored. Other texts stay. */
-export const storedNumber = (text: string): string =>
-  /^[+\d\s]+$/.test(text) ? text.replaceAll(/\s/g, '') : text
+/** What to look for when somebody searches for a text. A number is stored without blanks, and with "00" or "+". */
+export function textToFind(text: string): string {
+  const bare = text.replaceAll(/\s/g, '')
+  return /^\+?\d+$/.test(bare) ? bare.replace('+', '') : text
+}

@@ -29,7 +29,13 @@ test.each<[string, typeof checkboxFilter, unknown, unknown[], unknown[]]>([
     [['Desktop'], []],
   ],
   ['match any', advancedCheckboxFilter, { filterType: 1, value: both }, [['Desktop'], 'Mobile'], [['Web']]],
-  ['a number as it is shown', textFilter, '+1 555 01', ['+15550101', 'on +1 555 01'], ['+15550201', null]],
+  [
+    'a number as it is shown',
+    textFilter,
+    '+1 555 01',
+    ['+15550101', '0015550101', 'on +1 555 01'],
+    ['+15550201', null],
+  ],
   ['more than 0', numberFilter, { filterType: 0, value: 0 }, [1], [0, '5', null]],
   [
     'a number inside',

@@ -1,7 +1,7 @@
 // Whether a row passes a column's filter, for tables that hold all their rows.
 import { isRecord } from '#ui/foundation/checks.ts'
 import { parseTimeStringToMinutes } from '#ui/foundation/time/duration.ts'
-import { storedNumber } from '#ui/state/directory/phoneNumber.ts'
+import { textToFind } from '#ui/state/directory/phoneNumber.ts'
 import { textOf } from '#ui/tables/columns.ts'
 import {
   CheckboxFilters,
@@ -18,11 +18,10 @@ const keysOf = (value: unknown) => normalizeToArray(value).map(extractValue)
 
 /** What asks whether a cell has a text. Numbers are also found as they are shown. */
 export function finderOf(text: string): (value: unknown) => boolean {
-  const wanted = text.toLowerCase()
-  const asStored = storedNumber(wanted)
+  const wanted = [...new Set([text, textToFind(text)])].map((one) => one.toLowerCase())
   return (value) => {
     const held = textOf(value).toLowerCase()
-    return held.includes(wanted) || (asStored !== wanted && held.includes(asStored))
+    return wanted.some((one) => held.includes(one))
   }
 }
 

@@ -3,6 +3,7 @@ import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 
 export interface SoftphoneOptions {
   /** The call runs on this client's softphone. */
@@ -66,9 +67,11 @@ export class CallSession {
     return this.call.connectedNum || (this.sip_session?.remoteUser ?? null)
   }
 
+  /** As people read it, for a nameless party the number. */
   get contactName(): string | null {
     const { uid, connectedName, connectedNum } = this.call
-    return uid ? connectedName || connectedNum : (this.sip_session?.remoteUser ?? null)
+    const name = uid ? connectedName || connectedNum : this.sip_session?.remoteUser
+    return name ? readableNumber(name) : null
   }
 
   get isQueueCall(): boolean {
