@@ -25,6 +25,7 @@ test.each<[Person, string]>([
   [{ email: '..@larkfield.test' }, ''],
   [{ name: 'Pier 3' }, 'P3'],
   [{ displayName: '+46 70 174 06 77', email: 'a@b.test' }, ''],
+  [{ name: 'No name' }, ''],
 ])('the initials of %j are "%s"', (person, initials) => {
   expect(initialsOf(person)).toBe(initials)
 })

@@ -1,4 +1,5 @@
 // What an avatar knows of a person, and the initials and colour that stand for one without a photo.
+import { t } from '#ui/foundation/internationalisation.ts'
 import { stringToHash } from '#ui/widgets/avatar/stringToHash.ts'
 
 /** A directory contact, or any other record of somebody. */
@@ -28,10 +29,10 @@ const AvatarHues = [20, 60, 100, 150, 195, 245, 290, 335]
 
 export const hueOf = (key: string): number | undefined => AvatarHues[stringToHash(key, AvatarHues.length)]
 
-/** Somebody who goes by a bare number has none. */
+/** Somebody who goes by a bare number has none, and "No name" is nobody's. */
 export function initialsOf({ displayName, name, email = '' }: Person): string {
   const fullName = displayName?.trim() || name?.trim()
-  if (fullName && !/\p{L}/u.test(fullName)) return ''
+  if (fullName && (!/\p{L}/u.test(fullName) || fullName === t('common.no-name'))) return ''
   if (fullName) return firstLetters(fullName.normalize().match(/[\p{L}\p{N}_][\p{L}\p{M}\p{N}_]*/gu) ?? [])
   const pieces = email.replace(/@.*/s, '').trim().split('.').filter(Boolean)
   return firstLetters(pieces.length === 1 ? Array.from(pieces.join('')) : pieces)
