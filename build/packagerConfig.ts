@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { BrandData } from '#host/brand/oemList.ts'
 import { build } from '#host/brand/build.ts'
-import { SUPPORTED_PROTOCOLS } from '#host/main/deepLinks.ts'
+import { SUPPORTED_PROTOCOLS } from '#host/main/links/deepLinks.ts'
 import manifest from '../package.json' with { type: 'json' }
 import { outputFolderOf } from './brand.ts'
 import { ffmpegName, shippedFfmpeg } from './ffmpeg.ts'

@@ -7,7 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Browser, type Locator, type Page } from 'playwright-core'
 import { ONLY_THIS_MACHINE, PATIENCE } from '#e2e/browser.ts'
 import { Desktop } from '#e2e/desktop.ts'
-import type { WindowRole } from '#host/main/windows.ts'
+import type { WindowRole } from '#host/main/windows/windows.ts'
 import { sandboxSettings, startProgram } from '#scripts/program.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 

@@ -1,7 +1,7 @@
 // `npm run dev`: the program with pages that reload as they are edited; without a display, the browser edition.
 // The host is built once, at the start.
 import { createServer } from 'vite'
-import { buildCsp } from '#host/main/contentSecurityPolicy.ts'
+import { buildCsp } from '#host/main/pages/contentSecurityPolicy.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import { life } from '#sandbox/life/index.ts'
 import { buildHost } from '#scripts/build.ts'

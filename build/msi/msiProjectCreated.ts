@@ -2,7 +2,7 @@
 // docs/administrators.md describes it for those who do.
 import { copyFile, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { SUPPORTED_PROTOCOLS } from '#host/main/deepLinks.ts'
+import { SUPPORTED_PROTOCOLS } from '#host/main/links/deepLinks.ts'
 
 const SCRIPT = 'encodePassword.jscript'
 const GROUPS = ['EnterpriseRegistryConfig', 'ProtocolHandlersHKLM', 'AppCapabilitiesHKLM'] as const

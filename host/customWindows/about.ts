@@ -1,11 +1,11 @@
 // The About window. The main window tells what it is to show, and later its own theme and language.
 import { app, type BrowserWindowConstructorOptions } from 'electron'
 import { getAppInfo } from '#host/main/appInfo.ts'
-import { focusWindow } from '#host/main/focusWindow.ts'
-import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
+import { focusWindow } from '#host/main/windows/focusWindow.ts'
+import { createPageWindow, loadPage } from '#host/main/windows/pageWindow.ts'
 import { handle, passedOn } from '#host/main/requests.ts'
 import { appIconDataUrl } from '#host/main/resources.ts'
-import { push, windowOf } from '#host/main/windows.ts'
+import { push, windowOf } from '#host/main/windows/windows.ts'
 import type { AboutData } from '#host/types/customWindowApi.ts'
 import type { AboutRequestPayload } from '#host/types/windows.ts'
 

@@ -1,11 +1,11 @@
 // The feedback form in a window of its own, and what the main window has told about the user for it.
 import * as z from 'zod'
-import { focusWindow } from '#host/main/focusWindow.ts'
-import { slimTitleBar } from '#host/main/macTitleBar.ts'
-import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
+import { focusWindow } from '#host/main/windows/focusWindow.ts'
+import { slimTitleBar } from '#host/main/windows/macTitleBar.ts'
+import { createPageWindow, loadPage } from '#host/main/windows/pageWindow.ts'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
-import { push, windowOf } from '#host/main/windows.ts'
+import { push, windowOf } from '#host/main/windows/windows.ts'
 import type { FeedbackBootstrap } from '#host/types/windows.ts'
 
 const PAGE = '/feedback.html'

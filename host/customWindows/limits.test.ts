@@ -12,10 +12,10 @@ import {
   windows,
 } from '#host/customWindows/testing/electron.ts'
 import { setupToasts, toasts } from '#host/customWindows/toasts.ts'
-import { openFromPage } from '#host/main/childWindows.ts'
+import { openFromPage } from '#host/main/windows/childWindows.ts'
 import { listenToPages } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
-import { setRole } from '#host/main/windows.ts'
+import { setRole } from '#host/main/windows/windows.ts'
 import { setupPopUps, windowManager } from '#host/services/popUps.ts'
 
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))

@@ -1,8 +1,8 @@
 // The window that shows the log entries of all pages as they come.
-import { focusWindow } from '#host/main/focusWindow.ts'
-import { slimTitleBar } from '#host/main/macTitleBar.ts'
-import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
-import { push, windowOf } from '#host/main/windows.ts'
+import { focusWindow } from '#host/main/windows/focusWindow.ts'
+import { slimTitleBar } from '#host/main/windows/macTitleBar.ts'
+import { createPageWindow, loadPage } from '#host/main/windows/pageWindow.ts'
+import { push, windowOf } from '#host/main/windows/windows.ts'
 import { subscribeToLogEntries } from '#host/services/log/logService.ts'
 
 export function openLogViewerWindow(): void {

@@ -1,8 +1,8 @@
 // The pop-up in which the user says how long a status from the tray is to last, and what a custom one reads.
 import { presenceImageName, type ChosenStatus } from '#host/customWindows/tray/pictures.ts'
 import { state } from '#host/main/state.ts'
-import { WindowPreferences } from '#host/main/windowBounds.ts'
-import { push } from '#host/main/windows.ts'
+import { WindowPreferences } from '#host/main/windows/windowBounds.ts'
+import { push } from '#host/main/windows/windows.ts'
 import { windowManager } from '#host/services/popUps.ts'
 import type { CustomWindowPresenceData } from '#host/types/customWindowApi.ts'
 import { PRESENCE_WINDOW, PresenceStatus, PresenceStatusDuration } from '#host/types/presence.ts'

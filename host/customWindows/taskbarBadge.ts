@@ -1,7 +1,7 @@
 // The unread count on the main window's button in Windows' taskbar. The page draws it, in the system's accent colour.
 import { nativeImage, systemPreferences, type BrowserWindow } from 'electron'
 import { handle } from '#host/main/requests.ts'
-import { push } from '#host/main/windows.ts'
+import { push } from '#host/main/windows/windows.ts'
 import { t } from '#host/services/i18n.ts'
 
 const DEFAULT_ACCENT_COLOR = '#2f79b2'

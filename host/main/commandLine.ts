@@ -1,6 +1,6 @@
 // Reads the program's command line. What it doesn't know is left to Chromium and to links that open the program.
 import { parseArgs } from 'node:util'
-import { beforeLink } from '#host/main/deepLinks.ts'
+import { beforeLink } from '#host/main/links/deepLinks.ts'
 import { log } from '#host/services/log/log.ts'
 
 export interface CommandLine {

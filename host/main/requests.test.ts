@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as z from 'zod'
 import { handle, listenToPages } from '#host/main/requests.ts'
-import { setRole } from '#host/main/windows.ts'
+import { setRole } from '#host/main/windows/windows.ts'
 
 type Listener = (event: unknown, ...args: unknown[]) => unknown
 const { listeners } = vi.hoisted(() => ({ listeners: new Map<string, Listener>() }))

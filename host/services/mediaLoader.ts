@@ -5,7 +5,7 @@ import { createReadStream } from 'node:fs'
 import { realpath, stat } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { Readable } from 'node:stream'
-import { isOwnOrigin, pageOrigin } from '#host/main/pages.ts'
+import { isOwnOrigin, pageOrigin } from '#host/main/pages/pages.ts'
 import { isPathWithin, localPathOf, mayResolve, MAX_FULL_READ_BYTES } from '#host/services/localFiles.ts'
 
 const MEDIA_LOADER_SCHEME = 'media-loader'

@@ -1,10 +1,10 @@
 // What the main window and the call stack have to say to each other. The calls themselves stay in the main window.
 import * as z from 'zod'
 import { CallStackManager } from '#host/customWindows/callStack/callStackManager.ts'
-import { focusWindow } from '#host/main/focusWindow.ts'
+import { focusWindow } from '#host/main/windows/focusWindow.ts'
 import { handle, passedOn } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
-import { pushToMain } from '#host/main/windows.ts'
+import { pushToMain } from '#host/main/windows/windows.ts'
 import type { CallClickPayload, SerializedCallSession } from '#host/types/callStack.ts'
 
 export const callStack = new CallStackManager()

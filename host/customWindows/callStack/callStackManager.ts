@@ -10,8 +10,8 @@ import {
   WINDOW_MIN_HEIGHT,
   WINDOW_WIDTH,
 } from '#host/customWindows/callStack/geometry.ts'
-import { createPageWindow, loadPage } from '#host/main/pageWindow.ts'
-import { push } from '#host/main/windows.ts'
+import { createPageWindow, loadPage } from '#host/main/windows/pageWindow.ts'
+import { push } from '#host/main/windows/windows.ts'
 import type { CallStackPayload } from '#host/types/callStack.ts'
 
 const alive = (window: BrowserWindow | undefined) => (window?.isDestroyed() ? undefined : window)

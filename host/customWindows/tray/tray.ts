@@ -10,7 +10,7 @@ import {
 } from '#host/customWindows/tray/pictures.ts'
 import { signedOutInfo, trayUpdate, updated, type TrayInfo } from '#host/customWindows/tray/trayInfo.ts'
 import { buildTrayMenu, type TrayActions } from '#host/customWindows/tray/trayMenu.ts'
-import { focusWindow } from '#host/main/focusWindow.ts'
+import { focusWindow } from '#host/main/windows/focusWindow.ts'
 import { handle } from '#host/main/requests.ts'
 import { log } from '#host/services/log/log.ts'
 import type { TrayMenuInfo } from '#host/types/tray.ts'

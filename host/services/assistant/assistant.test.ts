@@ -26,7 +26,7 @@ const { handlers, pushes } = vi.hoisted(() => ({
 vi.mock('#host/main/requests.ts', () => ({
   handle: (member: string, _rules: unknown, run: (args: unknown[]) => unknown) => handlers.set(member, run),
 }))
-vi.mock('#host/main/windows.ts', () => ({ pushToMain: pushes }))
+vi.mock('#host/main/windows/windows.ts', () => ({ pushToMain: pushes }))
 vi.mock('#host/main/state.ts', () => ({ state: { mainWindow: { isDestroyed: () => false } } }))
 vi.mock('electron', () => ({
   safeStorage: {

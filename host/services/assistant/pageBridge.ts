@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import * as z from 'zod'
 import { handle } from '#host/main/requests.ts'
 import { state } from '#host/main/state.ts'
-import { pushToMain } from '#host/main/windows.ts'
+import { pushToMain } from '#host/main/windows/windows.ts'
 import type { McpBridgeResponse } from '#host/types/assistant.ts'
 
 const ANSWER_MS = 10_000

@@ -4,7 +4,7 @@ import { app, type BrowserWindow } from 'electron'
 import { arch, release, type } from 'node:os'
 import * as z from 'zod'
 import { handle } from '#host/main/requests.ts'
-import { fullBridge, push, type WindowRole } from '#host/main/windows.ts'
+import { fullBridge, push, type WindowRole } from '#host/main/windows/windows.ts'
 import { getLogFilePath, log, type LogLevelName } from '#host/services/log/log.ts'
 import type { LogEntry } from '#host/types/logs.ts'
 

@@ -1,0 +1,33 @@
+// Hands what a link from outside asks for to the main window's page: at once when it listens, otherwise when it asks.
+import { app } from 'electron'
+import { handle } from '#host/main/requests.ts'
+import { state } from '#host/main/state.ts'
+import { pushToMain } from '#host/main/windows/windows.ts'
+import { parseProtocolUrl, SUPPORTED_PROTOCOLS } from '#host/main/links/deepLinks.ts'
+import type { ProtocolAction } from '#host/types/app.ts'
+
+export function handleProtocolUrl(url: string | undefined): ProtocolAction | undefined {
+  const action = url === undefined ? undefined : parseProtocolUrl(url)
+  if (!action) return undefined
+  if (state.isPageReady) {
+    // A page that has a number doesn't ask for the one that waits, which would be dialled at some later sign-in.
+    if (action.type === 'dial') state.pendingProtocolAction = undefined
+    pushToMain('onProtocolAction', action)
+  } else state.pendingProtocolAction = action
+  return action
+}
+
+export function setupProtocolActions(): void {
+  handle('getPendingProtocolAction', { from: ['main'], args: [] }, () => {
+    const action = state.pendingProtocolAction ?? null
+    // The page asks after every sign-in, and would dial again.
+    state.pendingProtocolAction = undefined
+    return action
+  })
+}
+
+/** After an installation or an update. A user who then gives calls to another program keeps that choice. */
+export function registerProtocols(): void {
+  if (!app.isPackaged) return
+  for (const scheme of SUPPORTED_PROTOCOLS) app.setAsDefaultProtocolClient(scheme)
+}

@@ -1,0 +1,39 @@
+// Which pages get a window for a sign-on, and what ends it: anybody may write a link, or stand in a frame.
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { BrowserWindow, shell, windows } from '#host/customWindows/testing/electron.ts'
+import { closeAllChildWindows, openFromPage } from '#host/main/windows/childWindows.ts'
+import { state } from '#host/main/state.ts'
+
+vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
+
+let main: BrowserWindow
+beforeEach(() => {
+  state.mainWindow = (main = new BrowserWindow()) as never
+  windows.length = 0
+})
+afterEach(closeAllChildWindows)
+
+const callback = 'pelmo-auth://sso?sso_token=x'
+const goes = { isStopped: false, told: [] }
+const refused = { isStopped: true, told: [] }
+test.each([
+  ['sso-login', 'https://provider.test/next', true, goes],
+  ['sso-login', callback, true, { isStopped: true, told: [['onHandleSso', callback]] }],
+  ['sso-login', callback, false, refused],
+  ['sso-login', 'file:///etc/passwd', true, refused],
+  ['crm-login-popup-7', callback, true, refused],
+])('%s on its way to %s, in its main frame: %s', (frameName, url, isMainFrame, expected) => {
+  openFromPage({ url: 'https://provider.test/', frameName })
+  const preventDefault = vi.fn()
+  windows[0]?.webContents.emit('will-redirect', { url, isMainFrame, preventDefault })
+  const told = main.webContents.send.mock.calls.filter(([name]) => name === 'onHandleSso')
+  expect({ isStopped: preventDefault.mock.calls.length > 0, told }).toEqual(expected)
+  expect(windows[0]?.isDestroyed()).toBe(told.length > 0)
+})
+
+test('only a secure page gets a window, and only for a sign-on', () => {
+  openFromPage({ url: 'http://provider.test/', frameName: 'sso-login' })
+  openFromPage({ url: 'https://elsewhere.test/', frameName: '_blank' })
+  expect(windows).toEqual([])
+  expect(shell.openExternal.mock.calls).toEqual([['https://elsewhere.test/']])
+})

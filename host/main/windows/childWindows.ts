@@ -1,0 +1,91 @@
+// The windows in which people sign on at a provider or at a CRM: pages from elsewhere, without any way to the host. The
+// provider ends the sign-on by leading its window to an address of our own scheme.
+import { BrowserWindow, protocol } from 'electron'
+import { closeDashboardWindows } from '#host/customWindows/dashboards.ts'
+import { openExternalSafe } from '#host/main/links/externalLinks.ts'
+import { state } from '#host/main/state.ts'
+import { WindowPreferences } from '#host/main/windows/windowBounds.ts'
+import { pushToMain } from '#host/main/windows/windows.ts'
+
+const SSO_FRAME_NAME = 'sso-login'
+const CRM_LOGIN_POPUP_NAME = 'crm-login-popup'
+const CALLBACK_SCHEME = 'pelmo-auth'
+
+interface ChildWindow {
+  window: BrowserWindow
+  /** The user didn't close it. */
+  isProgrammaticClose: boolean
+}
+
+const childWindowMap = new Map<string, ChildWindow>()
+
+/** Every wish of a page for a new window ends here; what is no sign-on opens outside the program. */
+export function openFromPage({ url, frameName }: { url: string; frameName: string }): void {
+  if (frameName !== SSO_FRAME_NAME && !frameName.startsWith(CRM_LOGIN_POPUP_NAME)) {
+    openExternalSafe(url)
+    return
+  }
+  const open = childWindowMap.get(frameName)?.window
+  if (open) {
+    open.focus()
+    open.center()
+  } else if (isSecure(url)) createChildWindow(url, frameName)
+}
+
+function createChildWindow(url: string, name: string): void {
+  const window = new BrowserWindow({
+    ...(state.mainWindow ? { parent: state.mainWindow } : {}),
+    height: WindowPreferences.CHILD_WINDOW_HEIGHT,
+    autoHideMenuBar: true,
+    webPreferences: { contextIsolation: true, sandbox: true, nodeIntegration: false },
+  })
+  const child: ChildWindow = { window, isProgrammaticClose: false }
+  childWindowMap.set(name, child)
+  window.once('closed', () => {
+    pushToMain(child.isProgrammaticClose ? 'onChildWindowClose' : 'onChildWindowCloseOnUserIntent', name)
+    // A new window may have the name already.
+    if (childWindowMap.get(name) === child) childWindowMap.delete(name)
+  })
+
+  const follow = (event: { url: string; isMainFrame: boolean; preventDefault(): void }) => {
+    if (isSecure(event.url)) return
+    event.preventDefault()
+    // A frame inside the provider's page may be anybody's.
+    if (name !== SSO_FRAME_NAME || !event.isMainFrame || !event.url.startsWith(`${CALLBACK_SCHEME}:`)) return
+    pushToMain('onHandleSso', event.url)
+    closeChildWindow(name)
+  }
+  // Otherwise a page that asks before it is left would keep its window open, and with it the program.
+  window.webContents.on('will-prevent-unload', (event) => event.preventDefault())
+  window.webContents.on('will-navigate', follow)
+  window.webContents.on('will-redirect', follow)
+  window.webContents.setWindowOpenHandler((wish) => {
+    openExternalSafe(wish.url)
+    return { action: 'deny' }
+  })
+  // The page shows its own failures, and it may be closed while it loads.
+  window.loadURL(url).catch(() => undefined)
+}
+
+const isSecure = (url: string) => URL.canParse(url) && new URL(url).protocol === 'https:'
+
+/**
+ * Chromium lets pages go only to schemes that somebody answers. The answer itself does nothing: any page or frame may
+ * ask for it, so a sign-on counts only when its own window goes there.
+ */
+export function registerCallbackScheme(): void {
+  protocol.handle(CALLBACK_SCHEME, () => new Response(null))
+}
+
+function closeChildWindow(name: string): void {
+  const child = childWindowMap.get(name)
+  if (!child) return
+  child.isProgrammaticClose = true
+  childWindowMap.delete(name)
+  child.window.close()
+}
+
+export function closeAllChildWindows(): void {
+  closeDashboardWindows()
+  for (const name of [...childWindowMap.keys()]) closeChildWindow(name)
+}

@@ -1,0 +1,20 @@
+// What becomes of the main window when its page ends.
+import { expect, test, vi } from 'vitest'
+import { displays, windows } from '#host/customWindows/testing/electron.ts'
+import { createWindow } from '#host/main/windows/mainWindow.ts'
+import { state } from '#host/main/state.ts'
+import { log } from '#host/services/log/log.ts'
+
+vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
+
+test('a page that ends is loaded again, unless it did not get that far, and holds up no quitting', async () => {
+  displays.push({ id: 1, workArea: { x: 0, y: 0, width: 1920, height: 1040 } })
+  await createWindow({ get: () => undefined } as never)
+  vi.spyOn(log, 'error').mockReturnValue()
+  const reload = vi.fn()
+  const contents = Object.assign(windows[0]!.webContents, { reload })
+  contents.emit('did-finish-load')
+  state.isQuitHeld = true
+  for (let ends = 0; ends < 3; ends++) contents.emit('render-process-gone', {}, { reason: 'oom' })
+  expect([reload.mock.calls.length, state.isQuitHeld]).toEqual([1, false])
+})

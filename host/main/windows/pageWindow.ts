@@ -1,0 +1,52 @@
+// Opens the windows of the program's own pages. Each page gets the bridge of its window's role, and stays the only one
+// that is ever shown there.
+import { BrowserWindow, type BrowserWindowConstructorOptions } from 'electron'
+import { join } from 'node:path'
+import { openExternalSafe } from '#host/main/links/externalLinks.ts'
+import { isOwnPage, pageAddress } from '#host/main/pages/pages.ts'
+import { appIcon } from '#host/main/resources.ts'
+import { fullBridge, setRole, type WindowRole } from '#host/main/windows/windows.ts'
+import { log } from '#host/services/log/log.ts'
+
+export function createPageWindow(
+  role: WindowRole,
+  { webPreferences, ...options }: BrowserWindowConstructorOptions,
+): BrowserWindow {
+  const bridge = fullBridge.includes(role) ? 'desktop' : 'customWindow'
+  const window = new BrowserWindow({
+    icon: appIcon,
+    autoHideMenuBar: true,
+    ...options,
+    webPreferences: {
+      ...webPreferences,
+      preload: join(import.meta.dirname, `bridge/${bridge}.cjs`),
+      contextIsolation: true,
+      sandbox: true,
+      nodeIntegration: false,
+    },
+  })
+  setRole(window, role)
+  const { webContents } = window
+  webContents.setWindowOpenHandler(({ url }) => {
+    openExternalSafe(url)
+    return { action: 'deny' }
+  })
+  webContents.on('will-navigate', (event) => {
+    // The main page has many addresses. The others may only load anew: any unknown address of ours gives the main page.
+    if (role === 'main' ? isOwnPage(event.url) : event.url === webContents.getURL()) return
+    event.preventDefault()
+    if (!isOwnPage(event.url)) openExternalSafe(event.url)
+  })
+  // It would stand there empty, some above all others. The main window loads its page again instead.
+  if (role !== 'main') webContents.on('render-process-gone', () => window.destroy())
+  return window
+}
+
+/** `loaded` runs when the page listens to pushes. A window whose page doesn't load would stand there empty, so it goes. */
+export function loadPage(window: BrowserWindow, path: string, loaded?: () => void): void {
+  window.loadURL(pageAddress(path)).then(loaded, (error: unknown) => {
+    if (window.isDestroyed()) return
+    log.error(`${path} did not load:`, error)
+    window.destroy()
+  })
+}
