@@ -124,6 +124,21 @@ test('a page on which nothing changes is not laid out again and again to see whe
   expect(pressed).toEqual([])
 })
 
+test('the rows that a list has drawn beyond its view are in nobody’s way', async () => {
+  const row = () => withDirectives(h('i'), [[vActsOn, 'beyond']])
+  const { root, unmount } = mount(() => h('div', { style: 'overflow: auto' }, row()))
+  const list = root.querySelector('div')!
+  Object.defineProperty(list, 'scrollHeight', { value: 2 * ROW })
+  boxes.mockImplementation(function (this: Element) {
+    return new DOMRect(0, this === list ? -ROW : 0, 100, ROW)
+  })
+  await show('a')
+  vi.advanceTimersByTime(5000)
+  click(0)
+  unmount()
+  expect(pressed).toEqual(['a'])
+})
+
 test('the rest of a number goes to no other thing, before a pause', () => {
   const thing = ref<string | undefined>('a')
   const keys = useSettledKeys(() => thing.value)

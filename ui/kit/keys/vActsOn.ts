@@ -29,8 +29,22 @@ const ended = new Map<string, { since: number; button: DOMRect | undefined }>()
 const onScreen = ({ x, y, width, height }: DOMRect) =>
   new DOMRect(x + window.screenX, y + window.screenY, width, height)
 
+const cutsOff = (around: Element) =>
+  around.scrollHeight > around.clientHeight && getComputedStyle(around).overflowY !== 'visible'
+
+/** A list draws rows beyond its view, where they would lie over whatever stands above or below it. */
+function shownBox(part: Element): DOMRect {
+  const box = part.getBoundingClientRect()
+  let list = part.parentElement
+  while (list && !cutsOff(list)) list = list.parentElement
+  if (!list) return box
+  const view = list.getBoundingClientRect()
+  const top = Math.max(box.top, view.top)
+  return new DOMRect(box.x, top, box.width, Math.max(0, Math.min(box.bottom, view.bottom) - top))
+}
+
 const findPlaces = (): Place[] =>
-  [...things].map(([part, thing]) => ({ thing, box: onScreen(part.getBoundingClientRect()) }))
+  [...things].map(([part, thing]) => ({ thing, box: onScreen(shownBox(part)) }))
 
 /**
  * Whether anything may have moved since the last look. To ask where things are has all that is animated drawn anew, so it is
