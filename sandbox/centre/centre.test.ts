@@ -101,7 +101,7 @@ test('a live chat ends with the customer’s mark, and counts from then on', asy
   centre.write('4, thank you')
   expect(await agnieszka.next('ticket_closed')).toEqual({ ticket_id: id, closer: agnieszka.id })
   expect(await mine()).toMatchObject({ completedConversations: completedConversations + 1 })
-  const { bytes } = await agnieszka.fetch('POST closed', JSON.stringify({ conversationId: id }))
+  const { bytes } = await agnieszka.fetch('POST closed', JSON.stringify({ conversation_id: id }))
   expect(JSON.parse(String(bytes))).toMatchObject({ total: 1, rows: [{ agentRate: 4, queue: 'live-chat' }] })
 })
 
@@ -120,17 +120,17 @@ test('files come back as they were sent; foreign queues and templates are refuse
   const inMail = JSON.stringify({ queues: ['mail'] })
   expect((await oluwaseun.fetch('POST closed', inMail)).status).toBe(403)
   expect((await samuel.fetch('POST closed', inMail)).status).toBe(200)
-  expect((await agnieszka.fetch('DELETE templates?name=welcome')).status).toBe(403)
+  expect((await agnieszka.fetch('DELETE templates', JSON.stringify({ name: 'welcome' }))).status).toBe(403)
 })
 
 test('a template is written to each WhatsApp number that takes it, and is deleted where it can be', async () => {
   const read = async (action: string, body?: object) =>
     JSON.parse(String((await samuel.fetch(action, body && JSON.stringify(body))).bytes)) as object
   const lift = sandbox.control.centre.refuseTemplates('+46313900652')
-  const payload = { text: 'Your station {{1}} is ready.', exampleArgs: ['12'] }
+  const payload = { text: 'Your station {{1}} is ready.', example_args: ['12'] }
   const written = await read('POST templates', { name: 'station_ready', language: 'en', payload })
   expect(written).toMatchObject([{ apiResponseStatus: 201 }, { apiResponseStatus: 400 }])
-  expect(await read('DELETE templates?name=welcome')).toMatchObject({
+  expect(await read('DELETE templates', { name: 'welcome' })).toMatchObject({
     endpoints: ['+46313900651'],
     failedEndpoints: ['+46313900652'],
   })

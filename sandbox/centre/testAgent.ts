@@ -86,7 +86,9 @@ export class TestAgent {
   async fetch(action: string, body?: string | Uint8Array): Promise<{ status: number; bytes: Buffer }> {
     const [method, path = ''] = action.split(' ')
     const { port, certificate: ca } = this.#sandbox
-    const headers = { Authorization: `Bearer ${this.token}` }
+    // Node doesn't give a DELETE its length by itself.
+    const length = body && { 'Content-Length': Buffer.byteLength(body) }
+    const headers = { Authorization: `Bearer ${this.token}`, ...length }
     const sent = request({ host: '127.0.0.1', port, ca, method, path: OMNI_HTTP_PATH + path, headers })
     sent.end(body)
     const [answer] = (await once(sent, 'response')) as [IncomingMessage]

@@ -489,23 +489,23 @@ export type OmniEvent = {
   [Name in keyof OmniEvents]: { event: Name; payload: OmniEvents[Name] }
 }[keyof OmniEvents]
 
-// Over HTTPS. Records have their fields in camel case here.
+// Over HTTPS. Requests have their fields in snake case as on the socket, answers in camel case.
 
 export interface ClosedConversationsFilter {
-  conversationId?: string
+  conversation_id?: string
   customer?: string
-  customerName?: string
+  customer_name?: string
   subject?: string
   /** In seconds. */
-  timeFrom?: number
-  timeTo?: number
-  agentRate?: number
-  agentRateFilter?: '=' | '>' | '<'
+  time_from?: number
+  time_to?: number
+  agent_rate?: number
+  agent_rate_filter?: '=' | '>' | '<'
   channels?: OmniChannel[]
   agents?: string[]
   queues?: string[]
   offset?: number
-  pageSize?: number
+  page_size?: number
 }
 
 export interface ClosedConversation {
@@ -564,14 +564,14 @@ export interface WhatsAppTemplateEndpoint {
 /** By method and path below `OMNI_HTTP_PATH`: what is asked, and the answer. Files travel as their bytes. */
 export interface OmniHttpActions {
   'POST closed': [ClosedConversationsFilter, { rows: ClosedConversation[]; total: number }]
-  'POST statistics/agents': [{ agents: string[] }, Record<string, AgentStatistics>]
-  'POST statistics/queues': [{ queues: string[] }, Record<string, QueueStatistics>]
-  'GET statistics/mine': [{ agentId: string }, AgentStatistics]
+  'POST statistics/agents': [{ type: 'agent'; agents: string[] }, Record<string, AgentStatistics>]
+  'POST statistics/queues': [{ type: 'queue'; queues: string[] }, Record<string, QueueStatistics>]
+  'GET statistics/mine': [{ agent_id: string }, AgentStatistics]
   /** An MP3 in Base64. */
   'GET recording': [{ id: string }, { content: string }]
   'GET templates': [object, WhatsAppTemplateEndpoint[]]
   'POST templates': [
-    { name: string; language: string; payload: { text: string; exampleArgs: string[] } },
+    { name: string; language: string; payload: { text: string; example_args: string[] } },
     WhatsAppTemplateEndpoint[],
   ]
   'DELETE templates': [{ name: string }, { name: string; endpoints: string[]; failedEndpoints: string[] }]

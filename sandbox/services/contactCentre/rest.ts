@@ -19,19 +19,19 @@ const LOOK_EVERY_MS = 20
 const text = z.string()
 const closedRequest = z
   .object({
-    conversationId: text,
+    conversation_id: text,
     customer: text,
-    customerName: text,
+    customer_name: text,
     subject: text,
-    timeFrom: z.number(),
-    timeTo: z.number(),
-    agentRate: z.number(),
-    agentRateFilter: z.enum(['=', '>', '<']),
+    time_from: z.number(),
+    time_to: z.number(),
+    agent_rate: z.number(),
+    agent_rate_filter: z.enum(['=', '>', '<']),
     channels: z.array(z.enum(OmniChannel)),
     agents: z.array(text),
     queues: z.array(text),
     offset: z.number().int().min(0),
-    pageSize: z.number().int().min(1).max(1000),
+    page_size: z.number().int().min(1).max(1000),
   })
   .partial()
 type ClosedRequest = z.infer<typeof closedRequest>
@@ -39,11 +39,11 @@ type ClosedRequest = z.infer<typeof closedRequest>
 const templateRequest = z.object({
   name: text.trim().min(1).max(512),
   language: text,
-  payload: z.object({ text: text.min(1).max(1024), exampleArgs: z.array(text) }),
+  payload: z.object({ text: text.min(1).max(1024), example_args: z.array(text) }),
 })
 
 interface Asked {
-  /** Of a GET or DELETE the address's parameters, else the body. */
+  /** Of a GET the address's parameters, else the body. */
   fields: unknown
   agentId: string
   isSupervisor: boolean
@@ -70,19 +70,19 @@ const toRow = ({ id, customer, ...conversation }: Conversation): ClosedConversat
 
 const has = (whole: string, part = ''): boolean => whole.toLowerCase().includes(part.toLowerCase())
 
-function isRated(rate: number, { agentRate, agentRateFilter = '=' }: ClosedRequest): boolean {
-  if (agentRate === undefined) return true
-  if (agentRateFilter === '=') return rate === agentRate
-  return agentRateFilter === '>' ? rate > agentRate : rate > 0 && rate < agentRate
+function isRated(rate: number, { agent_rate: asked, agent_rate_filter: how = '=' }: ClosedRequest): boolean {
+  if (asked === undefined) return true
+  if (how === '=') return rate === asked
+  return how === '>' ? rate > asked : rate > 0 && rate < asked
 }
 
 const isWanted = (row: ClosedConversation, filter: ClosedRequest): boolean =>
-  has(row.conversationId, filter.conversationId) &&
+  has(row.conversationId, filter.conversation_id) &&
   has(row.customer, filter.customer) &&
-  has(row.customerName, filter.customerName) &&
+  has(row.customerName, filter.customer_name) &&
   has(row.subject, filter.subject) &&
-  row.dateTime >= (filter.timeFrom ?? 0) &&
-  row.dateTime <= (filter.timeTo ?? Infinity) &&
+  row.dateTime >= (filter.time_from ?? 0) &&
+  row.dateTime <= (filter.time_to ?? Infinity) &&
   (filter.channels?.includes(row.channel) ?? true) &&
   (filter.agents?.includes(row.agent) ?? true) &&
   (filter.queues?.includes(row.queue) ?? true) &&
@@ -107,7 +107,7 @@ export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<st
   } = {
     'POST closed': ({ fields, agentId, isSupervisor }) => {
       const filter = closedRequest.parse(fields)
-      const { queues = [], offset = 0, pageSize = 50 } = filter
+      const { queues = [], offset = 0, page_size: pageSize = 50 } = filter
       if (!isSupervisor && queues.some((id) => !centre.isMember(agentId, id)))
         throw new Refusal(403, 'Not your queue')
       const rows = centre.archive.all
@@ -174,7 +174,7 @@ export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<st
       if (toRefuse.delete(action)) return new Response('Refused', { status: 500 })
       if (centre.settings.isSlow) await wait(SLOWNESS_MS, undefined, { ref: false })
       try {
-        const fields: unknown = request.method === 'POST' ? await request.json() : Object.fromEntries(query)
+        const fields: unknown = request.method === 'GET' ? Object.fromEntries(query) : await request.json()
         const answer = answers[action as keyof JsonActions]
         return Response.json(await answer({ fields, agentId: agent.id, isSupervisor }))
       } catch (error) {

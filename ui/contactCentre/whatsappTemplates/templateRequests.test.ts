@@ -19,6 +19,6 @@ test.each([
   expect(fetchFromService).toHaveBeenLastCalledWith('POST templates', {
     name: 'service_due',
     language: 'en',
-    payload: { text: draft.message, exampleArgs: ['12'] },
+    payload: { text: draft.message, example_args: ['12'] },
   })
 })

@@ -64,7 +64,7 @@ export async function submitTemplate(): Promise<boolean> {
     const endpoints = await fetchFromService('POST templates', {
       name: title.trim(),
       language,
-      payload: { text, exampleArgs: valuesInOrder(text, exampleValues) },
+      payload: { text, example_args: valuesInOrder(text, exampleValues) },
     })
     toast.dismiss(notice)
     const { taken = [], refused = [] } = Object.groupBy(endpoints, ({ apiResponseStatus }) =>

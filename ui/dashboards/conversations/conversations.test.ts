@@ -151,9 +151,9 @@ test('the page that was asked for last stays, whichever is answered first', asyn
   await nextTick()
   expect(page.rows.value).toEqual([{ conversationId: 'filtered', id: 'filtered' }])
   expect(asked.map(({ request }) => request)).toEqual([
-    { queues: ['501'], offset: 0, pageSize: 10 },
-    { queues: ['501'], offset: 20, pageSize: 10 },
-    { queues: ['501'], offset: 0, pageSize: 10, agentRate: 3, agentRateFilter: '>', channels: ['email'] },
+    { queues: ['501'], offset: 0, page_size: 10 },
+    { queues: ['501'], offset: 20, page_size: 10 },
+    { queues: ['501'], offset: 0, page_size: 10, agent_rate: 3, agent_rate_filter: '>', channels: ['email'] },
   ])
   // Only supervisors have the column of that filter.
   void dispatch('setEdition', Edition.AGENT)

@@ -41,17 +41,19 @@ function requestFor(columnId: string, value: unknown): ClosedConversationsFilter
     case 'channel':
       return { channels: keys.filter(isChannel) }
     case 'dateTime':
-      return isDateRangeFilterValue(value) ? { timeFrom: value.from, timeTo: value.to } : {}
+      return isDateRangeFilterValue(value) ? { time_from: value.from, time_to: value.to } : {}
     case 'agentRate':
       return isComparison(value)
-        ? { agentRate: Number(value.value), agentRateFilter: NUMBER_FILTER_TO_OPERATOR[value.filterType] }
+        ? { agent_rate: Number(value.value), agent_rate_filter: NUMBER_FILTER_TO_OPERATOR[value.filterType] }
         : {}
     case 'customer':
       return { customer: textToFind(String(value)) }
     case 'conversationId':
+      return { conversation_id: String(value) }
     case 'customerName':
+      return { customer_name: String(value) }
     case 'subject':
-      return { [columnId]: String(value) }
+      return { subject: String(value) }
     default:
       return {}
   }
@@ -78,7 +80,7 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
     }
     const filters = tables.getTableFiltersByTableId(CLOSED_TABLE) ?? []
     return Object.assign(
-      { queues: agentQueues.value.map(({ id }) => id), offset: pageIndex * pageSize, pageSize },
+      { queues: agentQueues.value.map(({ id }) => id), offset: pageIndex * pageSize, page_size: pageSize },
       ...filters.map(({ columnId, filterValue }) =>
         hasClosedColumn(columnId) ? requestFor(columnId, filterValue) : {},
       ),

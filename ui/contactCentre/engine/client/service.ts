@@ -66,7 +66,7 @@ export async function fetchFromService<Action extends JsonAction>(
     method: method as NonNullable<ApiRequest['method']>,
     url: buildWebUrl(domain, OMNI_HTTP_PATH + path),
     headers: { Authorization: `Bearer ${token}` },
-    ...(method === 'POST' ? { data: fields } : { params: fields as NonNullable<ApiRequest['params']> }),
+    ...(method === 'GET' ? { params: fields as NonNullable<ApiRequest['params']> } : { data: fields }),
     signal: AbortSignal.any([ended.signal, ...(signal ? [signal] : [])]),
   })
   return data as OmniHttpActions[Action][1]
