@@ -14,7 +14,8 @@ import type { Message } from '#ui/chat/records/message.ts'
 import { forgetDrafts } from '#ui/foundation/drafts.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { dispatch, store } from '#ui/state/store.ts'
-import { message, session } from '#ui/storage/testing/records.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
+import { message, session, thread } from '#ui/storage/testing/records.ts'
 import { mount, press } from '#ui/testing/mount.ts'
 
 const storedText = (session_id: string) => draftOf({ session_id, thread_id: '' }).content
@@ -59,6 +60,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   vi.spyOn(ChatAPI, 'sessionSendTyping').mockReturnValue()
   vi.spyOn(toast, 'error').mockReturnValue('')
+  for (const event of ['GET_SYNC', 'SAVE_SYNC'] as const) ChatAPI.makeChatStateMachineTransition(event)
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -253,4 +255,65 @@ test('a voice message waits in its chat, and one that was sent goes also when it
   conversion.resolve({ blob: new Blob(['ogg']) })
   await vi.advanceTimersByTimeAsync(0)
   expect(kept.mock.calls).toMatchObject([[{ session_id: 's', type: 'voice' }]])
+})
+
+test('a voice message that was sent in a thread or just before the link got lost arrives there, and once', async () => {
+  const convert = vi.fn(() => Promise.resolve({ blob: new Blob(['ogg']) }))
+  microphone(convert)
+  Object.assign(store.state.currentUser, { user_id: 'me' })
+  const kept = vi.spyOn(ChatAPI, 'storeAndUpdateLastSessionMessage').mockResolvedValue()
+  const create = vi.spyOn(ChatAPI, 'sessionThreadCreate').mockReturnValue()
+  vi.spyOn(FileSharingModule, 'upload').mockReturnValue(new Promise(() => undefined))
+  const db = {
+    getThreadById: vi.fn(() => Promise.resolve<unknown>(thread('root'))),
+    getById: () => message('root'),
+  }
+  vi.spyOn(DatabaseServiceFactory, 'get').mockReturnValue(db as never)
+  async function sendAndLeave(threadId: string, meanwhile = () => {}): Promise<void> {
+    const conversion = Promise.withResolvers<{ blob: Blob }>()
+    convert.mockReturnValueOnce(conversion.promise)
+    const { click, unmount } = composer({ threadId })
+    await click('Record a voice message')
+    await click('Send')
+    unmount()
+    meanwhile()
+    conversion.resolve({ blob: new Blob(['ogg']) })
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await sendAndLeave('root')
+  expect(kept.mock.calls).toMatchObject([[{ thread_id: 'root', type: 'voice' }]])
+
+  db.getThreadById.mockResolvedValue(null)
+  await sendAndLeave('new')
+  expect([create.mock.calls, kept.mock.calls.length]).toEqual([[['s', 'new', 'text of root']], 1])
+
+  await sendAndLeave('', () => ChatAPI.makeChatStateMachineTransition('RESET'))
+  expect(kept).toHaveBeenCalledOnce()
+  for (const event of ['GET_SYNC', 'SAVE_SYNC'] as const) ChatAPI.makeChatStateMachineTransition(event)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(kept.mock.lastCall).toMatchObject([{ session_id: 's', thread_id: '', type: 'voice' }])
+  expect(kept).toHaveBeenCalledTimes(2)
+})
+
+test('what becomes of a voice message takes no focus from elsewhere, and Escape there is not meant for it', async () => {
+  const conversion = Promise.withResolvers<{ blob: Blob }>()
+  const convert = vi.fn(() => Promise.resolve({ blob: new Blob(['ogg']) }))
+  microphone(convert)
+  const { root, click, voice } = composer()
+  const search = root.appendChild(document.createElement('input'))
+  await click('Record a voice message')
+  await click('Stop recording')
+  search.focus()
+  press(search, 'Escape')
+  await click('Send')
+  expect(voice).toHaveBeenCalledOnce()
+
+  convert.mockReturnValueOnce(conversion.promise)
+  await click('Record a voice message')
+  await click('Send')
+  search.focus()
+  conversion.resolve({ blob: new Blob(['ogg']) })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(voice).toHaveBeenCalledTimes(2)
+  expect(document.activeElement).toBe(search)
 })

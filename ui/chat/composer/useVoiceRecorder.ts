@@ -1,12 +1,13 @@
 // Records a voice message: from the microphone to the file that is sent. The microphone is let go on every way out, and
 // what was recorded waits in its chat or thread for the user to come back.
-import { useIntervalFn } from '@vueuse/core'
+import { until, useIntervalFn } from '@vueuse/core'
 import { v1 as timeBasedUuid } from 'uuid'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import type { Place } from '#ui/chat/composer/drafts.ts'
+import { sendVoiceLate } from '#ui/chat/composer/lateVoice.ts'
+import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
-import { sendVoiceLate } from '#ui/chat/messages/window/outgoing.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -90,7 +91,7 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
       const { blob: converted } = await converter.convert(sound)
       if (!isWanted()) return
       Object.assign(draft ?? {}, { sound, converted })
-      if (draft?.isSent) send()
+      if (draft?.isSent) await send()
     } catch (error) {
       logger.chat.error('Error during audio processing or conversion', { error: String(error) })
       if (!isWanted()) return
@@ -118,17 +119,20 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   }
 
   /** One that isn't ready yet goes when it is. */
-  function send(): void {
+  async function send(): Promise<void> {
     finish()
     const draft = drafts.voice.get(key)
     if (!draft) return
     draft.isSent = true
     if (!draft.converted) return
-    const file = new File([draft.converted], `voice_${timeBasedUuid()}.ogg`, { type: 'audio/ogg' })
-    if (!hasLeft) onSend(file)
-    // It waits where it can't go.
-    else if (!sendVoiceLate(file, place)) return
+    // A lost link has taken the view away, too.
+    if (hasLeft) await until(chatSyncState).toBe('synced')
+    // The user may be back, and have sent or discarded it there.
+    if (drafts.voice.get(key) !== draft) return
     discard()
+    const file = new File([draft.converted], `voice_${timeBasedUuid()}.ogg`, { type: 'audio/ogg' })
+    if (hasLeft) await sendVoiceLate(file, place)
+    else onSend(file)
   }
 
   function leave(): void {

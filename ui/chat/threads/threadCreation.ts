@@ -1,9 +1,11 @@
 // The first messages of a thread wait here until the server has made it. They wait by their root and not in the panel,
 // which may show another thread by then.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { dispatchMessage, renew } from '#ui/chat/messages/window/outgoing.ts'
 import { MessageStatus, MSG_TIMEOUT, type Message } from '#ui/chat/records/message.ts'
+import { shownName } from '#ui/chat/threads/threadNames.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
@@ -41,6 +43,13 @@ export function sendInNewThread(message: Message, name: string): void {
     for (const queued of creation.queuedMessages) queued.status = MessageStatus.FAILED
     toast.error(t('chat.thread-not-created'))
   }, MSG_TIMEOUT)
+}
+
+/** Without the panel, which knows whether there is a thread yet. */
+export async function sendInThread(message: Message): Promise<void> {
+  const [db, id] = [database(), message.thread_id]
+  if (await db.getThreadById(id)) dispatchMessage(message)
+  else sendInNewThread(message, shownName((await db.getById(id))?.text ?? ''))
 }
 
 ChatAPI.emitter.on(ThreadEventsInternal.CREATED, ({ id }) => {

@@ -87,6 +87,8 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
 
   onChatEvent(ThreadEventsInternal.CREATED, (record) => record.id === root().id && select(record))
   onChatEvent(ThreadEventsInternal.CARBON_COPY, shown.append)
+  // A voice message may have become ready after the user had left the thread, and come back.
+  onChatEvent(ThreadEventsInternal.MESSAGE_SENT, ({ messages }) => messages.forEach(shown.append))
   onChatEvent(ThreadEventsInternal.MESSAGE_RECEIVED, ({ message, threadId }) => {
     if (threadId !== root().id) return
     const isRead = shown.append(message) && chatBoxFocused.value && shown.scrolledToBottom.value

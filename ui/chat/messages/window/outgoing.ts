@@ -1,13 +1,12 @@
 // Puts the user's messages on their way. From here on they need no view: the user may switch to another chat at once.
 import { reactive, watch } from 'vue'
-import { draftOf, saveDraft, type Place } from '#ui/chat/composer/drafts.ts'
+import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { holdFile, uploadAndSend } from '#ui/chat/files/transfers.ts'
 import { acceptedFiles } from '#ui/chat/files/uploadLimits.ts'
-import { MessageStatus, MessageType, nowTimestamp, type Message } from '#ui/chat/records/message.ts'
-import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import { MessageStatus, nowTimestamp, type Message } from '#ui/chat/records/message.ts'
 import { constructFileMessage } from '#ui/chat/records/messageFactory.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -58,20 +57,4 @@ export function dispatchMessage(given: Message): void {
       threadId,
       actionId: MessageFetchActionIds.CHAT,
     })
-}
-
-/**
- * For a voice message that was still being converted when its user turned to another chat. Says whether it could go: a
- * thread may not exist yet without its view, and without a link nobody is signed in.
- */
-export function sendVoiceLate(file: File, place: Place): boolean {
-  if (place.thread_id || !store.state.currentUser.user_id) return false
-  const draft = draftOf(place)
-  for (const message of fileMessages([file], MessageType.VOICE, draft.replyMsgId, place)) {
-    dispatchMessage(message)
-    // The user may be back by now.
-    ChatAPI.emitter.emit(ThreadEventsInternal.NOTIFY_CHAT_COMPONENT_TO_FORWARD, place.session_id, message)
-  }
-  saveDraft(place, Object.assign(new MessageDraft(), draft, { replyMsgId: null }))
-  return true
 }
