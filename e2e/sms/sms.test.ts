@@ -234,7 +234,9 @@ test('a text to a colleague, picked with one of their numbers, shows on a second
   await Promise.all([openSmsTab(page), openSmsTab(second)])
   await press(page, 'New SMS')
   await row(page, 'Mateus Carvalho').click()
-  await dialog(page).getByRole('radio', { name: '+12025550108' }).check()
+  await dialog(page)
+    .getByRole('radio', { name: shownName('+12025550108') })
+    .check()
   await press(dialog(page), 'Continue')
   await page.locator('.sms-conversation').getByText(shownName('+12025550108')).waitFor()
   await send(page, 'On your other line')
@@ -262,7 +264,7 @@ test('a menu leads to a conversation, which takes a dropped file; a contact is m
   await searchFor(page, 'Mateus Carv')
   await results(page).first().getByRole('button', { name: 'Options' }).click()
   await page.getByRole('menuitem', { name: 'Send SMS' }).hover()
-  await page.getByRole('menuitem', { name: MATEUS }).click()
+  await page.getByRole('menuitem', { name: shownName(MATEUS) }).click()
   await bubble(page, 'Gate 2').waitFor()
 
   const dataTransfer = await page.evaluateHandle(() => {

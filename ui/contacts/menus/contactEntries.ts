@@ -13,6 +13,7 @@ import { sendSMS, sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/eng
 import { getSmsPhoneOptions } from '#ui/sms/engine/numbers.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { Contact, type DescribedPhoneNumber } from '#ui/state/directory/contact.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { CallOnAvailableModalType } from '#ui/calls/records/callOnAvailable.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -43,7 +44,7 @@ function describe(contact: MenuContact): { extension: string; numbers: Choice[];
   return {
     extension: '',
     numbers: (contact.phones ?? []).map(({ number, label }) =>
-      choice(number, number, getPhoneTypeLabel(label)),
+      choice(number, readableNumber(number), getPhoneTypeLabel(label)),
     ),
     emails: (contact.emails ?? []).map(({ email, label }) =>
       choice(email, email, label && getEmailTypeLabel(label)),
@@ -149,7 +150,9 @@ function meetingEntry(contact: MenuContact): MaybeEntry {
 }
 
 export function smsEntry(contact: MenuContact): MaybeEntry {
-  const numbers = getSmsPhoneOptions(contact).map(({ value, label }) => choice(value, value, label))
+  const numbers = getSmsPhoneOptions(contact).map(({ value, label }) =>
+    choice(value, readableNumber(value), label),
+  )
   return (
     shouldShowSendSmsMenuItem(contact) &&
     offer({ text: t('sms.send-sms'), icon: 'smartphone' }, numbers, sendSMSToNumber)

@@ -58,7 +58,7 @@ export const phoneList = (phones: readonly LabelledNumber[]): ValueList =>
     Column.PHONE,
     phones.map((phone) => ({
       ...showNumber(phone),
-      tooltip: t('call.call-name', { name: phone.number }),
+      tooltip: t('call.call-name', { name: readableNumber(phone.number) }),
       action: { icon: 'phone', run: () => emitter.emit('make-call', phone.number) },
     })),
   )
@@ -99,7 +99,7 @@ const meetingList = (contact: ExternalContact): ValueList =>
 export function smsList(numbers: readonly LabelledNumber[]): ValueList {
   const isSmsActionEnabled = store.getters['sms/isSMSEnabled'] && !store.getters['sms/isSMSReadOnly']
   const sending = ({ number, label }: LabelledNumber): Partial<ListedValue> => ({
-    tooltip: `${t('sms.send-sms-to')} ${label || number}`,
+    tooltip: `${t('sms.send-sms-to')} ${label || readableNumber(number)}`,
     action: { icon: 'message-square', run: () => engine('sms').sendSMSToNumber(number) },
   })
   return listOf(
