@@ -1,6 +1,7 @@
 // The end of what a user has made in this page. It outlasts a lost link, for the same user alone.
 import { stepsAtEnd } from '#ui/foundation/endings.ts'
 import { runAll } from '#ui/foundation/steps.ts'
+import { leaveTexts, takeTexts } from '#ui/foundation/textsOverReload.ts'
 
 const NOBODY = ''
 /** Undefined until somebody signs in: what was chosen before, such as a status in the tray, is theirs. */
@@ -8,9 +9,12 @@ let owner: string | undefined
 
 /** At each sign-in. Drafts and choices have the same keys for everybody, so only the same user may find them again. */
 export function claimPage(userId: string): void {
-  if (owner !== undefined && userId !== owner) endUser()
+  if (owner === undefined) takeTexts(userId)
+  else if (userId !== owner) endUser()
   owner = userId
 }
+
+addEventListener('pagehide', () => owner && leaveTexts(owner))
 
 /** At a sign-out. What is saved after this, by a form that goes, is nobody's, and goes at the next sign-in. */
 export function endUser(): void {
