@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { Agent } from '#ui/contactCentre/engine/people/agent.ts'
 import { AgentState } from '#ui/contactCentre/records/agentState.ts'
+import { readStatisticsOfAgents } from '#ui/dashboards/agentStatistics.ts'
 import { agentColumns } from '#ui/dashboards/agents/agentColumns.ts'
 import { useStatistics } from '#ui/dashboards/useStatistics.ts'
 import { leavesOf } from '#ui/tables/columns.ts'
@@ -112,4 +113,9 @@ test('however often somebody looks away, and however slow the service is, one qu
   expect(taken).toHaveLength(1)
   scope.stop()
   expect(taken).toEqual([])
+})
+
+test.each(['Agent/1042', '1042', 'agent_1042'])('the day under "%s" is found by the agent’s id', (key) => {
+  const dayOf = readStatisticsOfAgents({ [key]: { total: 3 } })
+  expect([dayOf('Agent/1042')?.total, dayOf('Agent/42')]).toEqual([3, null])
 })
