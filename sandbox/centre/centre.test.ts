@@ -89,7 +89,7 @@ test('WhatsApp takes free answers for a day after the customer’s last message,
 test('a live chat ends with the customer’s mark, and counts from then on', async () => {
   const { centre } = sandbox.control
   const mine = async () => JSON.parse(String((await agnieszka.fetch('GET statistics/mine')).bytes)) as object
-  const { completedConversations } = (await mine()) as { completedConversations: number }
+  const { completed_conversations } = (await mine()) as { completed_conversations: number }
   const id = centre.write('Hello')
   await agnieszka.ask('pick_chat', { ticket_id: id })
   await agnieszka.ask('send_msg', say(id, 'bye', 'Good bye'))
@@ -100,9 +100,9 @@ test('a live chat ends with the customer’s mark, and counts from then on', asy
   )
   centre.write('4, thank you')
   expect(await agnieszka.next('ticket_closed')).toEqual({ ticket_id: id, closer: agnieszka.id })
-  expect(await mine()).toMatchObject({ completedConversations: completedConversations + 1 })
+  expect(await mine()).toMatchObject({ completed_conversations: completed_conversations + 1 })
   const { bytes } = await agnieszka.fetch('POST closed', JSON.stringify({ conversation_id: id }))
-  expect(JSON.parse(String(bytes))).toMatchObject({ total: 1, rows: [{ agentRate: 4, queue: 'live-chat' }] })
+  expect(JSON.parse(String(bytes))).toMatchObject({ total: 1, rows: [{ agent_rate: 4, queue: 'live-chat' }] })
 })
 
 test('files come back as they were sent; foreign queues and templates are refused to agents', async () => {
@@ -129,10 +129,10 @@ test('a template is written to each WhatsApp number that takes it, and is delete
   const lift = sandbox.control.centre.refuseTemplates('+46313900652')
   const payload = { text: 'Your station {{1}} is ready.', example_args: ['12'] }
   const written = await read('POST templates', { name: 'station_ready', language: 'en', payload })
-  expect(written).toMatchObject([{ apiResponseStatus: 201 }, { apiResponseStatus: 400 }])
+  expect(written).toMatchObject([{ api_response_status: 201 }, { api_response_status: 400 }])
   expect(await read('DELETE templates', { name: 'welcome' })).toMatchObject({
     endpoints: ['+46313900651'],
-    failedEndpoints: ['+46313900652'],
+    failed_endpoints: ['+46313900652'],
   })
   expect(await agnieszka.next('wa_template_deleted')).toEqual({
     name: 'welcome',

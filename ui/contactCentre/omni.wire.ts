@@ -489,7 +489,7 @@ export type OmniEvent = {
   [Name in keyof OmniEvents]: { event: Name; payload: OmniEvents[Name] }
 }[keyof OmniEvents]
 
-// Over HTTPS. Requests have their fields in snake case as on the socket, answers in camel case.
+// Over HTTPS. Fields are in snake case there, too; the answers are told here as the page reads them, in camel case.
 
 export interface ClosedConversationsFilter {
   conversation_id?: string

@@ -97,6 +97,13 @@ async function recordingOf(centre: Centre, id: string): Promise<string> {
   return (await toMp3(babble(id, seconds))).toString('base64')
 }
 
+/** Under the service's own names of fields. */
+function reply(answer: unknown): Response {
+  const inSnakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
+  const body = JSON.stringify(answer).replace(/"\w+":/g, inSnakeCase)
+  return new Response(body, { headers: { 'Content-Type': 'application/json' } })
+}
+
 /** A list that is empty or absent names all. */
 const someOf = z.array(text).optional()
 
@@ -176,7 +183,7 @@ export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<st
       try {
         const fields: unknown = request.method === 'GET' ? Object.fromEntries(query) : await request.json()
         const answer = answers[action as keyof JsonActions]
-        return Response.json(await answer({ fields, agentId: agent.id, isSupervisor }))
+        return reply(await answer({ fields, agentId: agent.id, isSupervisor }))
       } catch (error) {
         return refuse(error)
       }

@@ -1,5 +1,6 @@
 // An import of contacts: a local job while its file uploads, a remote one once the PBX has accepted it.
 import type { ContactType, CsvJobRecord } from '#ui/contacts/contacts.wire.ts'
+import { camelCase } from '#ui/foundation/camelCase.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import type { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
@@ -29,13 +30,6 @@ export interface RemoteCsvJob extends Omit<CsvJobRecord, 'finished_at' | 'file_n
 }
 
 export type CsvJobItem = LocalCsvJob | RemoteCsvJob
-
-function camelCase(key: string): string {
-  const words = key.split(/_+|(?<=[a-z\d])(?=[A-Z])/).filter(Boolean)
-  return words
-    .map((word, at) => (at ? word.charAt(0).toUpperCase() + word.slice(1).toLowerCase() : word.toLowerCase()))
-    .join('')
-}
 
 /** The PBX's record under the page's names; undefined for what is no job. */
 function transformCsvJobResponse(record: unknown): RemoteCsvJob | undefined {

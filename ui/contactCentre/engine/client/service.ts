@@ -8,7 +8,8 @@ import {
   type OmniFileRecord,
   type OmniHttpActions,
 } from '#ui/contactCentre/omni.wire.ts'
-import { parseJson } from '#ui/foundation/checks.ts'
+import { camelCaseKeys } from '#ui/foundation/camelCase.ts'
+import { isRecord, parseJson } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { ApiClient, type ApiRequest } from '#ui/session/rest/apiClient.ts'
@@ -69,7 +70,12 @@ export async function fetchFromService<Action extends JsonAction>(
     ...(method === 'GET' ? { params: fields as NonNullable<ApiRequest['params']> } : { data: fields }),
     signal: AbortSignal.any([ended.signal, ...(signal ? [signal] : [])]),
   })
-  return data as OmniHttpActions[Action][1]
+  // Statistics come by the ids of agents or queues, which stay as they are.
+  const isById = path.startsWith('statistics/') && method === 'POST' && isRecord(data)
+  const answer = isById
+    ? Object.fromEntries(Object.entries(data).map(([id, figures]) => [id, camelCaseKeys(figures)]))
+    : camelCaseKeys(data)
+  return answer as OmniHttpActions[Action][1]
 }
 
 type Transfer = Pick<FileRequest, 'signal' | 'onProgress'>
