@@ -317,3 +317,17 @@ test('what becomes of a voice message takes no focus from elsewhere, and Escape 
   expect(voice).toHaveBeenCalledTimes(2)
   expect(document.activeElement).toBe(search)
 })
+
+test('a waiting voice message has no button under the keys of its returning user, who may type on', async () => {
+  microphone(() => Promise.resolve({ blob: new Blob(['ogg']) }))
+  // While a recording shows, a browser focuses the text as little as a disabled one.
+  const { props, click, root } = composer({ inputDisabled: true })
+  await click('Record a voice message')
+  for (const id of ['other', 's']) {
+    ;(document.activeElement as HTMLElement).blur()
+    props.chatSession = session(id)
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  expect(root.querySelector('.recording-bar')).not.toBeNull()
+  expect(document.activeElement?.closest('button')).toBeNull()
+})
