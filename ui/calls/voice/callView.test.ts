@@ -2,9 +2,12 @@
 // When the voice screen turns to a call, and when away from it.
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { contactDataOf } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { showCall } from '#ui/calls/engine/callmanager/showCall.ts'
+import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import ActiveCalls from '#ui/calls/voice/activeCalls/ActiveCalls.vue'
-import { isCallViewShown, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
+import { exitCallView, isCallViewShown, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
 import { isFocusHeld } from '#ui/kit/keys/heldFocus.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
@@ -16,10 +19,13 @@ import { mount } from '#ui/testing/mount.ts'
 const push = vi.fn<(location: object) => void>()
 bindRouter({ hasRoute: () => true, push, currentRoute: {} } as never)
 
+const openVoiceScreen = () =>
+  mount({ setup: () => (useCallView({ onNewCall: vi.fn<() => void>() }), () => null) })
+
 beforeEach(async () => {
   push.mockClear()
   await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
-  mount({ setup: () => (useCallView({ onNewCall: vi.fn<() => void>() }), () => null) })
+  openVoiceScreen()
   await phone.speak('a')
   await phone.wait()
 })
@@ -32,6 +38,17 @@ test('a new call takes the screen, but not from a wrap-up', async () => {
   callManager.startCall(record('c'))
   await phone.wait()
   expect(selectedCall.value.callId).toBe('b')
+})
+
+test('a call that the user opens from another screen shows, also when it is on hold and another one is not', async () => {
+  vi.spyOn(soundManager, 'playIncomingCallSounds').mockReturnValue()
+  await phone.speak('b')
+  push.mockImplementationOnce(() => {
+    exitCallView(VoiceTabSection.CALL_HISTORY)
+    openVoiceScreen()
+  })
+  await showCall(contactDataOf(phone.call('a').call))
+  expect([isCallViewShown.value, selectedCall.value.callId]).toEqual([true, 'a'])
 })
 
 test('the running call comes back when a second caller gives up, unless the user has turned to a section', async () => {

@@ -1,5 +1,6 @@
 // What can be done with a colleague whom the user has chosen in the search.
 import { contactDataOf } from '#ui/calls/engine/callmanager/activeContact.ts'
+import { showCall } from '#ui/calls/engine/callmanager/showCall.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { ContactAction } from '#ui/foundation/settingsStorageService.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -92,14 +93,15 @@ export async function openContact({ extension, user_id }: Contact): Promise<void
   const call = store.state.callmanager.callSessions.find(
     (session) => session.call.connectedNum === extension,
   )?.call
-  const shown = call && {
+  if (!call) {
+    await dispatch('callmanager/saveActiveCallContactData', null)
+    return
+  }
+  await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
+  await openRoute({ name: RouteNames.HOME_VOICE })
+  await showCall({
     ...contactDataOf(call),
     userId: call.connectedName || user_id,
     callCdrUid: call.cdr_uid,
-  }
-  await dispatch('callmanager/saveActiveCallContactData', shown ?? null)
-  if (!call) return
-  await dispatch('setActiveNavigationTab', NavigationTab.VOICE)
-  await dispatch('setActiveTab', null)
-  await openRoute({ name: RouteNames.HOME_VOICE })
+  })
 }

@@ -1,11 +1,10 @@
 // Which calls the stack shows, in either edition, and where a click on one leads.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
+import { isOnVoiceScreen, showCall } from '#ui/calls/engine/callmanager/showCall.ts'
+import { currentRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
-
-const isOnVoiceScreen = () => !!currentRoute()?.matched.some(({ name }) => name === RouteNames.HOME_VOICE)
 
 export const liveCalls = (): CallSession[] =>
   store.state.callmanager.callSessions.filter(({ wrapup }) => !wrapup)
@@ -25,13 +24,11 @@ export function filterCallSessions({ excludeVoiceTab }: { excludeVoiceTab: boole
 export async function handleCallToastOpen(session: CallSession): Promise<void> {
   const { uid, connectedNum, connectedName, crmCallId, cdr_uid } = session.call
   if (session.confid) await dispatch('selectConference', session)
-  await dispatch('callmanager/saveActiveCallContactData', {
+  await showCall({
     extension: connectedNum,
     userId: connectedName,
     callId: uid,
     crmCallId,
     callCdrUid: cdr_uid,
   })
-  await dispatch('setActiveTab', null)
-  if (!isOnVoiceScreen()) await openRoute({ name: RouteNames.HOME_VOICE })
 }
