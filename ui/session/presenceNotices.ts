@@ -1,6 +1,6 @@
 // What a change of presence does beside showing: the notice that a colleague has signed in, and the tray's menu.
+import { PresenceStatusDuration } from '#host/types/presence.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { PresenceStatusDuration } from '#ui/foundation/time/duration.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'

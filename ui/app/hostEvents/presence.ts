@@ -1,8 +1,9 @@
 // The presence that the user chose in the tray's pop-up, and the phone's do-not-disturb.
 import { whenever } from '@vueuse/core'
 import type { Contact } from '#host/types/people.ts'
+import { PresenceStatusDuration } from '#host/types/presence.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
-import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/time/duration.ts'
+import { convertPresenceExpirationToMins } from '#ui/foundation/time/presenceEnd.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { keepStatusDuration } from '#ui/session/presenceNotices.ts'

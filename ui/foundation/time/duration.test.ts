@@ -1,16 +1,11 @@
-// Lengths of time as texts and from texts, and when a presence status ends.
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import {
-  convertPresenceExpirationToMins,
   formatDuration,
   formatFullDuration,
   formatTimeDuration,
   parseTimeStringToMinutes,
   parseTimeStringToSeconds,
-  PresenceStatusDuration,
 } from '#ui/foundation/time/duration.ts'
-
-afterEach(() => vi.useRealTimers())
 
 test.each([
   [0, ''],
@@ -67,19 +62,3 @@ test.each([
   expect(parseTimeStringToSeconds(text)).toBe(seconds)
   expect(parseTimeStringToMinutes(text)).toBe(minutes)
 })
-
-// 3 June 2026 is a Wednesday.
-test.each([
-  ['TODAY', new Date(2026, 5, 3, 10), 839],
-  ['TODAY', new Date(2026, 5, 3, 23, 59), 1],
-  ['THIS_WEEK', new Date(2026, 5, 3, 10), 6599],
-  ['THIS_WEEK', new Date(2026, 5, 6, 10), 2279],
-  ['THIS_WEEK', new Date(2026, 5, 7, 10), 839],
-  ['FIVE_DAYS', new Date(2026, 5, 3, 10), 7200],
-  ['ALWAYS', new Date(2026, 5, 3, 10), 0],
-] as const)('%s, chosen at %s, ends after %i minutes', (choice, now, minutes) => {
-  vi.useFakeTimers({ now })
-  expect(convertPresenceExpirationToMins(PresenceStatusDuration[choice])).toBe(minutes)
-})
-
-test('what is no choice has no end', () => expect(convertPresenceExpirationToMins(99)).toBeUndefined())

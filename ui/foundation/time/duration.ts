@@ -1,5 +1,4 @@
-// Lengths of time: as a short text, read from what a user types into a table's filter, and as the end of a presence status.
-import { PresenceStatusDuration } from '#host/types/presence.ts'
+// Lengths of time as short texts, and read from what a user types into a table's filter.
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -101,32 +100,6 @@ export function parseTimeStringToSeconds(timeString: string): number {
 export function parseTimeStringToMinutes(timeString: string): number {
   const { hours = NaN, minutes = NaN } = parseTimeStringParts(timeString)
   return hours * 60 + minutes || 0
-}
-
-export { PresenceStatusDuration }
-
-const fixedMinutes: Readonly<Record<number, number>> = {
-  [PresenceStatusDuration.ONE_HOUR]: 60,
-  [PresenceStatusDuration.FOUR_HOURS]: 240,
-  [PresenceStatusDuration.EIGHT_HOURS]: 480,
-  [PresenceStatusDuration.TWELVE_HOURS]: 720,
-  [PresenceStatusDuration.TWO_DAYS]: 2880,
-  [PresenceStatusDuration.FIVE_DAYS]: 7200,
-  // To the PBX, 0 is no end at all.
-  [PresenceStatusDuration.ALWAYS]: 0,
-}
-
-/** Minutes until the status ends: today and this week end at 23:59. Undefined for what is no such choice. */
-export function convertPresenceExpirationToMins(duration: number): number | undefined {
-  const now = new Date()
-  const leftToday = 24 * 60 - (now.getHours() * 60 + now.getMinutes())
-  // In the last minute of a day, 0 would keep the status for ever.
-  if (duration === PresenceStatusDuration.TODAY) return Math.max(1, leftToday - 1)
-  if (duration === PresenceStatusDuration.THIS_WEEK) {
-    const daysAfterToday = (7 - now.getDay()) % 7
-    return Math.max(1, leftToday + daysAfterToday * 24 * 60 - 1)
-  }
-  return fixedMinutes[duration]
 }
 
 /** Whole seconds as a running call shows them: 3725 is "1:02:05". */

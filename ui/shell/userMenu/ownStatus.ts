@@ -1,6 +1,7 @@
 // The user's own status: what can be chosen, for how long, and how the present one reads.
-import { convertPresenceExpirationToMins, PresenceStatusDuration } from '#ui/foundation/time/duration.ts'
+import { PresenceStatusDuration } from '#host/types/presence.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { convertPresenceExpirationToMins } from '#ui/foundation/time/presenceEnd.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { keepStatusDuration } from '#ui/session/presenceNotices.ts'
 import { Status } from '#ui/session/records/presence.ts'
