@@ -155,7 +155,7 @@ test('three duplicates become one, in spite of an unknown id, a reload and a fai
   await page.reload()
   const notes = page.getByRole('radio', { name: 'Met at the fair' })
   await notes.check()
-  await page.getByRole('checkbox', { name: '0046701740620' }).last().click()
+  await page.getByRole('checkbox', { name: '+46 70 174 06 20' }).last().click()
   await page.getByRole('checkbox', { name: 'jp@skagenwind' }).click()
 
   stage.sandbox.control.addFault({ kind: 'answer', path: `${BOOK}/merge/5`, status: 500, times: 1 })
