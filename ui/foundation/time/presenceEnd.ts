@@ -12,15 +12,13 @@ const fixedMinutes: Readonly<Record<number, number>> = {
   [PresenceStatusDuration.ALWAYS]: 0,
 }
 
-/** Minutes until the status ends: today and this week end at 23:59. Undefined for what is no such choice. */
+/** Minutes until the status ends: today ends at 23:59, and this week on Sunday at 23:59. Undefined for what is no such choice. */
 export function convertPresenceExpirationToMins(duration: number): number | undefined {
   const now = new Date()
   const leftToday = 24 * 60 - (now.getHours() * 60 + now.getMinutes())
   // In the last minute of a day, 0 would keep the status for ever.
   if (duration === PresenceStatusDuration.TODAY) return Math.max(1, leftToday - 1)
-  if (duration === PresenceStatusDuration.THIS_WEEK) {
-    const daysAfterToday = (7 - now.getDay()) % 7
-    return Math.max(1, leftToday + daysAfterToday * 24 * 60 - 1)
-  }
+  // On a Sunday it is the week that begins: the day itself is the other choice.
+  if (duration === PresenceStatusDuration.THIS_WEEK) return leftToday + (7 - now.getDay()) * 24 * 60 - 1
   return fixedMinutes[duration]
 }
