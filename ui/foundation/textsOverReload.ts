@@ -16,6 +16,7 @@ const kept = {
   thread: () => new MessageDraft(),
   threadMentions: () => [],
   sms: () => new SmsDraftMessage(),
+  tickets: () => ({}),
 } satisfies { [Name in keyof typeof drafts]?: () => object }
 const names = Object.keys(kept) as (keyof typeof kept)[]
 
