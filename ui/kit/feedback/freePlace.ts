@@ -1,11 +1,12 @@
 // Where the toasts stand: as far right as they cover nothing that is marked with `data-keep-free`, such as the controls of a
 // live call.
-import { useEventListener, useMutationObserver } from '@vueuse/core'
+import { useEventListener, useMutationObserver, useThrottleFn } from '@vueuse/core'
 import { ref, watch, type Ref } from 'vue'
 import { useVueSonner } from 'vue-sonner'
 
 export const MARGIN = 16
 export const GAP = 8
+const FOLLOWS_MS = 200
 
 interface Sides {
   left: number
@@ -44,9 +45,15 @@ export function useFreePlace(): Ref<number> {
   }
   watch(activeToasts, place, { flush: 'post' })
   useEventListener('resize', place)
-  useMutationObserver(() => (activeToasts.value.length > 0 ? document.body : null), place, {
-    childList: true,
-    subtree: true,
-  })
+  // To ask where things are lays the page out, so a busy page is asked a few times a second.
+  const follow = useThrottleFn(place, FOLLOWS_MS, true)
+  useMutationObserver(
+    () => (activeToasts.value.length > 0 ? document.body : null),
+    () => void follow(),
+    {
+      childList: true,
+      subtree: true,
+    },
+  )
   return right
 }
