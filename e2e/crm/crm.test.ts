@@ -19,6 +19,7 @@ import {
 import { test } from '#e2e/journey.ts'
 import { openSettings } from '#e2e/preferences/steps.ts'
 import { signIn, signOut } from '#e2e/signIn.ts'
+import { shownName } from '#e2e/sms/steps.ts'
 import { customers } from '#sandbox/company/outsiders.ts'
 import { smsLines } from '#sandbox/company/people.ts'
 import { SHARED_NUMBER } from '#sandbox/services/crm/demoCrms.ts'
@@ -95,6 +96,8 @@ test('a slow record shows under no other conversation; a linked one stays throug
   await press(panel(page), 'Link or create a record')
   await panel(page).getByText('Suggested matches (3)').waitFor()
   expect(await violations(page, '.crm-widget')).toEqual([])
+  await panel(page).getByRole('searchbox').fill(shownName(SHARED_NUMBER))
+  expect(await panel(page).getByRole('radio').count()).toBe(3)
   await linkTo(page, 'Grace Okafor')
   await smsRow(page, 'Grace Okafor').waitFor()
 
