@@ -41,3 +41,14 @@ test.each([
     })
   },
 )
+
+test("beside a meeting's chat the cards stand above the field in which the user writes", () => {
+  bindRouter({ currentRoute: { value: { name: RouteNames.MEETING_LIVE } } } as never)
+  Object.assign(window, { innerWidth: 1280, innerHeight: 800 })
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const bottom = scope.run(
+    () => parseFloat(useStackPosition(() => 1).stackStyle.value.top) + 30 + CARD_HEIGHT,
+  )
+  expect(bottom).toBeLessThan(666)
+})

@@ -3,6 +3,8 @@ import { useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
 import { panelBox } from '#ui/meetings/pictureInPicture/usePanelPlace.ts'
+import { currentRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
 const STACK_WIDTH = 270
 const HEADER_HEIGHT = 30
@@ -13,6 +15,8 @@ const MARGIN = 16
 const MIN_TOP = 56
 /** Above the field in which the user writes. */
 const DEFAULT_BOTTOM_MARGIN = 72
+/** In a meeting its controls are below that field. */
+const MEETING_CONTROLS = 80
 /** To the small panel of a meeting. */
 const PANEL_GAP = 8
 
@@ -51,7 +55,9 @@ export function useStackPosition(cardCount: () => number) {
       top: clamp(top, MIN_TOP, height.value - stackHeight - MARGIN),
     })
     if (dragged.value) return keepInside(dragged.value)
-    const first = keepInside({ left: Infinity, top: height.value - stackHeight - DEFAULT_BOTTOM_MARGIN })
+    const below = currentRoute()?.name === RouteNames.MEETING_LIVE ? MEETING_CONTROLS : 0
+    const top = height.value - stackHeight - DEFAULT_BOTTOM_MARGIN - below
+    const first = keepInside({ left: Infinity, top })
     return keepInside(besidePanel(first, stackHeight))
   })
 
