@@ -21,6 +21,7 @@ export const templateColumns = (onPreview: (template: TemplateRow) => void): Tab
     header: t('cc.whatsapp-templates.column-title'),
     accessorFn: ({ title }) => title,
     enableColumnFilter: false,
+    minSize: 150,
   },
   {
     id: 'text',
