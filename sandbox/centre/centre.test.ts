@@ -48,7 +48,7 @@ test('of two who pick a conversation one has it, and what is sent twice reaches 
   const renamed = await agnieszka.next('replace_msg_id')
   expect((await agnieszka.next('message_seen')).message_id).toBe(renamed.new)
   const page = await agnieszka.ask('get_msg', { ticket_id: id })
-  expect(page.messages.filter(({ from }) => from === agnieszka.id).map(({ id: own }) => own)).toEqual([
+  expect(page.messages?.filter(({ from }) => from === agnieszka.id).map(({ id: own }) => own)).toEqual([
     renamed.new,
   ])
 })

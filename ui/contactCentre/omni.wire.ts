@@ -5,6 +5,9 @@ import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 type ValueOf<Members> = Members[keyof Members]
 
+/** What is empty may come as null. */
+type OrNull<Value> = Value | null
+
 /** Where the service listens on the host of the PBX; the address carries the agent's token as `agent_token`. */
 export const OMNI_SOCKET_PATH = '/omni/ws'
 /** Below it are the paths of `OmniHttpActions`. */
@@ -250,7 +253,9 @@ export interface OmniAgentRecord {
 /** A phone call of a queue. Times are in seconds. */
 export interface OmniQueueCall {
   uid: string
-  caller_id: string
+  /** In the list of a queue's calls it has the second name. */
+  caller_id?: string
+  callerID?: string
   /** Absent or empty while it waits. */
   agent?: string
   join_time: number
@@ -261,7 +266,7 @@ export interface OmniQueueRecord {
   id: string
   name: string
   /** Of its members. */
-  agents: string[]
+  agents: OrNull<string[]>
   channels: number
   voice: boolean
   show_in_dashboard?: boolean
@@ -291,14 +296,14 @@ export interface OmniArchivedTicket {
 }
 
 export interface OmniLoginReply {
-  agents: OmniAgentRecord[]
-  queues: OmniQueueRecord[]
-  tickets: OmniTicketRecord[]
+  agents: OrNull<OmniAgentRecord[]>
+  queues: OrNull<OmniQueueRecord[]>
+  tickets: OrNull<OmniTicketRecord[]>
   service_ready: boolean
-  ticket_statuses: { id: OmniTicketStatus }[]
+  ticket_statuses: OrNull<{ id: OmniTicketStatus }[]>
   /** Names of numbers and pages, by endpoint. */
-  channels: Record<string, string>
-  mailboxes: string[]
+  channels: OrNull<Record<string, string>>
+  mailboxes: OrNull<string[]>
 }
 
 type OfTicket = { ticket_id: string }
@@ -317,17 +322,17 @@ export interface OmniActions {
   ticket_status_change: [OfTicket & { status: OmniTicketStatus }, object]
   get_conversation_history: [
     { customer_id: string; newer_tickets?: boolean; from_ticket_id?: string },
-    { tickets: OmniArchivedTicket[]; more_exists: boolean },
+    { tickets: OrNull<OmniArchivedTicket[]>; more_exists: boolean },
   ]
-  /** The page before the named message, oldest first. `chat_member` is 1 for who may write. */
+  /** The page before the named message, oldest first. `chat_member` is set for who may write. */
   get_msg: [
     OfTicket & { from_msg_id?: string; time?: number },
-    OfTicket & { chat_member?: 0 | 1; messages: OmniMessageRecord[] },
+    OfTicket & { chat_member?: number | boolean; messages: OrNull<OmniMessageRecord[]> },
   ]
   /** Of an ended conversation, from its beginning on. */
   get_ticket_msg: [
     OfTicket & { from_msg_id?: string },
-    { messages: OmniMessageRecord[]; more_exists: boolean },
+    { messages: OrNull<OmniMessageRecord[]>; more_exists: boolean },
   ]
   send_msg: [
     OfTicket & {
@@ -418,7 +423,7 @@ export interface OmniEvents {
   queue_created: OmniQueueRecord
   queue_updated: { id: string; name: string }
   queue_deleted: { id: string }
-  queue_agents_updated: { id: string; agents: string[] }
+  queue_agents_updated: { id: string; agents: OrNull<string[]> }
   queue_conversations: OfQueue & { waiting: number; assigned: number }
   queue_agent_counters: OfQueue & { logged_in: number; paused: number }
   queue_working_hours: OfQueue & { working_hours: boolean }

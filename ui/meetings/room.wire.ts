@@ -132,5 +132,5 @@ export interface RoomNotices extends Omit<VideoRoomNotices, 'consumerClosed'> {
   consumerResumed: { id: number; peerName: string }
   consumerEffectiveProfileChanged: { id: number; peerName: string; profile: VideoProfile }
   ssEvent: { from: string; data: ScreenEvent }
-  closed: { appData: { reason?: string } }
+  closed: { appData?: { reason?: string } }
 }

@@ -4,6 +4,7 @@ import { messageOf, service, ticketOf } from '#ui/contactCentre/engine/testing/f
 import { beforeEach, expect, test, vi } from 'vitest'
 import { connect, tickets } from '#ui/contactCentre/engine/centre.ts'
 import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
+import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { loadOlderMessages } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
@@ -162,6 +163,23 @@ test('a refused token ends the tries, and one that is logged in already reads it
   service.socket?.lose()
   await wait(10_000)
   expect(texts('a')).toEqual(['Text 1', 'Text 2', 'Text 5'])
+})
+
+test('a conversation without messages can be answered, also where what is empty comes as null', async () => {
+  const nothing = { agents: null, ticket_statuses: null, channels: null, mailboxes: null }
+  const calls = [{ uid: '7', callerID: '+15550100', join_time: 1, answer_time: 0 }]
+  const dashboard_info = { waiting: 1, assigned: 0, logged_in: 0, paused: 0, calls }
+  const queue = { id: 'chat', name: 'Chat', agents: null, channels: 8, voice: false, dashboard_info }
+  service.answers = {
+    login: () => ({ ...nothing, service_ready: true, tickets: service.tickets, queues: [queue] }),
+    get_msg: () => ({ ticket_id: 'a', chat_member: true, messages: null }),
+  }
+  await signIn()
+  selectTicketById('a')
+  await wait(10)
+  expect(ticket('a')).toMatchObject({ synced: true, isSyncing: false, allMessagesLoaded: true })
+  expect(useQueuesStore().isAgentMemberOfQueue(MINE, 'chat')).toBe(false)
+  expect(useQueuesStore().calls.get('7')?.callerId).toBe('+15550100')
 })
 
 test('a page of messages joins what is held, whatever came, was sent or was renamed meanwhile', async () => {

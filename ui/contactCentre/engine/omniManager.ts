@@ -62,22 +62,15 @@ function begin(reply?: OmniLoginReply): void {
   refreshSelection()
 }
 
-function takeLogin({
-  agents = [],
-  queues = [],
-  tickets = [],
-  ticket_statuses = [],
-  channels = {},
-  mailboxes = [],
-}: Partial<OmniLoginReply>): void {
-  useAgentsStore().setAgents(agents)
-  useQueuesStore().setQueues(queues)
+function takeLogin(reply: Partial<OmniLoginReply>): void {
+  useAgentsStore().setAgents(reply.agents ?? [])
+  useQueuesStore().setQueues(reply.queues ?? [])
   endOutlastedListening()
-  useTicketsStore().setTickets(tickets)
+  useTicketsStore().setTickets(reply.tickets ?? [])
   useContactCenterConfigStore().$patch((config) => {
-    config.ticketStatuses = ticket_statuses.map(({ id }) => id)
-    config.channels = new Map(Object.entries(channels))
-    config.mailboxes = mailboxes
+    config.ticketStatuses = (reply.ticket_statuses ?? []).map(({ id }) => id)
+    config.channels = new Map(Object.entries(reply.channels ?? {}))
+    config.mailboxes = reply.mailboxes ?? []
   })
   // The client proxy knows on which phones they are.
   getAgents()

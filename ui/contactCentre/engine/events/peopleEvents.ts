@@ -47,7 +47,7 @@ export const peopleEvents: OmniEventHandlers = {
   queue_created: (queue) => useQueuesStore().setQueue(queue),
   queue_updated: ({ id, name }) => useQueuesStore().updateQueue(id, { name }),
   queue_deleted: ({ id }) => useQueuesStore().deleteQueue(id),
-  queue_agents_updated: ({ id, agents }) => useQueuesStore().updateQueue(id, { agents }),
+  queue_agents_updated: ({ id, agents }) => useQueuesStore().updateQueue(id, { agents: agents ?? [] }),
   queue_working_hours: ({ queue_id, working_hours }) =>
     useQueuesStore().updateQueue(queue_id, { workingHours: working_hours }),
   queue_conversations: ({ queue_id, waiting, assigned }) => {

@@ -23,9 +23,9 @@ export async function loadFirstPage(ticket: Ticket): Promise<void> {
   const before = new Set(ticket.messages)
   try {
     const reply = await ask('get_msg', { ticket_id: ticket.id })
-    const page = reply.messages.map(readMessage)
+    const page = (reply.messages ?? []).map(readMessage)
     joinNewest(ticket, page, before)
-    ticket.synced = reply.chat_member === 1
+    ticket.synced = Boolean(reply.chat_member)
     ticket.allMessagesLoaded ||= isOldest(ticket, page)
     await findWhatToAnswer(ticket)
     markAsSeen(ticket)
@@ -45,7 +45,7 @@ export async function loadOlderMessages(ticket: Ticket): Promise<void> {
   })
   // Another page has come before it.
   if (ticket.messages[0] !== oldest) return
-  const page = reply.messages.map(readMessage)
+  const page = (reply.messages ?? []).map(readMessage)
   ticket.messages.unshift(...page)
   ticket.allMessagesLoaded = isOldest(ticket, page)
 }

@@ -74,7 +74,7 @@ const readMail = (fields: Partial<OmniMailFields>, rawHtml: string): MailFields 
 
 /** One of a page. */
 export function readMessage(record: OmniMessageRecord): TicketMessage {
-  const { metadata = {} } = record
+  const metadata = record.metadata ?? {}
   const files = (metadata.files ?? []).map(readFile)
   return new TicketMessage({
     ...record,
@@ -124,11 +124,11 @@ export function readReceivedEmail(record: OmniEvents['email_received'], time: nu
 
 /** Its texts aren't escaped. */
 export function readCarbonCopy(
-  { msg_id, metadata = {}, ...record }: OmniEvents['carbon_copy'],
+  { msg_id, metadata, ...record }: OmniEvents['carbon_copy'],
   from: string,
   time: number,
 ): TicketMessage {
-  const files = (metadata.files ?? []).map(readFile)
+  const files = (metadata?.files ?? []).map(readFile)
   return new TicketMessage({
     ...record,
     id: msg_id,
@@ -137,6 +137,6 @@ export function readCarbonCopy(
     contentType: kindOf(files),
     status: OmniMessageStatus.SENT,
     files,
-    mail: isMail(metadata) ? readMail(metadata, metadata.html ?? '') : undefined,
+    mail: metadata && isMail(metadata) ? readMail(metadata, metadata.html ?? '') : undefined,
   })
 }

@@ -124,7 +124,7 @@ export class MediaRoom {
 
   #take({ method, ...notice }: { method: string }): void {
     if (method === 'closed') {
-      this.#close((notice as unknown as RoomNotices['closed']).appData.reason ?? '')
+      this.#close((notice as unknown as RoomNotices['closed']).appData?.reason ?? '')
       return
     }
     for (const takers of [this.#visit?.takers, this.#listener.takers]) {

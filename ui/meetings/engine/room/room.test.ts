@@ -179,7 +179,12 @@ test('only its server closes the room for good; one that is out of reach is trie
 
   enter()
   await news()
-  sockets[1]!.onclose?.({ code: ROOM_CLOSED_FOR_GOOD })
+  sockets[1]!.tell({ method: 'closed' })
+  expect(await news()).toEqual(['ann went', 'ben went', 'closed '])
+
+  enter()
+  await news()
+  sockets[2]!.onclose?.({ code: ROOM_CLOSED_FOR_GOOD })
   expect(await news()).toEqual(['lost', 'ann went', 'ben went', `closed ${NOT_ADMITTED}`])
 
   isUp = false

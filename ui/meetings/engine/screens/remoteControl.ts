@@ -51,7 +51,7 @@ export class RemoteControl {
     if (event.type === 'grant_control') {
       screens.hasRemoteControl = true
       toast.info(t('meeting.remote-control-granted'), { timeout: 2000 })
-    } else if (event.type === 'shareClipboard') screens.shareClipboardGranted = event.enabled === true
+    } else if (event.type === 'shareClipboard') screens.shareClipboardGranted = Boolean(event.enabled)
     else screens.$patch({ hasRemoteControl: false, shareClipboardGranted: false })
     // It may ask first. Whoever is writing elsewhere is asked once they go to that screen.
     if (!focusedTextField()) void this.sendClipboard()
