@@ -568,18 +568,21 @@ export interface WhatsAppTemplateEndpoint {
 
 /** By method and path below `OMNI_HTTP_PATH`: what is asked, and the answer. Files travel as their bytes. */
 export interface OmniHttpActions {
-  'POST closed': [ClosedConversationsFilter, { rows: ClosedConversation[]; total: number }]
+  'POST closed': [ClosedConversationsFilter, { rows: OrNull<ClosedConversation[]>; total: number }]
   'POST statistics/agents': [{ type: 'agent'; agents: string[] }, Record<string, AgentStatistics>]
   'POST statistics/queues': [{ type: 'queue'; queues: string[] }, Record<string, QueueStatistics>]
   'GET statistics/mine': [{ agent_id: string }, AgentStatistics]
   /** An MP3 in Base64. */
   'GET recording': [{ id: string }, { content: string }]
-  'GET templates': [object, WhatsAppTemplateEndpoint[]]
+  'GET templates': [object, OrNull<WhatsAppTemplateEndpoint[]>]
   'POST templates': [
     { name: string; language: string; payload: { text: string; example_args: string[] } },
-    WhatsAppTemplateEndpoint[],
+    OrNull<WhatsAppTemplateEndpoint[]>,
   ]
-  'DELETE templates': [{ name: string }, { name: string; endpoints: string[]; failedEndpoints: string[] }]
+  'DELETE templates': [
+    { name: string },
+    { name: string; endpoints: OrNull<string[]>; failedEndpoints: OrNull<string[]> },
+  ]
   /** The address has `name`, and the body is the file. */
   'POST files': [Blob, OmniFileRecord]
   'GET files': [{ file_id: string }, Blob]

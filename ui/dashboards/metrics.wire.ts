@@ -49,7 +49,8 @@ export interface ErgCallRecord {
 }
 
 export interface ErgsResponse {
-  calls: ErgCallRecord[]
+  /** Null where there are none, as the counts below. */
+  calls: ErgCallRecord[] | null
 }
 
 export const MemberEndpointStatus = { OFFLINE: 0, IDLE: 1, ON_CALL: 2, RINGING: 3 } as const
@@ -85,7 +86,7 @@ export interface DailyStatsResponse {
 }
 
 export interface MemberStatsResponse {
-  members_calls: { ext: string; answered_calls: number; unanswered_calls: number }[]
+  members_calls: { ext: string; answered_calls: number; unanswered_calls: number }[] | null
 }
 
 /** What each path answers with. */

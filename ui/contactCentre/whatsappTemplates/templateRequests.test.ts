@@ -7,11 +7,13 @@ import { submitTemplate } from '#ui/contactCentre/whatsappTemplates/templateRequ
 
 vi.mock('#ui/contactCentre/engine/client/service.ts', { spy: true })
 
-test.each([
+test.each<[string, number[] | null, boolean]>([
   ['taken by one number', [201, 400], true],
   ['refused by all', [400, 500], false],
+  ['taken without a word', null, true],
 ])('a template that is %s', async (_, statuses, isTaken) => {
-  const answer = statuses.map((apiResponseStatus, at) => ({ endpointId: `+${at}`, apiResponseStatus }))
+  const answer =
+    statuses?.map((apiResponseStatus, at) => ({ endpointId: `+${at}`, apiResponseStatus })) ?? null
   vi.mocked(fetchFromService).mockResolvedValue(answer)
   const draft = { title: 'service_due ', language: 'en', message: 'Station {{1}} is due' }
   useWhatsAppTemplatesStore().saveDraft(draft, { 1: '12' })

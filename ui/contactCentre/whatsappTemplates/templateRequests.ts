@@ -22,7 +22,7 @@ function tellFailure(text: MessageKey, error: unknown): void {
 /** False when it fails. The store then goes on with what it has. */
 export async function loadTemplates(): Promise<boolean> {
   try {
-    useWhatsAppTemplatesStore().setEndpoints(await fetchFromService('GET templates', {}))
+    useWhatsAppTemplatesStore().setEndpoints((await fetchFromService('GET templates', {})) ?? [])
     return true
   } catch (error) {
     tellFailure('cc.whatsapp-templates.fetch-error', error)
@@ -44,11 +44,11 @@ export async function deleteTemplate(name: string): Promise<void> {
     if (templates.deletingTemplateNames.size === 0) toast.dismiss(notice)
   }
   try {
-    const answer = await fetchFromService('DELETE templates', { name })
+    const { endpoints, failedEndpoints } = await fetchFromService('DELETE templates', { name })
     finish()
-    templates.removeTemplate(answer)
-    tellOf('success', 'cc.whatsapp-templates.delete-success', answer.endpoints)
-    tellOf('error', 'cc.whatsapp-templates.delete-failed', answer.failedEndpoints)
+    templates.removeTemplate({ name, endpoints: endpoints ?? [] })
+    tellOf('success', 'cc.whatsapp-templates.delete-success', endpoints ?? [])
+    tellOf('error', 'cc.whatsapp-templates.delete-failed', failedEndpoints ?? [])
   } catch (error) {
     finish()
     tellFailure('cc.whatsapp-templates.delete-error', error)
@@ -67,10 +67,10 @@ export async function submitTemplate(): Promise<boolean> {
       payload: { text, example_args: valuesInOrder(text, exampleValues) },
     })
     toast.dismiss(notice)
-    const { taken = [], refused = [] } = Object.groupBy(endpoints, ({ apiResponseStatus }) =>
+    const { taken = [], refused = [] } = Object.groupBy(endpoints ?? [], ({ apiResponseStatus }) =>
       apiResponseStatus === 200 || apiResponseStatus === 201 ? 'taken' : 'refused',
     )
-    const ids = (some: typeof endpoints) => some.map(({ endpointId }) => endpointId)
+    const ids = (some: typeof taken) => some.map(({ endpointId }) => endpointId)
     tellOf('error', 'cc.whatsapp-templates.create-failed', ids(refused))
     tellOf('success', 'cc.whatsapp-templates.create-success', ids(taken))
     return taken.length > 0 || refused.length === 0

@@ -115,7 +115,7 @@ beforeEach(() => {
   useQueuesStore().setQueues([queue, { ...queue, id: '502', agents: [] }])
 })
 
-/** The service answers when told to. */
+/** The service answers when told to; without an id it has found nothing. */
 function openPage() {
   const asked: { request: ClosedConversationsFilter; answer: (id: string | Error) => void }[] = []
   vi.mocked(fetchFromService).mockImplementation((_, request) => {
@@ -123,7 +123,10 @@ function openPage() {
     const answer = (id: string | Error) =>
       id instanceof Error
         ? reject(id)
-        : resolve({ rows: [{ conversationId: id } as ClosedConversation], total: 30 } as never)
+        : resolve({
+            rows: id ? [{ conversationId: id } as ClosedConversation] : null,
+            total: id ? 30 : 0,
+          } as never)
     asked.push({ request: request as ClosedConversationsFilter, answer })
     return promise
   })
@@ -181,4 +184,8 @@ test('a page that fails leaves no rows of another, and the way to the others; a 
   asked[3]!.answer(new Error('away'))
   await third
   expect([page.rows.value, page.total.value]).toEqual([[], 30])
+  const fourth = page.fetchData()
+  asked[4]!.answer('')
+  await fourth
+  expect([page.rows.value, page.total.value, page.knowledge.value]).toEqual([[], 0, 'known'])
 })

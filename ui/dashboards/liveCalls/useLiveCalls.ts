@@ -24,7 +24,9 @@ export function useLiveCalls(isActive: () => boolean): {
     state: {
       ask: service.getErgCalls,
       take: (answer) =>
-        (calls.value = answer.calls.map((call) => Object.assign(call, { id: String(call.channel_id) }))),
+        (calls.value = (answer.calls ?? []).map((call) =>
+          Object.assign(call, { id: String(call.channel_id) }),
+        )),
     },
     isPersistent: true,
   })
