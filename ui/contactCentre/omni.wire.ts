@@ -139,7 +139,8 @@ export interface OmniFileRecord {
 
 export interface OmniRoomEventRecord {
   name: OmniChatRoomEvent
-  type?: OmniAssignType
+  /** Of an assignment: an `OmniAssignType`, or one that we don't know. */
+  type?: string
   agent_id?: string
   queue_id?: string
   from_agent_id?: string
@@ -172,7 +173,7 @@ export interface OmniMessageRecord {
   status?: OmniMessageStatus
   survey?: boolean
   private?: boolean
-  event?: OmniRoomEventRecord
+  event?: OrNull<OmniRoomEventRecord>
   /** A mail's `html` is Base64 here, and plain in its event. */
   metadata?: Partial<OmniMailFields> & { files?: OmniFileRecord[]; html?: string }
 }

@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { connect, tickets } from '#ui/contactCentre/engine/centre.ts'
 import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
+import { eventText } from '#ui/contactCentre/engine/tickets/eventText.ts'
 import { loadOlderMessages } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
@@ -180,6 +181,17 @@ test('a conversation without messages can be answered, also where what is empty 
   expect(ticket('a')).toMatchObject({ synced: true, isSyncing: false, allMessagesLoaded: true })
   expect(useQueuesStore().isAgentMemberOfQueue(MINE, 'chat')).toBe(false)
   expect(useQueuesStore().calls.get('7')?.callerId).toBe('+15550100')
+})
+
+test('a text that comes with an empty event is a text, and every way to assign a conversation has its words', async () => {
+  const event = { name: 'assigned', type: 'by_skill', agent_id: MINE } as const
+  service.messages['a'] = [messageOf(1, { event: null }), messageOf(2, { type: 'event', event })]
+  await signIn()
+  selectTicketById('a')
+  await wait(10)
+  const [text, assignment] = ticket('a').messages
+  expect([text?.isIncoming, assignment?.isEventMessage]).toEqual([true, true])
+  expect(eventText(event)).toMatch(/^Assigned/)
 })
 
 test('a page of messages joins what is held, whatever came, was sent or was renamed meanwhile', async () => {

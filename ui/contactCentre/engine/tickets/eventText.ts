@@ -8,18 +8,17 @@ import {
   type OmniRoomEventRecord,
   type OmniTicketStatus,
 } from '#ui/contactCentre/omni.wire.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 
 const statusText = (status: OmniTicketStatus = 'Open'): string =>
   t(`cc.ticket-statuses.${status.toLowerCase() as Lowercase<OmniTicketStatus>}`)
 
-const assigned = {
-  [OmniAssignType.DEFAULT]: 'cc.chat-room-events.assigned.default',
+const assigned: Readonly<Record<string, MessageKey>> = {
   [OmniAssignType.MANUAL]: 'cc.chat-room-events.assigned.manual',
   [OmniAssignType.AUTOMATIC]: 'cc.chat-room-events.assigned.automatic',
   [OmniAssignType.RETURNING_CUSTOMER]: 'cc.chat-room-events.assigned.returning-customer',
   [OmniAssignType.DIRECT_TRANSFER]: 'cc.chat-room-events.assigned.direct-transfer',
-} as const
+}
 
 /** Empty for an event that we don't know. */
 export function eventText(event: OmniRoomEventRecord): string {
@@ -36,7 +35,7 @@ export function eventText(event: OmniRoomEventRecord): string {
     case OmniChatRoomEvent.JOINED_QUEUE:
       return t('cc.chat-room-events.joined-queue', { queueName: queue(event.queue_id) })
     case OmniChatRoomEvent.ASSIGNED:
-      return t(assigned[event.type ?? OmniAssignType.DEFAULT], {
+      return t(assigned[event.type ?? ''] ?? 'cc.chat-room-events.assigned.default', {
         agentName: agent(event.agent_id),
       })
     case OmniChatRoomEvent.FIRST_RESPONSE_TIMEOUT:

@@ -80,6 +80,7 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
     ...record,
     from: record.agent || record.from,
     message: decodeTags(record.message ?? ''),
+    event: record.event ?? undefined,
     contentType: record.content_type ?? kindOf(files),
     status: record.status ?? OmniMessageStatus.SENT,
     files,
@@ -89,8 +90,8 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
   })
 }
 
-export const readLastMessage = ({ id, time, from, message = '', status, survey }: OmniLastMessage) =>
-  new TicketMessage({ id, time, from, message: decodeTags(message), status, survey })
+export const readLastMessage = ({ id, time, from, message, status, survey }: OmniLastMessage) =>
+  new TicketMessage({ id, time, from, message: decodeTags(message ?? ''), status, survey })
 
 export function readReceivedMessage(
   { msg_id, type, metadata, ...record }: OmniEvents['message_received'],

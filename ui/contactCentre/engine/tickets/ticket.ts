@@ -107,11 +107,11 @@ export class Ticket {
 
   /** Follows the service. What its record lacks stays. */
   take(record: OmniTicketRecord): void {
-    const { name = '', number = '', email = '' } = record.channel_user_info ?? {}
+    const { name, number, email } = record.channel_user_info ?? {}
     this.agentId = record.assignee ?? ''
     this.status = record.ticket_status
     this.customerName = record.customer_name
-    this.channelUserInfo = { name: decodeTags(name), number, email }
+    this.channelUserInfo = { name: decodeTags(name ?? ''), number: number ?? '', email: email ?? '' }
     this.subject = decodeTags(record.subject ?? '')
     this.description = decodeTags(record.description ?? '')
     this.queueId = record.queue_id
