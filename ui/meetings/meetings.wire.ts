@@ -131,7 +131,7 @@ export interface OngoingMeetingData {
   ice_server_urls: string[]
   turn_servers: TurnServerRecord[]
   avatar_url: string
-  features: MeetingFeatureRecord[]
+  features?: MeetingFeatureRecord[]
   join_link?: string
 }
 

@@ -1,10 +1,15 @@
 // What a meeting's media connections may ask for their way through firewalls.
-import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+import { isRecord, listOrEmpty, textOrEmpty } from '#ui/foundation/checks.ts'
 
-export const buildMeetingIceServers = (
-  stunServers: OngoingMeetingData['ice_server_urls'],
-  turnServers: OngoingMeetingData['turn_servers'],
-): RTCIceServer[] => [
-  ...stunServers.map((urls) => ({ urls })),
-  ...turnServers.map(({ url: urls, username, credential }) => ({ urls, username, credential })),
-]
+/** An address, or a record with one or several. One without any would end every connection, so it is left out. */
+function readServers(entry: unknown): RTCIceServer[] {
+  const record: Record<string, unknown> = isRecord(entry) ? entry : { url: entry }
+  const { url, urls = url, username, credential } = record
+  const secret = username ? { username: textOrEmpty(username), credential: textOrEmpty(credential) } : {}
+  const addresses = [urls].flat().map(textOrEmpty).filter(Boolean)
+  return addresses.map((address) => ({ urls: address, ...secret }))
+}
+
+/** @param lists of the data with which a meeting is joined; any may be missing */
+export const buildMeetingIceServers = (...lists: unknown[]): RTCIceServer[] =>
+  lists.flatMap(listOrEmpty).flatMap(readServers)

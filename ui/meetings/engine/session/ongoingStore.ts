@@ -35,6 +35,6 @@ export const useOngoingMeetingStore = defineStore('ongoingmeeting', {
     hasFeature:
       ({ meetingData }) =>
       (wanted: string): boolean =>
-        meetingData?.features.some(({ name, enabled }) => name === wanted && enabled) ?? false,
+        meetingData?.features?.some(({ name, enabled }) => name === wanted && enabled) ?? false,
   },
 })

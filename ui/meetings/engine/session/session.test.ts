@@ -10,6 +10,7 @@ import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { startMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { createMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
+import { buildMeetingIceServers } from '#ui/meetings/engine/session/iceServers.ts'
 import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
@@ -53,6 +54,16 @@ beforeEach(async () => {
   await session.leaveServices()
   for (const mock of [join, leave, refused]) mock.mockReset()
   ongoing.$reset()
+})
+
+test('servers for the media are taken in every form, and one without an address ends no meeting', () => {
+  const secret = { username: 'nora', credential: 'secret' }
+  const turn = { urls: ['turn:one', 'turn:two'], ...secret }
+  expect(buildMeetingIceServers(null, [{ url: 'stun:one' }, turn, {}, ''])).toEqual([
+    { urls: 'stun:one' },
+    { urls: 'turn:one', ...secret },
+    { urls: 'turn:two', ...secret },
+  ])
 })
 
 test('what was chosen before the meeting is applied once', async () => {
