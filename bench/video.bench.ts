@@ -13,7 +13,7 @@ import type { PlayedPerson } from '#sandbox/control/playedPerson.ts'
 
 const ROUNDS = 5
 const OTHERS = 11
-const WATCHED_SECONDS = 10
+const WATCHED_SECONDS = 12
 
 declare global {
   /** From the answer to the joining until a picture moves. */
@@ -68,9 +68,13 @@ async function openBarePage(stage: Stage, script: string, number: string): Promi
   return page
 }
 
-/** Processor time of the page's thread, in seconds. */
+/**
+ * Processor time of the page's thread, in seconds. What its start and the joining have left is cleared away before: at some
+ * time that takes as long as many seconds of the meeting.
+ */
 async function followThread(page: Page): Promise<() => Promise<number>> {
   const session = await page.context().newCDPSession(page)
+  await session.send('HeapProfiler.collectGarbage')
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })
   return async () => {
     const { metrics } = await session.send('Performance.getMetrics')
@@ -78,20 +82,24 @@ async function followThread(page: Page): Promise<() => Promise<number>> {
   }
 }
 
-/** Somebody else talks each second. Answers the share of the time in which the page's thread works. */
-async function watch(page: Page, people: readonly PlayedPerson[]): Promise<number> {
+/**
+ * They talk in turn. Answers the share of the time in which the page's thread works.
+ * @param turn in seconds
+ */
+async function watch(page: Page, people: readonly PlayedPerson[], turn: number): Promise<number> {
   const playing = () =>
     page.evaluate(
       () => [...document.querySelectorAll('video')].filter(({ readyState }) => readyState > 2).length,
     )
   while ((await playing()) < OTHERS) await wait(100)
-  await wait(1000)
   const worked = await followThread(page)
+  await wait(1000)
   const before = await worked()
-  for (let second = 0; second < WATCHED_SECONDS; second++) {
-    people[second % OTHERS]?.speak()
-    await wait(1000)
-    people[second % OTHERS]?.hush()
+  for (let turns = 0; turns < WATCHED_SECONDS / turn; turns++) {
+    const speaker = people[turns % OTHERS]
+    speaker?.speak()
+    await wait(turn * 1000)
+    speaker?.hush()
   }
   return ((await worked()) - before) / WATCHED_SECONDS
 }
@@ -123,15 +131,18 @@ export default async function measure(): Promise<Figure[]> {
     }
 
     await press(page, 'Switch to the grid')
-    const busy = await watch(page, people)
+    const busy = await watch(page, people, 1)
+    const calm = await watch(page, people, 4)
     await press(page, 'Leave')
     const other = await openBarePage(stage, script, meeting.number)
-    const bareBusy = await watch(other, people)
+    const bareBusy = await watch(other, people, 1)
+    const bareCalm = await watch(other, people, 4)
     return [
       { name: 'first moving picture after joining', value: median(own) / median(bare), atMost: 1.3 },
       { name: 'the same', value: median(own), unit: 'ms' },
       { name: 'work of the thread with twelve tiles', value: busy / bareBusy, atMost: 1.5 },
       { name: 'the same', value: busy * 100, unit: '% of a core' },
+      { name: 'the same where each talks for four seconds', value: calm / bareCalm },
     ]
   } finally {
     await stage.close()
