@@ -88,7 +88,7 @@ export interface CallerIdRecord {
 /** What the PBX does for this user's calls. */
 export interface EnhancedServicesReply extends ProxyReply {
   action: 'cmd_get_enhanced_services'
-  services: string[]
+  services: string[] | null
   caller_ids: CallerIdRecord[]
   project_codes: CallerIdRecord[]
   block_callerid: CallerIdStatus

@@ -54,16 +54,13 @@ async function takePresence(event: PresenceEvent): Promise<void> {
 }
 
 const VOICEMAIL_TEXTS = ['file_name', 'callerid']
-const takeVoicemails = route(
-  { lists: { new: VOICEMAIL_TEXTS, old: VOICEMAIL_TEXTS, urgent: VOICEMAIL_TEXTS } },
-  (lists: VoicemailsReply) => engine('voicemail').loadVoicemails(lists),
-)
 
 export const accountReplies: Record<string, Route> = {
   // A picture that is taken comes back as an event.
   set_avatar: ({ error_code }) => error_code && failAvatarChange(),
   extensions: route(
-    { lists: { extensions: ['user_id', 'name', 'extension'], archived: ['user_id'] } },
+    // A door or a lift has an extension, too, and no user.
+    { lists: { extensions: ['name', 'extension'], archived: ['user_id'] } },
     takeExtensions,
   ),
   cmd_departments: ({ departments }) =>
@@ -80,8 +77,10 @@ export const accountReplies: Record<string, Route> = {
     commit('SET_CVPROXY_CLIENTS', clients),
   ),
   set_phone_numbers: ({ error_code }) => engine('contacts').takeNumbersAnswer(error_code === undefined),
-  // A PBX without an urgent folder doesn't name it.
-  voicemails: (frame, text) => takeVoicemails({ ...frame, urgent: frame.urgent ?? [] }, text),
+  voicemails: route(
+    { lists: { new: VOICEMAIL_TEXTS, old: VOICEMAIL_TEXTS, urgent: VOICEMAIL_TEXTS } },
+    (lists: VoicemailsReply) => engine('voicemail').loadVoicemails(lists),
+  ),
   get_voicemail: (frame) => {
     const file = hasTexts(frame, 'content', 'format', 'file_name')
       ? (frame as Frame & VoicemailReply)

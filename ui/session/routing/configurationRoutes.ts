@@ -63,7 +63,7 @@ export const configurationReplies: Record<string, Route> = {
   cmd_get_enhanced_services: route(
     { lists: { caller_ids: ['number'], project_codes: ['number'] }, records: { block_callerid: [] } },
     ({ services, caller_ids, project_codes, block_callerid }: EnhancedServicesReply) => {
-      commit('SET_ENHANCED_SERVICES', services)
+      commit('SET_ENHANCED_SERVICES', services ?? [])
       commit('SET_CALLER_ID_NUMBERS', caller_ids)
       commit('SET_PROJECT_CODES', project_codes)
       commit('SET_BLOCK_CALLER_ID_STATUS', block_callerid)

@@ -16,7 +16,11 @@ interface Shape {
   records?: Readonly<Record<string, readonly string[]>>
 }
 
-/** A route for frames of the form that `take` names. One that lacks a field is dropped; an entry that lacks one is left out of its list. */
+/**
+ * A route for frames of the form that `take` names. One that lacks a field is dropped; an entry that lacks one is left out of
+ * its list. What has nothing in it may also come as null, an empty record as an empty list, and either may be missing beside
+ * others.
+ */
 export function route(
   { texts = [], lists = {}, records = {} }: Shape,
   take: (frame: never) => unknown,
@@ -28,7 +32,18 @@ export function route(
     listNames.every((name) => Array.isArray(frame[name])) &&
     recordNames.every((name) => hasTexts(frame[name], ...(records[name] ?? [])))
 
+  const names = [...listNames, ...recordNames]
+  function completeEmptyFields(frame: Frame): void {
+    if (frame.error_code !== undefined || !names.some((name) => name in frame)) return
+    for (const name of listNames) frame[name] ??= []
+    for (const name of recordNames) {
+      const value = frame[name] ?? []
+      frame[name] = Array.isArray(value) && value.length === 0 ? {} : value
+    }
+  }
+
   return (frame) => {
+    completeEmptyFields(frame)
     if (!isExpected(frame)) {
       const { action, event, error_code } = frame
       if (error_code === undefined) logger.cvproxy.warn('A frame lacks what its name says', { action, event })

@@ -150,6 +150,27 @@ test('a list keeps its sound entries, and a frame of another shape is dropped', 
   expect(store.state.queues).toEqual([{ number: '8' }])
 })
 
+test('what is empty may come as null or not at all, and takes nothing else with it', async () => {
+  take({
+    action: 'cmd_get_enhanced_services',
+    services: null,
+    caller_ids: [{ number: '5' }],
+    project_codes: null,
+  })
+  take({ action: 'cmd_get_enhanced_services', error_code: 2, caller_ids: null })
+  take({ action: 'cmd_get_ring_groups', ring_groups: [], enhanced_ring_groups: [{ ext: '6' }] })
+  const callerIDNumbers = [{ number: '5' }]
+  expect(store.state).toMatchObject({
+    enhancedServices: [],
+    callerIDNumbers,
+    projectCodes: [],
+    dialGroups: {},
+  })
+  expect(store.state.enhancedRingGroups).toEqual([{ ext: '6' }])
+  take({ action: 'extensions', extensions: [{ name: 'Door', extension: '190' }] })
+  await vi.waitFor(() => expect(store.state.contacts?.getByExtension('190')?.name).toBe('Door'))
+})
+
 test('a PBX that tells no features has none, unless it has told them before', () => {
   const refuse = () => take({ action: 'cmd_sys_features', error_code: 2 })
   refuse()
