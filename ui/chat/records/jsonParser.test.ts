@@ -69,6 +69,7 @@ test('reads a synchronisation', () => {
     sessions: [{ pinned_timestamp: 0n, message: { timestamp: time }, messages: [{ timestamp: digits }] }],
     deleted_sessions: [],
   })
+  expect(JSONParser.parseSessions('{"sessions":null}')).toEqual({ sessions: [] })
   expect(() => JSONParser.parseSessions('{"sessions":[{}]}')).toThrow()
 })
 

@@ -93,12 +93,15 @@ export class JSONParser {
 
   /** The document of a chat synchronisation. Fails when a session says nothing about its pin. */
   static parseSessions(text: string): Fields & { sessions: Fields[] } {
-    const document = JSON.parse(text.replace(SESSION_TIMES, '"$1":"$2"')) as Fields & { sessions: Fields[] }
-    for (const session of document.sessions) {
+    const document = JSON.parse(text.replace(SESSION_TIMES, '"$1":"$2"')) as Fields & {
+      sessions?: Fields[] | null
+    }
+    const sessions = document.sessions ?? []
+    for (const session of sessions) {
       makeExact(session, 'pinned_timestamp')
       if (isRecord(session.message)) makeExact(session.message, 'timestamp')
     }
-    return document
+    return { ...document, sessions }
   }
 
   /** A list whose messages are records, or texts of records. */

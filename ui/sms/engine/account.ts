@@ -28,8 +28,8 @@ export function requestPermissions(): void {
 }
 
 export function handleSmsConfigurationFlags({ config }: SmsServerEvents['sms_event_config']): void {
-  const { feature_flags = {}, number, numbers } = config
-  commit('sms/SET_FIELDS', { configurationFlags: feature_flags, defaultSmsDid: number ?? '' })
+  const { feature_flags, number, numbers } = config
+  commit('sms/SET_FIELDS', { configurationFlags: feature_flags ?? {}, defaultSmsDid: number ?? '' })
   setDids(numbers, number)
 }
 

@@ -113,8 +113,8 @@ function endSync(sessionId: string, event: SyncEnd): void {
 }
 
 /** Gives the page oldest first. */
-async function storePage(records: WireMessage[] = []): Promise<SMSMessage[]> {
-  const page = records.map(readMessage).sort(oldestFirst)
+async function storePage(records?: WireMessage[] | null): Promise<SMSMessage[]> {
+  const page = (records ?? []).map(readMessage).sort(oldestFirst)
   // One that was sent again is deleted here, even where the server lets nobody delete it.
   for (const failed of page.filter(({ status }) => status === SMSMessageStatus.FAILED))
     failed.deleted ||= (await findMessage(failed.uid))?.deleted ?? false

@@ -45,7 +45,7 @@ const call = (timestamp: number, duration = 10) => ({
   direction: 0,
   type: 0,
 })
-const answer = (calls: unknown[], more = {}) => ({
+const answer = (calls: unknown[] | null, more = {}) => ({
   calls,
   missed_calls_count: 0,
   last_deleted: 0,
@@ -61,7 +61,8 @@ test('an answer is merged, stored and asked for only once', async () => {
   expect(sent).toEqual([{ action: 'cmd_get_call_history', last_fetch: 0, limit: 200 }])
   expect(store.state.callhistory.syncing).toBe(true)
   await history.handleSyncFinished(answer([call(1), call(3), call(2), { id: 'no call' }]))
-  await history.handleSyncFinished(answer([call(2, 99)], { last_deleted: 1, missed_calls_count: 4 }))
+  await history.handleSyncFinished(answer([call(2, 99)], { last_deleted: 1 }))
+  await history.handleSyncFinished(answer(null, { missed_calls_count: 4 }))
   expect(shown()).toEqual([
     [3, 10],
     [2, 99],

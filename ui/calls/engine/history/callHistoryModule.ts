@@ -57,7 +57,8 @@ export class CallHistoryModule {
       await dispatch('callhistory/storeCalls', aggregateCallHistory(known, newCalls))
       await dispatch('callhistory/truncateCalls', this.#limit)
       // Its missing figures are no zeros.
-      if (!Array.isArray(reply.calls)) throw new Error(`Refused: ${String(reply.error_code)}`)
+      if (!Array.isArray(reply.calls) && reply.sync_timestamp === undefined)
+        throw new Error(`Refused: ${String(reply.error_code)}`)
       this.updateMissedCallsCount(numberOf(reply.missed_calls_count))
       await this.#storage.addMultiple(newCalls)
       await this.#removeCallsFromHistory(numberOf(reply.last_deleted))

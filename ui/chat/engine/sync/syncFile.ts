@@ -61,15 +61,9 @@ function readSession(
   synced: SyncedSession,
   userId: string,
 ): { change: SessionChange; messages: MessageRecord[] } {
-  const {
-    messages: given,
-    threads: givenThreads = [],
-    deleted_threads,
-    deleted_messages,
-    ...session
-  } = synced
+  const { messages: given, threads: givenThreads, deleted_threads, deleted_messages, ...session } = synced
   const main = listOf(given, isMessageRecord)
-  const threads = givenThreads
+  const threads = (givenThreads ?? [])
     .filter(({ thread }) => isThreadRecord(thread))
     .map(({ thread, messages }) => ({
       thread,
