@@ -21,6 +21,8 @@ export interface ProgramOptions {
   env?: Record<string, string>
   /** The window that the program opens with, where that is not the main one. */
   firstWindow?: WindowRole
+  /** What happens before Playwright attaches, which copies all that comes over the network. Gets the debugging port. */
+  beforeAttaching?: (port: string) => Promise<void>
   /** Open real windows on this display instead of running without one. */
   display?: string
 }
@@ -86,7 +88,10 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   }
 
   try {
-    const browser = await attach(config, () => child.exitCode !== null)
+    const port = await debuggingPort(config, () => child.exitCode !== null)
+    await options.beforeAttaching?.(port)
+    // Without its defaults, or Playwright would take over the program's downloads and theme.
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
     for (const context of browser.contexts()) context.setDefaultTimeout(PATIENCE)
     return {
       page: await findPage(browser, options.firstWindow ?? 'main'),
@@ -112,12 +117,11 @@ function endpoints(config: string): string[] {
   return globSync('*/DevToolsActivePort', { cwd: config }).map((path) => join(config, path))
 }
 
-async function attach(config: string, ended: () => boolean): Promise<Browser> {
+async function debuggingPort(config: string, ended: () => boolean): Promise<string> {
   for (let tries = 0; tries < TRIES && !ended(); tries++) {
     const [file] = endpoints(config)
     const port = file && existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : ''
-    // Without its defaults, or Playwright would take over the program's downloads and theme.
-    if (port) return chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
+    if (port) return port
     await wait(PAUSE_MS)
   }
   throw new Error('No debugging port')

@@ -1,4 +1,5 @@
 // From starting the program with a stored token until the user can choose a conversation.
+import { runInPage } from '#bench/bareDriver.ts'
 import { timeOfEmptyWindow } from '#bench/emptyWindow.ts'
 import { median, ratio, type Figure } from '#bench/figure.ts'
 import { CHATS } from '#bench/day/workplace.ts'
@@ -17,11 +18,15 @@ async function openList(): Promise<void> {
 
 async function startOnce(stage: Stage, home: string): Promise<number> {
   const started = performance.now()
-  const program = await stage.program({ home })
+  let took = NaN
+  const program = await stage.program({
+    home,
+    async beforeAttaching(port) {
+      await runInPage(port, installSteps, openList)
+      took = performance.now() - started
+    },
+  })
   const { page } = program
-  await page.evaluate(installSteps)
-  await page.evaluate(openList)
-  const took = performance.now() - started
   await openChat(page, `Group ${CHATS - 1}`)
   await messages(page)
     .locator(`[data-message-id="group-${CHATS - 1}-100"]`)
