@@ -99,7 +99,7 @@ async function measureCalls(): Promise<Figure[]> {
     await openDashboard(page, 'Live calls')
     await page.waitForFunction((count) => polls.length > count, POLLS)
     assert.ok(Number(await page.getByRole('table').getAttribute('aria-rowcount')) > CALLS)
-    assert.match(await row(page, 'Sales').innerText(), /001000\d{3}/)
+    assert.match(await row(page, 'Sales').innerText(), /\+1 000\d{3}/)
     const polled = (await page.evaluate(() => polls)).slice(-POLLS)
     const scrolling: number[] = []
     await row(page, 'Sales').hover()
