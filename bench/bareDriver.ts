@@ -1,4 +1,4 @@
-// Runs a function in the program's page without Playwright, which has the page copy all that comes over the network: with
+// Runs a function in a page without Playwright, which has the page copy all that comes over the network: with
 // a large company's directory that takes longer than many things that are measured.
 import { once } from 'node:events'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -9,21 +9,23 @@ interface Target {
   webSocketDebuggerUrl: string
 }
 
-async function findPage(port: string): Promise<Target> {
+async function findPage(port: string, address: RegExp): Promise<Target> {
   for (;;) {
     const answer = await fetch(`http://127.0.0.1:${port}/json/list`)
     const page = ((await answer.json()) as Target[]).find(
-      ({ type, url }) =>
-        type === 'page' && /^(app:\/\/webapp|http:\/\/webapp\.localhost)\/(?!.*\.html)/.test(url),
+      ({ type, url }) => type === 'page' && address.test(url),
     )
     if (page) return page
     await wait(10)
   }
 }
 
+/** Of the main window. */
+export const MAIN_PAGE = /^(app:\/\/webapp|http:\/\/webapp\.localhost)\/(?!.*\.html)/
+
 /** Resolves when the functions have run there, one after the other. */
-export async function runInPage(port: string, ...steps: (() => unknown)[]): Promise<void> {
-  const socket = new WebSocket((await findPage(port)).webSocketDebuggerUrl)
+export async function runInPage(port: string, address: RegExp, ...steps: (() => unknown)[]): Promise<void> {
+  const socket = new WebSocket((await findPage(port, address)).webSocketDebuggerUrl)
   await once(socket, 'open')
   const expression = `(async () => { ${steps.map((step) => `await (${String(step)})()`).join('; ')} })()`
   socket.send(

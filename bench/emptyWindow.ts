@@ -1,8 +1,12 @@
 // What the program is compared with: the same browser, showing an empty page.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
+import { runInPage } from '#bench/bareDriver.ts'
 import { childStartedWith } from '#bench/processes.ts'
 import { findBrowser } from '#electron-local/browser.ts'
 
@@ -23,3 +27,22 @@ export async function withEmptyWindow<Result>(
 }
 
 export const timeOfEmptyWindow = (): Promise<number> => withEmptyWindow(({ took }) => took)
+
+/** For what is measured without Playwright. */
+export async function timeOfBareWindow(): Promise<number> {
+  const profile = mkdtempSync(join(tmpdir(), 'varnok-empty-'))
+  const started = performance.now()
+  const options = ['--headless', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`]
+  const browser = spawn(findBrowser() ?? '', [...options, 'data:text/html,<input>'], { stdio: 'ignore' })
+  try {
+    const file = join(profile, 'DevToolsActivePort')
+    const port = () => (existsSync(file) ? readFileSync(file, 'utf8').split('\n') : [])
+    while (port().length < 2) await wait(10)
+    await runInPage(port()[0] ?? '', /^data:/, () => document.querySelector('input')?.focus())
+    return performance.now() - started
+  } finally {
+    browser.kill()
+    await once(browser, 'exit')
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+  }
+}

@@ -1,6 +1,6 @@
 // From starting the program with a stored token until the user can choose a conversation.
-import { runInPage } from '#bench/bareDriver.ts'
-import { timeOfEmptyWindow } from '#bench/emptyWindow.ts'
+import { MAIN_PAGE, runInPage } from '#bench/bareDriver.ts'
+import { timeOfBareWindow } from '#bench/emptyWindow.ts'
 import { median, ratio, type Figure } from '#bench/figure.ts'
 import { CHATS } from '#bench/day/workplace.ts'
 import { installSteps } from '#bench/inPage.ts'
@@ -22,7 +22,7 @@ async function startOnce(stage: Stage, home: string): Promise<number> {
   const program = await stage.program({
     home,
     async beforeAttaching(port) {
-      await runInPage(port, installSteps, openList)
+      await runInPage(port, MAIN_PAGE, installSteps, openList)
       took = performance.now() - started
     },
   })
@@ -45,7 +45,7 @@ export async function morning(stage: Stage, home: string): Promise<Figure[]> {
   return [
     {
       name: 'start with a stored token to a usable list of conversations, against an empty window',
-      value: await ratio(5, start, timeOfEmptyWindow),
+      value: await ratio(5, start, timeOfBareWindow),
       atMost: 2.5,
     },
     { name: 'the same in time', value: median(times), unit: 'ms' },
