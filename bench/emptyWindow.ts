@@ -1,13 +1,13 @@
 // What the program is compared with: the same browser, showing an empty page.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { chromium } from 'playwright-core'
 import { runInPage } from '#bench/bareDriver.ts'
 import { childStartedWith } from '#bench/processes.ts'
+import { debuggingPort } from '#e2e/program.ts'
 import { findBrowser } from '#electron-local/browser.ts'
 
 /** Opens one for as long as `use` takes, which is told how many milliseconds the opening took. */
@@ -30,19 +30,17 @@ export const timeOfEmptyWindow = (): Promise<number> => withEmptyWindow(({ took 
 
 /** For what is measured without Playwright. */
 export async function timeOfBareWindow(): Promise<number> {
-  const profile = mkdtempSync(join(tmpdir(), 'varnok-empty-'))
+  const folder = mkdtempSync(join(tmpdir(), 'varnok-empty-'))
   const started = performance.now()
+  const profile = join(folder, 'profile')
   const options = ['--headless', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`]
   const browser = spawn(findBrowser() ?? '', [...options, 'data:text/html,<input>'], { stdio: 'ignore' })
   try {
-    const file = join(profile, 'DevToolsActivePort')
-    const port = () => (existsSync(file) ? readFileSync(file, 'utf8').split('\n') : [])
-    while (port().length < 2) await wait(10)
-    await runInPage(port()[0] ?? '', /^data:/, () => document.querySelector('input')?.focus())
+    const port = await debuggingPort(folder, () => browser.exitCode !== null)
+    await runInPage(port, /^data:/, () => document.querySelector('input')?.focus())
     return performance.now() - started
   } finally {
-    browser.kill()
-    await once(browser, 'exit')
-    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+    if (browser.kill()) await once(browser, 'exit')
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }

@@ -117,9 +117,10 @@ function endpoints(config: string): string[] {
   return globSync('*/DevToolsActivePort', { cwd: config }).map((path) => join(config, path))
 }
 
-async function debuggingPort(config: string, ended: () => boolean): Promise<string> {
+/** Of the browser whose profile lies in that folder. */
+export async function debuggingPort(folder: string, ended: () => boolean): Promise<string> {
   for (let tries = 0; tries < TRIES && !ended(); tries++) {
-    const [file] = endpoints(config)
+    const [file] = endpoints(folder)
     const port = file && existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : ''
     if (port) return port
     await wait(PAUSE_MS)
