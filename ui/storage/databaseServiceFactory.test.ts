@@ -45,6 +45,19 @@ test('a store that was opened ahead is the one of its user, and of nobody else',
   await expect(early.addMultiple([message('late')])).rejects.toThrow('The database is closed')
 })
 
+test('the host reads ahead in the file that the sign-in then goes on with', async () => {
+  await initDatabase('anna.db')
+  disconnectDatabase()
+  const connect = vi.spyOn(desktopAPI!, 'connectDatabase')
+  const query = vi.spyOn(desktopAPI!, 'query')
+  const opening = DatabaseServiceFactory.openAhead('anna.db')
+  expect([connect.mock.calls.length, query.mock.calls.length]).toEqual([1, 1])
+  expect(await query.mock.results[0]?.value).toHaveLength(1)
+  await Promise.all([opening, initDatabase('anna.db')])
+  // To open it again would forget what was read.
+  expect(connect).toHaveBeenCalledOnce()
+})
+
 test('what one user’s page still writes reaches neither the next user’s file nor the log', async () => {
   await initDatabase('anna.db')
   const late = DatabaseServiceFactory.get()

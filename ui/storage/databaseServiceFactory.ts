@@ -3,6 +3,7 @@ import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { forgetDamage, isDamage, wasDamageNoted } from '#ui/storage/damage.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+import { touchLastMessages } from '#ui/storage/tables/lastMessages.ts'
 
 export interface Backend extends IDatabaseService {
   /** Opens the file and brings its schema up to date. */
@@ -22,9 +23,9 @@ class Holding {
   isReady = false
   #isLetGo = false
 
-  constructor(name: string) {
+  constructor(name: string, connecting?: Promise<void>) {
     this.name = name
-    this.ready = this.#open()
+    this.ready = this.#open(connecting)
   }
 
   letGo(): void {
@@ -32,10 +33,10 @@ class Holding {
     if (this.backend) closing = this.backend.release()
   }
 
-  async #open(): Promise<Backend> {
+  async #open(connecting?: Promise<void>): Promise<Backend> {
     try {
       // Its code loads meanwhile.
-      const [backend] = await Promise.all([build(this.name), closing])
+      const [backend] = await Promise.all([build(this.name, connecting), closing])
       this.backend = backend
       if (this.#isLetGo) throw new Error('The session ended while its database was being opened')
       await openOrReplace(backend)
@@ -63,7 +64,7 @@ let untoldReplacement: string | undefined
 export const DatabaseServiceFactory = {
   /** Opens the file that `create` will most likely be asked for, while the server is still being asked for the user. */
   openAhead(dbName: string): Promise<IDatabaseService> {
-    ahead ??= new Holding(dbName)
+    ahead ??= new Holding(dbName, connectAhead(dbName))
     return ahead.ready
   },
 
@@ -129,11 +130,19 @@ async function openOrReplace(backend: Backend): Promise<void> {
   untoldReplacement = backend.dbName
 }
 
+/** The host opens the file and reads from the disk while the page still loads the code that asks for it. */
+function connectAhead(dbName: string): Promise<void> | undefined {
+  const connecting = desktopAPI?.connectDatabase(dbName)
+  // A failure is told by whoever needs what is in the file.
+  for (const work of [connecting, desktopAPI?.query(touchLastMessages)]) work?.catch(() => undefined)
+  return connecting
+}
+
 /** Each comes with its own way to SQLite, which the page's first load does without. */
-async function build(dbName: string): Promise<Backend> {
+async function build(dbName: string, connecting?: Promise<void>): Promise<Backend> {
   if (desktopAPI) {
     const { DesktopSQLiteDatabaseService } = await import('#ui/storage/desktopSQLiteDatabaseService.ts')
-    return new DesktopSQLiteDatabaseService(dbName, desktopAPI)
+    return new DesktopSQLiteDatabaseService(dbName, desktopAPI, connecting)
   }
   const { WebSQLiteDatabaseService } = await import('#ui/storage/web/webSQLiteDatabaseService.ts')
   return new WebSQLiteDatabaseService(dbName)

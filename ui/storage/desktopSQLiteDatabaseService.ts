@@ -20,15 +20,21 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   protected readonly bulkLoad = { engine: 'sqlite3', batchSize: 500, pauseMs: 10 }
   readonly #host: DatabaseHost
   readonly #fail = (error: unknown) => noteTrouble(this.dbName, error)
+  #connecting: Promise<void> | undefined
   #released = false
 
-  constructor(dbName: string, host: DatabaseHost) {
+  /** @param connecting set where the host has been asked for the file already */
+  constructor(dbName: string, host: DatabaseHost, connecting?: Promise<void>) {
     super(dbName)
     this.#host = host
+    this.#connecting = connecting
   }
 
   async initialize(): Promise<void> {
-    await this.#open().connectDatabase(this.dbName)
+    const host = this.#open()
+    const connecting = this.#connecting ?? host.connectDatabase(this.dbName)
+    this.#connecting = undefined
+    await connecting
     await this.setupSchema()
   }
 

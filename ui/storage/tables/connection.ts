@@ -25,6 +25,16 @@ export abstract class Connection {
   /** Runs all statements or, when one fails, none. */
   protected abstract writeBatch(statements: BatchStatement[]): Promise<void>
 
+  /**
+   * Reads thousands of rows. They come as one JSON text, since a page takes far longer to copy all their values. So 64-bit
+   * numbers have to be selected as texts.
+   */
+  protected async queryMany(columns: readonly string[], select: string): Promise<SqlRow[]> {
+    const fields = columns.map((name) => `'${name}', "${name}"`).join(', ')
+    const [all] = await this.query(`SELECT json_group_array(json_object(${fields})) AS rows FROM (${select})`)
+    return JSON.parse(String(all?.rows)) as SqlRow[]
+  }
+
   /** Runs one statement for each list of parameters, all or none. */
   protected async writeEach(sql: string, rows: SqlValue[][]): Promise<void> {
     if (rows.length > 0) await this.writeBatch(rows.map((params) => ({ sql, params })))

@@ -29,9 +29,12 @@ export const messageColumns = [
   'thread_id',
 ]
 
+/** Under these names `createMessage` reads them. */
+export const selectedColumns = messageColumns.map((column) => (column === 'origin' ? 'from' : column))
+
 /** What every read of messages selects, of the table or alias given. */
 export const selectColumns = (table = 'messages'): string =>
-  messageColumns.map((column) => `${table}.${column}${column === 'origin' ? ' AS "from"' : ''}`).join(', ')
+  messageColumns.map((column, at) => `${table}.${column} AS "${selectedColumns[at]}"`).join(', ')
 
 /** A stored 64-bit time. A number that was once stored as a text can have an exponent: "1.7e+18". */
 export function normalizeTimestamp(value: SqlValue | undefined): bigint {

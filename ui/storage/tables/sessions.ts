@@ -11,11 +11,13 @@ import type { Message } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { nextTask } from '#ui/foundation/nextTask.ts'
 import { chunks, insertRows, placeholders, ROWS_IN_STATEMENT } from '#ui/storage/tables/connection.ts'
+import { sessionsWithLastMessages } from '#ui/storage/tables/lastMessages.ts'
 import {
   createMessage,
   normalizeTimestamp,
   readEach,
   selectColumns,
+  selectedColumns,
   text,
 } from '#ui/storage/tables/messageRows.ts'
 import { ThreadTable } from '#ui/storage/tables/threads.ts'
@@ -49,14 +51,13 @@ const clearChats = [
   ...['messages', 'sessions', 'threads', 'participants'].map((table) => `DELETE FROM ${table}`),
   "DELETE FROM sync WHERE key = 'timestamp'",
 ]
-const getAllSessions = 'SELECT * FROM sessions'
+/** The time of a pin is a 64-bit number. */
+const getAllSessions = `SELECT ${columns
+  .map((name) => (name === 'pinned_message_timestamp' ? `CAST(${name} AS TEXT) AS ${name}` : name))
+  .join(', ')} FROM sessions`
 const getSession = 'SELECT id, pinned_timestamp, participants_hash FROM sessions WHERE id = ?'
 
-// The row of a session names the message that was its last when the row was written; newer ones may have come since.
-const getLastMessages = `SELECT ${selectColumns()} FROM sessions JOIN messages ON messages.rowid = coalesce(
-  (SELECT rowid FROM messages WHERE session_id = sessions.id AND thread_id = '' AND deleted = 0
-    ORDER BY timestamp DESC, rowid DESC LIMIT 1),
-  (SELECT rowid FROM messages WHERE id = sessions.message_id))`
+const getLastMessages = `SELECT ${selectColumns()} FROM ${sessionsWithLastMessages}`
 const getPinnedMessages = `SELECT ${selectColumns()} FROM sessions JOIN messages
   ON messages.id = sessions.pinned_message`
 const getUnstoredPins = `SELECT id FROM sessions
@@ -86,8 +87,8 @@ export abstract class SessionTable extends ThreadTable {
   getAllSessions(): Promise<ChatSession[]> {
     return this.attempt({ error: 'Error reading all sessions' }, [], async () => {
       const [sessions, lastMessages, pinnedMessages] = await Promise.all([
-        this.query(getAllSessions),
-        this.query(getLastMessages),
+        this.queryMany(columns, getAllSessions),
+        this.queryMany(selectedColumns, getLastMessages),
         this.query(getPinnedMessages),
       ])
       const last = readMessages(lastMessages.map(withoutEditMark), 'session_id')

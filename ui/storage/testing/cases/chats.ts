@@ -42,7 +42,7 @@ export const chatCases: Record<string, Case> = {
       await db.addMultiple(conversation)
       await db.markAsDeletedIfExists('m5.5')
       await db.updateEditStatus('m5', 'edited', at(6), 'text')
-      const pinned = Object.assign(message('m1'), { user_id: 'ben', pin_timestamp: String(at(7)) })
+      const pinned = Object.assign(message('m1'), { user_id: 'ben', pin_timestamp: String(at(7) + 1n) })
       const group = { name: 'Quay', admin: 'ben', participant_count: 3, active: true, muted: true }
       await db.updateMultipleAndSaveTimestamp(
         [
@@ -70,7 +70,7 @@ export const chatCases: Record<string, Case> = {
       at(9),
       ['m5', false, 'm1', 'ben'],
       [
-        String(at(7)),
+        String(at(7) + 1n),
         at(8),
         {
           name: 'Quay',
