@@ -11,7 +11,7 @@ import type { Stage } from '#e2e/stage.ts'
 
 /** A browser that has just started has chores of its own. */
 const SETTLING_MS = 15_000
-const REST_MS = 30_000
+const REST_MS = 60_000
 
 async function costOf(pid: number): Promise<{ percent: number; megabytes: number }> {
   await sleep(SETTLING_MS)
