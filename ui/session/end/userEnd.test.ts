@@ -23,17 +23,34 @@ test('the page’s first user keeps what came before, a returning one all, and t
   expect(after).toEqual([0, 0, 1, 2, 3])
 })
 
-test('what was being written is there again after a reload, for the same user alone', async () => {
+/** Of the tab's storage, in characters. */
+const ROOM = 1000
+
+test('what was being written is there again after a reload, for the same user alone, as far as it has room', async () => {
+  const large = new MessageDraft('x'.repeat(ROOM / 2))
+  vi.spyOn(Object.getPrototypeOf(sessionStorage) as Storage, 'setItem').mockImplementation(function (
+    this: Storage,
+    key,
+    value,
+  ) {
+    if (Object.values(this).join('').length + value.length > ROOM) throw new Error('QuotaExceededError')
+    Object.assign(this, { [key]: value })
+  })
   const written = new MessageDraft('Half a sen', 'asked', [new File(['x'], 'a.txt')])
-  const textAfterReload = async (userId: string) => {
+  const textsAfterReload = async (userId: string) => {
     claimPage('nora')
+    drafts.chat.set('larger', new MessageDraft('x'.repeat(ROOM * 0.7)))
+    drafts.chat.set('large', large)
     drafts.chat.set('s', written)
     dispatchEvent(new Event('pagehide'))
     vi.resetModules()
     const page = await import('#ui/session/end/userEnd.ts')
     page.claimPage(userId)
-    return (await import('#ui/foundation/drafts.ts')).drafts.chat.get('s')
+    return Object.fromEntries((await import('#ui/foundation/drafts.ts')).drafts.chat)
   }
-  expect(await textAfterReload('nora')).toEqual(new MessageDraft('Half a sen', 'asked'))
-  expect(await textAfterReload('tomasz')).toBeUndefined()
+  expect(await textsAfterReload('nora')).toEqual({
+    s: new MessageDraft('Half a sen', 'asked'),
+    large,
+  })
+  expect(await textsAfterReload('tomasz')).toEqual({})
 })

@@ -1,7 +1,7 @@
 // The end of what a user has made in this page. It outlasts a lost link, for the same user alone.
 import { stepsAtEnd } from '#ui/foundation/endings.ts'
 import { runAll } from '#ui/foundation/steps.ts'
-import { leaveTexts, takeTexts } from '#ui/foundation/textsOverReload.ts'
+import { leaveTexts, takeTexts } from '#ui/session/end/textsOverReload.ts'
 
 const NOBODY = ''
 /** Undefined until somebody signs in: what was chosen before, such as a status in the tray, is theirs. */

@@ -1,0 +1,55 @@
+// What the user is writing outlasts a reload of the page, too: meanwhile it lies in the storage of the tab, without files.
+import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import { parseRecord } from '#ui/foundation/checks.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
+import { runAll } from '#ui/foundation/steps.ts'
+import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
+
+const KEY = 'text-over-reload '
+
+/** Each with what an entry begins as. */
+const kept = {
+  chat: () => new MessageDraft(),
+  chatMentions: () => [],
+  thread: () => new MessageDraft(),
+  threadMentions: () => [],
+  sms: () => new SmsDraftMessage(),
+  tickets: () => ({}),
+} satisfies { [Name in keyof typeof drafts]?: () => object }
+
+interface LeftText {
+  userId: string
+  name: keyof typeof kept
+  id: string
+  entry: object
+}
+
+function takeItems(): string[] {
+  const items = Object.entries(sessionStorage).filter(([key]) => key.startsWith(KEY))
+  for (const [key] of items) sessionStorage.removeItem(key)
+  return items.map(([, text]) => String(text))
+}
+onEnd('user', takeItems)
+
+export function leaveTexts(userId: string): void {
+  takeItems()
+  const withoutFiles = (key: string, value: unknown) => (/files$/i.test(key) ? [] : value)
+  const texts = (Object.keys(kept) as LeftText['name'][]).flatMap((name) =>
+    [...drafts[name]].map(([id, entry]) =>
+      JSON.stringify({ userId, name, id, entry } satisfies LeftText, withoutFiles),
+    ),
+  )
+  // One that has no room, such as a mail with large pictures, takes none of the others with it.
+  texts.sort((one, other) => one.length - other.length)
+  runAll(texts.map((text, at) => () => sessionStorage.setItem(KEY + String(at), text)))
+}
+
+/** Only the same user finds them. */
+export function takeTexts(userId: string): void {
+  for (const item of takeItems()) {
+    const left = parseRecord(item) as LeftText | undefined
+    if (left?.userId === userId)
+      (drafts[left.name] as Map<string, object>).set(left.id, Object.assign(kept[left.name](), left.entry))
+  }
+}
