@@ -138,6 +138,7 @@ test('damage that shows only in a session is gone in the next', async () => {
   await initDatabase('anna.db')
   await expect(DatabaseServiceFactory.get().get('s')).rejects.toThrow('malformed')
   disconnectDatabase()
+  await DatabaseServiceFactory.openAhead('anna.db')
   await initDatabase('anna.db')
   expect(await DatabaseServiceFactory.get().get('s')).toEqual([])
   expect(DatabaseServiceFactory.takeReplacement()).toBe(true)

@@ -6,8 +6,11 @@ import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 import { touchLastMessages } from '#ui/storage/tables/lastMessages.ts'
 
 export interface Backend extends IDatabaseService {
-  /** Opens the file and brings its schema up to date. */
-  initialize(): Promise<void>
+  /**
+   * Opens the file and brings its schema up to date.
+   * @param connecting set where the host has been asked for the file already
+   */
+  initialize(connecting?: Promise<void>): Promise<void>
   /** Gives the file another name, so that `initialize` starts a new one. */
   setAside(): Promise<void>
   /** From now on only `clearDatabase` does anything. Resolves when all that was written is in the file. */
@@ -36,10 +39,10 @@ class Holding {
   async #open(connecting?: Promise<void>): Promise<Backend> {
     try {
       // Its code loads meanwhile.
-      const [backend] = await Promise.all([build(this.name, connecting), closing])
+      const [backend] = await Promise.all([build(this.name), closing])
       this.backend = backend
       if (this.#isLetGo) throw new Error('The session ended while its database was being opened')
-      await openOrReplace(backend)
+      await openOrReplace(backend, connecting)
       this.isReady = true
       return backend
     } catch (error) {
@@ -115,9 +118,9 @@ export const DatabaseServiceFactory = {
 }
 
 /** A damaged file is kept for whoever can mend it. The new one has no marks, so the synchronisation fills it. */
-async function openOrReplace(backend: Backend): Promise<void> {
+async function openOrReplace(backend: Backend, connecting?: Promise<void>): Promise<void> {
   try {
-    if (!wasDamageNoted(backend.dbName)) await backend.initialize()
+    if (!wasDamageNoted(backend.dbName)) await backend.initialize(connecting)
     // The set-up goes on past some failures.
     if (!wasDamageNoted(backend.dbName)) return
   } catch (error) {
@@ -139,10 +142,10 @@ function connectAhead(dbName: string): Promise<void> | undefined {
 }
 
 /** Each comes with its own way to SQLite, which the page's first load does without. */
-async function build(dbName: string, connecting?: Promise<void>): Promise<Backend> {
+async function build(dbName: string): Promise<Backend> {
   if (desktopAPI) {
     const { DesktopSQLiteDatabaseService } = await import('#ui/storage/desktopSQLiteDatabaseService.ts')
-    return new DesktopSQLiteDatabaseService(dbName, desktopAPI, connecting)
+    return new DesktopSQLiteDatabaseService(dbName, desktopAPI)
   }
   const { WebSQLiteDatabaseService } = await import('#ui/storage/web/webSQLiteDatabaseService.ts')
   return new WebSQLiteDatabaseService(dbName)

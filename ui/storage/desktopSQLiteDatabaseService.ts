@@ -20,21 +20,15 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   protected readonly bulkLoad = { engine: 'sqlite3', batchSize: 500, pauseMs: 10 }
   readonly #host: DatabaseHost
   readonly #fail = (error: unknown) => noteTrouble(this.dbName, error)
-  #connecting: Promise<void> | undefined
   #released = false
 
-  /** @param connecting set where the host has been asked for the file already */
-  constructor(dbName: string, host: DatabaseHost, connecting?: Promise<void>) {
+  constructor(dbName: string, host: DatabaseHost) {
     super(dbName)
     this.#host = host
-    this.#connecting = connecting
   }
 
-  async initialize(): Promise<void> {
-    const host = this.#open()
-    const connecting = this.#connecting ?? host.connectDatabase(this.dbName)
-    this.#connecting = undefined
-    await connecting
+  async initialize(connecting?: Promise<void>): Promise<void> {
+    await (connecting ?? this.#open().connectDatabase(this.dbName))
     await this.setupSchema()
   }
 
