@@ -7,6 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { databaseHost, type DatabaseMembers } from '#e2e/storage/databaseHost.ts'
 import { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 import { runMigrations, type Migration } from '#ui/storage/schema/runMigrations.ts'
+import { touchLastMessages } from '#ui/storage/tables/lastMessages.ts'
 import { message } from '#ui/storage/testing/records.ts'
 
 vi.spyOn(console, 'debug').mockReturnValue()
@@ -59,7 +60,11 @@ test.each([
   ['version 2', version2],
 ])('a file of %s keeps its messages and finds them', async (_, statements) => {
   inFile((db) => db.exec(statements))
+  const readAhead = () => inFile((db) => db.prepare(touchLastMessages).get()?.length)
+  // It would look through all messages for each session.
+  expect(readAhead()).toBe(0)
   const store = await open()
+  expect(readAhead()).toBe('harbour'.length)
   const pinned = { pinned_timestamp: 1_700_000_000_000_000_000n, pinned_message: { id: 'm' } }
   expect(await store.getAllSessions()).toMatchObject([pinned])
   expect(await store.get('s')).toHaveLength(1)

@@ -6,5 +6,9 @@ export const sessionsWithLastMessages = `sessions JOIN messages ON messages.rowi
     ORDER BY timestamp DESC, rowid DESC LIMIT 1),
   (SELECT rowid FROM messages WHERE id = sessions.message_id))`
 
-/** Gives one number, but takes all of them from the disk into SQLite's memory. */
-export const touchLastMessages = `SELECT total(length(body)) FROM ${sessionsWithLastMessages}`
+/**
+ * Gives one number, but takes all of them from the disk into SQLite's memory. Not in an older file, which gets the index
+ * only when the store opens: without it the host would stand still for seconds.
+ */
+export const touchLastMessages = `SELECT total(length(body)) AS length FROM ${sessionsWithLastMessages}
+  WHERE EXISTS (SELECT 1 FROM sqlite_schema WHERE name = 'idx_messages_session_thread_timestamp')`
