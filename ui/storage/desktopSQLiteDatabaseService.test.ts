@@ -80,6 +80,7 @@ test('a record that can’t be read takes neither its session nor its neighbours
   await store.insertSessions([session('s'), session('t')])
   await store.add(message('e', { type: 'event', body: { event: 'renamed' } }))
   await host.write("UPDATE messages SET metadata = '{'")
+  await host.write("UPDATE sessions SET remote = x'00' WHERE id = 's'")
   expect(await store.getAllSessions()).toMatchObject([{ id: 's', message: null }, { id: 't' }])
   await store.addMultiple([message('m'), message('r', { thread_id: 'm' }), message('x', { thread_id: 'e' })])
   await store.upsertSmsMessages(['a', 'b'].map((uid) => ({ uid, session_id: 's', timestamp: at(0) })))

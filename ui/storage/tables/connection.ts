@@ -31,8 +31,10 @@ export abstract class Connection {
    */
   protected async queryMany(columns: readonly string[], select: string): Promise<SqlRow[]> {
     const fields = columns.map((name) => `'${name}', "${name}"`).join(', ')
-    const [all] = await this.query(`SELECT json_group_array(json_object(${fields})) AS rows FROM (${select})`)
-    return JSON.parse(String(all?.rows)) as SqlRow[]
+    const asJson = `SELECT json_group_array(json_object(${fields})) AS rows FROM (${select})`
+    // JSON refuses them all for one BLOB, which a single damaged bit makes of a text.
+    const [all] = await this.query(asJson).catch(() => [])
+    return all ? (JSON.parse(String(all.rows)) as SqlRow[]) : this.query(select)
   }
 
   /** Runs one statement for each list of parameters, all or none. */
