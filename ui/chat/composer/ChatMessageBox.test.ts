@@ -68,15 +68,18 @@ afterEach(() => {
   forgetDrafts()
 })
 
-test('text typed just before a switch, or before the composer goes, stays with its chat', async () => {
+test('text typed just before a switch or a reload, or before the composer goes, stays with its chat', async () => {
   const { props, field, type, unmount } = composer()
   await type('for Anna')
   props.chatSession = session('other')
   await vi.advanceTimersByTimeAsync(100)
   expect([storedText('s'), storedText('other'), field.value]).toEqual(['for Anna', '', ''])
   await type('for Bo')
-  unmount()
+  dispatchEvent(new Event('beforeunload'))
   expect(storedText('other')).toBe('for Bo')
+  await type(' and Cy')
+  unmount()
+  expect(storedText('other')).toBe('for Bo and Cy')
 })
 
 test('a reply that starts before the text is saved keeps the text, and ends when its message is deleted', async () => {

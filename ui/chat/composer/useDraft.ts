@@ -1,6 +1,6 @@
 // The text in a composer, and its draft in the store. The text is saved after a pause in the typing, and always under
 // the chat or thread that it was typed in.
-import { useTimeoutFn } from '@vueuse/core'
+import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
 import { draftOf, mentionsOf, saveDraft, saveMentions, type Place } from '#ui/chat/composer/drafts.ts'
 import { describeMention, splitMentions } from '#ui/chat/engine/text/mentions.ts'
@@ -89,6 +89,8 @@ export function useDraft(wanted: () => Place) {
     stored.editedId = id
   })
   onBeforeUnmount(flush)
+  // A reload keeps what the store has by then.
+  useEventListener('beforeunload', flush)
 
   return { place, draft, text, mentions, write, save, clear }
 }
