@@ -49,7 +49,8 @@ export function leaveTexts(userId: string): void {
 export function takeTexts(userId: string): void {
   for (const item of takeItems()) {
     const left = parseRecord(item) as LeftText | undefined
-    if (left?.userId === userId)
+    // The page may have been reloaded to a version that knows other drafts.
+    if (left?.userId === userId && left.name in kept)
       (drafts[left.name] as Map<string, object>).set(left.id, Object.assign(kept[left.name](), left.entry))
   }
 }
