@@ -47,7 +47,8 @@ export function internalColumns(
       sortingFn: byName,
       enableColumnFilter: false,
       size: 330,
-      minSize: 230,
+      // Most names stay whole while the row's buttons stand beside them.
+      minSize: 320,
     },
     {
       id: 'extension',
