@@ -12,6 +12,15 @@ export class ClosedError extends Error {
   }
 }
 
+/** What is read, and the name that it gets in the row. */
+export interface SelectedColumn {
+  name: string
+  value: string
+}
+
+export const selection = (columns: SelectedColumn[]): string =>
+  columns.map(({ name, value }) => `${value} AS "${name}"`).join(', ')
+
 export abstract class Connection {
   readonly dbName: string
 
@@ -29,12 +38,18 @@ export abstract class Connection {
    * Reads thousands of rows. They come as one JSON text, since a page takes far longer to copy all their values. So 64-bit
    * numbers have to be selected as texts.
    */
-  protected async queryMany(columns: readonly string[], select: string): Promise<SqlRow[]> {
-    const fields = columns.map((name) => `'${name}', "${name}"`).join(', ')
-    const asJson = `SELECT json_group_array(json_object(${fields})) AS rows FROM (${select})`
+  protected async queryMany(columns: SelectedColumn[], from: string): Promise<SqlRow[]> {
+    const values = columns.map(({ value }) => value).join(', ')
     // JSON refuses them all for one BLOB, which a single damaged bit makes of a text.
-    const [all] = await this.query(asJson).catch(() => [])
-    return all ? (JSON.parse(String(all.rows)) as SqlRow[]) : this.query(select)
+    const [all] = await this.query(
+      `SELECT json_group_array(json_array(${values})) AS rows FROM ${from}`,
+    ).catch(() => [])
+    if (!all) return this.query(`SELECT ${selection(columns)} FROM ${from}`)
+    return (JSON.parse(String(all.rows)) as SqlValue[][]).map((read) => {
+      const row: SqlRow = {}
+      columns.forEach(({ name }, at) => (row[name] = read[at] ?? null))
+      return row
+    })
   }
 
   /** Runs one statement for each list of parameters, all or none. */

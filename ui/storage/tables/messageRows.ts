@@ -8,6 +8,7 @@ import {
 } from '#ui/chat/records/message.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toJson } from '#ui/storage/json.ts'
+import { selection, type SelectedColumn } from '#ui/storage/tables/connection.ts'
 
 /** In the order in which `messageValues` gives their values. */
 export const messageColumns = [
@@ -29,12 +30,15 @@ export const messageColumns = [
   'thread_id',
 ]
 
-/** Under these names `createMessage` reads them. */
-export const selectedColumns = messageColumns.map((column) => (column === 'origin' ? 'from' : column))
+/** The columns of the table or alias given, under the names by which `createMessage` reads them. */
+export const selectedColumns = (table = 'messages'): SelectedColumn[] =>
+  messageColumns.map((column) => ({
+    name: column === 'origin' ? 'from' : column,
+    value: `${table}.${column}`,
+  }))
 
-/** What every read of messages selects, of the table or alias given. */
-export const selectColumns = (table = 'messages'): string =>
-  messageColumns.map((column, at) => `${table}.${column} AS "${selectedColumns[at]}"`).join(', ')
+/** What every read of messages selects. */
+export const selectColumns = (table?: string): string => selection(selectedColumns(table))
 
 /** A stored 64-bit time. A number that was once stored as a text can have an exponent: "1.7e+18". */
 export function normalizeTimestamp(value: SqlValue | undefined): bigint {

@@ -52,12 +52,11 @@ const clearChats = [
   "DELETE FROM sync WHERE key = 'timestamp'",
 ]
 /** The time of a pin is a 64-bit number. */
-const getAllSessions = `SELECT ${columns
-  .map((name) => (name === 'pinned_message_timestamp' ? `CAST(${name} AS TEXT) AS ${name}` : name))
-  .join(', ')} FROM sessions`
+const valueOf = (column: string) =>
+  column === 'pinned_message_timestamp' ? `CAST(${column} AS TEXT)` : column
+const sessionColumns = columns.map((name) => ({ name, value: valueOf(name) }))
 const getSession = 'SELECT id, pinned_timestamp, participants_hash FROM sessions WHERE id = ?'
 
-const getLastMessages = `SELECT ${selectColumns()} FROM ${sessionsWithLastMessages}`
 const getPinnedMessages = `SELECT ${selectColumns()} FROM sessions JOIN messages
   ON messages.id = sessions.pinned_message`
 const getUnstoredPins = `SELECT id FROM sessions
@@ -87,8 +86,8 @@ export abstract class SessionTable extends ThreadTable {
   getAllSessions(): Promise<ChatSession[]> {
     return this.attempt({ error: 'Error reading all sessions' }, [], async () => {
       const [sessions, lastMessages, pinnedMessages] = await Promise.all([
-        this.queryMany(columns, getAllSessions),
-        this.queryMany(selectedColumns, getLastMessages),
+        this.queryMany(sessionColumns, 'sessions'),
+        this.queryMany(selectedColumns(), sessionsWithLastMessages),
         this.query(getPinnedMessages),
       ])
       const last = readMessages(lastMessages.map(withoutEditMark), 'session_id')
