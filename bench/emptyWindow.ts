@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { runInPage } from '#bench/bareDriver.ts'
 import { childStartedWith } from '#bench/processes.ts'
+import { ONLY_THIS_MACHINE } from '#e2e/browser.ts'
 import { debuggingPort } from '#e2e/program.ts'
 import { findBrowser } from '#electron-local/browser.ts'
 
@@ -33,7 +34,10 @@ export async function timeOfBareWindow(): Promise<number> {
   const folder = mkdtempSync(join(tmpdir(), 'varnok-empty-'))
   const started = performance.now()
   const profile = join(folder, 'profile')
-  const options = ['--headless', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`]
+  const options = [
+    ...['--headless', '--no-sandbox', '--remote-debugging-port=0', `--user-data-dir=${profile}`],
+    `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
+  ]
   const browser = spawn(findBrowser() ?? '', [...options, 'data:text/html,<input>'], { stdio: 'ignore' })
   try {
     const port = await debuggingPort(folder, () => browser.exitCode !== null)

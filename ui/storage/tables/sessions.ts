@@ -52,9 +52,10 @@ const clearChats = [
   "DELETE FROM sync WHERE key = 'timestamp'",
 ]
 /** The time of a pin is a 64-bit number. */
-const valueOf = (column: string) =>
-  column === 'pinned_message_timestamp' ? `CAST(${column} AS TEXT)` : column
-const sessionColumns = columns.map((name) => ({ name, value: valueOf(name) }))
+const selectedSessionColumns = columns.map((name) => ({
+  name,
+  value: name === 'pinned_message_timestamp' ? `CAST(${name} AS TEXT)` : name,
+}))
 const getSession = 'SELECT id, pinned_timestamp, participants_hash FROM sessions WHERE id = ?'
 
 const getPinnedMessages = `SELECT ${selectColumns()} FROM sessions JOIN messages
@@ -86,7 +87,7 @@ export abstract class SessionTable extends ThreadTable {
   getAllSessions(): Promise<ChatSession[]> {
     return this.attempt({ error: 'Error reading all sessions' }, [], async () => {
       const [sessions, lastMessages, pinnedMessages] = await Promise.all([
-        this.queryMany(sessionColumns, 'sessions'),
+        this.queryMany(selectedSessionColumns, 'sessions'),
         this.queryMany(selectedColumns(), sessionsWithLastMessages),
         this.query(getPinnedMessages),
       ])
