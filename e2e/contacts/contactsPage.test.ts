@@ -98,7 +98,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
     search: 'manager',
     sort: 'ascending',
     titles: 0,
-    width: 390,
+    width: 300,
     rows: 2,
   }
   expect(await view()).toEqual(chosen)
@@ -110,7 +110,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await reload(page)
   await expect.poll(view).toEqual(chosen)
   await reload(page, page.url().split('?')[0])
-  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 390 })
+  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 300 })
 
   await filterBy(page, 'departments', 'Sales')
   await search(page).fill('a')
@@ -119,7 +119,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await signOut(page)
   await signIn(page, stage.sandbox, 1)
   await openContacts(page)
-  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 320 })
+  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 230 })
   expect(errors).toEqual([])
 })
 

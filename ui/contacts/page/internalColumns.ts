@@ -47,8 +47,7 @@ export function internalColumns(
       sortingFn: byName,
       enableColumnFilter: false,
       size: 330,
-      // Most names stay whole while the row's buttons stand beside them.
-      minSize: 320,
+      minSize: 230,
     },
     {
       id: 'extension',
