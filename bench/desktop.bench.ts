@@ -1,5 +1,6 @@
 // What tray, updater and the hidden call stack cost the start, and what the hidden call stack saves a call.
 import assert from 'node:assert/strict'
+import { cpSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { build } from 'vite'
@@ -8,15 +9,17 @@ import { openProgram, type Program } from '#e2e/program.ts'
 import type { SerializedCallSession } from '#host/types/callStack.ts'
 import { hostFile } from '#scripts/build.ts'
 
-const BARE_HOST = 'local/bare.js'
+const BARE_HOST = 'bare/main.js'
+const dist = join(import.meta.dirname, '../dist')
 
-/** The same host, with these files emptied. */
+/** The same host, with these files emptied. In a folder of its own, since what the host loads late has the same names. */
 async function buildBareHost(): Promise<void> {
   const emptied = {
     'customWindows/companions.ts': 'export const attachCompanions = () => {}',
     'updates/updater.ts': 'export {}',
   }
   const load = (id: string) => Object.entries(emptied).find(([file]) => id.endsWith(file))?.[1]
+  cpSync(join(dist, 'local'), join(dist, 'bare'), { recursive: true })
   await build({
     ...hostFile('host/main/index.ts', BARE_HOST, 'es', 'electron-local/index.ts'),
     plugins: [{ name: 'bare-host', enforce: 'pre', load }],
@@ -25,7 +28,7 @@ async function buildBareHost(): Promise<void> {
 
 async function signInPage(host?: string): Promise<number> {
   const started = performance.now()
-  const program = await openProgram({ entry: host && join(import.meta.dirname, '../dist', host) })
+  const program = await openProgram({ entry: host && join(dist, host) })
   await program.page.waitForFunction(() => document.querySelector('#email-input'))
   const took = performance.now() - started
   assert.equal((await program.desktop.readTray()).picture, host ? '' : 'offline')
