@@ -63,7 +63,7 @@ export class Browser {
   readonly #kill: () => void
   /** Who waits for a window, by its partition. */
   readonly #awaited = new Map<string | undefined, ((page: Page) => void)[]>()
-  /** The browser starts with a window, and the first `openPage` takes it. */
+  /** A window opens as soon as there is a browser, and the first `openPage` takes it. */
   readonly firstPage: Promise<Page>
   #firstTaken = false
 
@@ -75,14 +75,14 @@ export class Browser {
     // Whoever waits for a debugging port must not find the one of an earlier run.
     rmSync(join(userData, 'DevToolsActivePort'), { force: true })
 
-    // `--app` gives a window without tabs. Started beside a running browser, it only hands this wish over.
-    const window = [...alwaysOn, `--user-data-dir=${userData}`, `--app=${emptyPage}`]
+    const settings = [...alwaysOn, `--user-data-dir=${userData}`]
     const child = spawn(
       program,
       [
-        ...window,
+        ...settings,
         ...(isHeadless ? ['--headless', '--screen-info={1920x1080}'] : []),
-        ...['--remote-debugging-pipe', '--keep-alive-for-test', ...switches],
+        // Only a browser that has begun without a window, and is led through the pipe, lives on after its last one.
+        ...['--remote-debugging-pipe', '--no-startup-window', ...switches],
       ],
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
     )
@@ -97,9 +97,10 @@ export class Browser {
     this.session = connection.browser
     // Normally the browser has ended then; it may also have given up the pipe and live on.
     this.session.once('closed', () => this.#killSoon())
+    // `--app` gives a window without tabs. Started beside a running browser, it only hands this wish over.
     this.#openWindow = isHeadless
       ? () => this.session.tell('Target.createTarget', { url: emptyPage, newWindow: true })
-      : () => spawn(program, window, { stdio: 'ignore' }).unref()
+      : () => spawn(program, [...settings, `--app=${emptyPage}`], { stdio: 'ignore' }).unref()
 
     this.session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const { type, url, targetId, browserContextId } = targetInfo
@@ -113,12 +114,10 @@ export class Browser {
       const waiting = this.#awaited.get(browserContextId) ?? this.#awaited.get(undefined)
       if (ownWindow) waiting?.shift()?.({ session, targetId })
     })
-    this.session.tell('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-    })
     this.firstPage = this.#nextPage()
+    const attaching = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true } as const
+    // Before it answers, another start would become a browser of its own.
+    this.session.send('Target.setAutoAttach', attaching).then(this.#openWindow, () => undefined)
   }
 
   /** Opens a window with an empty page. One of a partition has tabs: only the usual profile can be started as an app. */
