@@ -45,6 +45,8 @@ export const useMeetingChatStore = defineStore('meetingChat', {
     readMessages: 0,
     /** It outlives the panel. */
     draft: '',
+    /** The user has just opened the panel, to write. */
+    takesFocus: false,
   }),
   getters: {
     unreadMessages: ({ messages, readMessages }) => Math.max(0, messages.length - readMessages),
