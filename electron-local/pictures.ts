@@ -50,6 +50,7 @@ export const desktopCapturer: Pick<DesktopCapturer, 'getSources'> = {
 }
 
 ipcMain.handle(MARKING, async (_event, id: string, isMarked: boolean) => {
+  // One that hasn't been shown yet has no page, and may never get one.
   for (const { webContents } of BrowserWindow.getAllWindows())
-    if (id === idOf(await webContents.page)) await webContents.evaluate(markTitle(isMarked))
+    if (webContents.opened && id === idOf(webContents.opened)) await webContents.evaluate(markTitle(isMarked))
 })

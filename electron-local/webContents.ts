@@ -29,9 +29,10 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
   readonly id = ++lastId
   /** Resolves when the window is there. */
   readonly page: Promise<Page>
+  /** The same, as soon as it is there. */
+  opened: Page | undefined
   readonly #preferences: WebPreferences
   readonly #origins = new Set<string>()
-  #opened: Page | undefined
   #context: number | undefined
   #url = ''
   #loading = ''
@@ -85,7 +86,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
   }
 
   reload(): void {
-    this.#opened?.session.tell('Page.reload')
+    this.opened?.session.tell('Page.reload')
   }
 
   /** Without a page that listens the message is lost. */
@@ -124,7 +125,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
 
   async #open(page: Page): Promise<Page> {
     const { session, targetId } = page
-    this.#opened = page
+    this.opened = page
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return
       this.#url = frame.url
@@ -178,7 +179,7 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
   #post(contextId: number, message: ToPage): void {
     const text = pack(message)
     const letter = text.length > 50_000 && isServedHere(this.#url) ? `@${leaveLetter(text)}` : text
-    this.#opened?.session.tell('Runtime.evaluate', {
+    this.opened?.session.tell('Runtime.evaluate', {
       expression: `fromHost(${JSON.stringify(letter)})`,
       contextId,
     })
