@@ -37,7 +37,6 @@ class AboutWindowManager {
       width: WIDTH,
       height,
       resizable: false,
-      center: true,
       show: false,
       ...titleBars[process.platform],
       webPreferences: { devTools: !app.isPackaged },

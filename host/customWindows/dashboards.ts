@@ -6,13 +6,25 @@ import { setupCcliteMacosTitleBar, slimTitleBar } from '#host/main/windows/macTi
 import { hasPage, pageAddress } from '#host/main/pages/pages.ts'
 import { createPageWindow } from '#host/main/windows/pageWindow.ts'
 import { handle } from '#host/main/requests.ts'
-import { getInitialWindowBounds, keepBounds, WindowPreferences } from '#host/main/windows/windowBounds.ts'
+import { state } from '#host/main/state.ts'
+import {
+  getInitialWindowBounds,
+  keepBounds,
+  stepsOfProfile,
+  WindowPreferences,
+} from '#host/main/windows/windowBounds.ts'
 import { pushToMain } from '#host/main/windows/windows.ts'
 import type { Settings } from '#host/services/settings.ts'
 import { dashboardTitles, getDashboardWindowConfig } from '#host/types/dashboards.ts'
 import type { DashboardWindowType } from '#host/types/windows.ts'
 
 const PAGE = '/dashboard.html'
+
+const kinds = Object.keys(dashboardTitles) as DashboardWindowType[]
+
+/** Off the main window and off each other: one that covers the main window looks as if the program had changed. */
+const stepsOf = (kind: DashboardWindowType) =>
+  (stepsOfProfile(state.profile, 4) + 1 + kinds.indexOf(kind)) % (kinds.length + 1)
 
 const windows = new Map<DashboardWindowType, BrowserWindow>()
 
@@ -31,7 +43,7 @@ export async function createDashboardWindow(
   const { frameName, settingsKey, title } = getDashboardWindowConfig(kind)
   const saved = settings.get(settingsKey)
   const { MAIN_WINDOW_MIN_WIDTH: minWidth, MAIN_WINDOW_MIN_HEIGHT: minHeight } = WindowPreferences
-  const { width, height, ...place } = getInitialWindowBounds(saved)
+  const { width, height, ...place } = getInitialWindowBounds(saved, stepsOf(kind))
   const size = { width: width || minWidth, height: height || minHeight, minWidth, minHeight }
   const window = createPageWindow('dashboard', { ...place, ...size, title, ...slimTitleBar })
   // Before it loads, or a double click would open two.
@@ -62,7 +74,7 @@ export function closeDashboardWindows(): void {
 
 export function setupDashboards(settings: Settings): void {
   if (!hasPage(PAGE)) return
-  const kind = z.enum(Object.keys(dashboardTitles) as DashboardWindowType[])
+  const kind = z.enum(kinds)
   handle(
     'openDashboardWindow',
     { from: ['main', 'dashboard'], args: [kind, z.string(), z.string().optional()] },

@@ -37,7 +37,7 @@ export function openFeedbackWindow(): void {
           x: Math.round(main.x + (main.width - WIDTH) / 2),
           y: Math.round(main.y + (main.height - HEIGHT) / 2),
         }
-      : { center: true }),
+      : {}),
     minimizable: false,
     maximizable: false,
     fullscreenable: false,

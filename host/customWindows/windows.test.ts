@@ -47,14 +47,14 @@ test('a dashboard opens once, and the next time where it was left', async () => 
   expect(windows).toHaveLength(1)
   expect(windows[0]!.loadURL.mock.lastCall![0]).toMatch(/\?windowType=live-calls&userId=u2&mode=a%26b$/)
 
-  windows[0]!.setBounds({ x: 40, width: 900 })
+  windows[0]!.setBounds({ x: 40, y: 50, width: 900 })
   windows[0]!.maximize()
   vi.advanceTimersByTime(300)
   expect([...settings.keys()]).toEqual(['dashboard-live-calls-window-bounds'])
   closeDashboardWindows()
   await open()
   expect([windows[1]!.getBounds(), windows[1]!.isMaximized()]).toEqual([
-    { x: 40, y: 0, width: 900, height: 800 },
+    { x: 40, y: 50, width: 900, height: 800 },
     true,
   ])
 })

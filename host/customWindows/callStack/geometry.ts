@@ -1,5 +1,7 @@
 // Where the call stack stands in the area that a display leaves to windows.
 import type { Point, Rectangle } from 'electron'
+import { state } from '#host/main/state.ts'
+import { stepsOfProfile } from '#host/main/windows/windowBounds.ts'
 
 export const WINDOW_WIDTH = 300
 export const WINDOW_MIN_HEIGHT = 130
@@ -9,10 +11,15 @@ const SCREEN_EDGE_MARGIN = 20
 /** From the top and bottom edges, when the stack grows. */
 const SCREEN_EDGE_PADDING = 10
 
-export const homePosition = (area: Rectangle, height = WINDOW_MIN_HEIGHT): Point => ({
-  x: Math.round(area.x + area.width - WINDOW_WIDTH - SCREEN_EDGE_MARGIN),
-  y: Math.round(area.y + area.height - height - SCREEN_EDGE_MARGIN),
-})
+/** In the corner. Another profile's stack stands to the left of it: the two may be calling each other. */
+export function homePosition(area: Rectangle, height = WINDOW_MIN_HEIGHT): Point {
+  const column = WINDOW_WIDTH + SCREEN_EDGE_MARGIN
+  const others = area.width < 3 * column ? 1 : 2
+  return {
+    x: Math.round(area.x + area.width - column * (1 + stepsOfProfile(state.profile, others))),
+    y: Math.round(area.y + area.height - height - SCREEN_EDGE_MARGIN),
+  }
+}
 
 /** The head of the stack stays where it is, and goes up only as far as the bottom edge makes it. */
 export function keptInside(bounds: Rectangle, area: Rectangle): Rectangle {

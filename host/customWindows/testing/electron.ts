@@ -40,7 +40,10 @@ export const displays: { id: number; workArea: Rectangle }[] = []
 
 export const screen = Object.assign(new EventEmitter(), {
   getAllDisplays: () => displays,
-  getPrimaryDisplay: () => ({ ...displays[0], bounds: displays[0]?.workArea }),
+  getPrimaryDisplay: () => {
+    const { workArea } = displays[0] ?? { workArea: { x: 0, y: 0, width: 1920, height: 1040 } }
+    return { ...displays[0], workArea, bounds: workArea }
+  },
   /** They stand side by side. */
   getDisplayNearestPoint: ({ x }: Point) =>
     displays.findLast(({ workArea }) => workArea.x <= x) ?? displays[0],
@@ -49,6 +52,8 @@ export const screen = Object.assign(new EventEmitter(), {
 export const windows: BrowserWindow[] = []
 
 export class BrowserWindow extends EventEmitter {
+  static getAllWindows = () => windows.filter((window) => !window.isDestroyed())
+
   readonly webContents = Object.assign(new EventEmitter(), {
     send: vi.fn(),
     setWindowOpenHandler: vi.fn((_handler: (wish: { url: string }) => { action: string }) => undefined),
@@ -101,9 +106,14 @@ export class BrowserWindow extends EventEmitter {
   }
 
   setPosition = (x: number, y: number) => this.setBounds({ x, y })
-  destroy = () => this.close()
 
+  /** Nothing keeps it open. */
   close(): void {
+    this.emit('close', { preventDefault: () => undefined })
+    this.destroy()
+  }
+
+  destroy(): void {
     this.#isDestroyed = true
     this.emit('closed')
   }

@@ -4,7 +4,7 @@ import { BrowserWindow, protocol } from 'electron'
 import { closeDashboardWindows } from '#host/customWindows/dashboards.ts'
 import { openExternalSafe } from '#host/main/links/externalLinks.ts'
 import { state } from '#host/main/state.ts'
-import { WindowPreferences } from '#host/main/windows/windowBounds.ts'
+import { inTheMiddle, WindowPreferences } from '#host/main/windows/windowBounds.ts'
 import { pushToMain } from '#host/main/windows/windows.ts'
 
 const SSO_FRAME_NAME = 'sso-login'
@@ -35,7 +35,7 @@ export function openFromPage({ url, frameName }: { url: string; frameName: strin
 function createChildWindow(url: string, name: string): void {
   const window = new BrowserWindow({
     ...(state.mainWindow ? { parent: state.mainWindow } : {}),
-    height: WindowPreferences.CHILD_WINDOW_HEIGHT,
+    ...inTheMiddle({ height: WindowPreferences.CHILD_WINDOW_HEIGHT }),
     autoHideMenuBar: true,
     webPreferences: { contextIsolation: true, sandbox: true, nodeIntegration: false },
   })

@@ -12,7 +12,7 @@ import { state } from '#host/main/state.ts'
 import {
   getInitialWindowBounds,
   keepBounds,
-  placeOfProfile,
+  stepsOfProfile,
   WindowPreferences,
 } from '#host/main/windows/windowBounds.ts'
 import { pushToMain, windowOf } from '#host/main/windows/windows.ts'
@@ -25,8 +25,7 @@ const isMac = process.platform === 'darwin'
 export async function createWindow(settings: Settings): Promise<void> {
   const saved = settings.get('window-bounds')
   const window = createPageWindow('main', {
-    ...getInitialWindowBounds(saved),
-    ...(!saved && state.profile ? placeOfProfile(state.profile) : {}),
+    ...getInitialWindowBounds(saved, stepsOfProfile(state.profile, 4)),
     minWidth: WindowPreferences.MAIN_WINDOW_MIN_WIDTH,
     minHeight: WindowPreferences.MAIN_WINDOW_MIN_HEIGHT,
     show: false,

@@ -25,21 +25,57 @@ export interface WindowBounds {
   isFullScreen?: boolean
 }
 
+/**
+ * The title bar and the edges around a window. On Linux they stand outside its bounds, and nothing tells their size before
+ * the window is there, so there is room for a high bar.
+ */
+const FRAME = process.platform === 'linux' ? { bar: 40, edge: 6 } : { bar: 0, edge: 0 }
+
+/** How far a window stands off another one that it must not hide. */
+const STEP = 32
+
 /** Whether a saved window lies wholly inside the area that a display leaves to windows. */
 function windowWithinBounds({ x, y, width, height }: WindowBounds, area: Rectangle): boolean {
   if (typeof x !== 'number' || typeof y !== 'number') return false
-  const insideFrom = x >= area.x && y >= area.y
+  // With its title bar above the edge nobody could move it. Some bars are low.
+  const insideFrom = x >= area.x && y >= area.y + FRAME.bar / 4
   return insideFrom && x + width <= area.x + area.width && y + height <= area.y + area.height
 }
 
+/** @param steps how far off the middle the window opens where it has no place yet */
 export function getInitialWindowBounds(
   saved?: WindowBounds,
+  steps = 0,
 ): Pick<WindowBounds, 'width' | 'height' | 'x' | 'y'> {
   if (saved && screen.getAllDisplays().some(({ workArea }) => windowWithinBounds(saved, workArea))) {
     const { width, height, x, y } = saved
     return { width, height, x, y }
   }
-  return { width: WindowPreferences.MAIN_WINDOW_WIDTH, height: WindowPreferences.MAIN_WINDOW_HEIGHT }
+  const { MAIN_WINDOW_WIDTH: width, MAIN_WINDOW_HEIGHT: height } = WindowPreferences
+  return inTheMiddle({ width, height }, steps)
+}
+
+/**
+ * In the middle of the primary display, and no larger than leaves the title bar and all edges in reach. Each step goes
+ * down and to the right; where that has no room, the window is smaller.
+ */
+export function inTheMiddle({ width = 800, height = 600 }: Partial<Rectangle>, steps = 0): Rectangle {
+  const { workArea } = screen.getPrimaryDisplay()
+  const room = {
+    x: workArea.x + FRAME.edge,
+    y: workArea.y + FRAME.bar,
+    width: workArea.width - 2 * FRAME.edge,
+    height: workArea.height - FRAME.bar - FRAME.edge,
+  }
+  const off = steps * STEP
+  const left = Math.max(0, Math.round((room.width - width) / 2)) + off
+  const top = Math.max(0, Math.round((room.height - height) / 2)) + off
+  return {
+    x: room.x + left,
+    y: room.y + top,
+    width: Math.min(width, room.width - left),
+    height: Math.min(height, room.height - top),
+  }
 }
 
 /** Calls `keep` whenever the window has come to rest in another place, size or state. */
@@ -60,18 +96,9 @@ export function keepBounds(window: BrowserWindow, keep: (bounds: WindowBounds) =
   window.on('leave-full-screen', save)
 }
 
-/** Where another profile's window opens at first: off the middle by steps that its name gives, so that it hides no other. */
-export function placeOfProfile(profile: string): Pick<WindowBounds, 'x' | 'y'> {
-  const [display] = screen.getAllDisplays()
-  if (!display) return {}
-  const { x, y, width, height } = display.workArea
-  const offset = 32 * (1 + (crc32(profile) % 4))
-  const centred = (room: number) => Math.max(0, Math.round(room / 2))
-  return {
-    x: x + centred(width - WindowPreferences.MAIN_WINDOW_WIDTH) + offset,
-    y: y + centred(height - WindowPreferences.MAIN_WINDOW_HEIGHT) + offset,
-  }
-}
+/** A number from 1 to `count` by which what another profile shows stands off what the usual one does. */
+export const stepsOfProfile = (profile: string, count: number): number =>
+  profile ? 1 + (crc32(profile) % count) : 0
 
 /** A trigger that runs the action once, `delay` milliseconds after it was last pulled. */
 function debounce(action: () => void, delay: number): () => void {
