@@ -1,11 +1,13 @@
-// What becomes of the main window when its page ends.
-import { expect, test, vi } from 'vitest'
-import { displays, windows } from '#host/customWindows/testing/electron.ts'
+// What becomes of the main window when its page ends, and of the others when it is closed.
+import { afterEach, expect, test, vi } from 'vitest'
+import { BrowserWindow, displays, windows } from '#host/customWindows/testing/electron.ts'
 import { createWindow } from '#host/main/windows/mainWindow.ts'
 import { state } from '#host/main/state.ts'
 import { log } from '#host/services/log/log.ts'
 
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
+
+afterEach(() => void (windows.length = 0))
 
 test('a page that ends is loaded again, unless it did not get that far, and holds up no quitting', async () => {
   displays.push({ id: 1, workArea: { x: 0, y: 0, width: 1920, height: 1040 } })
@@ -17,4 +19,12 @@ test('a page that ends is loaded again, unless it did not get that far, and hold
   state.isQuitHeld = true
   for (let ends = 0; ends < 3; ends++) contents.emit('render-process-gone', {}, { reason: 'oom' })
   expect([reload.mock.calls.length, state.isQuitHeld]).toEqual([1, false])
+})
+
+test('nothing that stands beside it keeps the program running once it is closed', async () => {
+  await createWindow({ get: () => undefined } as never)
+  const portal = new BrowserWindow()
+  state.isQuitHeld = true
+  windows[0]!.destroy()
+  expect([portal.isDestroyed(), state.isQuitHeld]).toEqual([true, false])
 })

@@ -1,5 +1,5 @@
 // The main window: its placement across runs, what becomes of links that would leave it, and of the user's wish to close it.
-import { systemPreferences, type BrowserWindow } from 'electron'
+import { BrowserWindow, systemPreferences } from 'electron'
 import { attachCompanions } from '#host/customWindows/companions.ts'
 import { eulaManager } from '#host/customWindows/eula.ts'
 import { trayManager } from '#host/customWindows/tray/tray.ts'
@@ -48,9 +48,9 @@ export async function createWindow(settings: Settings): Promise<void> {
   // Windows shuts down without letting the program quit.
   window.on('session-end', () => pushToMain('onAppQuit'))
   window.once('closed', () => {
-    state.mainWindow = undefined
-    state.isPageReady = false
-    closeAllChildWindows()
+    Object.assign(state, { mainWindow: undefined, isPageReady: false, isQuitHeld: false })
+    // Any of them would keep a program running that nobody can use.
+    for (const other of BrowserWindow.getAllWindows()) other.destroy()
   })
   window.webContents.on('context-menu', (_event, { isEditable }) => {
     if (isEditable) contextMenu?.popup({ window })
