@@ -298,7 +298,10 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
   }
 
   #forget(): void {
+    const byUser = !this.#destroyed
     this.#destroyed = true
+    // As in Electron, except that nobody can keep the window any more.
+    if (byUser) ask(this, 'close')
     if (this.isFocused()) BrowserWindow.#focused = undefined
     windows.delete(this)
     if (windows.size === 0) clearTimeout(nextLook)

@@ -16,7 +16,7 @@ async function ask<Options extends object>(
   write: (options: Options) => string,
 ): Promise<[options: Options, answer: unknown]> {
   const [window, options] = given.length === 2 ? given : [BrowserWindow.getAllWindows()[0], given[0]]
-  return [options, await window?.webContents.evaluate(write(options))]
+  return [options, window?.isDestroyed() ? undefined : await window?.webContents.evaluate(write(options))]
 }
 
 export const dialog = {

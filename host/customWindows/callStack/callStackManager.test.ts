@@ -1,7 +1,8 @@
 // The call stack on two displays.
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { CallStackManager } from '#host/customWindows/callStack/callStackManager.ts'
 import { BrowserWindow, displays, screen, windows } from '#host/customWindows/testing/electron.ts'
+import { state } from '#host/main/state.ts'
 import type { SerializedCallSession } from '#host/types/callStack.ts'
 
 vi.mock('electron', () => import('#host/customWindows/testing/electron.ts'))
@@ -56,16 +57,35 @@ test('moves that are reported late are no drag; after a real one it stays where 
   expect(place()).toEqual([1600, 430])
 })
 
-test('closed by the user, it comes back only with the next call after all have ended, or after the page has', () => {
-  for (const end of [() => tell(0), () => manager.forgetCalls()]) {
-    manager.hideByUser()
-    tell(0, true)
-    tell(2)
-    expect(stack.isVisible()).toBe(false)
-    end()
-    tell(1)
-    expect(stack.isVisible()).toBe(true)
-  }
+test.each([
+  ['by its button', () => manager.hideByUser()],
+  ['by its title bar', () => stack.close()],
+])(
+  'closed %s, it comes back only with the next call after all have ended, or after the page has',
+  (_, close) => {
+    const isShown = () => {
+      stack = windows.at(-1)!
+      return stack.isVisible() && !stack.isDestroyed()
+    }
+    for (const end of [() => tell(0), () => manager.forgetCalls()]) {
+      close()
+      tell(0, true)
+      tell(2)
+      expect(isShown()).toBe(false)
+      end()
+      tell(1)
+      expect(isShown()).toBe(true)
+    }
+  },
+)
+
+test("another profile's stack stands beside this one", () => {
+  const { x } = stack.getBounds()
+  state.profile = 'second'
+  onTestFinished(() => void (state.profile = ''))
+  tell(0)
+  tell(1)
+  expect(stack.getBounds().x + stack.getBounds().width).toBeLessThan(x)
 })
 
 test('it comes home from a display that is unplugged', () => {
@@ -75,8 +95,8 @@ test('it comes home from a display that is unplugged', () => {
   expect(place()).toEqual([1600, 890])
 })
 
-test('a window that the system closed is made anew, and its page gets the calls when it has loaded', async () => {
-  stack.close()
+test('a window whose page has ended is made anew, and its page gets the calls when it has loaded', async () => {
+  stack.destroy()
   tell(1)
   const { webContents, isVisible } = windows.at(-1)!
   await Promise.resolve()

@@ -90,7 +90,7 @@ export class CallStackManager {
 
   closeCallStack(): void {
     this.setAnchorWindow(undefined)
-    this.#window?.close()
+    this.#window?.destroy()
     this.#forgetWindow()
     this.#userHidden = false
   }
@@ -129,6 +129,8 @@ export class CallStackManager {
     })
     this.#callStackWindow = window
     window.on('move', () => this.#noteMove(window.getBounds()))
+    // By its title bar or a shortcut, where the system offers them. What the program closes itself is destroyed.
+    window.on('close', () => this.hideByUser())
     window.once('closed', () => {
       if (this.#callStackWindow === window) this.#forgetWindow()
     })
