@@ -49,13 +49,14 @@ export async function startSandbox(options: SandboxOptions = {}): Promise<Sandbo
   })
 
   const { port: listening } = server.address() as AddressInfo
+  pbx.publicAddress.port = String(listening)
   return {
     domain,
     port: listening,
     certificateHash: hash,
     certificate: cert,
     nameServer: names.address,
-    browserAddress: `https://pbx.localhost:${listening}/`,
+    browserAddress: pbx.publicAddress.href,
     accounts: pbx.company.people.map(({ email, name, extension, account }) => ({
       email,
       password: demoPassword,

@@ -45,6 +45,8 @@ export class Pbx implements Records {
   /** The actions whose next request is refused, whatever it says. */
   readonly toRefuse = new Set<string>()
   readonly log: (line: string) => void
+  /** Where other programs on this computer reach it. The desktop program comes by names that only it knows. */
+  publicAddress = new URL('https://pbx.localhost/')
   readonly openRequests: ReadonlyMap<string, Entry<'openRequests'>>
   readonly requests: ReadonlyMap<string, Entry<'requests'>>
   readonly web: ReadonlyMap<string, Entry<'web'>>

@@ -19,10 +19,12 @@ export class TestClient {
    * Resolves when the connection is open.
    * @param path of another server that speaks in the same way
    */
-  static async connect({ port, certificate }: Sandbox, path = CVPROXY_PATH): Promise<TestClient> {
+  static async connect({ domain, port, certificate }: Sandbox, path = CVPROXY_PATH): Promise<TestClient> {
     const client = new TestClient(
       new WebSocket(`wss://127.0.0.1:${port}${path}`, {
         ca: certificate,
+        // Like the desktop program, which finds the port by itself.
+        headers: { host: `pbx.${domain}` },
         handshakeTimeout: 2000,
       }),
     )

@@ -12,7 +12,8 @@ export const calendarPath = (userId: string): string => `${MeetingPath.CALENDARS
 const stamp = (time: number) => new Date(time).toISOString().replace(/[-:]|\.\d+/g, '')
 const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r?\n/g, '\\n')
 
-export function meetingCalendar({ company, meetings }: Pbx): Service {
+export function meetingCalendar(pbx: Pbx): Service {
+  const { company, meetings } = pbx
   return {
     web: {
       [MeetingPath.CALENDARS]({ url }) {
@@ -28,7 +29,7 @@ export function meetingCalendar({ company, meetings }: Pbx): Service {
             `DTSTART:${stamp(readTime(meeting.utc_date_time))}`,
             `DURATION:PT${meeting.duration}M`,
             `SUMMARY:${escapeText(meeting.name)}`,
-            `URL:${joinLinkOf(meeting, address)}`,
+            `URL:${joinLinkOf(meeting, pbx)}`,
             'END:VEVENT',
           ])
         const head = ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Larkfield//Meetings//EN']

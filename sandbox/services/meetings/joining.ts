@@ -19,10 +19,12 @@ import type { Service } from '../service.ts'
 
 const features = ['raiseHand', 'multipleOrganizers', 'reactions'].map((name) => ({ name, enabled: true }))
 
-export const joinLinkOf = ({ number }: StoredMeeting, { port }: URL): string =>
+/** For whoever gets it, by mail or in a chat, whichever way its sender came. */
+export const joinLinkOf = ({ number }: StoredMeeting, { publicAddress: { port } }: Pbx): string =>
   `https://${GUEST_HOST}${port && `:${port}`}/meeting/?number=${number}`
 
-export function joinByNumber({ meetings }: Pbx, number: string, link: MeetingLink): OngoingMeetingData {
+export function joinByNumber(pbx: Pbx, number: string, link: MeetingLink): OngoingMeetingData {
+  const { meetings } = pbx
   const { person, address } = link
   const meeting = meetings.byNumber(number)
   if (!meeting || meeting.status === MeetingStatus.ENDED) throw new Refusal(404, 'There is no such meeting')
@@ -35,10 +37,11 @@ export function joinByNumber({ meetings }: Pbx, number: string, link: MeetingLin
   const attendee = meetings.admit(running, person, link)
   // Who was played comes in person.
   running.leave(attendee)
-  return describe(running, attendee, address)
+  return describe(pbx, running, attendee, address)
 }
 
 function describe(
+  pbx: Pbx,
   { meeting }: RunningMeeting,
   { uuid, password }: Attendee,
   address: URL,
@@ -69,11 +72,12 @@ function describe(
     turn_servers: [],
     avatar_url: `https://${address.host}${MeetingPath.AVATARS.slice(0, -1)}`,
     features,
-    join_link: joinLinkOf(meeting, address),
+    join_link: joinLinkOf(meeting, pbx),
   }
 }
 
-export function joinService({ meetings }: Pbx): Service {
+export function joinService(pbx: Pbx): Service {
+  const { meetings } = pbx
   return {
     web: {
       [JOIN_SERVICE_PATH]({ url }) {
@@ -90,7 +94,7 @@ export function joinService({ meetings }: Pbx): Service {
         if (running) {
           const guest = running.admitGuest(email)
           meetings.tell(meeting, 'addParticipantMultiEvent', { id: meeting.id, payload: [guest.record] })
-          return Response.json({ ...describe(running, guest, address), is_external: true })
+          return Response.json({ ...describe(pbx, running, guest, address), is_external: true })
         }
         const { name, description, utc_date_time } = meeting
         return Response.json({ name, description, utc_date_time }, { status: ORGANIZER_IS_MISSING })

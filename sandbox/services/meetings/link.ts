@@ -109,15 +109,15 @@ export function meetings(pbx: Pbx): Service {
   const answers: Record<string, (request: object, link: MeetingLink) => unknown> = {
     ...moderated,
     list: (request, { person: who }) => list(z.object({ filter: text }).parse(request).filter, who),
-    get: (request, { address }) => withLink(find(request), address),
+    get: (request) => withLink(find(request), pbx),
     listParticipant: (request) => find(request).participants,
     listDID: (request) => (find(request).is_public ? dialInNumbers.map((did) => ({ did })) : []),
     listRecurring(request) {
       const now = writeTime(Date.now())
       return { data: server.occurrences(find(request).id).filter((one) => one.utc_date_time >= now) }
     },
-    getCalendarURI: (_, { person: { userId }, address }) => ({
-      cal_uri: new URL(calendarPath(userId), address).href,
+    getCalendarURI: (_, { person: { userId } }) => ({
+      cal_uri: new URL(calendarPath(userId), pbx.publicAddress).href,
     }),
     getServerCapabilities: () => ({
       serverFeatures: Object.values(MeetingFeature).map((name) => ({ name, enabled: true })),
@@ -130,7 +130,7 @@ export function meetings(pbx: Pbx): Service {
         throw new Refusal(INVALID, 'The series ends before it begins')
       const meeting = server.add(link.person, payload)
       if (payload.type !== MeetingType.INSTANT) server.tell(meeting, 'createEvent', { id: meeting.id }, link)
-      return withLink(meeting, link.address)
+      return withLink(meeting, pbx)
     },
     update(request, link) {
       const meeting = lead(request, link)
@@ -260,9 +260,9 @@ export function meetings(pbx: Pbx): Service {
   return { sockets: { [MEETING_SERVER_PATH]: serve } }
 }
 
-const withLink = (meeting: StoredMeeting, address: URL): MeetingRecord => ({
+const withLink = (meeting: StoredMeeting, pbx: Pbx): MeetingRecord => ({
   ...meeting,
-  join_link: joinLinkOf(meeting, address),
+  join_link: joinLinkOf(meeting, pbx),
 })
 
 function makeLink(who: Omit<MeetingLink, 'send'>): MeetingLink {

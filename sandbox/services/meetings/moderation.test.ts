@@ -26,7 +26,8 @@ test('a colleague comes back as the same participant, and only organizers mute, 
   const { id, number } = meeting
   const [nora, tomasz] = [await signIn('nora'), await signIn('tomasz')]
   expect(await nora.join(number)).toMatchObject({ status: 412 })
-  const organizer = (await tomasz.join(number)) as { uuid: string; host_uuid: string }
+  const organizer = (await tomasz.join(number)) as { uuid: string; host_uuid: string; join_link: string }
+  expect(new URL(organizer.join_link).port).toBe(String(sandbox.port))
   expect(organizer.host_uuid).toBe(organizer.uuid)
   const [first, second] = [await nora.join(number), await nora.join(number)]
   expect(second).toEqual(first)
