@@ -1,19 +1,22 @@
 // Starts the desktop program from dist/, on Electron or on electron-local, pointed at a sandbox.
 import { spawn, spawnSync, type ChildProcess, type StdioOptions } from 'node:child_process'
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { MAKER_DOMAIN } from '#host/brand/build.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 
 const root = join(import.meta.dirname, '..')
 
-/** The Electron binary, fetched when that works at once; null where it can't be had or can't start. */
+/** The Electron binary, fetched when the first try works; null where it can't be had or can't start. */
 export function findElectron(): string | null {
   const folder = join(root, 'node_modules/electron')
   const mark = join(folder, 'path.txt')
-  if (!existsSync(mark)) {
+  // It goes with the installed packages, so the next ones try again.
+  const hasTried = join(folder, '.has-tried')
+  if (!existsSync(mark) && !existsSync(hasTried)) {
     console.log('Fetching Electron …')
     spawnSync(process.execPath, [join(folder, 'install.js')], { stdio: 'ignore', timeout: 60_000 })
+    writeFileSync(hasTried, '')
   }
   if (!existsSync(mark)) return null
   const electron = join(folder, 'dist', readFileSync(mark, 'utf8'))

@@ -16,6 +16,8 @@ export const devSettings = {
   trustedCertificate: given.VARNOK_TRUSTED_CERTIFICATE,
   /** Address and port of the name server that is asked for service records. */
   dnsServer: given.VARNOK_DNS_SERVER,
+  /** The exit code of a start that finds the program running; for desktops nothing has failed then. */
+  laterStartCode: Number(given.VARNOK_LATER_START_CODE ?? 0),
   /** The text of an end-user agreement, for a build that has none. */
   eula: given.BRAND_EULA,
   /** Path of the FFmpeg that converts audio, instead of the installed one. */

@@ -103,7 +103,7 @@ if (commandLine.qelmServer) log.info(`Using custom QELM server: ${commandLine.qe
 
 // Not awaited: Electron gets ready only after this module has run.
 if (app.requestSingleInstanceLock(describeStart())) start().catch(giveUp)
-else app.exit()
+else app.exit(devSettings.laterStartCode)
 
 async function start(): Promise<void> {
   // Only now, since a second start must leave the first one's files alone.
