@@ -1,12 +1,66 @@
-// A virtual display on which a test opens real windows.
-import { spawn } from 'node:child_process'
+// A virtual display on which a test opens real windows, and the hands of a person who sits in front of it.
+import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { promisify } from 'node:util'
 
-export async function openDisplay(): Promise<{ name: string; close(): void }> {
+export interface Display {
+  name: string
+  /** What the windows that can be seen are called. */
+  titles(): Promise<string[]>
+  /** The number of a window with that in its title; empty when none can be seen. */
+  window(title: string): Promise<string>
+  /** At a place in that window, from its left and upper edge or, below zero, from the others. Does nothing once it is gone. */
+  click(window: string, x: number, y: number): Promise<void>
+  /** Goes where the focus is. */
+  type(text: string): Promise<void>
+  press(...keys: string[]): Promise<void>
+  close(): void
+}
+
+interface Options {
+  size?: string
+  /** With a window manager, which gives windows their frames and the focus. */
+  isManaged?: boolean
+}
+
+export async function openDisplay({ size = '1600x1000', isManaged }: Options = {}): Promise<Display> {
   // Xvfb picks a free number and writes it to the file descriptor it is given.
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'], {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
   })
   const [number] = (await once(server.stdio[3] ?? server, 'data')) as [Buffer]
-  return { name: `:${number.toString().trim()}`, close: () => void server.kill() }
+  const name = `:${number.toString().trim()}`
+  const env = { ...process.env, DISPLAY: name }
+  // It ends with its display.
+  if (isManaged) spawn('openbox', { env, stdio: 'ignore' })
+
+  /** Gives no lines where a window has gone meanwhile, or none is there. */
+  const hands = async (...args: string[]): Promise<string[]> => {
+    const { stdout } = await promisify(execFile)('xdotool', args, { env }).catch(() => ({ stdout: '' }))
+    return stdout.split('\n').filter(Boolean)
+  }
+  const search = ['search', '--onlyvisible']
+  return {
+    name,
+    titles: () => hands(...search, '--name', '.', 'getwindowname', '%@'),
+    async window(title) {
+      const [found = ''] = await hands(...search, '--name', title)
+      return found
+    },
+    async click(window, x, y) {
+      const geometry = await hands('getwindowgeometry', '--shell', window)
+      const sizeOf = (side: string) => Number(geometry.find((line) => line.startsWith(side))?.split('=')[1])
+      const [width, height] = [sizeOf('WIDTH'), sizeOf('HEIGHT')]
+      if (!width) return
+      const at = [x < 0 ? width + x : x, y < 0 ? height + y : y].map(String)
+      await hands('mousemove', '--window', window, ...at, 'click', '1')
+    },
+    async type(text) {
+      await hands('type', text)
+    },
+    async press(...keys) {
+      await hands('key', ...keys)
+    },
+    close: () => void server.kill(),
+  }
 }

@@ -1,5 +1,6 @@
 // One sandbox for all programs started from this folder: the first start brings it up, the last one to leave ends it.
-// What it remembers lies in .run/demo/, beside the profiles of those programs.
+// What it remembers lies in .run/demo/, beside the profiles of those programs. `VARNOK_DEMO_FOLDER` names another folder
+// than .run/, for a demo that has nothing to do with this one.
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
@@ -18,10 +19,11 @@ export type SandboxFacts = Pick<
 type Greeting = SandboxFacts & { wasOutdated: boolean }
 
 const root = join(import.meta.dirname, '..')
-const demo = join(root, '.run/demo')
-const logFile = join(root, '.run/sandbox.log')
-const id = createHash('sha256').update(root).digest('hex').slice(0, 12)
-const address = process.platform === 'win32' ? `\\\\.\\pipe\\varnok-${id}` : join(root, '.run/sandbox.socket')
+const folder = process.env.VARNOK_DEMO_FOLDER ?? join(root, '.run')
+const demo = join(folder, 'demo')
+const logFile = join(folder, 'sandbox.log')
+const id = createHash('sha256').update(folder).digest('hex').slice(0, 12)
+const address = process.platform === 'win32' ? `\\\\.\\pipe\\varnok-${id}` : join(folder, 'sandbox.socket')
 
 const LOOK_EVERY_MS = 100
 
@@ -62,7 +64,7 @@ async function hold(first: Socket, { port }: SandboxFacts): Promise<void> {
 }
 
 async function launch(): Promise<Socket> {
-  mkdirSync(join(root, '.run'), { recursive: true })
+  mkdirSync(folder, { recursive: true })
   const log = openSync(logFile, 'w')
   const child = spawn(process.execPath, [import.meta.filename], {
     cwd: root,

@@ -26,17 +26,18 @@ function installWithApt(packages: string[]): boolean {
 
 /** Returns whether all is there; otherwise it has said in one sentence what to install. */
 export function ensureSystemPackages({ display }: { display: boolean }): boolean {
+  const forDisplay = display && process.platform === 'linux' ? ['Xvfb', 'openbox', 'xdotool'] : []
   const missing = [
     // A machine without a browser has no font for emoji either.
     ...(findBrowser() ? [] : ['chromium', 'fonts-noto-color-emoji']),
-    ...(display && process.platform === 'linux' && !onPath('Xvfb') ? ['xvfb'] : []),
+    ...forDisplay.filter((program) => !onPath(program)).map((program) => program.toLowerCase()),
   ]
   if (missing.length === 0) return true
   if (installWithApt(missing)) return true
   console.error(
     missing.includes('chromium')
       ? 'Please install Chromium, Chrome or Edge, or name one in VARNOK_BROWSER, and start again.'
-      : 'Please install Xvfb (package "xvfb") and start again.',
+      : `Please install ${missing.join(' and ')}, and start again.`,
   )
   return false
 }

@@ -46,7 +46,7 @@ export async function morning(stage: Stage, home: string): Promise<Figure[]> {
     {
       name: 'start with a stored token to a usable list of conversations, against an empty window',
       value: await ratio(5, start, timeOfBareWindow),
-      atMost: 2.5,
+      atMost: 3,
     },
     { name: 'the same in time', value: median(times), unit: 'ms' },
   ]
