@@ -5,8 +5,8 @@ import { promisify } from 'node:util'
 
 export interface Display {
   name: string
-  /** What the windows that can be seen are called. */
-  titles(): Promise<string[]>
+  /** Of the window that has the focus. */
+  title(): Promise<string>
   /** The number of a window with that in its title; empty when none can be seen. */
   window(title: string): Promise<string>
   /** At a place in that window, from its left and upper edge or, below zero, from the others. Does nothing once it is gone. */
@@ -39,12 +39,14 @@ export async function openDisplay({ size = '1600x1000', isManaged }: Options = {
     const { stdout } = await promisify(execFile)('xdotool', args, { env }).catch(() => ({ stdout: '' }))
     return stdout.split('\n').filter(Boolean)
   }
-  const search = ['search', '--onlyvisible']
   return {
     name,
-    titles: () => hands(...search, '--name', '.', 'getwindowname', '%@'),
+    async title() {
+      const [title = ''] = await hands('getactivewindow', 'getwindowname')
+      return title
+    },
     async window(title) {
-      const [found = ''] = await hands(...search, '--name', title)
+      const [found = ''] = await hands('search', '--onlyvisible', '--name', title)
       return found
     },
     async click(window, x, y) {

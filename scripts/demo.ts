@@ -66,7 +66,7 @@ export async function runProgram(sandbox: SandboxFacts, { electron, env }: Progr
   console.log(
     [
       'The program is running already, and its window comes to the front.',
-      'If none does, it hangs: end it with Ctrl+C in its terminal, or start the demo anew with "npm start -- --fresh".',
+      'If none does, it hangs: end it with Ctrl+C in its terminal, and start again.',
       'A second user beside the first: npm start -- --profile second',
     ].join('\n'),
   )

@@ -43,25 +43,30 @@ test.runIf(process.platform === 'linux')(
         },
       }
     }
-    const titles = async () => (await display.titles()).join('\n')
-    const unread = async () => Number(/^\((\d+)\)/m.exec(await titles())?.[1] ?? 0)
+    const unread = async () => Number(/^\((\d+)\)/.exec(await display.title())?.[1] ?? 0)
 
     const first = start()
     const agreement = await vi.waitUntil(() => display.window('Varnok'), patient)
     // The button waits until the text has been in sight.
     const accept = async () => {
       await display.click(agreement, -72, -30)
-      return titles()
+      return display.title()
     }
-    await expect.poll(accept, patient).toMatch(/^Login$/m)
-    await display.type('nora@larkfield.test')
-    await display.press('Tab')
-    await display.type('larkfield')
-    await display.press('Return')
+    await expect.poll(accept, patient).toBe('Login')
+    const main = await display.window('Login')
+    // The title comes before the form, which may miss the first letters.
+    const signIn = async () => {
+      await display.click(main, 320, 250)
+      await display.press('ctrl+a')
+      await display.type('nora@larkfield.test')
+      await display.press('Tab', 'ctrl+a')
+      await display.type('larkfield')
+      await display.press('Return')
+      return vi.waitUntil(unread, 10_000).catch(() => 0)
+    }
+    await expect.poll(signIn, patient).toBeGreaterThan(0)
     // The window's title counts what is unread: with the chats all of it has come.
     await expect.poll(unread, patient).toBeGreaterThanOrEqual(UNREAD)
-
-    const main = await display.window('Varnok')
     const readSecondChat = async () => {
       await display.click(main, 32, 140)
       await display.click(main, 150, 240)
