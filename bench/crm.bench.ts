@@ -46,7 +46,7 @@ async function countReads(page: Page): Promise<number> {
   for (let read = 0; read < 10; read++) {
     await openSms(page, UNLINKED)
     await openSms(page, 'Marcus Bell')
-    await panel(page).getByText('Fetching data', { exact: true }).waitFor()
+    await panel(page).getByText('Loading data', { exact: true }).waitFor()
   }
   gate.resolve(undefined)
   await panel(page).getByText('Bell Marine Survey').waitFor()

@@ -243,7 +243,7 @@ test('a call becomes a conference, whose members can be muted, removed and calle
   await command(page, 'Unmute').click()
   await command(page, 'Hold').click()
   await command(page, 'Resume').click()
-  await stateIs(page, 'On call')
+  await stateIs(page, 'On a call')
   await hangUp(page)
   expect(errors).toEqual([])
 })

@@ -167,7 +167,7 @@ test('911 shows the address and goes out bare with it; the log holds neither key
     location: { addressId: '1', floor: '3', room: '12' },
   })
   await page.locator('.call-pane').getByText('14 Larkfield Lane').waitFor()
-  await stateIs(page, 'On call')
+  await stateIs(page, 'On a call')
   // What is typed for the dial pad isn't meant for the call.
   await button(page.locator('.top-bar'), 'Dial pad').click()
   await dialog.waitFor()

@@ -70,7 +70,7 @@ test('a call is handed on, blind and attended, parked and picked up, and becomes
   await drawer(page).getByText('Ringing...').waitFor()
   expect(await complete.isDisabled()).toBe(true)
   await nora.press('Reject')
-  await stateIs(page, 'On call')
+  await stateIs(page, 'On a call')
   await Promise.all([hear(tomasz), areAtRest(nora)])
 
   await transfer(page, 'Nora', 'Attended transfer')

@@ -111,7 +111,7 @@ test('the organizer names a co-organizer, mutes one and then all, removes a gues
   await choose('Oliver Whitcombe', 'Remove from meeting')
   await press(page.getByRole('dialog'), 'Remove from meeting')
   await person('Oliver Whitcombe').waitFor({ state: 'detached' })
-  await press(guest, 'Back to joining')
+  await press(guest, 'Back to join page')
 
   await press(page, 'Invite')
   await page.getByRole('searchbox', { name: 'Search contacts' }).fill('Gül')

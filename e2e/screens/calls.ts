@@ -87,7 +87,7 @@ export default {
     const page = await transferring(stage)
     await page.keyboard.type('103\n')
     await button(page, 'Attended transfer').click()
-    await drawer(page).getByText('On call').waitFor()
+    await drawer(page).getByText('On a call').waitFor()
     return page
   },
   async 'call-add'(stage) {

@@ -101,7 +101,7 @@ test('signing in opens the user’s own file, anew where it was damaged, and bri
     const [profile = ''] = globSync('.config/*/logs', { cwd: program.home })
     writeFileSync(join(program.home, profile, `../${userIdOf('101')}.db`), 'no database '.repeat(500))
     await signIn(program.page, sandbox)
-    await program.page.getByText('kept on this device were damaged').waitFor()
+    await program.page.getByText('saved on this device were damaged').waitFor()
     await vi.waitFor(() => expect(callsOf(userIdOf('101'))).toBeGreaterThan(10))
   } finally {
     await program.stop()

@@ -71,7 +71,7 @@ test('a voicemail arrives, is played, returned, moved and deleted; a second clie
   await command(second.page.locator('.voicemail-row', { hasText: 'Tomasz' }), 'Delete')
   await confirm(second.page, 'Delete')
   await page.getByRole('link', { name: 'Old (2)' }).waitFor()
-  await page.getByText("You don't have new voicemails").waitFor()
+  await page.getByText('You have no new voicemails').waitFor()
   expect(errors).toEqual([])
 })
 

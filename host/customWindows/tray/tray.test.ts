@@ -67,7 +67,7 @@ test('everything unread is counted and named, and a click hands its record back'
 test('only the main window moves the ticks', () => {
   click('Available')
   expect(main.webContents.send).toHaveBeenCalledWith('onOpenStatusForm', 0)
-  expect(ticked()).toEqual(['Do not disturb', 'Do not disturb on the phone'])
+  expect(ticked()).toEqual(['Do not disturb', 'Phone: do not disturb'])
   manager.updateTrayMenu({ currentPresenceStatus: 6, isDndEnabled: false })
   expect([ticked(), picture()]).toEqual([['Custom status...'], 'online'])
 })

@@ -30,8 +30,8 @@ test('callers at once share one question, and its answer names the product', asy
 })
 
 test.each([
-  ['no brand', '{"brand_id":null}', 200, /names no brand/],
-  ['something else', '"hello"', 200, /no usable answer/],
+  ['no brand', '{"brand_id":null}', 200, /does not specify a brand/],
+  ['something else', '"hello"', 200, /sent an invalid answer/],
   ['an error', 'down', 503, /has a problem/],
 ])(
   'a server that answers with %s stops the sign-in, unless its brand was seen before',
@@ -51,7 +51,7 @@ test.each([
 test('a server that is away is told from one that refused, and a refusal stays to be read', async () => {
   ask.mockRejectedValueOnce(new TypeError('Failed to fetch'))
   expect(await setAppEdition()).toBe(false)
-  expect(error()).toMatch(/does not answer/)
+  expect(error()).toMatch(/is not responding/)
 
   loginActor.send({ type: 'ERROR', message: 'Wrong password.' })
   answer('{"brand_id":0}')

@@ -15,7 +15,7 @@ test('a page that signs in again sends nothing that was typed since', async () =
   page.sandbox.control.addFault({ kind: 'refuse', times: 1 })
   page.sandbox.control.disconnect(nora.email)
   // The next attempt takes the message away, sooner than a busy machine would look again.
-  await waitFor(loginActor, ({ context }) => /does not answer/.test(context.errorMessage))
+  await waitFor(loginActor, ({ context }) => /is not responding/.test(context.errorMessage))
   await dispatch('socket/storeUserEmail', 'tomasz@larkfield.test')
   await dispatch('socket/storeUserPassword', 'larkfield')
   forgetKeptCredentials()

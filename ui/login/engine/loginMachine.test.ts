@@ -58,7 +58,7 @@ test.each<[string, unknown, LoginState, string]>([
     'The e-mail address or the password is wrong.',
   ],
   ['a refusal with words', new ProxyRefusal(999, 'Closed today.'), 'idle', 'Closed today.'],
-  ['no answer', new Error('timeout'), 'idle', 'The server gave no usable answer. Try again.'],
+  ['no answer', new Error('timeout'), 'idle', 'The server sent an invalid answer. Try again.'],
   ['a first password', new ProxyRefusal(104), 'firstTimeLogin', ''],
   ['a wrong PIN', new ProxyRefusal(176), 'idle', 'The agent PIN is wrong.'],
 ])('%s', async (_, reason, state, errorMessage) => {

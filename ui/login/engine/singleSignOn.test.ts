@@ -61,7 +61,7 @@ test('a return counts once, and only after a sign-on that was started here', asy
 test('a refused sign-on says why, and one that the user gave up says nothing', async () => {
   rememberSsoStart({ changesEdition: false })
   await comeBack('error_code=196')
-  expect(loginActor.getSnapshot().context.errorMessage).toBe('The single sign-on failed.')
+  expect(loginActor.getSnapshot().context.errorMessage).toBe('Single sign-on failed.')
 
   loginActor.send({ type: 'ERROR.CLEAR' })
   setDontReconnect()

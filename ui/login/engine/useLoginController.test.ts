@@ -24,7 +24,7 @@ test('a server that says nothing is given up, with a link that no other login ca
   await vi.waitFor(() => expect(link()).toBe('authorizing'))
   await vi.advanceTimersByTimeAsync(15_000)
   vi.useRealTimers()
-  expect(page.message).toMatch(/no usable answer/)
+  expect(page.message).toMatch(/sent an invalid answer/)
   expect(link()).toBe('disconnected')
 })
 
@@ -39,7 +39,7 @@ test('a server that cannot tell its brand is asked again, and the typed password
   // For an address there is nothing to look up but the brand.
   await dispatch('socket/setServerIp', '127.0.0.1')
   await page.signIn()
-  expect(page.message).toMatch(/does not answer/)
+  expect(page.message).toMatch(/is not responding/)
   await vi.advanceTimersByTimeAsync(5000)
   vi.useRealTimers()
   await page.works()
