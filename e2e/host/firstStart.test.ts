@@ -37,6 +37,8 @@ test.runIf(process.platform === 'linux')(
         if ((terminal.exitCode ?? terminal.signalCode) === null) signal('SIGKILL')
       })
       return {
+        /** All that it has said, once it has ended. */
+        words: ended.then(() => said),
         async pressCtrlC() {
           signal('SIGINT')
           await ended
@@ -75,6 +77,7 @@ test.runIf(process.platform === 'linux')(
     await expect.poll(readSecondChat, patient).toBeLessThan(UNREAD)
     await display.type(GREETING)
     await display.press('Return')
+    expect(await start().words).toContain('running already')
     const memory = join(folder, 'demo/sandbox.state')
     await expect.poll(() => readFileSync(memory).includes(GREETING), patient).toBe(true)
     await first.pressCtrlC()
