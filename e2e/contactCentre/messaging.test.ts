@@ -125,5 +125,22 @@ test('a file that fails holds back its message until one click sends all of it, 
   await notes.and(page.locator(':focus')).waitFor()
   await page.keyboard.type(' annoyed')
   expect([await notes.inputValue(), await composer(page).inputValue()]).toEqual(['Is annoyed', 'Or with'])
+
+  const others = control.centre.fill('messages', 30)
+  await page.getByText('30 total').waitFor()
+  await page.keyboard.press('Control+ArrowUp')
+  await topBar(page)
+    .getByText(others.at(-1) ?? '')
+    .waitFor()
+  const inSight = [ticketRow(page, 'Customer 30'), page.getByRole('heading', { name: 'Unassigned chats' })]
+  for (const part of inSight)
+    await expect
+      .poll(() =>
+        part.evaluate((element) => {
+          const { left, top, height } = element.getBoundingClientRect()
+          return element.contains(document.elementFromPoint(left + 5, top + height / 2))
+        }),
+      )
+      .toBe(true)
   expect(errors).toEqual([])
 })

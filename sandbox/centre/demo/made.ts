@@ -8,14 +8,21 @@ export interface CentreSize {
   messages: number
   /** The number of the agent who has them; nobody without it. */
   agent?: string
+  /** So many of them wait for an agent all the same. */
+  waiting?: number
 }
 
 const MINUTE = 60e9
 
-export function madeConversations({ conversations, messages, agent }: CentreSize): Conversation[] {
+export function madeConversations({
+  conversations,
+  messages,
+  agent,
+  waiting = 0,
+}: CentreSize): Conversation[] {
   const now = Date.now() * 1e6
-  const agentId = agent ? `Agent/${agent}` : ''
   return Array.from({ length: conversations }, (_, at) => {
+    const agentId = agent && at >= waiting ? `Agent/${agent}` : ''
     const customer = { id: `+${12_022_000_000 + at}`, name: `Customer ${at + 1}` }
     const began = now - messages * MINUTE
     const conversation = newConversation({ channel: OmniChannel.WHATSAPP, customer }, began - at * MINUTE)
