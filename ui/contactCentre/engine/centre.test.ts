@@ -10,7 +10,7 @@ import { loadOlderMessages } from '#ui/contactCentre/engine/tickets/messagePages
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import {
-  forgetFailed,
+  replaceFailed,
   sendEmail,
   sendMessage,
   showOutgoing,
@@ -291,7 +291,7 @@ test('a conversation that goes to somebody else, or ends, is left; one with unse
   await wait(10)
   service.tell('remove_ticket', { ticket_id: 'b' })
   expect(listed('assigned')).toEqual(['b (inactive)'])
-  forgetFailed('b', 'id of Never arrived')
+  tickets.removeMessageFromTicket('b', 'id of Never arrived')
   service.tell('remove_ticket', { ticket_id: 'b' })
   expect([tickets.selected.messaging, listed('assigned')]).toEqual(['', []])
 
@@ -422,4 +422,55 @@ test('a mail answers the customer’s last one, not our own, and names it so tha
   expect(service.payloads('send_email')).toMatchObject([
     { ...addresses, message_id: 'ours', in_reply_to: 'theirs', html: '<p>Yes</p>' },
   ])
+})
+
+test('what comes late takes no status back, and a failed message that went again doesn’t return with its page', async () => {
+  await signIn()
+  send('a', 'Hello')
+  await wait(10)
+  const tell = (event: 'message_sent' | 'message_delivered' | 'message_seen' | 'message_failed') => {
+    service.tell(event, { ticket_id: 'a', message_id: 'id of Hello' })
+    return ticket('a').messages.at(-1)?.status
+  }
+  expect([tell('message_failed'), tell('message_sent')]).toEqual(['Failed', 'Failed'])
+  const again = replaceFailed('a', ticket('a').messages.at(-1)!)
+  service.messages['a']?.push(messageOf('9-failed', { message: 'Hello', from: MINE, status: 'Failed' }))
+  service.messages['a']![2]!.id = 'id of Hello'
+  void sendMessage({ ticketId: 'a', messageId: again, message: 'Hello', type: 0, private: false })
+  service.socket?.lose()
+  await wait(10_000)
+  expect(texts('a')).toEqual(['Text 1', 'Text 2', 'Hello'])
+
+  send('b', 'Hello')
+  await wait(10)
+  const states = (['message_seen', 'message_delivered', 'message_failed'] as const).map((event) => {
+    service.tell(event, { ticket_id: 'b', message_id: 'id of Hello' })
+    return ticket('b').messages.at(-1)?.status
+  })
+  expect(states).toEqual(['Seen', 'Seen', 'Seen'])
+})
+
+test('a customer who goes back to the queue stands there before all who come later', async () => {
+  await signIn()
+  const waiting = ticketOf('waiting', { assignee: '', creation_time: 1_790_000_050 })
+  service.tell('ticket_created', waiting)
+  // It was handed over to this agent, which had moved it to the top.
+  transfer('a', MINE)
+  transfer('a', '')
+  service.tell('ticket_created', ticketOf('later', { assignee: '', creation_time: 1_790_000_200 }))
+  expect(listed('unassigned')).toEqual(['waiting', 'a', 'later'])
+
+  transfer('b', MINE)
+  service.tickets = [waiting, ticketOf('b', { assignee: '' })]
+  service.socket?.lose()
+  await wait(10_000)
+  expect(listed('unassigned')).toEqual(['b', 'waiting'])
+})
+
+test('news of a conversation, and a login’s entry, that lack what they are about show nothing', async () => {
+  service.tickets.push({ ticket_id: 'x' } as never)
+  await signIn()
+  service.tell('ticket_created', { ticket_id: 'y' } as never)
+  service.tell('message_received', { ticket_id: 'a', msg_id: '7' } as never)
+  expect([...tickets.tickets.keys(), ticket('a').unreadMessagesCount]).toEqual(['a', 'b', 0])
 })

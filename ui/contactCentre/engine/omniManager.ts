@@ -1,5 +1,6 @@
 // Owns the connection to the contact-centre service: logs the agent in whenever it opens, for as long as the session lives.
 import { ApiError } from '#ui/contactCentre/engine/client/errors.ts'
+import { hasForm, ticketForm } from '#ui/contactCentre/engine/client/eventForms.ts'
 import { OmniClient } from '#ui/contactCentre/engine/client/omniClient.ts'
 import { endConnection, useConnection } from '#ui/contactCentre/engine/client/service.ts'
 import { messageEvents } from '#ui/contactCentre/engine/events/messageEvents.ts'
@@ -66,7 +67,7 @@ function takeLogin(reply: Partial<OmniLoginReply>): void {
   useAgentsStore().setAgents(reply.agents ?? [])
   useQueuesStore().setQueues(reply.queues ?? [])
   endOutlastedListening()
-  useTicketsStore().setTickets(reply.tickets ?? [])
+  useTicketsStore().setTickets((reply.tickets ?? []).filter((ticket) => hasForm(ticket, ticketForm)))
   useContactCenterConfigStore().$patch((config) => {
     config.ticketStatuses = (reply.ticket_statuses ?? []).map(({ id }) => id)
     config.channels = new Map(Object.entries(reply.channels ?? {}))

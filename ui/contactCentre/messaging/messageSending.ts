@@ -3,8 +3,8 @@
 import { uploadFile } from '#ui/contactCentre/engine/client/service.ts'
 import { readFile } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import {
-  forgetFailed,
   markAsFailed,
+  replaceFailed,
   sendMessage,
   showOutgoing,
   type OutgoingMessage,
@@ -83,16 +83,15 @@ async function upload(draft: DraftAttachment, shown?: FileAttachment): Promise<F
 
 /** For one that has failed. */
 export async function resend(ticket: Ticket, failed: TicketMessage): Promise<void> {
-  const { id: messageId, message, draftAttachments, files, templateData } = failed
+  const { message, draftAttachments, files, templateData } = failed
   const isPrivate = failed.private
-  forgetFailed(ticket.id, messageId)
+  const messageId = replaceFailed(ticket.id, failed)
   if (draftAttachments.length > 0)
     return sendWritten(ticket, { text: message, files: draftAttachments, isPrivate })
   const isTemplate = failed.contentType === OmniContentType.TEMPLATE
   return sendMessage({
     ticketId: ticket.id,
-    // Under its own id a message that has arrived after all counts once.
-    messageId: failed.isTaken ? crypto.randomUUID() : messageId,
+    messageId,
     message,
     type: isTemplate
       ? OmniContentType.TEMPLATE

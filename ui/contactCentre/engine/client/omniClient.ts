@@ -1,8 +1,9 @@
 // Asks the contact-centre service and hears from it. Each request has one answer: a reply, a refusal, or that none came.
 import { ApiError, OmniSdkErrorCode, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
+import { eventForms, hasForm } from '#ui/contactCentre/engine/client/eventForms.ts'
 import { OmniSocket, type OmniConnectionState } from '#ui/contactCentre/engine/client/omniSocket.ts'
 import type { OmniActions, OmniEvents, OmniReply, OmniRequest } from '#ui/contactCentre/omni.wire.ts'
-import { hasTexts, isRecord, parseRecord } from '#ui/foundation/checks.ts'
+import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 const REQUEST_TIMEOUT = 60_000
@@ -114,9 +115,14 @@ export class OmniClient {
 
   #takeEvent(event: string, payload: unknown): void {
     // What a plain object inherits is no handler.
-    const take = Object.hasOwn(this.#handlers, event) && this.#handlers[event as keyof OmniEvents]
-    if (!take || !isRecord(payload)) return
-    logger.omni.debug('Event', { event, ticket: payload.ticket_id })
+    const name = event as keyof OmniEvents
+    const take = Object.hasOwn(this.#handlers, event) && this.#handlers[name]
+    if (!take) return
+    if (!hasForm(payload, eventForms[name])) {
+      logger.omni.warn('An event lacks what its name says', { event })
+      return
+    }
+    logger.omni.debug('Event', { event, ticket: (payload as { ticket_id?: string }).ticket_id })
     try {
       take(payload as never)
     } catch (error) {

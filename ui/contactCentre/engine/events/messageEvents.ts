@@ -41,11 +41,21 @@ function announceGivenOut(ticketId: string, { name, type, agent_id }: OmniRoomEv
     engine('notifications').notifyCcNewTicket(ticketId, ticket.kind, true)
 }
 
+/** In the order in which they can come true: a channel may tell them late. */
+const COURSE: readonly OmniMessageStatus[] = [
+  OmniMessageStatus.SENT,
+  OmniMessageStatus.FAILED,
+  OmniMessageStatus.DELIVERED,
+  OmniMessageStatus.SEEN,
+]
+
 const setStatus =
   (status: OmniMessageStatus) =>
   ({ ticket_id, message_id }: { ticket_id: string; message_id: string }): void => {
     const message = useTicketsStore().getTicketById(ticket_id)?.getMessageById(message_id)
-    if (message) Object.assign(message, { status, isTaken: true })
+    // That it hasn't been taken is only our own guess.
+    const isLate = message?.isTaken && COURSE.indexOf(status) < COURSE.indexOf(message.status)
+    if (message && !isLate) Object.assign(message, { status, isTaken: true })
   }
 
 export const messageEvents: OmniEventHandlers = {

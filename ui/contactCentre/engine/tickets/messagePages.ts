@@ -16,6 +16,9 @@ const isOldest = (ticket: Ticket, page: readonly TicketMessage[]): boolean =>
     ? page.filter(({ isEventMessage }) => !isEventMessage).length < CC_EMAIL_SYNC_LENGTH
     : page.length < CC_MESSAGING_SYNC_LENGTH
 
+const withoutReplaced = ({ replaced }: Ticket, page: readonly TicketMessage[]): TicketMessage[] =>
+  page.filter(({ id }) => !replaced.includes(id))
+
 /** Also anew, for one that is open: then its messages stay in view. Never rejects. */
 export async function loadFirstPage(ticket: Ticket): Promise<void> {
   if (ticket.isSyncing) return
@@ -24,7 +27,7 @@ export async function loadFirstPage(ticket: Ticket): Promise<void> {
   try {
     const reply = await ask('get_msg', { ticket_id: ticket.id })
     const page = (reply.messages ?? []).map(readMessage)
-    joinNewest(ticket, page, before)
+    joinNewest(ticket, withoutReplaced(ticket, page), before)
     ticket.synced = Boolean(reply.chat_member)
     ticket.allMessagesLoaded ||= isOldest(ticket, page)
     await findWhatToAnswer(ticket)
@@ -46,7 +49,7 @@ export async function loadOlderMessages(ticket: Ticket): Promise<void> {
   // Another page has come before it.
   if (ticket.messages[0] !== oldest) return
   const page = (reply.messages ?? []).map(readMessage)
-  ticket.messages.unshift(...page)
+  ticket.messages.unshift(...withoutReplaced(ticket, page))
   ticket.allMessagesLoaded = isOldest(ticket, page)
 }
 

@@ -118,6 +118,15 @@ function tellOfFailure(): void {
   toast.error(t('cc.failed-to-send-message'))
 }
 
-/** The user sends it again, which makes a new one, or gives it up. */
-export const forgetFailed = (ticketId: string, messageId: string): void =>
-  useTicketsStore().removeMessageFromTicket(ticketId, messageId)
+/**
+ * For one that the user sends again: the new one takes its place. Answers the id for that, which is its own unless the
+ * service knows it already: so a message that has arrived after all counts once.
+ */
+export function replaceFailed(ticketId: string, { id, isTaken }: TicketMessage): string {
+  const tickets = useTicketsStore()
+  tickets.removeMessageFromTicket(ticketId, id)
+  if (!isTaken) return id
+  const ticket = tickets.getTicketById(ticketId)
+  if (ticket) ticket.replaced = [...ticket.replaced, id]
+  return crypto.randomUUID()
+}

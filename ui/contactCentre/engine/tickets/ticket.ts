@@ -70,6 +70,8 @@ export class Ticket {
 
   /** Oldest first. */
   messages: TicketMessage[] = []
+  /** The ids of failed messages in whose place others went: the service still lists them. */
+  replaced: readonly string[] = []
   /** Waits for its first messages. */
   isSyncing = false
   synced = false

@@ -41,7 +41,10 @@ export function keepUnsentInView(ticket: Ticket): void {
 }
 
 function update(ticket: Ticket, record: OmniTicketRecord): void {
+  const wasOwn = ticket.isMyTicket
   ticket.take(record)
+  // Back in a queue it has the place that it has for everybody.
+  if (wasOwn && !ticket.isAssigned) ticket.sortPriorityTimestamp = ticket.creationTime
   keepUnsentInView(ticket)
 }
 
@@ -152,11 +155,10 @@ export const useTicketsStore = defineStore('tickets', {
     moveToTop(ticket: Ticket) {
       ticket.sortPriorityTimestamp = Date.now()
     },
+    /** Of those that wait, and before whoever comes later. */
     moveToBottom(ticket: Ticket) {
-      const { assigned, unassigned } = this.sections[ticket.kind]
-      const last = (ticket.isMyTicket ? assigned : unassigned).at(-1)
-      const step = ticket.isMyTicket ? -1 : 1
-      ticket.sortPriorityTimestamp = last ? last.sortPriorityTimestamp + step : ticket.creationTime
+      const last = this.sections[ticket.kind].unassigned.findLast(({ id }) => id !== ticket.id)
+      ticket.sortPriorityTimestamp = last ? last.sortPriorityTimestamp + 1 : ticket.creationTime
     },
 
     /** It replaces the one with its id, and becomes the newest. Nothing for an unknown conversation. */
