@@ -10,6 +10,8 @@ export interface WorkingEntry extends LabeledValue {
 export interface WorkingField extends ObjectField {
   value: unknown
   inputValid: boolean
+  /** What was typed for a date and its time and can't be read. */
+  unread?: { day: string; time: string }
   /** Of a record that is edited: its value as it came, and as JSON the one that the form began with. */
   loaded?: { value: unknown; shown: string }
 }

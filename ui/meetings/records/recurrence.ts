@@ -42,10 +42,10 @@ export const toDateText = (date: Date): string =>
 /** The time of day as the user's clock has it: "09:30". */
 export const toTimeText = (hours: number, minutes: number): string => inTwoDigits([hours, minutes]).join(':')
 
-export const newRecurrence = (): GeneralRecurringRule => ({
+export const newRecurrence = (start = new Date()): GeneralRecurringRule => ({
   interval: 1,
   frequency: 'DAILY',
-  endRule: { option: EndOptionEnum.NEVER, until: toDateText(addDays(new Date(), 7)), count: 1 },
+  endRule: { option: EndOptionEnum.NEVER, until: toDateText(addDays(start, 7)), count: 1 },
   weeklyRecurrenceRule: { byWeekday: [] },
   monthlyRecurrenceRule: {
     option: RepeatMonthlyOptionEnum.DAILY,

@@ -27,6 +27,8 @@ export interface ScheduledMeeting {
   date: string
   /** As "14:30", of the user's clock. */
   time: string
+  /** What was typed for them and can't be read. */
+  unread: { date: string; time: string }
   /** In minutes. */
   duration: number
   isRecurring: boolean
@@ -38,6 +40,7 @@ export const newScheduledMeeting = (): ScheduledMeeting => ({
   name: '',
   date: toDateText(new Date()),
   time: '00:00',
+  unread: { date: '', time: '' },
   duration: 30,
   isRecurring: false,
   description: '',
@@ -51,6 +54,7 @@ export function formOf(meeting: Meeting): ScheduledMeeting {
     name: meeting.name,
     date: toDateText(start),
     time: toTimeText(start.getHours(), start.getMinutes()),
+    unread: { date: '', time: '' },
     duration: meeting.duration,
     isRecurring: false,
     description: meeting.description ?? '',
