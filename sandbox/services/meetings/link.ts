@@ -93,11 +93,12 @@ export function meetings(pbx: Pbx): Service {
     const [from, to] = [readBound(filter.get('date_from')), readBound(filter.get('date_to'))]
     const isUpcoming = Number(filter.get('list_type')) === MeetingListType.UPCOMING
     const now = writeTime(Date.now())
+    // By their start alone: one that has ended before it is among those to come.
     const listed = server.of(who).filter(({ status, utc_date_time: start }) => {
       if (from && start < from) return false
       if (to && start > to) return false
       if (status === MeetingStatus.STARTED) return true
-      return isUpcoming ? status === MeetingStatus.NOT_STARTED && start >= now : start < now
+      return isUpcoming === start >= now
     })
     listed.sort((a, b) => a.utc_date_time.localeCompare(b.utc_date_time) * (isUpcoming ? 1 : -1))
     // Only a request for one meeting brings all of it.

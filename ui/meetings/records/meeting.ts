@@ -49,6 +49,9 @@ export const isOver = (meeting: Meeting, now: number): boolean =>
   meeting.status === MeetingStatus.ENDED ||
   (meeting.status === MeetingStatus.NOT_STARTED && endTimeOf(meeting) < now)
 
+/** Its time is still to come, whatever has become of it. */
+export const isAhead = (meeting: Meeting, now: number): boolean => startTimeOf(meeting) >= now
+
 const isRunning = ({ status }: Meeting): boolean => status === MeetingStatus.STARTED
 
 /** As they are coded: thousands are sorted at every change. */

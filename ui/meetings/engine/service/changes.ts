@@ -21,15 +21,14 @@ const asException = ({ id, recurring_meeting_id }: Meeting, changed: string) =>
   id === changed && recurring_meeting_id ? { is_exception: 1 as const } : {}
 
 export async function noteChanges(id: string, changes: MeetingChanges & { number?: string }): Promise<void> {
-  if (!store.state.meeting.meetings.has(id) && changes.utc_date_time) {
-    // No list has reached it so far, but it may begin at once by now.
-    await (meant(id).length ? fetchListRecurring(id) : fetchMeeting(id))
-    return
-  }
+  const { utc_date_time: start, ...others } = changes
+  const changed = store.state.meeting.meetings.has(id) ? changes : others
   commit(
     'meeting/STORE_MEETINGS',
-    meant(id).map((meeting) => ({ ...changes, id: meeting.id, ...asException(meeting, id) })),
+    meant(id).map((meeting) => ({ ...changed, id: meeting.id, ...asException(meeting, id) })),
   )
+  // Each occurrence has its own start. What no list has reached so far may begin at once by now.
+  if (start && changed !== changes) await (meant(id).length ? fetchListRecurring(id) : fetchMeeting(id))
 }
 
 /** Where nobody has asked for the people yet, all of them are asked for later. */

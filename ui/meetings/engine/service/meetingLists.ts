@@ -2,10 +2,15 @@
 import { addMinutes, endOfDay, subDays } from 'date-fns'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { MEETINGS_IN_REPLY, MeetingListType, type MeetingRecord } from '#ui/meetings/meetings.wire.ts'
+import {
+  MEETINGS_IN_REPLY,
+  MeetingListType,
+  MeetingStatus,
+  type MeetingRecord,
+} from '#ui/meetings/meetings.wire.ts'
 import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 import type { MeetingsKind } from '#ui/meetings/engine/meetingState.ts'
-import { instantOf, isOver, isSeries } from '#ui/meetings/records/meeting.ts'
+import { instantOf, isAhead, isOver, isSeries } from '#ui/meetings/records/meeting.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 /** The longest time before a meeting at which somebody wants to be reminded, in minutes. */
@@ -13,32 +18,36 @@ const LONGEST_LEAD_TIME = 99
 
 interface Kind {
   type: MeetingListType
+  shown: 'meeting/listScheduled' | 'meeting/listPrevious'
   fetched: 'scheduledFetched' | 'previousFetched'
   allFetched: 'allScheduledFetched' | 'allPreviousFetched'
   bound: 'date_from' | 'date_to'
   /** Some screen has shown the list since the sign-in. */
   isOpened: boolean
-  isLoadingMore: boolean
+  /** The page that is being asked for. */
+  next: Promise<void> | undefined
   /** Where the last page ended. */
   lastStart: string
 }
 
-const kind = (fields: Omit<Kind, 'isOpened' | 'isLoadingMore' | 'lastStart'>): Kind => ({
+const kind = (fields: Omit<Kind, 'isOpened' | 'next' | 'lastStart'>): Kind => ({
   ...fields,
   isOpened: false,
-  isLoadingMore: false,
+  next: undefined,
   lastStart: '',
 })
 
 const kinds: Record<MeetingsKind, Kind> = {
   scheduled: kind({
     type: MeetingListType.UPCOMING,
+    shown: 'meeting/listScheduled',
     fetched: 'scheduledFetched',
     allFetched: 'allScheduledFetched',
     bound: 'date_from',
   }),
   previous: kind({
     type: MeetingListType.PAST,
+    shown: 'meeting/listPrevious',
     fetched: 'previousFetched',
     allFetched: 'allPreviousFetched',
     bound: 'date_to',
@@ -93,9 +102,11 @@ async function load(name: MeetingsKind): Promise<void> {
     setListError(name, '')
     commit('meeting/SET_FIELDS', { [list.fetched]: true })
     // Later pages that the user has loaded stay.
-    if (list.lastStart && !isWhole && isWithin(name, lastStart, list.lastStart)) return
-    list.lastStart = lastStart
-    commit('meeting/SET_FIELDS', { [list.allFetched]: isWhole })
+    if (!list.lastStart || isWhole || !isWithin(name, lastStart, list.lastStart)) {
+      list.lastStart = lastStart
+      commit('meeting/SET_FIELDS', { [list.allFetched]: isWhole })
+    }
+    await fillGap(name)
   } catch (error) {
     if (!ConnectorModule.webSocketOpen) return
     const refusal = error instanceof MeetingRequestError ? error.refusal?.message : ''
@@ -111,13 +122,16 @@ function setListError(name: MeetingsKind, message: string): void {
 const isWithin = (name: MeetingsKind, start: string, end: string) =>
   name === 'scheduled' ? start < end : start > end
 
-/** @param end of the part of the list that the reply covers, unless that is all */
+/**
+ * What has ended before its time comes with the upcoming ones.
+ * @param end of the part of the list that the reply covers, unless that is all
+ */
 function dropMissing(name: MeetingsKind, listed: ReadonlySet<string>, end?: string): void {
   const now = Date.now()
   const missing = [...store.state.meeting.meetings.values()].filter(
     (meeting) =>
       !isSeries(meeting) &&
-      isOver(meeting, now) === (name === 'previous') &&
+      (isOver(meeting, now) && !isAhead(meeting, now)) === (name === 'previous') &&
       !listed.has(meeting.id) &&
       (end === undefined || isWithin(name, meeting.utc_date_time, end)),
   )
@@ -128,10 +142,14 @@ export const fetchListScheduled = (): Promise<void> => load('scheduled')
 export const fetchListPrevious = (): Promise<void> => load('previous')
 
 /** The next page. It begins with the second in which the last one ended, since several meetings may start in it. */
-export async function fetchMore(name: MeetingsKind): Promise<void> {
+export function fetchMore(name: MeetingsKind): Promise<void> {
   const list = kinds[name]
-  if (list.isLoadingMore || !list.lastStart) return
-  list.isLoadingMore = true
+  return (list.next ??= fetchNext(name).finally(() => (list.next = undefined)))
+}
+
+async function fetchNext(name: MeetingsKind): Promise<void> {
+  const list = kinds[name]
+  if (!list.lastStart) return
   try {
     const before = list.lastStart
     const records = await ask(createListFilter(list.type, { [list.bound]: instantOf(before) }))
@@ -142,8 +160,19 @@ export async function fetchMore(name: MeetingsKind): Promise<void> {
     if (isLast) commit('meeting/SET_FIELDS', { [list.allFetched]: true })
   } catch {
     // The user asks again.
-  } finally {
-    list.isLoadingMore = false
+  }
+}
+
+/** A meeting that came by itself may lie behind the loaded pages, and the days before it would look free. */
+export async function fillGap(name: MeetingsKind): Promise<void> {
+  const list = kinds[name]
+  const hasGap = () => {
+    const last = store.getters[list.shown].at(-1)
+    return last && !store.state.meeting[list.allFetched] && isWithin(name, list.lastStart, last.utc_date_time)
+  }
+  for (let end = ''; end !== list.lastStart && hasGap();) {
+    end = list.lastStart
+    await fetchMore(name)
   }
 }
 
@@ -155,13 +184,16 @@ export async function fetchListScheduledToday(): Promise<void> {
   commit('meeting/STORE_MEETINGS', await ask(filter))
 }
 
-/** The occurrences that are still to come, in place of those that were known. */
+/** The occurrences that are still to come, in place of those that were known. The one that is due or on isn't among them. */
 export async function fetchListRecurring(seriesId: string): Promise<void> {
   const filter = `list_type=${MeetingListType.UPCOMING}`
   const { data = [] } = await ConnectorModule.request('listRecurring', { id: seriesId, filter })
   const now = Date.now()
   const upcoming = [...store.state.meeting.meetings.values()].filter(
-    (meeting) => meeting.recurring_meeting_id === seriesId && !isOver(meeting, now),
+    (meeting) =>
+      meeting.recurring_meeting_id === seriesId &&
+      meeting.status === MeetingStatus.NOT_STARTED &&
+      isAhead(meeting, now),
   )
   const listed = new Set(data.map(({ id }) => id))
   for (const { id } of upcoming) if (!listed.has(id)) commit('meeting/DELETE_MEETING', id)

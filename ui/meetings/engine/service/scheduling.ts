@@ -10,11 +10,18 @@ import { mayJoin } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import type { MeetingEdit } from '#ui/meetings/engine/meetingState.ts'
 import {
   MeetingListType,
+  MeetingStatus,
   MeetingType,
   type MeetingParticipantRecord,
   type NewMeetingRecord,
 } from '#ui/meetings/meetings.wire.ts'
-import { instantOf, isExternalParticipant, isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
+import {
+  instantOf,
+  isAhead,
+  isExternalParticipant,
+  isSeries,
+  type Meeting,
+} from '#ui/meetings/records/meeting.ts'
 import { toDateText, toTimeText } from '#ui/meetings/records/recurrence.ts'
 import {
   changesOf,
@@ -130,11 +137,15 @@ const othersIn = ({ participants = [] }: Meeting): MeetingParticipantRecord[] =>
     (person) => isExternalParticipant(person) || person.extension !== store.state.currentUser.extension,
   )
 
-/** The next occurrence that is like the others: the series' own date may be long past. */
+/** The next occurrence that is like the others: a new time counts from it on, and the series' own may be long past. */
 function nextOf(meeting: Meeting): Meeting {
   const scheduled: Meeting[] = store.getters['meeting/listScheduled']
   const next = scheduled.find(
-    (one) => one.recurring_meeting_id === meeting.recurring_meeting_id && !one.is_exception,
+    (one) =>
+      one.recurring_meeting_id === meeting.recurring_meeting_id &&
+      !one.is_exception &&
+      one.status === MeetingStatus.NOT_STARTED &&
+      isAhead(one, Date.now()),
   )
   return next ? { ...meeting, utc_date_time: next.utc_date_time } : meeting
 }

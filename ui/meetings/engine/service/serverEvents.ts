@@ -80,7 +80,11 @@ function noteAddition(id: string, added: readonly MeetingParticipantRecord[]): v
 
 function noteRemoval({ id, ...gone }: MeetingEvents['deleteParticipantEvent']): void {
   noteGonePerson(id, gone)
-  if (!gone.uuid && isUser(gone)) for (const meeting of meant(id)) forgetMeeting(meeting.id)
+  if (!gone.uuid && isUser(gone)) {
+    // A series' own id was counted. One of its occurrences may still have the user.
+    commit('meeting/REMOVE_FROM_MEETING_INVITES', id)
+    for (const meeting of meant(id)) forgetMeeting(meeting.id)
+  }
   const session = engine('meetingSession')
   const joined = session.meetingData
   if (joined?.id !== id) return

@@ -2,6 +2,7 @@
 // The meeting service against the sandbox's meeting server: lists, forms, and what a lost link costs.
 import '#ui/testing/page.ts'
 import '#ui/testing/store.ts'
+import { addHours } from 'date-fns'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -10,7 +11,12 @@ import '#ui/meetings/engine/register.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { cleanup, initialize } from '#ui/meetings/engine/service/index.ts'
 import { getChatHistory, getParticipantHistory } from '#ui/meetings/engine/service/history.ts'
-import { fetchListPrevious, fetchListScheduled, fetchMore } from '#ui/meetings/engine/service/meetingLists.ts'
+import {
+  fetchListPrevious,
+  fetchListScheduled,
+  fetchMore,
+  fillGap,
+} from '#ui/meetings/engine/service/meetingLists.ts'
 import { changeRole, invitePicked, mute, muteEverybodyElse } from '#ui/meetings/engine/service/moderation.ts'
 import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
@@ -19,7 +25,7 @@ import {
   useParticipantsStore,
   type MeetingParticipant,
 } from '#ui/meetings/engine/session/participantsStore.ts'
-import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { localeDate, toUtcText, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { startOf } from '#ui/meetings/records/scheduleForm.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -68,6 +74,21 @@ test('past meetings come page by page, each once, though several began in the sa
       .sort()
       .reverse(),
   )
+})
+
+test('up to a meeting behind the loaded part the list has all others, too', async () => {
+  const { meetings } = server.pbx
+  const inHours = (hours: number) => toUtcText(addHours(new Date(), hours))
+  const shifts = Array.from({ length: 110 }, (_, at) =>
+    meetings.add(nora, { name: 'Shift', utc_date_time: inHours(1 + at / 4) }),
+  )
+  await fetchListScheduled()
+  expect(listed().length).toBeLessThanOrEqual(50)
+  const last = control.schedule({ host: nora.email, name: 'Handover', utc_date_time: inHours(29) })
+  await expect.poll(() => listed().at(-1)?.name).toBe('Handover')
+  await fillGap('scheduled')
+  expect(listed().filter(({ name }) => name === 'Shift')).toHaveLength(shifts.length)
+  for (const { id } of [...shifts, last]) meetings.remove(id)
 })
 
 test('a series until a date has its last occurrence, and one that moves leaves the others alone', async () => {
@@ -145,6 +166,29 @@ test('a new time for a series leaves its days alone, whichever occurrence was se
   const after = standUps().filter(({ id }) => before.has(id))
   expect(new Map(after.map((one) => [one.id, localeDate(one).toDateString()]))).toEqual(before)
   expect(new Set(after.map((one) => localeDate(one).getHours()))).toEqual(new Set([12]))
+})
+
+test('a series that moves while one of it is on keeps that one, and moves from the next on', async () => {
+  const series = control.schedule({
+    host: nora.email,
+    name: 'Watch',
+    inSeconds: -300,
+    duration: 60,
+    recurrence: 'FREQ=DAILY;COUNT=3',
+  })
+  const watches = () => listed().filter(({ name }) => name.startsWith('Watch'))
+  control.start(control.stored.find(({ recurring_meeting_id }) => recurring_meeting_id === series.id)!)
+  await expect.poll(() => watches().map(({ status }) => status)).toEqual([1, 0, 0])
+  const days = () => watches().map((one) => localeDate(one).toDateString())
+  const before = days()
+  editMeeting(watches()[2]!, { isWholeSeries: true })
+  fillForm({ name: 'Watch at night', time: '23:30' })
+  expect(await saveEdit()).toBe(true)
+  expect(watches().map(({ name, status }) => [name, status])).toEqual(
+    [1, 0, 0].map((status) => ['Watch at night', status]),
+  )
+  expect(days()).toEqual(before)
+  expect(localeDate(watches()[1]!).getHours()).toBe(23)
 })
 
 test('when the server goes as one saves, the form stays and the next try sends the rest once', async () => {
@@ -356,6 +400,26 @@ test('a meeting to which the user is added later, or which moves nearer, is list
   await expect.poll(isListed).toBe(true)
 })
 
+test('whoever is taken off a series is no longer invited to it, but stays in what was changed by itself', async () => {
+  const { meetings } = server.pbx
+  const series = control.schedule({
+    host: tomasz.email,
+    guests: [nora.email],
+    name: 'Tour',
+    recurrence: 'FREQ=DAILY;COUNT=3',
+  })
+  const { id } = series
+  const tours = () => listed().filter(({ name }) => name.startsWith('Tour'))
+  const isInvited = () => store.state.meeting.meetingInvitations.includes(id)
+  await expect.poll(() => [tours().length, isInvited()]).toEqual([3, true])
+  control.change(meetings.get(tours()[1]!.id)!, { name: 'Tour for guests' })
+  await expect.poll(() => tours()[1]?.name).toBe('Tour for guests')
+  meetings.tell(series, 'deleteParticipantEvent', { id, extension: nora.extension })
+  await expect
+    .poll(() => [tours().map(({ name }) => name), isInvited()])
+    .toEqual([['Tour for guests'], false])
+})
+
 test('a past chat comes from the server once, and then from the message store', async () => {
   const [longest] = [...control.stored]
     .filter(({ status }) => status === 2)
@@ -403,4 +467,15 @@ test('a meeting that runs stays on top whatever was planned, until somebody ends
   await expect.poll(() => listed()[0]?.name).not.toBe('Late')
   expect(previous().some(({ name }) => name === 'Late')).toBe(true)
   expect(store.state.meeting.meetingInvitations).not.toContain(late.id)
+})
+
+test('a meeting that has ended before its time is the first of the previous ones', async () => {
+  const early = control.schedule({ host: tomasz.email, guests: [nora.email], name: 'Early' })
+  control.start(early)
+  control.end(early)
+  await expect.poll(() => previous()[0]?.name).toBe('Early')
+  for (const load of [fetchListPrevious, fetchListScheduled]) {
+    await load()
+    expect([previous()[0]?.name, listed().some(({ id }) => id === early.id)]).toEqual(['Early', false])
+  }
 })
