@@ -5,7 +5,7 @@ import { expect } from 'vitest'
 import { press } from '#e2e/chat/steps.ts'
 import { watchFor } from '#e2e/glimpse.ts'
 import { test } from '#e2e/journey.ts'
-import { joinMeeting, leaveMeeting } from '#e2e/meetings/steps.ts'
+import { joinMeeting } from '#e2e/meetings/steps.ts'
 import { MeetingPath } from '#sandbox/meetings/paths.ts'
 
 const messages = (page: Page) => page.locator('.meeting-chat article')
@@ -70,6 +70,10 @@ test('texts, files, hands and reactions reach the others, and a lost link swallo
     expect(await messages(page).count()).toBe(4)
   }
 
-  await leaveMeeting(tomasz.page)
-  await hand.first().waitFor({ state: 'detached' })
+  // His computer dies without a word.
+  await press(nora.page, 'Participants')
+  const hands = nora.page.getByText('1 raised hand')
+  await hands.waitFor()
+  await tomasz.page.close()
+  await hands.waitFor({ state: 'detached' })
 })

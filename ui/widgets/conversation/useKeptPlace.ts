@@ -35,6 +35,8 @@ interface Options {
   follows: () => boolean
   /** It is read downwards, and grows only there. */
   fromStart: boolean
+  /** How far above its end the view still counts as being there, in pixels. */
+  bottomReach: number
   /** The row to draw first, before anything is measured. */
   firstIndex: number
   /** The first rows have been painted. */
@@ -48,6 +50,7 @@ export function useKeptPlace({
   kept,
   follows,
   fromStart,
+  bottomReach,
   firstIndex,
   isPlaced,
 }: Options) {
@@ -88,7 +91,7 @@ export function useKeptPlace({
         rangeExtractor: (range: Range): number[] => rowsToDraw(range, buffer, keptRows),
         anchorTo: fromStart ? ('start' as const) : ('end' as const),
         followOnAppend: follows(),
-        scrollEndThreshold: BOTTOM_EPSILON_PX,
+        scrollEndThreshold: bottomReach,
         // The browser cuts an offset to the content's height, which Vue would only write after this.
         scrollToFn: (...[offset, how, instance]: Parameters<typeof elementScroll<HTMLElement>>) => {
           content.value?.style.setProperty('height', `${instance.getTotalSize()}px`)
@@ -122,8 +125,8 @@ export function useKeptPlace({
   function noteScroll(): void {
     const { scrollTop: offset, clientHeight, scrollHeight } = scroller.value ?? NOWHERE
     const end = offset + clientHeight
-    const wasAtEnd = offset >= lastOffset && lastEnd >= scrollHeight - BOTTOM_EPSILON_PX
-    if (wasAtEnd || distanceToBottom() <= BOTTOM_EPSILON_PX) isAtBottom.value = true
+    const wasAtEnd = offset >= lastOffset && lastEnd >= scrollHeight - bottomReach
+    if (wasAtEnd || distanceToBottom() <= bottomReach) isAtBottom.value = true
     else if ((offset < lastOffset && end <= lastEnd - 1 && clientHeight === lastHeight) || !follows())
       isAtBottom.value = false
     lastOffset = offset

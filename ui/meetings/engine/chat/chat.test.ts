@@ -103,9 +103,14 @@ beforeEach(async () => {
   enter()
 })
 
-test('what a dying link has swallowed goes again in order, and nothing is there twice', () => {
+test('what a dying link has swallowed stays in view, goes again in order, and nothing is there twice', () => {
+  const onTheirWay = () => store.onTheirWay.map(({ body }) => body)
   for (const body of ['one', 'two', 'three']) chat.sendMessage(body)
   const [one, two, three] = Link.last.sent
+  // Whoever uses the id of another's text doesn't take its place.
+  tell('priya', one!)
+  expect(onTheirWay()).toEqual(['one', 'two', 'three'])
+  store.messages = []
   tell('own', one!)
   Link.last.joinedRooms.set(ROOM, 'own')
   Link.last.emit('disconnected')
@@ -120,8 +125,21 @@ test('what a dying link has swallowed goes again in order, and nothing is there 
     [true, 'three'],
     [false, 'four'],
   ])
+  expect([texts(), onTheirWay()]).toEqual([
+    ['one', 'two'],
+    ['three', 'four'],
+  ])
   for (const message of Link.last.sent) tell('own', message)
-  expect(texts()).toEqual(['one', 'two', 'three', 'four'])
+  expect([texts(), onTheirWay()]).toEqual([['one', 'two', 'three', 'four'], []])
+})
+
+test('who has written something and left before the user came is named by their card', async () => {
+  Link.last.getVCard.mockResolvedValue({ records: [{ type: 'nickname', value: 'Ida Berg' }] })
+  Link.last.emit('disconnected')
+  tell('ida', { body: 'See you', delay: { timestamp: new Date(1000) } })
+  enter()
+  await expect.poll(() => participants.getParticipantById('ida')?.displayName).toBe('Ida Berg')
+  expect(Link.last.getVCard.mock.calls).toEqual([['ida@meet.test']])
 })
 
 test('whoever goes while the link is down is gone once it is back', () => {

@@ -10,7 +10,7 @@ import {
   type FileMessage,
 } from '#ui/meetings/engine/chat/files.ts'
 import { followHands, takeHandSign } from '#ui/meetings/engine/chat/hands.ts'
-import { fetchPhoto, publishCard } from '#ui/meetings/engine/chat/photos.ts'
+import { fetchName, fetchPhoto, publishCard } from '#ui/meetings/engine/chat/photos.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
@@ -41,6 +41,9 @@ export async function join(meeting: JoinedMeeting): Promise<void> {
         // Whoever went while the link was down.
         for (const { uuid, presence } of participants.participants.values())
           if (!present.has(uuid)) presence.chat = false
+        // Whoever has written something and left before the user came is in no list.
+        for (const uuid of new Set(chat.messages.map(({ from }) => from)))
+          if (!present.has(uuid)) void fetchName(entered, meeting, uuid)
         void publishCard(entered, meeting).catch(() => {})
       },
       lost: () => (chat.isConnected = false),
@@ -65,9 +68,11 @@ function told(from: string, message: ReceivedMessage): void {
   const { id = '', body = '', links: [link] = [], headers: [header] = [], delay } = message
   const timestamp = delay?.timestamp.getTime() ?? Date.now()
   const { name = '', value = '' } = header ?? {}
+  if (from === participants.ownUuid && chat.onTheirWay.length > 0)
+    chat.onTheirWay = chat.onTheirWay.filter((text) => text.id !== id)
   if (link) {
     // The room repeats an own file, which is there since its upload.
-    if (chat.messages.some((known) => known.id === id)) return
+    if (chat.messages.some((known) => known.id === id && known.from === from)) return
     const file = receivedFile(link.url)
     chat.messages.push({
       id,
@@ -85,7 +90,13 @@ function show(reaction: { id: string; name: string; from: string }): void {
   setTimeout(() => (chat.reactions = chat.reactions.filter(({ id }) => id !== reaction.id)), REACTION_MS)
 }
 
-export const sendMessage = (body: string): void => room?.say({ body })
+/** It shows at once. What the room repeats takes its place, among what others have written meanwhile. */
+export function sendMessage(body: string): void {
+  if (!room) return
+  const id = crypto.randomUUID()
+  chat.onTheirWay.push({ id, from: participants.ownUuid, timestamp: Date.now(), body })
+  room.say({ body }, id)
+}
 
 const sendHeader = (name: string, value: string) => room?.say({ headers: [{ name, value }] })
 

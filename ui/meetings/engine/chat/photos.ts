@@ -1,5 +1,5 @@
-// Photos of people in a meeting who are in no directory: each client offers its user's, with the name, on a card.
-import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+// Photos and names of people in a meeting who are in no directory: each client offers its user's on a card.
+import { isNamed, useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { loadOwnPicture } from '#ui/meetings/engine/session/ownPicture.ts'
 import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
@@ -33,6 +33,26 @@ export async function publishCard({ client }: ChatRoom, meeting: JoinedMeeting):
   const name = { type: 'nickname', value: textForXml(meeting.displayName) } as const
   await client.publishVCard({ records: photo ? [name, { type: 'url', value: photo }] : [name] })
   client.sendPresence()
+}
+
+/** For somebody who has left before the user came: no room tells of them. */
+export async function fetchName(
+  { client }: ChatRoom,
+  { data, signal }: JoinedMeeting,
+  uuid: string,
+): Promise<void> {
+  const isWanted = () => {
+    const known = participants.getParticipantById(uuid)
+    return !signal.aborted && !(known && isNamed(known))
+  }
+  if (!isWanted()) return
+  // Without a card there is no name.
+  const { records = [] } = await client
+    .getVCard(`${uuid}@${data.xmpp_hostname}`)
+    .catch(() => ({ records: [] }))
+  const name = records.find(({ type }) => type === 'nickname')
+  if (name && 'value' in name && isWanted())
+    participants.addOrUpdateParticipant({ uuid, displayName: String(name.value) })
 }
 
 /** For somebody who has just come. */

@@ -40,6 +40,8 @@ export const useMeetingChatStore = defineStore('meetingChat', {
   state: () => ({
     isConnected: false,
     messages: [] as MeetingChatMessage[],
+    /** The user's own texts that the room hasn't repeated yet. */
+    onTheirWay: [] as MeetingChatMessage[],
     /** Those that show right now. */
     reactions: [] as MeetingReaction[],
     readMessages: 0,
