@@ -299,7 +299,7 @@ test("a member's client follows a group from its creation to the admin's leaving
   expect(await violations(page)).toEqual([])
   stage.sandbox.control.refuseOnce('chat_action_create_group')
   await press(page, 'Create group')
-  await press(page.locator('.toast', { hasText: 'The group could not be created' }), 'Dismiss')
+  await press(page.locator('.toast', { hasText: 'The group could not be created' }), 'Close')
   await press(page, 'Create group')
   await openChat(member, 'Night shift')
   await press(member, 'Group info')
@@ -321,7 +321,7 @@ test("a member's client follows a group from its creation to the admin's leaving
   }
   const icon = row(member, 'Day shift').locator('.avatar-face img')
   await pickIcon(Buffer.from('Only a text'))
-  await press(page.locator('.toast', { hasText: "Could not change the group's icon" }), 'Dismiss')
+  await press(page.locator('.toast', { hasText: "Could not change the group's icon" }), 'Close')
   await pickIcon(await drawPicture(page))
   await icon.waitFor()
   await press(page, 'Change icon')

@@ -58,6 +58,22 @@ test('dates and times are written as each language writes them', async () => {
   await showLanguage('en')
 })
 
+test('beside a number Bosnian has three forms, and one more for none', async () => {
+  await showLanguage('bs')
+  const texts = [0, 1, 3, 5, 21].map((count) => [
+    t('crm.matches-found', count),
+    t('chat.code-show-more', count),
+  ])
+  expect(texts).toEqual([
+    ['Nema podudaranja', 'Prikaži još 0 redova'],
+    ['1 podudaranje', 'Prikaži još 1 red'],
+    ['3 podudaranja', 'Prikaži još 3 reda'],
+    ['5 podudaranja', 'Prikaži još 5 redova'],
+    ['21 podudaranje', 'Prikaži još 21 red'],
+  ])
+  await showLanguage('en')
+})
+
 test('a chooser lists the languages by their own names, and names sort by accents but not by capitals', () => {
   expect(getLanguages()).toEqual([
     'ca',

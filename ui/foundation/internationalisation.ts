@@ -35,12 +35,24 @@ const supported = [DEFAULT_LOCALE, ...loaders.keys()]
 
 const messages: Record<string, Catalogue> = { en }
 
+const bosnianForm = new Intl.PluralRules('bs')
+
+/**
+ * Where a number stands, Bosnian has three forms, and before them perhaps one for none. Where none stands, two are enough.
+ */
+function chooseBosnianForm(count: number, forms: number): number {
+  if (forms < 3) return forms === 2 && count !== 1 ? 1 : 0
+  if (forms > 3 && count === 0) return 0
+  return forms - 3 + ['one', 'few', 'other'].indexOf(bosnianForm.select(count))
+}
+
 export const i18n = createI18n({
   legacy: false,
   locale: DEFAULT_LOCALE,
   fallbackLocale: DEFAULT_LOCALE,
   messages,
   datetimeFormats,
+  pluralRules: { bs: chooseBosnianForm },
   missingWarn: false,
   fallbackWarn: false,
 })

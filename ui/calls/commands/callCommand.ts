@@ -41,7 +41,7 @@ export const commandLooks: Record<CallCommand, Look> = {
   [CallCommand.HANGUP]: { label: 'call.hangup', icon: 'hang-up', tone: 'end' },
   [CallCommand.COMPLETE_TRANSFER]: { label: 'call.complete-transfer', icon: 'check', tone: 'answer' },
   [CallCommand.CANCEL_TRANSFER]: { label: 'call.cancel-transfer', icon: 'close' },
-  [CallCommand.VOICEMAIL]: { label: 'navigation.voicemail', icon: 'voicemail' },
+  [CallCommand.VOICEMAIL]: { label: 'voicemail.mailbox', icon: 'voicemail' },
   [CallCommand.ANSWER]: { label: 'call.answer', icon: 'phone', tone: 'answer' },
   [CallCommand.REJECT]: { label: 'call.reject', icon: 'hang-up', tone: 'end' },
   [CallCommand.FORWARD]: { label: 'call.forward', icon: 'phone-forwarded' },

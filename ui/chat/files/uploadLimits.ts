@@ -9,7 +9,9 @@ export const MAX_FILES_AT_ONCE = 5
 export function isUnderUploadLimit({ size }: File): boolean {
   const limit = Number.parseFloat(store.getters.getCorvaneConfigFieldValue('varnok_upload_limit') ?? '')
   if (Number.isNaN(limit) || size / 1024 / 1024 < limit) return true
-  toast.error(`${tLabel('chat.upload-failed')} ${t('chat.you-cant-send-files-larger-than')} ${limit}MB`)
+  toast.error(
+    `${tLabel('chat.upload-failed')} ${t('chat.you-cant-send-files-larger-than', { size: `${limit}MB` })}`,
+  )
   return false
 }
 

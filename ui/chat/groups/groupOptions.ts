@@ -37,7 +37,7 @@ export function groupOptions(
     [
       features.leaveGroupEnabled && { text: t('chat.leave'), icon: 'log-out', choose: () => leaveGroup(id) },
       features.deleteSessionEnabled && {
-        text: `${t('chat.leave')} & ${t('common.delete')}`,
+        text: t('chat.leave-and-delete'),
         icon: 'delete',
         isDanger: true,
         choose: () => leaveAndDeleteGroup(id),

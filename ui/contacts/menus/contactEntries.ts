@@ -91,7 +91,7 @@ export function callEntries(
   const { extension, numbers } = describe(contact)
   const plain: MenuEntry = { text: t('call.call'), icon: 'phone' }
   const all = extension
-    ? [choice(extension, extension, t('login.extension').toLowerCase()), ...numbers]
+    ? [choice(extension, extension, t('contacts.kind-of-number-extension')), ...numbers]
     : numbers
   const devices = entriesOf(
     ownDevices(hasOwnNumbers).map(({ value: device, text }) =>
@@ -115,7 +115,7 @@ function accessCodeEntry(entry: MenuEntry, field: string, extension: string): Ma
 }
 
 export const accessCodeEntries = (extension: string): MaybeEntry[] => [
-  accessCodeEntry({ text: t('navigation.voicemail', 1), icon: 'voicemail' }, 'cmd_vm_transfer', extension),
+  accessCodeEntry({ text: t('voicemail.mailbox'), icon: 'voicemail' }, 'cmd_vm_transfer', extension),
   accessCodeEntry({ text: t('call.call-monitor'), icon: 'ear' }, 'cmd_monitoring', extension),
 ]
 

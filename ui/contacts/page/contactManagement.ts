@@ -12,7 +12,7 @@ import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 
 async function deleteContact(id: string, onDeleted: () => void): Promise<void> {
   const isConfirmed = await useConfirmDialog().confirm({
-    title: `${t('common.delete')} ${t('external-contacts.contact')}`,
+    title: t('external-contacts.delete-contact-title'),
     description: t('external-contacts.delete-contact'),
     confirmLabel: t('common.delete'),
     confirmVariant: 'danger',

@@ -26,7 +26,7 @@ export const listNames = {
   [Column.PHONE]: 'external-contacts.contact-phones',
   [Column.EMAIL]: 'external-contacts.contact-emails',
   [Column.CONTACT_TYPE]: 'external-contacts.contact-departments',
-  [Column.SMS_NUMBER]: 'sms.sms-numbers',
+  [Column.SMS_NUMBER]: 'external-contacts.contact-sms-numbers',
 } as const satisfies Record<string, MessageKey>
 
 export interface ValueList {

@@ -58,10 +58,16 @@ test('names and texts are as the screens and the library read them', () => {
 test.each(globSync('locales/*.json', { cwd: root }))(
   '%s has the keys, placeholders and forms of the English texts',
   (file) => {
+    const isBosnian = file.endsWith('bs.json')
     const strange = [...texts(file)].filter(([key, text]) => {
       const original = english.get(key)
       if (original === undefined || text.includes('@')) return true
-      return forms(text) !== forms(original) || String(placeholders(text)) !== String(placeholders(original))
+      // With a number it needs one more than English.
+      const isMore = isBosnian && forms(original) > 1 && forms(text) === forms(original) + 1
+      return (
+        !(isMore || forms(text) === forms(original)) ||
+        String(placeholders(text)) !== String(placeholders(original))
+      )
     })
     expect(strange).toEqual([])
   },

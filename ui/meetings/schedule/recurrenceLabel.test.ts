@@ -1,6 +1,7 @@
 // How rules read, and what the server gets for them.
 import '#ui/testing/page.ts'
 import { expect, test } from 'vitest'
+import { showLanguage } from '#ui/foundation/internationalisation.ts'
 import {
   EndOptionEnum,
   newRecurrence,
@@ -40,4 +41,17 @@ test.each<[Partial<GeneralRecurringRule>, label: string, rule: string]>([
 ])('%o is "%s"', (changes, label, rule) => {
   const recurrence = { ...base, ...changes }
   expect([recurrenceLabel(recurrence), recurrenceRule(recurrence)]).toEqual([label, rule])
+})
+
+test.each([
+  ['de-CH', 'Alle 2 Monate am ersten So'],
+  ['it', 'Ogni 2 mesi: prima dom'],
+  ['fr', 'Tous les 2 mois, le premier dim.'],
+  ['pt', 'A cada 2 meses: primeiro dom.'],
+  ['bs', 'U razmaku od 2 mj.: 1. ned'],
+])('in %s the number and the weekday agree: %s', async (language, label) => {
+  await showLanguage(language)
+  const monthlyRecurrenceRule = { ...nth, byWeekday: { weekday: 'SU', n: 1 } } as const
+  expect(recurrenceLabel({ ...monthly, interval: 2, monthlyRecurrenceRule })).toBe(label)
+  await showLanguage('en')
 })

@@ -1,5 +1,5 @@
 // How a meeting recurs, in words.
-import { d, t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { d, i18n, t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import {
   EndOptionEnum,
   RepeatMonthlyOptionEnum,
@@ -14,52 +14,61 @@ const SOME_MONDAY = new Date(2024, 0, 1)
 export const nameOfWeekday = (day: Weekday): string =>
   d(new Date(SOME_MONDAY).setDate(1 + WEEKDAYS.indexOf(day)), 'weekday')
 
-const ORDINALS = new Map<number, MessageKey>([
-  [1, 'ordinal-numbers.first'],
-  [2, 'ordinal-numbers.second'],
-  [3, 'ordinal-numbers.third'],
-  [4, 'ordinal-numbers.fourth'],
-  [-1, 'ordinal-numbers.last'],
-])
+const ORDINALS = [
+  { value: 1, masculine: 'ordinal-numbers.first', feminine: 'ordinal-numbers.feminine-first' },
+  { value: 2, masculine: 'ordinal-numbers.second', feminine: 'ordinal-numbers.feminine-second' },
+  { value: 3, masculine: 'ordinal-numbers.third', feminine: 'ordinal-numbers.feminine-third' },
+  { value: 4, masculine: 'ordinal-numbers.fourth', feminine: 'ordinal-numbers.feminine-fourth' },
+  { value: -1, masculine: 'ordinal-numbers.last', feminine: 'ordinal-numbers.feminine-last' },
+] as const satisfies { value: number; masculine: MessageKey; feminine: MessageKey }[]
+
+/** In the other languages all of them have one gender, or the ordinals have none. */
+const FEMININE_WEEKDAYS: Readonly<Record<string, readonly Weekday[]>> = {
+  it: ['SU'],
+  pt: ['MO', 'TU', 'WE', 'TH', 'FR'],
+  bs: ['WE', 'SA', 'SU'],
+}
 
 /** For a word of the sentence that stands alone. */
 export const asTitle = (word: string): string => word.replace(/^./u, (letter) => letter.toLocaleUpperCase())
 
-/** Which one of the month: 1 to 4, or -1 for the last. */
-export const ordinals = (): { value: number; label: string }[] =>
-  [...ORDINALS].map(([value, key]) => ({ value, label: asTitle(t(key)) }))
+/** Which one of the month, in the gender of that weekday: 1 to 4, or -1 for the last. */
+export function ordinals(weekday: Weekday): { value: number; label: string }[] {
+  const [language = ''] = i18n.global.locale.value.split('-')
+  const gender = FEMININE_WEEKDAYS[language]?.includes(weekday) ? 'feminine' : 'masculine'
+  return ORDINALS.map((ordinal) => ({ value: ordinal.value, label: t(ordinal[gender]) }))
+}
 
 const UNITS = {
-  DAILY: ['meeting.every-day', 'time.day'],
-  WEEKLY: ['meeting.every-week', 'time.week'],
-  MONTHLY: ['meeting.every-month', 'time.month'],
+  DAILY: ['meeting.every-day', 'meeting.every-n-days'],
+  WEEKLY: ['meeting.every-week', 'meeting.every-n-weeks'],
+  MONTHLY: ['meeting.every-month', 'meeting.every-n-months'],
 } as const
 
-function daysOf({ frequency, weeklyRecurrenceRule, monthlyRecurrenceRule }: GeneralRecurringRule): string {
-  const { byWeekday } = weeklyRecurrenceRule
-  if (frequency === 'WEEKLY') return byWeekday.map(nameOfWeekday).join(', ')
-  if (frequency === 'DAILY') return ''
-  const { option, byDayInMonth, byWeekday: nth } = monthlyRecurrenceRule
-  if (option === RepeatMonthlyOptionEnum.DAILY) return `${t('time.day', 1)} ${byDayInMonth}`
-  const ordinal = ORDINALS.get(nth.n)
-  return `${ordinal ? t(ordinal) : ''} ${nameOfWeekday(nth.weekday)}`
+function withDays(
+  every: string,
+  { frequency, weeklyRecurrenceRule, monthlyRecurrenceRule }: GeneralRecurringRule,
+): string {
+  if (frequency === 'DAILY') return every
+  if (frequency === 'WEEKLY') {
+    const days = weeklyRecurrenceRule.byWeekday.map(nameOfWeekday).join(', ')
+    return days ? t('meeting.recurs-on-weekdays', { every, days }) : every
+  }
+  const { option, byDayInMonth: day, byWeekday } = monthlyRecurrenceRule
+  if (option === RepeatMonthlyOptionEnum.DAILY) return t('meeting.recurs-on-day', { every, day })
+  const { n, weekday } = byWeekday
+  const nth = ordinals(weekday).find(({ value }) => value === n)?.label ?? ''
+  return t('meeting.recurs-on-nth-weekday', { every, nth, day: nameOfWeekday(weekday) })
 }
 
 function endOf({ option, until, count }: GeneralRecurringRule['endRule']): string {
-  if (option === EndOptionEnum.AFTER) return `, ${occurrences(count)}`
+  if (option === EndOptionEnum.AFTER) return `, ${t('meeting.occurrences', count)}`
   if (option === EndOptionEnum.NEVER) return ''
-  return `, ${t('meeting.until')} ${d(new Date(`${until}T00:00`), 'short')}`
+  return `, ${t('meeting.until-date', { date: d(new Date(`${until}T00:00`), 'short') })}`
 }
 
-export const occurrences = (count: number): string => `${count} ${t('meeting.occurrences', count)}`
-
 export function recurrenceLabel(rule: GeneralRecurringRule): string {
-  const [every, unit] = UNITS[rule.frequency]
-  const { interval } = rule
-  const days = daysOf(rule)
-  return [
-    interval === 1 ? t(every) : `${t('meeting.every')} ${interval} ${t(unit, interval)}`,
-    days && ` ${t('meeting.on')} ${days}`,
-    endOf(rule.endRule),
-  ].join('')
+  const [everyOne, everyFew] = UNITS[rule.frequency]
+  const { interval: n } = rule
+  return withDays(n === 1 ? t(everyOne) : t(everyFew, { n }), rule) + endOf(rule.endRule)
 }

@@ -56,7 +56,7 @@ export const phoneNotifications = {
       toast.error(reason ? `${tLabel('notifications.call-failed')} ${reason}` : title, {
         timeout: DEFAULT_TIMEOUT,
       })
-    else await showBriefly(`${title}!`, { body: reason })
+    else await showBriefly(t('notifications.call-failed-title'), { body: reason })
   },
 
   /** Only for the user who parked it. */
@@ -74,7 +74,7 @@ export const phoneNotifications = {
   },
 
   notifyVoicemailReceived: (): Promise<void> =>
-    showBriefly(t('notifications.voicemail'), { body: t('notifications.you-have-received-voicemail') }, () =>
+    showBriefly(t('voicemail.mailbox'), { body: t('notifications.you-have-received-voicemail') }, () =>
       openRoute({ name: RouteNames.VOICE_VOICEMAILS_NEW }),
     ),
 

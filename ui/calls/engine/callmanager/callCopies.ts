@@ -11,7 +11,7 @@ import { store } from '#ui/state/store.ts'
 function conferenceName(confid: string): string {
   const room = store.state.conferencing.conferences.find(({ uid }) => uid === confid)
   return room && room.dynamic_conf !== 1
-    ? `${room.name} ${t('call.conference')}`
+    ? t('call.conference-of-room', { room: room.name })
     : t('call.instant-conference')
 }
 

@@ -22,7 +22,7 @@ export function showErrorToast(text: string): void {
 }
 
 export const callFailedText = (description: string): string =>
-  `${t('notifications.call-failed')}!\n${description}`
+  `${t('notifications.call-failed-title')}\n${description}`
 
 export const getCallErrorDescription = ({ statusCode, reasonPhrase = '' }: SipRefusal): string =>
   CallErrorDescriptionMap.get(statusCode)?.() ?? reasonPhrase

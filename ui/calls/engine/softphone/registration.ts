@@ -60,7 +60,7 @@ export class Registration {
     }
     logger.sip.info('[CONN] CONNECTING', { attempt, extension: account.extension })
     if (!(navigator as Partial<Navigator>).mediaDevices?.getUserMedia) {
-      showErrorToast(`${t('call.softphone-registration-failed')}!\n${t('call.web-requires-media-streams')}`)
+      showErrorToast(`${t('call.softphone-registration-failed')}\n${t('call.web-requires-media-streams')}`)
       return
     }
     const run = {}

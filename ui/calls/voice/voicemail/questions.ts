@@ -30,6 +30,6 @@ export const confirmDelete = (): Promise<boolean> =>
 export const confirmDownload = (): Promise<boolean> =>
   confirm({
     title: t('voicemail.unable-to-decode-audio-data'),
-    description: `${t('voicemail.do-you-want-download-the-file-instead')}?`,
+    description: t('voicemail.do-you-want-download-the-file-instead'),
     confirmLabel: t('voicemail.download'),
   })

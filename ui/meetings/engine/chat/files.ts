@@ -67,7 +67,7 @@ export async function sendFile(room: ChatRoom, file: File): Promise<void> {
   try {
     const { maxSize = Infinity } = await room.findUploadService()
     if (size > maxSize) {
-      toast.error(`${t('chat.you-cant-send-files-larger-than')} ${formatFileSize(maxSize)}`)
+      toast.error(t('chat.you-cant-send-files-larger-than', { size: formatFileSize(maxSize) }))
       return
     }
     if (size === 0) {
