@@ -16,7 +16,7 @@ export interface EditorApi {
   focus(): void
   run(command: EditorCommand): void
   isActive(command: EditorCommand): boolean
-  insertForwardedEmail(html: string): void
+  insertForwardedEmail(html: string): Promise<void>
   getHtml(): string
   getText(): string
 }
