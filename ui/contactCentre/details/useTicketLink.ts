@@ -8,6 +8,9 @@ import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { session } from '#ui/state/session/session.ts'
 
 const changes = {
@@ -60,13 +63,18 @@ export function useTicketLink(ticket: Ticket) {
   return computed<Customer>(() => {
     const { linkedContact, suggestedMatches, defaultCustomerInfo } = ticket
     const { name, email, number, facebookUserId, company, type } = ticket.contactInfo
+    const receivedAt =
+      useContactCenterConfigStore().getChannelName(ticket.endpoint) ||
+      (channel === OmniChannel.FACEBOOK ? '' : readableNumber(ticket.endpoint))
     return {
       id,
       person: {
         name,
         phones: [number],
         emails: [email],
-        facebookUserId,
+        // That number tells an agent less than the page's name.
+        facebookUserId: receivedAt ? '' : facebookUserId,
+        receivedAt,
         company,
         type,
         isUnknown: !linkedContact,

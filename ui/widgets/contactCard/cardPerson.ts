@@ -13,6 +13,8 @@ export interface CardPerson {
   emails?: readonly string[]
   departments?: readonly string[]
   facebookUserId?: string
+  /** The company's number or page to which they wrote. */
+  receivedAt?: string
   company?: string
   /** "lead"; any other is a customer. */
   type?: string
