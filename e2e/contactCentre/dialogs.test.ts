@@ -54,7 +54,7 @@ test('a chat goes to a queue and to a colleague, a waiting call to an agent’s 
   await button(topBar(hers), 'Transfer').click()
   expect(await violations(hers, '.base-dialog')).toEqual([])
   await confirm(hers, 'Transfer')
-  await hers.getByText('not allowed outside of operation hours').waitFor()
+  await hers.getByText("outside this queue's working hours").waitFor()
   expect(place()).toEqual(['live-chat', 'Agent/2001'])
   centre.set({ refuses: 0 })
 

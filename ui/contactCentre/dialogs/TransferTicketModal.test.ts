@@ -48,3 +48,23 @@ test('a name that is typed over the chosen one sends nothing until it is picked'
   const request = { ticket_id: 't', queue_id: 'chat', agent_id: 'Agent/2' }
   expect(ask).toHaveBeenCalledExactlyOnceWith('transfer_chat', request)
 })
+
+test('a conversation that somebody else has got while the dialog stood open stays with them', async () => {
+  vi.mocked(ask).mockClear()
+  const agents = ['Agent/2', 'Agent/3']
+  for (const id of agents) useAgentsStore().addAgent({ id, name: `Ada of ${id}` })
+  useQueuesStore().setQueues([{ id: 'chat', name: 'Chat', agents, channels: 1, voice: false }])
+  const tickets = useTicketsStore()
+  tickets.tickets.set('t', new Ticket(ticketOf('t', { assignee: 'Agent/1' })))
+  tickets.transferredTicketId = 't'
+  mount(TransferTicketModal)
+  await nextTick()
+  tickets.getTicketById('t')!.agentId = 'Agent/2'
+  await nextTick()
+  const [transfer] = [...document.querySelectorAll('button')].filter(
+    ({ textContent }) => textContent.trim() === 'Transfer',
+  )
+  transfer?.click()
+  expect(document.querySelector('[role=status]')?.textContent).toContain('assigned to Ada')
+  expect(ask).not.toHaveBeenCalled()
+})

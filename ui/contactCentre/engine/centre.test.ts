@@ -8,7 +8,7 @@ import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { eventText } from '#ui/contactCentre/engine/tickets/eventText.ts'
 import { loadOlderMessages } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
-import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
+import { openFirstIfNone, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import {
   replaceFailed,
   sendEmail,
@@ -65,8 +65,8 @@ const transfer = (id: string, assignee: string, transferer = 'Agent/2002') =>
   })
 
 /** Where the user is. */
-function look(at: string, { isFocused = true, isWriting = false } = {}) {
-  bindRouter({ currentRoute: { value: { name: at } }, hasRoute: () => true } as never)
+function look(at: string, { isFocused = true, isWriting = false, ticketId = '' } = {}) {
+  bindRouter({ currentRoute: { value: { name: at, query: { ticketId } } }, hasRoute: () => true } as never)
   commit('SET_FIELDS', { tabFocused: isFocused })
   useContactCenterConfigStore().$patch({ isMessagingTextareaFocused: isWriting })
 }
@@ -261,6 +261,20 @@ test('a first page without a word of the customer is followed by older ones, and
   await wait(50)
   expect(texts('a')).toHaveLength(41)
   expect(ticket('a')).toMatchObject({ isSyncing: false, synced: true, allMessagesLoaded: true })
+})
+
+test('an address opens the conversation that it names, and nobody else’s where that isn’t there', async () => {
+  look(RouteNames.HOME_MESSAGING, { ticketId: 'gone' })
+  await signIn()
+  expect(tickets.selected.messaging).toBe('')
+  look(RouteNames.HOME_MESSAGING, { ticketId: 'b' })
+  openFirstIfNone('messaging')
+  expect(tickets.selected.messaging).toBe('b')
+  // One that was open, and has ended while the connection was lost, makes room for the next.
+  service.tickets.pop()
+  service.socket?.lose()
+  await wait(10_000)
+  expect(tickets.selected.messaging).toBe('a')
 })
 
 test('a conversation that goes to somebody else, or ends, is left; one with unsent text stays in view', async () => {

@@ -17,6 +17,11 @@ export interface TemplateDraft {
   message: string
 }
 
+/** WhatsApp knows more than we do, and writes them in capitals. */
+const readStatus = (text: string): OmniTemplateStatus =>
+  Object.values(OmniTemplateStatus).find((status) => status === text.toLowerCase()) ??
+  OmniTemplateStatus.UNKNOWN
+
 /** Both outlive a reload of the window. */
 const DRAFT_KEY = 'whatsapp-template-draft'
 const EXAMPLES_KEY = 'whatsapp-template-example-values'
@@ -60,7 +65,7 @@ export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
             languageInfo.map(({ status, ...rest }) => ({
               title: templateName,
               ...rest,
-              status: status.toLowerCase() as OmniTemplateStatus,
+              status: readStatus(status),
             })),
         ),
   },

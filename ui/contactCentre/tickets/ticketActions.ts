@@ -1,4 +1,5 @@
 // What an agent does with a whole conversation, from its row, from its top bar or by a key.
+import { reactive } from 'vue'
 import { ApiError } from '#ui/contactCentre/engine/client/errors.ts'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
 import { dropTicket, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
@@ -40,13 +41,20 @@ export function wasAskedFor({ id }: Pick<Ticket, 'id'>): boolean {
   return isAnswer
 }
 
+/** The ids of those that wait for the service's answer. */
+const asked = reactive(new Set<string>())
+export const isBeingPicked = ({ id }: Pick<Ticket, 'id'>): boolean => asked.has(id)
+
 /** The service's event puts it among the agent's own. Where none is open, it opens for their answer. */
 export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
   const { id, kind } = ticket
+  if (asked.has(id)) return
   const openId = () => useTicketsStore().getSelectedTicket(kind)?.id
   const isNoneOpen = !openId()
   askedFor = id
-  ask('pick_chat', { ticket_id: id }).then(
+  asked.add(id)
+  const answer = ask('pick_chat', { ticket_id: id }).finally(() => asked.delete(id))
+  answer.then(
     () => {
       // The user may have gone to another customer meanwhile.
       const isStillFree = isNoneOpen && (openId() ?? id) === id
@@ -61,7 +69,21 @@ export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
   )
 }
 
+/**
+ * Why a wish no longer holds that was made while somebody else had the conversation, or nobody; empty while it does.
+ * @param holder the agent's id as the question appeared
+ */
+export function changeOfHands(ticket: Ticket | undefined, holder: string): string {
+  if (!ticket || ticket.agentId === holder) return ''
+  const { agentName, queueName } = ticket
+  return ticket.isAssigned
+    ? t('cc.ticket-is-assigned-to-the-other-agent', { agentName })
+    : t('cc.chat-room-events.joined-queue', { queueName })
+}
+
 export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
+  const { getTicketById } = useTicketsStore()
+  const holder = getTicketById(id)?.agentId ?? ''
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('cc.close-ticket'),
     description: t('cc.are-you-sure-you-want-to-close-this-conversation'),
@@ -70,6 +92,11 @@ export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
     confirmWidth: 150,
   })
   if (!isConfirmed) return
+  const change = changeOfHands(getTicketById(id), holder)
+  if (change) {
+    toast.error(change)
+    return
+  }
   expectEnd(id)
   await report(ask('close_chat', { ticket_id: id }), 'cc.close-ticket-success', 'cc.close-ticket-error')
 }
@@ -91,9 +118,22 @@ export function hideTicket(ticket: Ticket): void {
 export const transferTicket = ({ id }: Pick<Ticket, 'id'>): void =>
   useTicketsStore().$patch({ transferredTicketId: id })
 
+/** What else may be refused says no more than that it was. */
+const refusals: Readonly<Partial<Record<number, MessageKey>>> = {
+  [OmniServerError.NOT_IN_OPERATION_HOURS]: 'cc.queue-out-of-working-hours',
+  [OmniServerError.AGENT_NOT_FOUND]: 'call.transfer-error-message',
+  [OmniServerError.INVALID_QUEUE_ID]: 'cc.select-valid-queue',
+  [OmniServerError.INVALID_TICKET_ID]: 'cc.conversation-has-been-closed',
+  [OmniServerError.CHAT_ROOM_NOT_FOUND]: 'cc.conversation-has-been-closed',
+  [OmniServerError.PERMISSION_DENIED]: 'cc.transfer-not-allowed',
+  [OmniServerError.INTERNAL_ERROR]: 'login.internal-server-error',
+  [OmniServerError.DATABASE_ERROR]: 'login.internal-server-error',
+}
+
 export function tellOfFailedTransfer(error: unknown): void {
-  const reason = error instanceof ApiError ? error.message : t('cc.service-not-connected')
-  toast.error([t('cc.ticket-transfer-error'), reason].flatMap((part) => (part ? `${part}.` : [])).join(' '))
+  const reason = error instanceof ApiError ? refusals[error.code] : 'cc.service-not-connected'
+  const sentences = [t('cc.ticket-transfer-error'), reason ? t(reason) : '']
+  toast.error(sentences.flatMap((text) => (text ? `${text.replace(/\.$/, '')}.` : [])).join(' '))
 }
 
 /** To a queue, and there to an agent where one is named. */

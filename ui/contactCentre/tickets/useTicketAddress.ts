@@ -21,7 +21,10 @@ export function useTicketAddress(kind: TicketKind): void {
   )
   watch(
     () => tickets.getSelectedTicket(kind)?.id,
-    (ticketId) => ticketId && route.name === page && router.replace({ query: { ticketId } }),
+    (ticketId, former) => {
+      if ((ticketId ?? former) && route.name === page)
+        void router.replace({ query: ticketId ? { ticketId } : {} })
+    },
     { immediate: true },
   )
 }

@@ -9,7 +9,7 @@ import { currentRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { store } from '#ui/state/store.ts'
 
-const pages: Readonly<Record<TicketKind, string>> = {
+export const pages: Readonly<Record<TicketKind, string>> = {
   messaging: RouteNames.HOME_MESSAGING,
   email: RouteNames.HOME_EMAIL,
 }

@@ -2,12 +2,13 @@
 import { toRaw } from 'vue'
 import { loadHistory } from '#ui/contactCentre/engine/customers/conversationHistory.ts'
 import { loadFirstPage } from '#ui/contactCentre/engine/tickets/messagePages.ts'
-import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
+import { markAsSeen, pages } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
+import { currentRoute } from '#ui/state/routes/navigation.ts'
 
 function open(kind: TicketKind, id: string, isUsersChoice: boolean): void {
   const tickets = useTicketsStore()
@@ -33,9 +34,22 @@ export function selectTicketById(id: string): void {
 
 const openFirst = (kind: TicketKind): void => open(kind, useTicketsStore().firstAssigned(kind), false)
 
-/** Where no conversation is open, the agent's first one is. */
+function idInAddress(kind: TicketKind): string {
+  const { name, query } = currentRoute() ?? {}
+  return name === pages[kind] ? String(query?.ticketId ?? '') : ''
+}
+
+/** Where no conversation is open, the agent's first one is, unless the address names another. */
 export function openFirstIfNone(kind: TicketKind): void {
-  if (!useTicketsStore().getSelectedTicket(kind)) openFirst(kind)
+  const tickets = useTicketsStore()
+  if (tickets.getSelectedTicket(kind)) return
+  const named = idInAddress(kind)
+  if (named && named !== tickets.selected[kind]) {
+    // Whoever comes for one that isn't there gets nobody else's.
+    if (!tickets.getTicketById(named)) return
+    selectTicketById(named)
+  }
+  if (!tickets.getSelectedTicket(kind)) openFirst(kind)
 }
 
 /**
@@ -75,7 +89,7 @@ export function refreshSelection(): void {
   }
   for (const kind of ['messaging', 'email'] as const) {
     const opened = getSelectedTicket(kind)
-    if (!opened) openFirst(kind)
+    if (!opened) openFirstIfNone(kind)
     // The others' is read when they open.
     else if (opened.historyStatus === 'failed') void loadHistory(opened)
   }
