@@ -70,6 +70,18 @@ test('texts, files, hands and reactions reach the others, and a lost link swallo
     expect(await messages(page).count()).toBe(4)
   }
 
+  // Somebody who has only nudged the list still reads its end.
+  const list = nora.page.locator('.meeting-chat .messages-virtual-list')
+  const toBottom = () =>
+    list.evaluate(({ scrollHeight, clientHeight, scrollTop }) => scrollHeight - clientHeight - scrollTop)
+  await write(tomasz.page, 'On and on.\n'.repeat(60))
+  await messages(nora.page).filter({ hasText: 'On and on.' }).waitFor()
+  await expect.poll(toBottom).toBe(0)
+  await list.evaluate((box) => box.scrollBy(0, -5))
+  await expect.poll(toBottom).toBe(5)
+  await write(tomasz.page, 'The end')
+  await expect.poll(toBottom).toBe(0)
+
   // His computer dies without a word.
   await press(nora.page, 'Participants')
   const hands = nora.page.getByText('1 raised hand')
