@@ -39,8 +39,12 @@ test('who is muted is never heard, whatever changes meanwhile, and who speaks is
   await expect.poll(() => hears(tomasz!)).toBe(true)
   // The others hear nothing of a phone call.
   const call = calls.ring(emails[0]!, { answersItself: true })
+  await nora!.getByRole('button', { name: 'Unmute', exact: true }).waitFor()
   await expect.poll(() => hears(tomasz!)).toBe(false)
   call.hangUp()
+  await nora!.getByText('You are back in the meeting, and muted.').waitFor()
+  expect(await hears(tomasz!)).toBe(false)
+  await press(nora!, 'Unmute')
   await expect.poll(() => hears(tomasz!)).toBe(true)
   await press(nora!, 'Mute')
   const mutedAt = performance.now()

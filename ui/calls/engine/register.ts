@@ -12,6 +12,7 @@ import { CallHistoryModule } from '#ui/calls/engine/history/callHistoryModule.ts
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import { watchCallsForOtherTabs } from '#ui/calls/engine/softphone/otherTabs.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { watchSoundOwner } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
@@ -34,5 +35,6 @@ registerEngine('voicemail', useVoicemailStore(pinia))
 mediaManager.watchDevices()
 watchCallKeys()
 watchCallsForOtherTabs()
+watchSoundOwner()
 watchTransferTargets()
 emitter.on('missed-calls-notification', () => void dispatch('callhistory/loadLocalMissedCallsCount'))

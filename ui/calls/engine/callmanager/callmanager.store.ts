@@ -61,9 +61,9 @@ export const callmanager = {
         (one) => one.softphone_options.softphone && one.call.incoming === 0 && one.ringout,
       ),
     noActiveCallSessions: (state: State): boolean => state.callSessions.length === 0,
-    /** Somebody speaks here, not on a desk phone, and isn't only noting what was said. */
+    /** A call is talked on here, not on a desk phone: from the moment the user places, answers or resumes it. */
     isSoftphoneInUse: (state: State): boolean =>
-      state.callSessions.some(({ softphone_options }) => softphone_options.softphone),
+      state.callSessions.some(({ softphone_options: { softphone, onHold } }) => softphone && !onHold),
     supervisedTransferState:
       (state: State) =>
       (uid: string): TransferCallStatus | null => {

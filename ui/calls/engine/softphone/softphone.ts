@@ -23,7 +23,6 @@ import { logger } from '#ui/foundation/logger.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
-import { engine } from '#ui/state/engines/engines.ts'
 import { emitter as proxy } from '#ui/state/session/proxyEvents.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 
@@ -135,6 +134,7 @@ export class Softphone {
     soundManager.stopIncomingCallSounds()
     // From the click on: the microphone takes a moment, in which no second call may be answered or placed.
     void dispatch('callmanager/setCallSessionStateToConnecting', sip.request.callId)
+    setOptions(sip, { softphone: true })
     sip.openMicrophone(this.microphoneId).then(
       () => this.#accept(sip),
       (error: unknown) => this.#ringOn(sip, error),
@@ -191,6 +191,7 @@ export class Softphone {
     const session = sessionOf(sip)
     if (!session || sip.isHungUp) return
     if (session.call.uid) commit('callmanager/SET_CALL_STATE_TO_CONNECTED', session.call.uid)
+    setOptions(sip, { softphone: false })
     ringAgain(sip)
     showErrorToast(await describeFailure(toError(error)))
   }
@@ -231,7 +232,6 @@ export class Softphone {
       void dispatch('callmanager/turnSoftphoneOn', sip)
       this.#addCallAudioTrack(sip)
       ringDuring(sip)
-      engine('meetingSession').yieldSound(true)
     })
     sip.emitter.on('hold-refused', (onHold) => {
       setOptions(sip, { onHold })

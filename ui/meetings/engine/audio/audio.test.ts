@@ -7,6 +7,7 @@ import '#ui/calls/engine/register.ts'
 import type { SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
 import { fakeDialog, type FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import {
   join,
   joinAudio,
@@ -19,6 +20,7 @@ import {
 } from '#ui/meetings/engine/audio/index.ts'
 import { startNoiseSuppression } from '#ui/meetings/engine/audio/noiseSuppression.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
 import { commit } from '#ui/state/store.ts'
 
 class Track extends EventTarget {
@@ -172,30 +174,40 @@ test.each(['before the link is there', 'before the answer', 'in the call'])(
   },
 )
 
-test('a phone call takes the microphone, and gives back only what it took', async () => {
+test('the phone call that is talked on has the microphone, else the meeting, which comes back muted and says so', async () => {
+  registerEngine('meetingSession', { yieldSound } as never)
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  const notices = () => told.mock.calls.splice(0).map(([text]) => text)
+  const hold = async (onHold: boolean) => {
+    commit('callmanager/SET_SOFTPHONE_OPTIONS', { callId: 'sip-a', onHold })
+    await wait()
+  }
   await enter(true)
   await answer()
-  expect(heard()).toBe(1)
-  yieldSound(true)
-  expect([heard(), ownSide.microphoneEnabled]).toEqual([0, false])
-  yieldSound(false)
-  expect(heard()).toBe(1)
-  yieldSound(true)
-  void muteAudio()
-  yieldSound(false)
-  expect(heard()).toBe(0)
-
-  void unmuteAudio()
-  yieldSound(true)
   commit('callmanager/ADD_CALL_SESSION', heldCall('a'))
+  expect([heard(), ownSide.microphoneEnabled]).toEqual([0, false])
+  void unmuteAudio()
+  expect([heard(), notices()]).toEqual([0, [expect.stringContaining('on hold')]])
+
+  await hold(true)
+  expect([heard(), notices()]).toEqual([0, [expect.stringContaining('muted')]])
+  void unmuteAudio()
+  expect(heard()).toBe(1)
+  await hold(false)
+  expect(heard()).toBe(0)
+  void muteAudio()
+  await hold(true)
+  expect([heard(), notices()]).toEqual([0, []])
+
+  await hold(false)
   void leave()
   await wait(3000)
   await enter(true)
   await answer()
   expect(heard()).toBe(0)
   commit('callmanager/DROP_SIP_SESSION', 'sip-a')
-  yieldSound(false)
-  expect(heard()).toBe(0)
+  await wait()
+  expect([heard(), notices()]).toEqual([0, [expect.stringContaining('muted')]])
 })
 
 test('when noise can’t be taken out the switch goes back, and the user is heard all the same', async () => {

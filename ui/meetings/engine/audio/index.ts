@@ -1,7 +1,9 @@
 // The sound of a meeting: a call to its conference. `microphoneEnabled` of the user's own side is the truth about the
 // microphone, for all who show it and for every track that leaves.
 import { watch } from 'vue'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import {
   ConferenceCall,
   ConferenceOutOfReach,
@@ -29,8 +31,10 @@ const calls = new Set<ConferenceCall>()
 let stopStatistics: (() => void) | undefined
 /** As it was chosen before the meeting, until the sound is there. */
 let isMicrophoneWanted = false
-/** A phone call has closed the microphone, and opens it again. */
+/** A phone call has closed the microphone. */
 let isLentToCall = false
+/** Of the notice that it is still closed after the call, and how long that shows. */
+const MUTED_AFTER_CALL = { id: 'muted-after-call', timeout: 10_000 }
 let suppression: NoiseSuppression | undefined
 let lastSuppressionWish = 0
 
@@ -125,7 +129,8 @@ function begin(call: ConferenceCall): void {
     return report && ([...report.values()] as Statistics[])
   })
   if (store.state.preferences.meeting.noiseSuppression) void setNoiseSuppression(true)
-  if (isMicrophoneWanted && !isOnThePhone()) void unmuteAudio()
+  if (isMicrophoneWanted && isOnThePhone()) isLentToCall = true
+  else if (isMicrophoneWanted) void unmuteAudio()
   isMicrophoneWanted = false
 }
 
@@ -162,8 +167,14 @@ export function muteAudio(): Promise<void> {
   return Promise.resolve()
 }
 
+/** Whoever is on the phone would be heard by both. */
 export function unmuteAudio(): Promise<void> {
+  if (isOnThePhone()) {
+    toast.info(t('meeting.microphone-in-call'))
+    return Promise.resolve()
+  }
   isLentToCall = false
+  toast.dismiss(MUTED_AFTER_CALL.id)
   if (ownSide.audioState === AudioStates.AudioJoinSuccess) ownSide.microphoneEnabled = true
   return Promise.resolve()
 }
@@ -199,11 +210,17 @@ function noteFailure(error: unknown): undefined {
   logger.media.error(`Error applying noise suppression:${String(error)}`)
 }
 
-/** A phone call closes an open microphone and is heard alone. Once none is left, all is as it was before. */
+/**
+ * A phone call closes an open microphone and is heard alone. After it the meeting is heard again; the user opens the microphone
+ * themselves, for they may still be speaking of the call.
+ */
 export function yieldSound(toCall: boolean): void {
   hushMeeting(toCall)
   if (toCall && ownSide.microphoneEnabled) {
     ownSide.microphoneEnabled = false
     isLentToCall = true
-  } else if (!toCall && isLentToCall) void unmuteAudio()
+  } else if (!toCall && isLentToCall) {
+    isLentToCall = false
+    toast.info(t('meeting.muted-after-call'), MUTED_AFTER_CALL)
+  }
 }
