@@ -9,7 +9,11 @@ import ChatFile from '#ui/meetings/panels/ChatFile.vue'
 import { mount } from '#ui/testing/mount.ts'
 import { provideFileOpening } from '#ui/widgets/attachments/useFileOpening.ts'
 
-vi.mock('#ui/meetings/engine/chat/index.ts', () => ({ download: vi.fn(), retryUpload: vi.fn() }))
+vi.mock('#ui/meetings/engine/chat/index.ts', () => ({
+  describe: vi.fn(),
+  download: vi.fn(),
+  retryUpload: vi.fn(),
+}))
 
 test('a double click on "Cancel" doesn’t send the file again', () => {
   const file = {

@@ -2,6 +2,7 @@
 import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { isSmallEnough } from '#ui/foundation/pictures/strangersPicture.ts'
 import { extensionOf } from '#ui/widgets/attachments/fileNames.ts'
 
 export interface ThumbnailFile {
@@ -39,11 +40,14 @@ const pictureType = (name: string) =>
     extensions.split(' ').includes(extensionOf(name)),
   )?.[0]
 
-const isPicture = (file: ThumbnailFile) =>
-  /^(?:image|gif)/.test(file.type) && pictureType(file.name) !== undefined
+/** An SVG shows when it is opened: a few lines of one can hold up the page for ever. */
+function drawnType(file: ThumbnailFile): string | undefined {
+  const type = /^(?:image|gif)/.test(file.type) ? pictureType(file.name) : undefined
+  return type === 'svg+xml' ? undefined : type
+}
 
 export const localPicture = (file: ThumbnailFile): Blob | undefined =>
-  !file.id && file.content instanceof Blob && isPicture(file) ? file.content : undefined
+  !file.id && file.content instanceof Blob && drawnType(file) ? file.content : undefined
 
 export interface RemotePicture {
   id: string
@@ -54,25 +58,12 @@ export interface RemotePicture {
 const thumbnailOf = ({ thumbnail }: ThumbnailFile): RemotePicture | undefined =>
   thumbnail ? { id: thumbnail, type: 'jpeg', isOriginal: false } : undefined
 
-/** A GIF's thumbnail would stand still. An SVG shows when it is opened: a few lines of one can hold up the page for ever. */
+/** A GIF's thumbnail would stand still. */
 export function remotePicture(file: ThumbnailFile, createFromOriginal: boolean): RemotePicture | undefined {
-  const type = isPicture(file) ? pictureType(file.name) : undefined
-  const isDrawn = createFromOriginal && type && type !== 'svg+xml'
-  if (file.id && isDrawn && (file.type.endsWith('gif') || !file.thumbnail))
+  const type = createFromOriginal ? drawnType(file) : undefined
+  if (file.id && type && (file.type.endsWith('gif') || !file.thumbnail))
     return { id: file.id, type, isOriginal: true }
   return thumbnailOf(file)
-}
-
-/** A photo of 24 megapixels is drawn. */
-export const MOST_PIXELS = 30_000_000
-
-/** The browser reads the header first. Drawn, a picture of a few KB can take a gigabyte. */
-export async function refuseHugePicture(address: string): Promise<void> {
-  const picture = new Image()
-  picture.src = address
-  await new Promise((resolve) => (picture.onload = picture.onerror = resolve))
-  if (picture.naturalWidth * picture.naturalHeight > MOST_PIXELS)
-    throw new TransferFailure(ErrorCode.TOO_LARGE)
 }
 
 const CACHE_CHARACTERS = 32_000_000
@@ -110,7 +101,7 @@ async function download<File extends ThumbnailFile>(
   try {
     const { src } = await service.downloadThumbnail(file, isOriginal)
     const address = `data:image/${type};base64,${src}`
-    await refuseHugePicture(address)
+    if (!(await isSmallEnough(address))) throw new TransferFailure(ErrorCode.TOO_LARGE)
     return remember(id, address)
   } catch (error) {
     logger.chat.error('Error downloading thumbnail', { error })

@@ -11,7 +11,7 @@ import Avatar from '#ui/widgets/avatar/Avatar.vue'
 import { initialsOf, type Person } from '#ui/widgets/avatar/person.ts'
 import { statusTitle } from '#ui/widgets/avatar/presenceTexts.ts'
 
-vi.mock('#ui/widgets/pictures/objectAddress.ts', () => ({
+vi.mock('#ui/foundation/pictures/objectAddress.ts', () => ({
   objectAddressOf: ({ size }: Blob) => Promise.resolve(`blob:${size}`),
 }))
 

@@ -4,7 +4,7 @@ import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { pictureTypeOf } from '#ui/chat/engine/files/localFiles.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { refuseHugePicture } from '#ui/widgets/attachments/thumbnails.ts'
+import { isSmallEnough } from '#ui/foundation/pictures/strangersPicture.ts'
 
 /** A group's `icon`, parsed. */
 export interface GroupIconFile {
@@ -32,7 +32,7 @@ export async function loadGroupIcon(
     const { src } = await FileSharingModule.downloadThumbnail({ thumbnail }, false, timestamp)
     const type = pictureTypeOf(thumbnail.replace(/.*\./s, '')) ?? 'image/jpeg'
     const address = `data:${type};base64,${src}`
-    await refuseHugePicture(address)
+    if (!(await isSmallEnough(address))) throw new Error('It has too many pixels')
     if (icons.get(sessionId) === wanted) icons.set(sessionId, { name, src: address })
   } catch (error) {
     if (icons.get(sessionId) === wanted) icons.delete(sessionId)

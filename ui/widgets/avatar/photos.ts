@@ -1,7 +1,7 @@
 // People's photos: each is fetched once, when it first comes into view, however many avatars show it.
 import { computed, shallowReactive, shallowRef, watch, type Ref } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
-import { objectAddressOf } from '#ui/widgets/pictures/objectAddress.ts'
+import { objectAddressOf } from '#ui/foundation/pictures/objectAddress.ts'
 
 interface Photo {
   /** The object address; empty while the photo loads, and after a failure. */

@@ -56,6 +56,11 @@ vi.stubGlobal(
     play = play
   },
 )
+// Only a browser can look at pictures.
+vi.mock('#ui/foundation/pictures/strangersPicture.ts', () => ({
+  strangersPicture: (file: Blob) => Promise.resolve(file),
+  fetchStrangersPicture: (address: string) => fetch(address).then((answer) => answer.blob()),
+}))
 const upload = vi.fn((_address: string) => Promise.resolve(new Response()))
 vi.mock('#ui/session/rest/uploadProgress.ts', () => ({ fetchWithProgress: () => upload }))
 

@@ -2,6 +2,7 @@
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { formatFileSize } from '#ui/foundation/texts/formatting.ts'
+import { fetchStrangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
@@ -52,14 +53,38 @@ function nameIn({ pathname }: URL): string {
   }
 }
 
-/** Asks the server once for what the message doesn't say. */
-export async function describeFile(file: MeetingChatFile): Promise<void> {
+/** By the room. No link says where a meeting keeps its files, but a place for one does. */
+const fileServers = new WeakMap<ChatRoom, Promise<string | undefined>>()
+
+function fileServerOf(room: ChatRoom): Promise<string | undefined> {
+  const known =
+    fileServers.get(room) ??
+    room.askForSlot({ name: 'picture', size: 1 }).then(
+      ({ url }) => URL.parse(url)?.origin,
+      () => void fileServers.delete(room),
+    )
+  fileServers.set(room, known)
+  return known
+}
+
+/**
+ * Asks once for what the message doesn't say, and for a picture. Anybody in the meeting can write any address, so only the
+ * meeting's own server is asked: every other would learn who is here, and waits for a click.
+ */
+export async function describeFile(room: ChatRoom, file: MeetingChatFile): Promise<void> {
   if (file.type) return
   file.type = UNKNOWN_TYPE
+  if (URL.parse(file.url)?.origin !== (await fileServerOf(room))) return
   const answer = await fetch(file.url, { method: 'HEAD', credentials: 'omit' }).catch(() => undefined)
   if (!answer?.ok) return
-  file.type = answer.headers.get('content-type') ?? UNKNOWN_TYPE
   file.size = Number(answer.headers.get('content-length'))
+  file.type = answer.headers.get('content-type') ?? UNKNOWN_TYPE
+  await fetchPicture(file)
+}
+
+async function fetchPicture(file: MeetingChatFile): Promise<void> {
+  if (file.type.startsWith('image/'))
+    file.picture = await fetchStrangersPicture(file.url).catch(() => undefined)
 }
 
 export async function sendFile(room: ChatRoom, file: File): Promise<void> {
@@ -104,9 +129,10 @@ export async function sendFile(room: ChatRoom, file: File): Promise<void> {
 /** Tells the others of the file once it is there. */
 export async function uploadFile(room: ChatRoom, { id, file }: FileMessage): Promise<void> {
   const { content, size, status } = file
+  const isRepeated = status === FileStatus.UPLOAD_FAILED || status === FileStatus.UPLOAD_CANCELLED
   const isDone = await transfer(room, id, file, FileStatus.UPLOADING, async (signal) => {
     // The server may have taken the file, and only its answer was lost.
-    if (status === FileStatus.UPLOAD_FAILED) Object.assign(file, await room.askForSlot(file))
+    if (isRepeated) Object.assign(file, await room.askForSlot(file))
     const send = fetchWithProgress(({ loaded, total }) => (file.progress = percentOf(loaded, total)))
     const headers = { 'content-type': 'application/octet-stream', ...anyOrigin }
     const answer = await send(file.uploadUrl ?? '', { method: 'POST', headers, body: content ?? '', signal })
@@ -117,9 +143,16 @@ export async function uploadFile(room: ChatRoom, { id, file }: FileMessage): Pro
   file.status = FileStatus.UPLOAD_SUCCESS
   // It can change on the disk from now on.
   file.content = undefined
+  void fetchPicture(file)
   const { url } = file
   const links = [{ url, description: `{"file_size": ${size}}` }]
   room.say({ body: t('meeting.file-message-body', { url }), links }, id)
+}
+
+/** What a lost link has swallowed goes again. What the user has cancelled doesn't. */
+export function repeatUploads(room: ChatRoom): void {
+  for (const message of chat.messages)
+    if (message.file?.status === FileStatus.UPLOAD_FAILED) void uploadFile(room, message as FileMessage)
 }
 
 /** Nothing after a failure, of which the user was told. */
@@ -132,7 +165,9 @@ export async function fetchFile(room: ChatRoom, { id, file }: FileMessage): Prom
       signal,
     }),
   )
-  if (content) Object.assign(file, { content, size: content.size, status: FileStatus.DOWNLOAD_SUCCESS })
+  if (!content) return undefined
+  const { size, type } = content
+  Object.assign(file, { content, size, type: type || file.type, status: FileStatus.DOWNLOAD_SUCCESS })
   return content
 }
 
@@ -154,7 +189,8 @@ async function transfer<Result>(
     if (room.signal.aborted) return undefined
     const isUpload = status === FileStatus.UPLOADING
     logger.media.warn('A file of the meeting was not transferred', { error: String(error) })
-    file.status = isUpload ? FileStatus.UPLOAD_FAILED : FileStatus.DOWNLOAD_FAILED
+    if (!isUpload) file.status = FileStatus.DOWNLOAD_FAILED
+    else file.status = abort.signal.aborted ? FileStatus.UPLOAD_CANCELLED : FileStatus.UPLOAD_FAILED
     toast.error(t(isUpload ? 'chat.upload-failed' : 'chat.download-failed'))
     return undefined
   } finally {

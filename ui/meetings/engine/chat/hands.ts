@@ -10,8 +10,6 @@ import { store } from '#ui/state/store.ts'
 
 interface HandSign {
   from: string
-  /** Whose hand it is about. */
-  uuid: string
   isUp: boolean
   /** It stays so when the sender leads no more. */
   isValid: boolean
@@ -20,17 +18,19 @@ interface HandSign {
 const ongoing = useOngoingMeetingStore(pinia)
 const participants = useParticipantsStore(pinia)
 
-/** Of this meeting, oldest first. */
-let signs: HandSign[] = []
+/** Of this meeting, by whose hand it is about: the last of each sender, oldest first. Nobody can pile them up. */
+const signs = new Map<string, Map<string, HandSign>>()
+/** One, or a hand that goes up and down would sound a hundred times at once. */
+let sound: HTMLAudioElement | undefined
 
 const leads = (uuid: string) =>
   (participants.getParticipantById(uuid)?.role ?? Role.REGULAR) >= Role.COORGANIZER
 
 export function followHands(signal: AbortSignal): void {
-  signs = []
+  signs.clear()
   const stop = watch(
     () => [...participants.participants.keys()].filter(leads).join(),
-    () => signs.forEach(judge),
+    () => [...signs.keys()].forEach(judge),
   )
   signal.addEventListener('abort', stop)
 }
@@ -39,21 +39,26 @@ export function followHands(signal: AbortSignal): void {
 export function takeHandSign(from: string, value: string, isLive: boolean): void {
   const isUp = value === RaiseHandHeaderName
   const uuid = isUp || value === LowerHandHeaderName ? from : value
-  const sign = { from, uuid, isUp, isValid: uuid === from }
-  signs.push(sign)
-  judge(sign)
+  const about = signs.get(uuid) ?? new Map<string, HandSign>()
+  signs.set(uuid, about)
+  about.delete(from)
+  about.set(from, { from, isUp, isValid: uuid === from })
+  judge(uuid)
   if (
     isUp &&
     isLive &&
     ongoing.hasFeature('raiseHand') &&
     store.state.preferences.meeting.soundNotificationRaiseHand
-  )
-    void new Audio(handSound).play().catch(() => {})
+  ) {
+    sound ??= new Audio(handSound)
+    void sound.play().catch(() => {})
+  }
 }
 
-function judge(sign: HandSign): void {
-  sign.isValid ||= leads(sign.from)
-  const { uuid } = sign
-  const last = signs.findLast((one) => one.uuid === uuid && one.isValid)
-  if (last) participants.addOrUpdateParticipant({ uuid, raisedHand: last.isUp })
+function judge(uuid: string): void {
+  const about = [...(signs.get(uuid)?.values() ?? [])]
+  for (const sign of about) sign.isValid ||= leads(sign.from)
+  const last = about.findLast(({ isValid }) => isValid)
+  if (last && participants.getParticipantById(uuid)?.raisedHand !== last.isUp)
+    participants.addOrUpdateParticipant({ uuid, raisedHand: last.isUp })
 }

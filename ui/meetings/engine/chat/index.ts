@@ -3,8 +3,10 @@ import type { ReceivedMessage } from 'stanza/protocol'
 import { getReactionAsset } from '#ui/kit/icons/images.ts'
 import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
 import {
+  describeFile,
   fetchFile,
   receivedFile,
+  repeatUploads,
   sendFile,
   uploadFile,
   type FileMessage,
@@ -19,6 +21,8 @@ import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
 const REACTION_MS = 1000
+/** Of one person at a time. A thousand would hold up everybody. */
+const MOST_REACTIONS = 5
 
 const chat = useMeetingChatStore(pinia)
 const participants = useParticipantsStore(pinia)
@@ -45,6 +49,7 @@ export async function join(meeting: JoinedMeeting): Promise<void> {
         for (const uuid of new Set(chat.messages.map(({ from }) => from)))
           if (!present.has(uuid)) void fetchName(entered, meeting, uuid)
         void publishCard(entered, meeting).catch(() => {})
+        repeatUploads(entered)
       },
       lost: () => (chat.isConnected = false),
       moved(uuid, isHere) {
@@ -86,6 +91,7 @@ function told(from: string, message: ReceivedMessage): void {
 }
 
 function show(reaction: { id: string; name: string; from: string }): void {
+  if (chat.reactions.filter(({ from }) => from === reaction.from).length >= MOST_REACTIONS) return
   chat.reactions.push(reaction)
   setTimeout(() => (chat.reactions = chat.reactions.filter(({ id }) => id !== reaction.id)), REACTION_MS)
 }
@@ -119,6 +125,10 @@ export const sendFiles = (files: readonly File[]): void => {
 
 export const retryUpload = (message: FileMessage): void => {
   if (room) void uploadFile(room, message)
+}
+
+export const describe = ({ file }: FileMessage): void => {
+  if (room) void describeFile(room, file)
 }
 
 /** Nothing after a failure, of which the user was told. */

@@ -24,6 +24,8 @@ export interface MeetingChatFile {
   uploadUrl?: string
   /** While it is here: an own file until it is there, and one that was downloaded. */
   content?: Blob | undefined
+  /** What the meeting's server has for a picture, checked. */
+  picture?: Blob | undefined
   status: FileStatus
   /** In percent. */
   progress: number

@@ -1,0 +1,60 @@
+// Whatever picture comes from outside goes through here before it is drawn. A few lines of SVG can hold up the page for
+// ever, and a photo of a few KB can take a gigabyte.
+import { objectAddressOf } from '#ui/foundation/pictures/objectAddress.ts'
+
+const MOST_BYTES = 8_000_000
+/** A photo of 24 megapixels is drawn. */
+const MOST_PIXELS = 30_000_000
+
+/** How the files of each type begin. What their senders call them counts for nothing. */
+const beginnings: [type: string, beginning: RegExp][] = [
+  ['image/png', /^\x89PNG\r\n/],
+  ['image/jpeg', /^\xFF\xD8\xFF/],
+  ['image/gif', /^GIF8/],
+  ['image/webp', /^RIFF.{4}WEBP/s],
+  ['image/avif', /^.{4}ftypavi[fs]/s],
+  ['image/bmp', /^BM/],
+]
+
+const LONGEST_BEGINNING = 12
+
+async function typeOf(file: Blob): Promise<string | undefined> {
+  const bytes = new Uint8Array(await file.slice(0, LONGEST_BEGINNING).arrayBuffer())
+  const text = String.fromCharCode(...bytes)
+  return beginnings.find(([, beginning]) => beginning.test(text))?.[0]
+}
+
+/** Whether it may be drawn. The browser reads only its header for this. */
+export async function isSmallEnough(address: string): Promise<boolean> {
+  const picture = new Image()
+  picture.src = address
+  await new Promise((resolve) => (picture.onload = picture.onerror = resolve))
+  return picture.naturalWidth * picture.naturalHeight <= MOST_PIXELS
+}
+
+/** The same picture under its true type. Rejects for what is no picture, or none that a page can draw unharmed. */
+export async function strangersPicture(file: Blob): Promise<Blob> {
+  const type = await typeOf(file)
+  if (!type || file.size > MOST_BYTES) throw new Error(`No picture to draw: ${file.type}, ${file.size} bytes`)
+  const picture = file.slice(0, file.size, type)
+  const address = await objectAddressOf(picture)
+  const isDrawable = await isSmallEnough(address)
+  URL.revokeObjectURL(address)
+  if (!isDrawable) throw new Error('The picture has too many pixels to be drawn')
+  return picture
+}
+
+/** From a server that says of a file whatever it likes: the bytes count, and no more of them are taken than a picture has. */
+export async function fetchStrangersPicture(address: string): Promise<Blob> {
+  const answer = await fetch(address, { credentials: 'omit', referrerPolicy: 'no-referrer' })
+  if (!answer.ok || !answer.body) throw new Error(`Status ${answer.status}`)
+  let taken = 0
+  const limited = new TransformStream<Uint8Array, Uint8Array>({
+    transform(piece, out) {
+      taken += piece.length
+      if (taken > MOST_BYTES) throw new Error('The picture has too many bytes to be drawn')
+      out.enqueue(piece)
+    },
+  })
+  return strangersPicture(await new Response(answer.body.pipeThrough(limited)).blob())
+}
