@@ -29,12 +29,13 @@ const timeMails = (page: Page, ticket: string) =>
       async function timeBare(html: string): Promise<number> {
         const start = performance.now()
         const frame = document.createElement('iframe')
-        frame.sandbox.value = 'allow-same-origin'
+        // Ours has a process of its own, too.
+        frame.sandbox.value = 'allow-scripts'
         frame.style.cssText = `position: fixed; inset: 0 auto auto 0; border: 0; width: ${document.querySelector('.email-message')?.clientWidth}px`
         frame.srcdoc = html
         document.body.append(frame)
         await new Promise((resolve) => frame.addEventListener('load', resolve))
-        frame.style.height = `${frame.contentDocument?.documentElement.scrollHeight}px`
+        frame.style.height = '6000px'
         await painted()
         const took = performance.now() - start
         frame.remove()
@@ -60,8 +61,7 @@ const timeMails = (page: Page, ticket: string) =>
         receive(name, html)
         const isShown = () =>
           Array.from(document.querySelectorAll<HTMLIFrameElement>('.mail-frame')).some(
-            ({ contentDocument, offsetHeight }) =>
-              contentDocument?.querySelector('h1')?.textContent === name && offsetHeight > 5000,
+            ({ srcdoc, offsetHeight }) => srcdoc.includes(`<h1>${name}</h1>`) && offsetHeight > 5000,
           )
         while (!isShown()) await new Promise((resolve) => setTimeout(resolve))
         await painted()

@@ -202,6 +202,8 @@ function sharedBrowser(executablePath: string, certificateHash: string): Promise
     `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
     '--autoplay-policy=no-user-gesture-required',
     '--allow-loopback-in-peer-connection',
+    // As every whole browser does; the headless shell has to be told.
+    '--site-per-process',
     ...fakeDevices(),
     ...(executablePath === findBrowser() ? [] : ['--use-fake-ui-for-media-stream']),
     WITHOUT_FEATURES,

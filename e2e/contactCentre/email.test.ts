@@ -3,6 +3,7 @@ import type { FrameLocator } from 'playwright-core'
 import { expect } from 'vitest'
 import { attach, form, mail, openMails, press, text } from '#e2e/contactCentre/mails.ts'
 import { test } from '#e2e/journey.ts'
+import { foreignMail, LONGEST_TASK_MS, slowMail, watchTasks } from '#e2e/messages/hostileThings.ts'
 import type { Client, Stage } from '#e2e/stage.ts'
 
 async function loseLink({ page, email }: Client, { sandbox }: Stage): Promise<void> {
@@ -58,25 +59,57 @@ test('an answer that is being written outlives a lost link, and goes once to who
   expect(agnieszka.errors).toEqual([])
 })
 
-test('a hostile mail changes nothing around it, and a newsletter keeps its looks, also for those who get it forwarded', async ({
+test('hostile mails hold up nothing, ask nobody and change nothing around them, and a newsletter keeps its looks, also for those who get it forwarded', async ({
   stage,
 }) => {
+  const { centre } = stage.sandbox.control
+  for (const [name, html] of Object.entries({ Slow: slowMail, Foreign: foreignMail })) {
+    const email = `${name}@foreign.example`
+    const ticket = centre.mail('Hello', {
+      subject: `${name} mail`,
+      customer: { id: email, name, email },
+      html,
+    })
+    centre.agent('2001').pick(ticket)
+  }
   const { page, errors } = await stage.agent('agnieszka')
-  await openMails(page, 'Your session has expired')
-  const frame = page.locator('.mail-frame')
-  await frame.waitFor({ state: 'attached' })
-  const { links, others } = await frame.evaluate((element: HTMLIFrameElement) => {
-    const shown = element.contentDocument!
-    return {
-      links: Array.from(shown.links, ({ target, rel }) => `${target} ${rel}`),
-      others: shown.querySelectorAll('script, form, input, iframe, object, [onload], [onerror]').length,
-    }
-  })
-  expect(new Set(links)).toEqual(new Set(['_blank noopener noreferrer']))
-  expect(others).toBe(0)
+  const asked: string[] = []
+  page.on(
+    'request',
+    (request) => request.url().startsWith('https://foreign.example') && asked.push(request.url()),
+  )
+  const longestTask = await watchTasks(page)
+  await openMails(page, 'Slow mail')
+  await press(page, 'Forward')
+  await form(page).getByText('The end').waitFor()
+  await page.locator('.tickets-list-item', { hasText: 'Foreign mail' }).click()
+  const foreign = mail(page, 'Foreign')
+  await foreign.getByText('The end').waitFor()
+  await press(page, 'Forward')
+  await form(page).getByText('The end').waitFor()
+  expect(await longestTask()).toBeLessThan(LONGEST_TASK_MS)
+  expect(asked).toEqual([])
+  expect(
+    await foreign.locator('a[href]').evaluateAll((links) => links.map((link) => link.getAttribute('href'))),
+  ).toEqual(['#end', 'mailto:a@b.example', 'https://foreign.example/'])
+  await page.getByRole('button', { name: 'Show pictures' }).click()
+  await expect.poll(() => asked.length).toBeGreaterThan(0)
+
+  await page.locator('.tickets-list-item', { hasText: 'Your session has expired' }).click()
+  const letter = mail(page, 'security@larkfield-login.example')
+  const links = letter.locator('a')
+  await links.first().waitFor({ state: 'attached' })
+  expect(
+    new Set(
+      await links.evaluateAll((all: HTMLAnchorElement[]) => all.map(({ target, rel }) => `${target} ${rel}`)),
+    ),
+  ).toEqual(new Set(['_blank noopener noreferrer']))
+  expect(
+    await letter.locator('script:not([src]), form, input, iframe, object, [onload], [onerror]').count(),
+  ).toBe(0)
   expect(await page.title()).not.toContain('taken')
 
-  await openMails(page, 'The autumn letter')
+  await page.locator('.tickets-list-item', { hasText: 'The autumn letter' }).click()
   await page.locator('.conversation').getByRole('button', { name: 'Assign to me' }).click()
   const columns = (where: FrameLocator) =>
     where
@@ -96,6 +129,8 @@ test('a hostile mail changes nothing around it, and a newsletter keeps its looks
   await press(page, 'Send')
   await mail(page, 'support@larkfield.example').getByText('For you').waitFor()
   expect(await columns(mail(page, 'support@larkfield.example'))).toEqual(before)
+  const ticket = new URL(page.url()).searchParams.get('ticketId') ?? ''
+  expect(centre.received(ticket).at(-1)?.html).toContain('src="https://images.skagenwind.example/masts.jpg"')
   expect(errors).toEqual([])
 })
 
@@ -104,30 +139,31 @@ test('the line that is being read stays where it is while older mails, and their
 }) => {
   const { centre } = stage.sandbox.control
   centre.startWith('nothing')
-  const picture = '<p><img src="http://pictures.example/mast.svg"></p>'
+  const picture = '<p><img src="cid:demo-mast"></p>'
   const write = (number: number, ticket?: string) =>
     centre.mail(`Mail ${number}`, {
       subject: 'Long story',
+      files: ['mast'],
       html: `<p>Mail ${number}</p>${picture}<p>${'More of it. '.repeat(40)}</p>`,
       ...(ticket && { ticket }),
     })
   const ticket = write(1)
   for (let number = 2; number <= 20; number++) write(number, ticket)
   centre.agent('2001').pick(ticket)
-  const pictures: (() => Promise<void>)[] = []
   const { page, errors } = await stage.agent('agnieszka')
-  await page.route('https://pictures.example/*', (route) => {
-    const body = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="400"/>'
-    pictures.push(() => route.fulfill({ contentType: 'image/svg+xml', body }))
+  const pictures = Promise.withResolvers<undefined>()
+  await page.route(/file_id=demo-mast$/, async (route) => {
+    await pictures.promise
+    await route.continue()
   })
   await openMails(page, 'Long story')
-  /** The first lines of the mails in view, the upper ones first, and how far below the window's edge they are. */
+  /** The first lines of the mails in view, the upper ones first, and how far below the window's edge their mails begin. */
   const lines = () =>
     page.locator('.mail-frame').evaluateAll((frames: HTMLIFrameElement[]) =>
       frames.flatMap((frame) => {
-        const line = frame.contentDocument?.querySelector('p')
-        const top = frame.getBoundingClientRect().top + (line?.getBoundingClientRect().top ?? 0)
-        return line && top > 110 && top < innerHeight ? [{ text: line.textContent, top }] : []
+        const { top } = frame.getBoundingClientRect()
+        const [, text] = /<p>(Mail \d+)/.exec(frame.srcdoc) ?? []
+        return top > 110 && top < innerHeight ? [{ text, top }] : []
       }),
     )
   const isShown = async (number: number) =>
@@ -143,7 +179,7 @@ test('the line that is being read stays where it is while older mails, and their
     await expect
       .poll(async () => read?.top === (read = (await lines())[0])?.top, { interval: 100 })
       .toBe(true)
-    await Promise.all(pictures.splice(0).map((send) => send()))
+    pictures.resolve(undefined)
     await page.waitForFunction(() =>
       Array.from(document.querySelectorAll<HTMLIFrameElement>('.mail-frame')).every(
         ({ offsetHeight }) => offsetHeight > 400,

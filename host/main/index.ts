@@ -120,6 +120,8 @@ async function start(): Promise<void> {
   // Whenever a page comes to rest, V8 would search it for garbage twice, and the smallest window too. That costs more
   // than the rest itself, and the second search finds next to nothing.
   app.commandLine.appendSwitch('js-flags', '--memory-reducer-gc-count=1 --no-memory-reducer-for-small-heaps')
+  // A stranger's mail is laid out in a process of its own, and can't hold up ours.
+  app.commandLine.appendSwitch('site-per-process')
   const ignoresCertificateErrors = settings.get('advanced.ignoreCertificateErrors') ?? false
   if (ignoresCertificateErrors) {
     log.debug('Applying --ignore-certificate-errors switch')

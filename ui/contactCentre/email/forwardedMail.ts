@@ -2,7 +2,7 @@
 import { toMilliseconds } from '#ui/contactCentre/engine/tickets/messageTimes.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { d, t, tLabel } from '#ui/foundation/internationalisation.ts'
-import { cleanMail } from '#ui/foundation/texts/cleanMail.ts'
+import { cleanMail, wakePictures } from '#ui/foundation/texts/cleanMail.ts'
 import { escapeText, textToHtml } from '#ui/foundation/texts/escaping.ts'
 import { bareAddress } from '#ui/foundation/texts/validation.ts'
 
@@ -40,7 +40,8 @@ export function forwardedMail(message: TicketMessage): { html: string; styles: s
   for (const { name, value } of mail.body.attributes) paper.setAttribute(name, value)
   paper.style.backgroundColor ||= mail.body.getAttribute('bgcolor') ?? ''
   paper.append(...mail.body.childNodes)
-  return { html: head + paper.outerHTML, styles: sheets.map(({ outerHTML }) => outerHTML).join('') }
+  const styles = wakePictures(sheets.map(({ outerHTML }) => outerHTML).join(''))
+  return { html: head + paper.outerHTML, styles }
 }
 
 /** What goes out. */

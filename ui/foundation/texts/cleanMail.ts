@@ -18,21 +18,127 @@ function ownPurifier(): DOMPurify {
   document.body.append(frame)
   const own = makePurifier(frame.contentWindow as unknown as WindowLike)
   frame.remove()
-  own.addHook('afterSanitizeAttributes', (element) => {
-    if (!/^(?:a|area)$/i.test(element.nodeName)) return
-    // A link that names one of the program's own windows would open in it.
-    element.setAttribute('target', '_blank')
-    element.setAttribute('rel', 'noopener noreferrer')
+  own.addHook('uponSanitizeElement', (element) => {
+    if (element.nodeName === 'STYLE') element.textContent = cleanStyle(element.textContent ?? '')
   })
+  own.addHook('afterSanitizeAttributes', cleanAttributes)
   return own
 }
 
-const FORM_PARTS = ['form', 'input', 'button', 'select', 'textarea']
+/**
+ * Before an address it keeps a picture from being fetched: it names an empty one, and what follows is only a remark. No mail
+ * can bring it along.
+ */
+const ASLEEP = `data:,${crypto.randomUUID()}#`
 
-function sanitize(html: string, config: Config): string {
-  purifier ??= ownPurifier()
-  return purifier.sanitize(html, { TRUSTED_TYPES_POLICY: null, ...config })
+/** Whether pictures wait on other servers. */
+export const hasSleepingPictures = (clean: string): boolean => clean.includes(`${ASLEEP}http`)
+
+/** With the addresses as they came: for a mail that goes out, and for who wants to see its pictures. */
+export const wakePictures = (clean: string): string => clean.replaceAll(ASLEEP, '')
+
+/** Only a whole one that leads out of the program: a browser takes every other for a place in it. */
+function foreignAddress(address: string): URL | null {
+  const url = URL.parse(address.trim().replace(/^\/\//, 'https://'))
+  return url?.host === location.host ? null : url
 }
+
+/** No SVG is let in: a few lines of one can take minutes to draw. */
+function sleepingPicture(address: string): string {
+  if (address.startsWith(ASLEEP)) return address
+  if (/^(?:cid:|data:image\/(?!svg))/i.test(address)) return ASLEEP + address
+  const url = foreignAddress(address)
+  return ASLEEP + (url?.protocol.startsWith('http') ? url.href : '')
+}
+
+/** Letters may be written as numbers, and hide an address. */
+const ESCAPED = /\\(?:0{0,4}([2-7][\da-f])\s?|([g-z(:/]))/gi
+function plainly(whole: string, code: string | undefined, letter = ''): string {
+  const character = code ? String.fromCharCode(Number.parseInt(code, 16)) : letter
+  return /[\w(:/-]/.test(character) ? character : whole
+}
+
+/** These can keep a page busy for minutes when they are nested, and hardly a program for mails heeds them. */
+const ENDLESS =
+  /(?<![\w.#-])(?:-webkit-)?(?:columns|column-(?:count|width)|box-reflect|(?:backdrop-)?filter)(?=\s*:)/gi
+
+/** Most styles have nothing of all this. */
+const SUSPICIOUS = /[\\@]|\/\*|url|image-set|column|reflect|filter/i
+
+function cleanStyle(css: string): string {
+  if (!SUSPICIOUS.test(css)) return css
+  return css
+    .replaceAll(/\/\*[^]*?(?:\*\/|$)/g, ' ')
+    .replaceAll(ESCAPED, plainly)
+    .replaceAll(ENDLESS, 'no-$&')
+    .replaceAll(/(@|image-)(import|set\()/gi, '$1no-$2')
+    .replaceAll(
+      /url\(\s*(?:"([^"]*)"|'([^']*)'|([^)]*))\s*(?:\)|$)/gi,
+      (_, double?: string, single?: string, bare?: string) =>
+        `url("${sleepingPicture((double ?? single ?? bare ?? '').trim()).replaceAll('"', '%22')}")`,
+    )
+}
+
+/** Of cells that are joined into one, each way. More make a table of millions. */
+const MOST_JOINED = 40
+/** In characters; more is a list of shadows. */
+const LONGEST_STYLE = 4000
+
+function cleanAttributes(element: Element): void {
+  for (const name of ['src', 'background']) {
+    const address = element.getAttribute(name)
+    if (address !== null) element.setAttribute(name, sleepingPicture(address))
+  }
+  const style = element.getAttribute('style')
+  if (style) element.setAttribute('style', style.length > LONGEST_STYLE ? '' : cleanStyle(style))
+  for (const name of element.nodeName === 'TD' || element.nodeName === 'TH' ? ['colspan', 'rowspan'] : [])
+    if (Number.parseInt(element.getAttribute(name) ?? '', 10) > MOST_JOINED)
+      element.setAttribute(name, String(MOST_JOINED))
+  if (!/^(?:a|area)$/i.test(element.nodeName)) return
+  const link = element.getAttribute('href') ?? ''
+  if (!link.startsWith('#') && !foreignAddress(link)) element.removeAttribute('href')
+  // A link that names one of the program's own windows would open in it.
+  element.setAttribute('target', '_blank')
+  element.setAttribute('rel', 'noopener noreferrer')
+}
+
+const config: Config = {
+  TRUSTED_TYPES_POLICY: null,
+  USE_PROFILES: { html: true },
+  // Forms, sounds that play without end, and what only tells of other pictures.
+  FORBID_TAGS: `form input button select textarea audio video source track picture marquee ruby`.split(' '),
+  FORBID_ATTR: ['srcset', 'sizes'],
+  ADD_URI_SAFE_ATTR: ['background'],
+}
+
+function sanitize(html: string, more: Config): string {
+  purifier ??= ownPurifier()
+  return purifier.sanitize(html, { ...config, ...more })
+}
+
+/** A thread of a hundred answers has fewer. For more, or deeper ones, a browser takes seconds before anything shows. */
+const MOST_TAGS = 50_000
+const MOST_LEVELS = 500
+/** Those that need no end. */
+const OPEN_ENDED = /^(?:p|li|d[dt]|t[dhr]|tbody|option|br|img|hr|col|meta|link|wbr)$/i
+
+function isEndless(html: string): boolean {
+  const open = new Map<string, number>()
+  let [tags, levels] = [0, 0]
+  for (const [, end, name = ''] of html.matchAll(/<(\/?)([a-z][^\s/>]*)/gi)) {
+    if (++tags > MOST_TAGS || levels > MOST_LEVELS) return true
+    const count = open.get(name) ?? 0
+    if (OPEN_ENDED.test(name) || (end && !count)) continue
+    const step = end ? -1 : 1
+    open.set(name, count + step)
+    levels += step
+  }
+  return false
+}
+
+/** Its words alone. */
+const withoutTags = (html: string): string =>
+  `<pre style="font: inherit; white-space: pre-wrap">${html.replaceAll(/<style[^]*?(?:<\/style|$)|<[^>]*>?/gi, ' ')}</pre>`
 
 /**
  * A whole document, since most styles of a mail stand in its head. They reach the page around it, so it belongs into a
@@ -41,7 +147,7 @@ function sanitize(html: string, config: Config): string {
 export function cleanMail(html: string): string {
   const known = cleaned.get(html)
   if (known !== undefined) return known
-  const clean = sanitize(html, { WHOLE_DOCUMENT: true, FORBID_TAGS: FORM_PARTS })
+  const clean = sanitize(isEndless(html) ? withoutTags(html) : html, { WHOLE_DOCUMENT: true })
   const [oldest] = cleaned.keys()
   if (cleaned.size >= REMEMBERED && oldest !== undefined) cleaned.delete(oldest)
   cleaned.set(html, clean)
@@ -50,4 +156,4 @@ export function cleanMail(html: string): string {
 
 /** For the editor, which is a part of the page: no document, and no style sheet. */
 export const cleanMailText = (html: string): string =>
-  sanitize(html, { FORBID_TAGS: [...FORM_PARTS, 'style'] })
+  sanitize(html, { FORBID_TAGS: [...(config.FORBID_TAGS ?? []), 'style'] })

@@ -1,0 +1,56 @@
+// What strangers send to stop the program or to learn who reads: small, and each of it takes a browser minutes to draw.
+import type { Page } from 'playwright-core'
+
+const repeat = (count: number, part: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => part(at)).join('')
+const nest = (count: number, open: string, close: string) => open.repeat(count) + close.repeat(count)
+
+/** An SVG of 1 KB. */
+export const slowPicture = `<svg xmlns="http://www.w3.org/2000/svg" width="99" height="99"><g id="g0"><path d="M0 0h9v9"/></g>${repeat(
+  8,
+  (at) => `<g id="g${at + 1}">${`<use href="#g${at}"/>`.repeat(6)}</g>`,
+)}</svg>`
+
+const written = `data:image/svg+xml,${encodeURIComponent(slowPicture)}`
+const foreign = 'https://foreign.example/picture'
+
+/** Looks that are endless work for a browser, with and without a picture. */
+export const slowMail = `<style>
+  p { background: url("${written}") }
+  ${repeat(3000, (at) => `div:has(i ~ b:not(.x${at} *)) div { color: red }`)}
+</style>
+${slowPicture}<img src="${written}"><table background="${written}"><tr><td>x</table>
+<div style="--way: u\\72l('${written}'); background: var(--way)">x</div>
+${nest(300, '<div><i></i>', '</div>')}
+${nest(30, '<div style="columns/**/: 3; height: 200px"><p>x</p>', '</div>')}
+${nest(100, '<div style="filter: blur(50px)">', '</div>')}
+<table border="1" style="border-collapse: collapse">${'<tr><td rowspan="65534" colspan="1000">x'.repeat(99)}</table>
+<p>The end</p>`
+
+/** Every way to a picture on another server, and links into the program. */
+export const foreignMail = `<style>p { background: u\\72l(${foreign}?sheet) } @import "${foreign}?import";</style>
+<body background="${foreign}?body">
+<img src="${foreign}"><img srcset="${foreign} 2x"><picture><source srcset="${foreign}"><img></picture>
+<video poster="${foreign}" autoplay src="${foreign}"></video><object data="${foreign}"></object>
+<div style="background: url('${foreign}')">x</div><div style="background: image-set('${foreign}' 1x)">x</div>
+<a href="/contacts">Yours</a> <a href="?">Yours</a> <a href="#end">Down</a>
+<a href="mailto:a@b.example">Write</a> <a href="https://foreign.example/">Elsewhere</a>
+<p id="end">The end</p>`
+
+/** Far above what a busy machine needs for anything harmless. */
+export const LONGEST_TASK_MS = 1500
+
+/** From now on. The function that it gives resolves with the time for which the page has stood still at most. */
+export async function watchTasks(page: Page): Promise<() => Promise<number>> {
+  const watch = await page.evaluateHandle(() => {
+    const longest = { ms: 0 }
+    let last = performance.now()
+    setInterval(() => {
+      const now = performance.now()
+      longest.ms = Math.max(longest.ms, now - last)
+      last = now
+    })
+    return longest
+  })
+  return () => watch.evaluate(({ ms }) => ms)
+}

@@ -1,0 +1,13 @@
+// What is kept of each mail's frame, by the mail's id: it is made anew as the reader scrolls, and is to be as it was.
+import { reactive } from 'vue'
+import { onEnd } from '#ui/foundation/endings.ts'
+
+/** So high it is at once. */
+export const frameHeights = new Map<string, number>()
+/** The user has asked for the pictures that lie on other servers. */
+export const pictured = reactive(new Set<string>())
+
+onEnd('user', () => {
+  frameHeights.clear()
+  pictured.clear()
+})

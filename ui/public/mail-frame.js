@@ -1,0 +1,84 @@
+// Runs beside a stranger's mail, in a frame that can't reach the program: it tells the page around the frame how high the
+// mail is and what the user does there, and shows the pictures that the page sends.
+{
+  /** Beyond this the mail scrolls in its frame. */
+  const MOST_PX = 100_000
+  /** A mail as high as its window would grow for ever. */
+  const MOST_STEPS = 4
+
+  const root = document.documentElement
+  const pictureHeights = new WeakMap()
+  let width = innerWidth
+  let steps = 0
+  /** How far something reaches below the text. */
+  let overhang = 0
+
+  const tell = (message) => parent.postMessage(message, '*')
+
+  /** Where the first picture is that has another size than it had: what is read above it stays in place. */
+  function findGrowth() {
+    let place
+    for (const picture of document.images) {
+      const { top, height } = picture.getBoundingClientRect()
+      if (pictureHeights.get(picture) !== height) place ??= top
+      pictureHeights.set(picture, height)
+    }
+    return place
+  }
+
+  function measure() {
+    if (innerWidth !== width) {
+      width = innerWidth
+      steps = overhang = 0
+    }
+    if (!width || steps++ > MOST_STEPS) return
+    const text = root.getBoundingClientRect().height
+    if (root.scrollHeight > root.clientHeight) overhang = Math.max(0, root.scrollHeight - text)
+    // A wide mail has a scrollbar, which takes its own room.
+    const height = Math.ceil(text + overhang) + innerHeight - root.clientHeight
+    root.style.setProperty('overflow-y', height > MOST_PX ? 'auto' : 'hidden', 'important')
+    tell({ height: Math.min(height, MOST_PX), growth: findGrowth() })
+  }
+
+  /** The page would hear nothing of it: its menus stay open, and its shortcuts go to the browser. */
+  function passOn(event) {
+    const { type, key, code, ctrlKey, metaKey, shiftKey, altKey, repeat } = event
+    tell({ event: type, init: { key, code, ctrlKey, metaKey, shiftKey, altKey, repeat } })
+    if (key && (ctrlKey || metaKey) && /^[^ac]$/i.test(key)) event.preventDefault()
+  }
+
+  /** Within the mail: elsewhere the address of such a link is the program's. */
+  function follow(event) {
+    const name = event.target.closest?.('a')?.getAttribute('href')
+    if (!name?.startsWith('#')) return
+    event.preventDefault()
+    const place = decodeURIComponent(name.slice(1))
+    ;(document.getElementById(place) ?? document.getElementsByName(place)[0])?.scrollIntoView()
+  }
+
+  function start() {
+    const pictures = [...document.images].map((picture) => [picture.getAttribute('src') ?? '', picture])
+    addEventListener('message', ({ source, data }) => {
+      if (source !== parent) return
+      for (const [address, picture] of pictures) if (address === data.address) picture.srcset = data.picture
+    })
+    tell({ pictures: [...new Set(pictures.map(([address]) => address))] })
+    new ResizeObserver(measure).observe(document.body)
+    addEventListener('resize', measure)
+  }
+
+  for (const type of ['keydown', 'keyup', 'pointerdown', 'click']) addEventListener(type, passOn)
+  addEventListener('click', follow)
+  // A file that is dropped there would be opened in place of the program.
+  for (const type of ['dragover', 'drop']) addEventListener(type, (event) => event.preventDefault())
+  document.addEventListener('DOMContentLoaded', start)
+  // A picture may come late, and not change the size of the page that it overflows.
+  document.addEventListener(
+    'load',
+    () => {
+      steps = 0
+      measure()
+    },
+    { capture: true },
+  )
+}
