@@ -241,7 +241,8 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
   change(id: string, changes: MeetingChanges): void {
     const meeting = this.get(id)
     if (!meeting) return
-    const isAhead = ({ utc_date_time }: StoredMeeting) => readTime(utc_date_time) > Date.now()
+    const isAhead = ({ status, utc_date_time }: StoredMeeting) =>
+      status === MeetingStatus.NOT_STARTED && readTime(utc_date_time) > Date.now()
     // The new start of a series is that of its next occurrence: what has been stays as it was.
     const next = this.occurrences(id).find((one) => !one.is_exception && isAhead(one)) ?? meeting
     const { utc_date_time: start = next.utc_date_time, ...fields } = changes

@@ -163,6 +163,20 @@ export function editMeeting(meeting: Meeting, { isWholeSeries = false } = {}): v
   })
 }
 
+/**
+ * What the form shows of a series is its next occurrence, which may have begun meanwhile. A new time without a new day
+ * counts from the one after it.
+ */
+export function renewEdit(): void {
+  const { editedMeeting: edit, scheduledMeetingForm: form } = store.state.meeting
+  if (!edit || edit.id !== edit.meeting.recurring_meeting_id || form.date !== edit.form.date) return
+  const { date } = formOf(nextOf(edit.meeting))
+  commit('meeting/SET_FIELDS', {
+    editedMeeting: { ...edit, form: { ...edit.form, date } },
+    scheduledMeetingForm: { ...form, date },
+  })
+}
+
 /** Fills the form for a new meeting that is like this one. */
 export function cloneMeeting(meeting: Meeting): void {
   commit('meeting/RESET_SCHEDULE_FORM')

@@ -19,7 +19,7 @@ import {
 } from '#ui/meetings/engine/service/meetingLists.ts'
 import { changeRole, invitePicked, mute, muteEverybodyElse } from '#ui/meetings/engine/service/moderation.ts'
 import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
-import { editMeeting, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
+import { editMeeting, renewEdit, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import {
   useParticipantsStore,
@@ -168,27 +168,31 @@ test('a new time for a series leaves its days alone, whichever occurrence was se
   expect(new Set(after.map((one) => localeDate(one).getHours()))).toEqual(new Set([12]))
 })
 
-test('a series that moves while one of it is on keeps that one, and moves from the next on', async () => {
+test('a series that moves while one of it is on keeps its days, also when another has begun since the form was opened', async () => {
   const series = control.schedule({
     host: nora.email,
     name: 'Watch',
     inSeconds: -300,
     duration: 60,
-    recurrence: 'FREQ=DAILY;COUNT=3',
+    recurrence: 'FREQ=DAILY;COUNT=4',
   })
   const watches = () => listed().filter(({ name }) => name.startsWith('Watch'))
-  control.start(control.stored.find(({ recurring_meeting_id }) => recurring_meeting_id === series.id)!)
-  await expect.poll(() => watches().map(({ status }) => status)).toEqual([1, 0, 0])
+  const [first, second] = control.stored.filter((one) => one.recurring_meeting_id === series.id)
+  control.start(first!)
+  await expect.poll(() => watches().map(({ status }) => status)).toEqual([1, 0, 0, 0])
   const days = () => watches().map((one) => localeDate(one).toDateString())
   const before = days()
   editMeeting(watches()[2]!, { isWholeSeries: true })
+  control.start(second!)
+  await expect.poll(() => watches().map(({ status }) => status)).toEqual([1, 1, 0, 0])
   fillForm({ name: 'Watch at night', time: '23:30' })
+  renewEdit()
   expect(await saveEdit()).toBe(true)
   expect(watches().map(({ name, status }) => [name, status])).toEqual(
-    [1, 0, 0].map((status) => ['Watch at night', status]),
+    [1, 1, 0, 0].map((status) => ['Watch at night', status]),
   )
   expect(days()).toEqual(before)
-  expect(localeDate(watches()[1]!).getHours()).toBe(23)
+  expect(localeDate(watches()[2]!).getHours()).toBe(23)
 })
 
 test('when the server goes as one saves, the form stays and the next try sends the rest once', async () => {
