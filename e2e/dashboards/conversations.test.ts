@@ -15,6 +15,12 @@ test('a call stays with the agent who answered while the supervisor hesitated, a
   await ready(page)
   const caller = centre.call('501')
   await openDashboard(page, 'Active conversations')
+  const letIn = centre.refuse()
+  centre.disconnect(email)
+  const away = page.getByText('Contact centre not connected').and(page.locator(':visible'))
+  await away.waitFor()
+  letIn()
+  await away.waitFor({ state: 'detached' })
   const call = row(page, 'Support')
   await call.getByText('Waiting').waitFor()
 

@@ -24,11 +24,8 @@ export function readAgentStatistics(record: unknown): AgentStatistics {
 /** In an id it follows "Agent/". */
 const agentNumberIn = (key: string) => /[^\W_]*$/.exec(key)?.[0]
 
-/** Finds an agent's day in the answer for several. Its keys have their agents' numbers, in whatever form; null for whom it lacks. */
+/** Finds an agent's day in the answer for several. Its keys have their agents' numbers, in whatever form; whom it lacks has done nothing yet. */
 export function readStatisticsOfAgents(answer: Record<string, unknown>) {
   const days = new Map(Object.entries(answer).map(([key, day]) => [agentNumberIn(key), day]))
-  return (agentId: string): AgentStatistics | null => {
-    const day = days.get(agentNumberIn(agentId))
-    return day === undefined ? null : readAgentStatistics(day)
-  }
+  return (agentId: string): AgentStatistics => readAgentStatistics(days.get(agentNumberIn(agentId)) ?? {})
 }

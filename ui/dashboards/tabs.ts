@@ -12,10 +12,14 @@ interface DashboardTab {
   view: Component
   inputs?: Record<string, unknown>
   isShown?: () => boolean
+  /** It shows what the contact centre's service knows; the others ask the PBX. */
+  asksService?: true
 }
 
 const loadingComponent = () => h(EmptyState, { state: 'loading', message: t('dashboard.loading') })
 const later = (loader: () => Promise<Component>) => defineAsyncComponent({ loader, loadingComponent })
+
+export const ServiceStrip = defineAsyncComponent(() => import('#ui/dashboards/ServiceStrip.vue'))
 
 // One view for both, so that it stays when the mode changes.
 const wallboard = later(() => import('#ui/dashboards/wallboard/Wallboard.vue'))
@@ -47,26 +51,31 @@ export const dashboardTabs: Record<DashboardMode, readonly DashboardTab[]> = {
       id: 'agents',
       label: () => t('cc.agent', 2),
       view: later(() => import('#ui/dashboards/agents/TableAgents.vue')),
+      asksService: true,
     },
     {
       id: 'queues',
       label: () => t('cc.queue', 2),
       view: later(() => import('#ui/dashboards/queues/TableQueues.vue')),
+      asksService: true,
     },
     {
       id: 'active-conversations',
       label: () => t('cc.active-conversations'),
       view: later(() => import('#ui/dashboards/conversations/TableActiveConversations.vue')),
+      asksService: true,
     },
     {
       id: 'closed-conversations',
       label: () => t('cc.closed-conversations'),
       view: later(() => import('#ui/dashboards/conversations/TableClosedConversations.vue')),
+      asksService: true,
     },
     {
       id: 'my-performance',
       label: () => t('dashboard.my-performance'),
       view: later(() => import('#ui/dashboards/performance/MyPerformance.vue')),
+      asksService: true,
     },
   ],
 }

@@ -115,7 +115,10 @@ test('however often somebody looks away, and however slow the service is, one qu
   expect(taken).toEqual([])
 })
 
-test.each(['Agent/1042', '1042', 'agent_1042'])('the day under "%s" is found by the agent’s id', (key) => {
-  const dayOf = readStatisticsOfAgents({ [key]: { total: 3 } })
-  expect([dayOf('Agent/1042')?.total, dayOf('Agent/42')]).toEqual([3, null])
-})
+test.each(['Agent/1042', '1042', 'agent_1042'])(
+  'the day under "%s" is found by the agent’s id, and whom the answer lacks has done nothing yet',
+  (key) => {
+    const dayOf = readStatisticsOfAgents({ [key]: { total: 3 } })
+    expect([dayOf('Agent/1042').total, dayOf('Agent/42').total]).toEqual([3, 0])
+  },
+)

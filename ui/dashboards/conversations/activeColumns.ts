@@ -5,6 +5,7 @@ import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import ConversationMenu from '#ui/dashboards/conversations/ConversationMenu.vue'
 import ConversationStateCell from '#ui/dashboards/conversations/ConversationStateCell.vue'
 import TextCell from '#ui/dashboards/conversations/TextCell.vue'
+import TimeCell from '#ui/dashboards/conversations/TimeCell.vue'
 import {
   agentIdOf,
   channelOf,
@@ -17,12 +18,7 @@ import {
   stateOf,
   type ActiveConversationRecord,
 } from '#ui/dashboards/conversations/activeConversations.ts'
-import {
-  agentOptions,
-  channelOptions,
-  showTime,
-  sortChoices,
-} from '#ui/dashboards/conversations/conversationCells.ts'
+import { agentOptions, channelOptions, sortChoices } from '#ui/dashboards/conversations/conversationCells.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { checkboxFilter } from '#ui/tables/filters/filterFunctions.ts'
@@ -121,7 +117,7 @@ export function activeColumns(
       id: 'dateTime',
       header: t('dashboard.date-time'),
       accessorFn: startOf,
-      cell: (one) => text(showTime(startOf(one))),
+      cell: (one) => h(TimeCell, { seconds: startOf(one) }),
       enableColumnFilter: false,
       meta: { searchable: false },
     },

@@ -7,12 +7,8 @@ import type { ClosedConversation } from '#ui/contactCentre/omni.wire.ts'
 import ChannelCell from '#ui/dashboards/conversations/ChannelCell.vue'
 import ClosedConversationButton from '#ui/dashboards/conversations/ClosedConversationButton.vue'
 import TextCell from '#ui/dashboards/conversations/TextCell.vue'
-import {
-  agentOptions,
-  channelOptions,
-  showTime,
-  sortChoices,
-} from '#ui/dashboards/conversations/conversationCells.ts'
+import TimeCell from '#ui/dashboards/conversations/TimeCell.vue'
+import { agentOptions, channelOptions, sortChoices } from '#ui/dashboards/conversations/conversationCells.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
 import type { TableColumn } from '#ui/tables/columns.ts'
@@ -97,7 +93,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       id: 'dateTime',
       header: t('dashboard.date-time'),
       accessorFn: ({ dateTime }) => dateTime,
-      cell: ({ dateTime }) => text(showTime(dateTime), ''),
+      cell: ({ dateTime }) => h(TimeCell, { seconds: dateTime }),
       meta: {
         filterType: FilterType.DATE,
         range: true,

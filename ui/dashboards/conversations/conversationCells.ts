@@ -1,21 +1,8 @@
-// What the tables of conversations have in common: their cells, and the choices of their filters.
-import { format } from 'date-fns'
+// The choices of the filters that the tables of conversations have in common.
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
-import { t, useAppLocale } from '#ui/foundation/internationalisation.ts'
-import { isSameDate } from '#ui/foundation/time/dateLabels.ts'
+import { useAppLocale } from '#ui/foundation/internationalisation.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { getTranslatedChannel } from '#ui/widgets/channels/channelNames.ts'
-
-/** From seconds since the epoch. */
-export function showTime(seconds: number): string {
-  if (!seconds) return '-'
-  const date = new Date(seconds * 1000)
-  const now = new Date()
-  if (isSameDate(date, now)) return `${t('time.today')}, ${format(date, 'HH:mm')}`
-  if (isSameDate(date, new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)))
-    return `${t('time.yesterday')}, ${format(date, 'HH:mm')}`
-  return format(date, 'MMMM do, yyyy, HH:mm')
-}
 
 interface Choice {
   id: string

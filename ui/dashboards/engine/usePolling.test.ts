@@ -24,7 +24,11 @@ afterEach(() => {
 const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000)
 
 /** A board that polls every 5 s, on a server that answers after `delay` seconds unless `refuse` gives an error. */
-function open({ delay = 0, refuse = (): Error | undefined => undefined, isPersistent = false } = {}) {
+function open({
+  delay = 0,
+  refuse = (_kind: string): Error | undefined => undefined,
+  isPersistent = false,
+} = {}) {
   const group = ref('Sales')
   const isActive = ref(true)
   const period = ref(5000)
@@ -35,11 +39,12 @@ function open({ delay = 0, refuse = (): Error | undefined => undefined, isPersis
       asked.push(`${kind} ${group.value}`)
       const answer = group.value
       await new Promise((resolve) => setTimeout(resolve, server.delay * 1000))
-      const failure = server.refuse()
+      const failure = server.refuse(kind)
       if (failure) throw failure
       return answer
     },
     take: (answer: string) => (shown[kind] = answer),
+    forget: () => (shown[kind] = ''),
   })
   const server = { delay, refuse }
   const scope = effectScope()
@@ -48,7 +53,6 @@ function open({ delay = 0, refuse = (): Error | undefined => undefined, isPersis
       isActive: () => isActive.value,
       period: () => period.value,
       subject: () => group.value,
-      clear: () => Object.assign(shown, { state: '', day: '' }),
       state: source('state'),
       day: source('day'),
       isPersistent,
@@ -115,11 +119,25 @@ test('two failures are made up for, the third in a row is told and ends the poll
   board.server.refuse = () => new ApiError('No.', { url: '' }, { status: 401 } as never)
   await seconds(15)
   expect(board.knowledge()).toBe('failed')
-  expect(board.shown).toEqual({ state: '', day: '' })
+  expect(board.shown).toEqual({ state: '', day: 'Sales' })
   expect(error).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('sign-in'), expect.anything())
   const before = board.states()
   await seconds(300)
   expect(board.states()).toBe(before)
+})
+
+test('a day that nobody can tell leaves the live figures alone, and comes back by itself', async () => {
+  const board = open()
+  await seconds(1)
+  board.server.refuse = (kind) => (kind === 'day' ? new Error('No.') : undefined)
+  await seconds(300)
+  expect([board.shown, warning.mock.calls.length]).toEqual([{ state: 'Sales', day: 'Sales' }, 0])
+  await seconds(100)
+  expect([board.shown, warning.mock.calls.length]).toEqual([{ state: 'Sales', day: '' }, 1])
+  expect(board.knowledge()).toBe('known')
+  board.server.refuse = () => undefined
+  await seconds(160)
+  expect(board.shown.day).toBe('Sales')
 })
 
 test('a window on a wall tries again every minute, and takes its notice back', async () => {

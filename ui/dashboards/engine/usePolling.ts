@@ -1,5 +1,5 @@
-// Keeps a dashboard current while it shows: its live state, and with it the day's statistics where it has some. What comes
-// late, for something that is no longer shown, is dropped.
+// Keeps a dashboard current while it shows: its live state, and beside it the day's statistics where it has some. Neither
+// fails with the other, and what comes late, for something that is no longer shown, is dropped.
 import { useDocumentVisibility, useOnline } from '@vueuse/core'
 import { computed, onScopeDispose, readonly, ref, watch, type Ref } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -12,6 +12,8 @@ interface Source<Answer> {
   ask: (signal: AbortSignal) => Promise<Answer>
   /** Fails for an answer that makes no sense. */
   take: (answer: Answer) => void
+  /** Nothing of it is known. */
+  forget: () => void
 }
 
 interface Polling<State, Day> {
@@ -22,19 +24,19 @@ interface Polling<State, Day> {
   subject?: () => string
   state: Source<State>
   day?: Source<Day>
-  /** Nothing is known. */
-  clear: () => void
   /** Each failure is told at once, and none ends the polling. */
   isPersistent?: boolean
 }
 
 export type Knowledge = 'waiting' | 'known' | 'failed'
 
-/** One notice for all dashboards. */
+/** One notice for all dashboards, and one for their days. */
 const NOTICE = 'dashboard-failure'
+const DAY_NOTICE = 'dashboard-day-failure'
 const MAX_FAILURES = 3
 const MAX_DAY_FAILURES = 6
 const FIRST_DAY_RETRY_MS = 10_000
+const LONGEST_DAY_RETRY_MS = 160_000
 /** A service that takes longer has failed. */
 export const ANSWER_MS = 30_000
 /** A quick answer takes the place of old figures without a gap. */
@@ -43,30 +45,29 @@ export const GRACE_MS = 1000
 const STANDALONE_RETRY_MS = 60_000
 
 export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<Ref<Knowledge>> {
-  const { isActive, period, subject, state, day, clear, isPersistent } = polling
+  const { isActive, period, subject, state, day, isPersistent } = polling
   const knowledge = ref<Knowledge>('waiting')
   const visibility = useDocumentVisibility()
   const isOnline = useOnline()
   const shown = computed(() => (isActive() ? (subject?.() ?? '') : undefined))
 
-  function forget(reason: Knowledge) {
-    clear()
-    knowledge.value = reason
+  function forget() {
+    state.forget()
+    day?.forget()
+    knowledge.value = 'waiting'
   }
 
-  function tellFailure(error: unknown, timeout?: number) {
-    logger.omni.warn('The figures of a dashboard could not be fetched', { error: String(error) })
-    forget('failed')
-    const isRefused = error instanceof ApiError && error.response?.status === 401
-    if (isRefused) toast.error(t('dashboard.auth-failed'), { id: NOTICE, timeout })
-    else toast.warning(t('dashboard.failed-to-retrieve-data'), { id: NOTICE, timeout })
+  function failWith(error: unknown, timeout?: number) {
+    state.forget()
+    knowledge.value = 'failed'
+    tellFailure(error, { id: NOTICE, timeout })
   }
 
   let answeredAt = 0
   /** Out of sight, or while the computer sleeps, figures grow older than polling lets them. */
   function forgetOld() {
     const longest = MAX_FAILURES * Math.max(period(), ANSWER_MS)
-    if (knowledge.value === 'known' && Date.now() - answeredAt > longest) forget('waiting')
+    if (knowledge.value === 'known' && Date.now() - answeredAt > longest) forget()
   }
 
   /** Ends with the signal, or fails after too many failures in a row. */
@@ -82,7 +83,7 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
         toast.dismiss(NOTICE)
       } catch (error) {
         if (ended.aborted) return
-        if (isPersistent) tellFailure(error)
+        if (isPersistent) failWith(error)
         else if (++failures === MAX_FAILURES) throw error
       } finally {
         clearTimeout(grace)
@@ -96,24 +97,25 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
       try {
         await refresh(statistics, ended)
         failures = 0
+        toast.dismiss(DAY_NOTICE)
         await sleep(period(), ended)
       } catch (error) {
         if (ended.aborted) return
-        if (++failures === MAX_DAY_FAILURES) throw error
-        await sleep(FIRST_DAY_RETRY_MS * 2 ** (failures - 1), ended)
+        if (++failures === MAX_DAY_FAILURES) {
+          statistics.forget()
+          tellFailure(error, { id: DAY_NOTICE, timeout: Infinity })
+        }
+        await sleep(Math.min(FIRST_DAY_RETRY_MS * 2 ** (failures - 1), LONGEST_DAY_RETRY_MS), ended)
       }
     }
   }
 
-  async function poll(ended: AbortSignal): Promise<void> {
+  async function followState(ended: AbortSignal): Promise<void> {
     while (!ended.aborted) {
-      const attempt = new AbortController()
-      ended.addEventListener('abort', () => attempt.abort(), { signal: attempt.signal })
       try {
-        await Promise.all([follow(attempt.signal), day && followDay(day, attempt.signal)])
+        await follow(ended)
       } catch (error) {
-        attempt.abort()
-        tellFailure(error, Infinity)
+        failWith(error, Infinity)
         if (!dashboardFacts.isStandalone) return
         await sleep(STANDALONE_RETRY_MS, ended)
       }
@@ -124,19 +126,27 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
   watch(
     [shown, visibility, period, isOnline],
     ([now], [before], onCleanup) => {
-      if (now !== before) forget('waiting')
+      if (now !== before) forget()
       if (now === undefined || visibility.value === 'hidden') return
       const end = new AbortController()
       onCleanup(() => end.abort())
-      void poll(end.signal)
+      void followState(end.signal)
+      if (day) void followDay(day, end.signal)
     },
     { immediate: true, flush: 'sync' },
   )
   onScopeDispose(() => {
-    clear()
-    toast.dismiss(NOTICE)
+    forget()
+    for (const notice of [NOTICE, DAY_NOTICE]) toast.dismiss(notice)
   })
   return readonly(knowledge)
+}
+
+function tellFailure(error: unknown, options: { id: string; timeout: number | undefined }): void {
+  logger.omni.warn('The figures of a dashboard could not be fetched', { error: String(error) })
+  const isRefused = error instanceof ApiError && error.response?.status === 401
+  if (isRefused) toast.error(t('dashboard.auth-failed'), options)
+  else toast.warning(t('dashboard.failed-to-retrieve-data'), options)
 }
 
 async function refresh<Answer>({ ask, take }: Source<Answer>, ended: AbortSignal): Promise<void> {

@@ -20,8 +20,8 @@ export function useLiveCalls(isActive: () => boolean): {
   const knowledge = usePolling({
     isActive,
     period: () => dashboard.refreshRates.liveCallsRefreshRate,
-    clear: () => (calls.value = []),
     state: {
+      forget: () => (calls.value = []),
       ask: service.getErgCalls,
       take: (answer) =>
         (calls.value = (answer.calls ?? []).map((call) =>

@@ -36,12 +36,11 @@ export function useMembers(isActive: () => boolean): Readonly<Ref<Knowledge>> {
   return usePolling<ErgMembersResponse, MemberStatsResponse>({
     isActive,
     period: () => dashboard.refreshRates.membersRefreshRate,
-    clear() {
-      records = []
-      day = undefined
-      show()
-    },
     state: {
+      forget() {
+        records = []
+        show()
+      },
       ask: service.getErgMembers,
       take(answer) {
         records = Object.values(answer)
@@ -49,6 +48,10 @@ export function useMembers(isActive: () => boolean): Readonly<Ref<Knowledge>> {
       },
     },
     day: {
+      forget() {
+        day = undefined
+        show()
+      },
       ask: service.getMemberStats,
       take({ members_calls }) {
         day = new Map(members_calls?.map((entry) => [entry.ext, entry]))

@@ -1,5 +1,5 @@
 // The wallboard's figures, of one ring group or queue, or of all.
-import { ref, type Ref } from 'vue'
+import { computed, ref, type Ref } from 'vue'
 import { MetricsService } from '#ui/dashboards/engine/metricsService.ts'
 import { usePolling } from '#ui/dashboards/engine/usePolling.ts'
 import type { DailyStatsResponse, RealtimeStatsResponse } from '#ui/dashboards/metrics.wire.ts'
@@ -31,41 +31,42 @@ export function useWallboard(of: {
   isActive: () => boolean
 }): Readonly<Ref<WallboardMetrics>> {
   const service = MetricsService.getInstance()
-  const metrics = ref<WallboardMetrics>({})
+  const [state, day] = [ref<WallboardMetrics>({}), ref<WallboardMetrics>({})]
   const isErg = () => of.mode() === 'erg'
 
   usePolling<RealtimeStatsResponse, DailyStatsResponse>({
     isActive: of.isActive,
     period: of.period,
     subject: () => `${of.mode()} ${of.name() ?? ''}`,
-    clear: () => (metrics.value = {}),
     state: {
+      forget: () => (state.value = {}),
       ask: (signal) =>
         isErg() ? service.getErgs(signal, of.name()) : service.getQueuesRealtimeStatistics(signal, of.name()),
       take: ({ waiting_calls, members }) =>
-        Object.assign(metrics.value, {
+        Object.assign(state.value, {
           waitingCalls: count(waiting_calls),
           loggedIn: count(members.logged_in),
           onCall: count(members.on_call),
           idle: count(members.idle),
-          online: members.online ?? metrics.value.online,
-          paused: members.paused ?? metrics.value.paused,
+          online: members.online ?? state.value.online,
+          paused: members.paused ?? state.value.paused,
         }),
     },
     day: {
+      forget: () => (day.value = {}),
       ask: (signal) =>
         isErg()
           ? service.getErgDailyStats(signal, of.name())
           : service.getQueuesDailyStatistics(signal, of.name()),
-      take: (day) =>
-        Object.assign(metrics.value, {
-          completedCalls: count(day.completed),
-          answered: count(day.answered),
-          abandoned: count(day.abandoned),
-          avgWaitTime: count(day.average_wait_time),
-          avgTalkTime: count(day.average_talk_time),
+      take: (answer) =>
+        (day.value = {
+          completedCalls: count(answer.completed),
+          answered: count(answer.answered),
+          abandoned: count(answer.abandoned),
+          avgWaitTime: count(answer.average_wait_time),
+          avgTalkTime: count(answer.average_talk_time),
         }),
     },
   })
-  return metrics
+  return computed(() => ({ ...state.value, ...day.value }))
 }
