@@ -78,7 +78,6 @@ export const meetingState = () => ({
   screenShareModalActive: false,
   backgroundEffectsModalActive: false,
   meetingShortcutsEnabled: false,
-  preJoinMeetingSettings: null as { cameraEnabled: boolean; microphoneEnabled: boolean } | null,
   /** Where the user was before the meeting took the whole page. */
   preExpandRoute: null as RouteLocationNormalized | null,
 })

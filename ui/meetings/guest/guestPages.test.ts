@@ -46,7 +46,7 @@ test('only whoever has refused the camera reads that it isn’t allowed', async 
   const { root } = mount(ExternalPreJoin)
   await vi.waitFor(() => expect(getUserMedia).toHaveBeenCalled())
   const told = () => root.querySelector('.no-picture')?.textContent.trim()
-  expect(told()).toBe('Your camera is off')
+  expect(told()).toBeUndefined()
   asked.reject(new DOMException('', 'NotAllowedError'))
   await expect.poll(told).toBe("The camera isn't allowed")
   getUserMedia.mockClear()

@@ -4,23 +4,17 @@ import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore
 import type { JoinSettings } from '#ui/meetings/guest/joinSettings.ts'
 import { waitedFor } from '#ui/meetings/guest/waitedFor.ts'
 import { engine } from '#ui/state/engines/engines.ts'
-import { commit } from '#ui/state/store.ts'
 
 export type JoinOutcome = 'joined' | 'waiting' | 'refused' | 'unanswered' | 'aborted'
 
 /** The session opens the meeting by itself. */
 export async function joinAsGuest(settings: JoinSettings, signal: AbortSignal): Promise<JoinOutcome> {
   const ongoing = useOngoingMeetingStore()
-  const { meetingDetails, avatarToRemember, rememberCameraEnabled, rememberMicrophoneEnabled } = settings
-  commit('meeting/SET_FIELDS', {
-    preJoinMeetingSettings: {
-      cameraEnabled: rememberCameraEnabled,
-      microphoneEnabled: rememberMicrophoneEnabled,
-    },
-  })
+  const { meetingDetails, avatarToRemember } = settings
+  const choice = { camera: settings.rememberCameraEnabled, microphone: settings.rememberMicrophoneEnabled }
   ongoing.$patch({ errorDescription: null })
   const picture = avatarToRemember && { picture: avatarToRemember }
-  await engine('meetingSession').initializeWithUrl({ ...meetingDetails, ...picture }, signal)
+  await engine('meetingSession').initializeWithUrl({ ...meetingDetails, ...picture, choice }, signal)
   if (signal.aborted && !ongoing.isInMeeting) return 'aborted'
   const { errorDescription: refusal } = ongoing
   if (refusal?.meeting) {

@@ -14,11 +14,18 @@ import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore
 import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { shortDeviceName, type ControlList } from '#ui/meetings/live/controlList.ts'
+import { microphoneTrouble } from '#ui/meetings/preJoin/mediaDevices.ts'
 import { store } from '#ui/state/store.ts'
 
 const isOff = () => {
   const { audioState } = useOwnSideStore()
   return audioState === AudioStates.AudioDisconnected || audioState === AudioStates.AudioJoinFail
+}
+
+/** Why nobody can join from this computer right now. */
+function trouble(): string {
+  if (!useOwnSideStore().hasMicrophone) return t('meeting.permissions.audio-device-not-found')
+  return microphoneTrouble() && t('meeting.permissions.blocked-audio')
 }
 
 /** Those who would rather listen by phone learn how. */
@@ -27,6 +34,7 @@ async function askToJoinAudio(): Promise<void> {
   const isSure = await useConfirmDialog().confirm({
     title: t('meeting.information'),
     description: [
+      ...(trouble() ? [trouble()] : []),
       `${tLabel('meeting.dial-in')} ${dids.map(({ did }) => did).join(', ')}`,
       `${tLabel('meeting.meeting-id')} ${number}`,
       `${tLabel('meeting.participant-id')} ${join_number}`,
@@ -34,7 +42,8 @@ async function askToJoinAudio(): Promise<void> {
     confirmLabel: t('meeting.join-by-computer'),
     confirmWidth: 140,
   })
-  if (isSure) await joinAudio()
+  // Whoever has no microphone needs the numbers.
+  if (isSure && !(await joinAudio())) await askToJoinAudio()
 }
 
 export async function toggleAudio(): Promise<void> {
@@ -48,10 +57,8 @@ export async function toggleAudio(): Promise<void> {
 export function audioControl() {
   const { audioState, microphoneEnabled } = useOwnSideStore()
   if (isOff()) {
-    // Without a microphone nobody can join.
-    const blocked = store.getters['media/audioInputDevices'].length === 0
-    const tooltip = blocked && { tooltip: t('meeting.permissions.audio-device-not-found') }
-    return { icon: 'headset', label: t('meeting.join-audio'), blocked, ...tooltip } as const
+    const tooltip = trouble() && { tooltip: trouble() }
+    return { icon: 'headset', label: t('meeting.join-audio'), blocked: trouble() !== '', ...tooltip } as const
   }
   if (audioState !== AudioStates.AudioJoinSuccess)
     return { icon: 'headset', label: t('meeting.leave-audio') } as const

@@ -29,6 +29,6 @@ export function recordControl() {
   const { recordingInProgress, recordingPaused } = useRecordingStore()
   if (!recordingInProgress) return { icon: 'circle-dot', label: t('meeting.record') } as const
   return recordingPaused
-    ? ({ icon: 'play', label: t('meeting.resume') } as const)
-    : ({ icon: 'pause', label: t('meeting.pause') } as const)
+    ? ({ icon: 'play', label: t('call.resume-recording') } as const)
+    : ({ icon: 'pause', label: t('call.pause-recording') } as const)
 }

@@ -1,5 +1,6 @@
 // Asks whether the page may use camera and microphone, and lists what there is.
 import { toError } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { getPermissionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
 import { setDefaultAudioDevices, updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
 import { getVideoDevicesPermissions } from '#ui/meetings/engine/session/ownCamera.ts'
@@ -8,11 +9,18 @@ import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { commit, store } from '#ui/state/store.ts'
 
-/** Whoever hasn't been asked yet, or still thinks about it, has refused nothing. */
-export const isCameraRefused = (): boolean =>
-  !['unknown', 'accepted'].includes(useOwnSideStore(pinia).videoPermission)
-export const isMicrophoneRefused = (): boolean =>
-  store.state.media.audioPermission !== null && !store.getters['media/audioPermissionGranted']
+/** Why it can't be had. Empty also for whoever hasn't been asked yet, or still thinks about it. */
+export function cameraTrouble(): string {
+  const { videoPermission } = useOwnSideStore(pinia)
+  if (['unknown', 'accepted'].includes(videoPermission)) return ''
+  return t(videoPermission === 'not found' ? 'meeting.camera-not-found' : 'meeting.camera-not-granted')
+}
+export function microphoneTrouble(): string {
+  if (!useOwnSideStore(pinia).hasMicrophone) return t('audio.no-input-devices-detected')
+  const isRefused =
+    store.state.media.audioPermission !== null && !store.getters['media/audioPermissionGranted']
+  return isRefused ? t('meeting.microphone-not-granted') : ''
+}
 
 /** A guest's page has nothing of phone calls. */
 export async function loadAudioDevices(): Promise<void> {

@@ -1,12 +1,19 @@
 // What the program needs of the meeting that the user is in. It is there on a guest's page, too.
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
+/** How somebody comes, as they chose on the page before this very meeting. Otherwise both are off. */
+export interface JoinChoice {
+  readonly camera: boolean
+  readonly microphone: boolean
+}
+
 export interface JoiningGuest {
   meetingNumber: string
   email: string
   displayName: string
   /** As a data address. */
   picture?: string
+  choice: JoinChoice
 }
 
 export interface MeetingSession {
@@ -18,7 +25,7 @@ export interface MeetingSession {
   /** The user is a guest who joined the current meeting by its number or link. */
   getIsExternalJoin(): boolean
   /** Joins with what the meeting server answered. */
-  initialize(reply: { response: { payload: OngoingMeetingData } }): void
+  initialize(reply: { response: { payload: OngoingMeetingData } }, choice?: JoinChoice): void
   /**
    * Joins as a guest, who has no link to the meeting server. Why not is in the store of the ongoing meeting. Aborted, it
    * starts nothing any more.

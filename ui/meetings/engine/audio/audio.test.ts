@@ -238,27 +238,21 @@ test('the end of the call at the other side ends the sound, and a lost call is n
   expect([agents.length, ownSide.audioState, open()]).toEqual([3, 'audioDisconnected', 0])
 })
 
-test('a link that goes before the answer is tried again until the sound is there, or at once by a click', async () => {
-  const lose = () => agents.at(-1)?.options.onConnectionLost(new Error('Cut'))
-  await enter(true)
-  lose()
+test('only the user joins a sound that could not be reached, and then begins muted', async () => {
   connecting = Promise.reject(new Error('No network'))
   connecting.catch(() => {})
-  await wait(3000)
-  expect([ownSide.audioState, open()]).toEqual(['audioJoinFailed', 0])
+  await enter(true)
+  const [tried] = agents
   connecting = Promise.resolve()
-  await wait(3000)
-  await answer()
-  expect([ownSide.audioState, open(), heard()]).toEqual(['audioJoinSuccess', 1, 1])
-
-  void leave()
-  await enter()
-  lose()
-  await wait()
-  const tried = agents.length
-  void joinAudio()
-  await wait()
-  await answer()
   await wait(60_000)
-  expect([ownSide.audioState, open(), agents.length]).toEqual(['audioJoinSuccess', 1, tried + 1])
+  expect([agents, ownSide.audioState]).toEqual([[tried], 'audioJoinFailed'])
+
+  for (const isAnswered of [false, true]) {
+    void joinAudio()
+    await wait()
+    if (isAnswered) await answer()
+    else agents.at(-1)?.options.onConnectionLost(new Error('Cut'))
+    await wait(60_000)
+  }
+  expect([ownSide.audioState, agents.length, open(), heard()]).toEqual(['audioJoinSuccess', 3, 1, 0])
 })

@@ -20,9 +20,6 @@ interface ConferenceCallOptions {
 /** The server wants no such call, so there is no use in another one. */
 export class ConferenceRefusal extends Error {}
 
-/** There is no link to the server, or none any more. */
-export class ConferenceOutOfReach extends Error {}
-
 const FORBIDDEN = 403
 const NOT_FOUND = 404
 /** How long the answer to a call may take that was called off. */
@@ -68,9 +65,7 @@ export class ConferenceCall {
       onConnectionLost: () => this.#lose(),
     })
     this.#agent = agent
-    await agent.start().catch((error: unknown) => {
-      throw new ConferenceOutOfReach(String(error))
-    })
+    await agent.start()
     if (isOver()) return
     const session = agent.createCall(MEETING_SIP_PREFIX + data.number)
     this.#session = session
@@ -134,11 +129,7 @@ export class ConferenceCall {
           reject(new ConferenceRefusal(`Refused with ${statusCode}`))
       })
       session.emitter.on('established', () => resolve(undefined))
-      session.emitter.on('terminated', () =>
-        reject(
-          this.#isLost ? new ConferenceOutOfReach('Lost') : new Error('The conference has not answered'),
-        ),
-      )
+      session.emitter.on('terminated', () => reject(new Error('The conference has not answered')))
       session.invite().catch(reject)
     })
   }

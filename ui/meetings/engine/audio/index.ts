@@ -4,11 +4,7 @@ import { watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import {
-  ConferenceCall,
-  ConferenceOutOfReach,
-  ConferenceRefusal,
-} from '#ui/meetings/engine/audio/conferenceCall.ts'
+import { ConferenceCall, ConferenceRefusal } from '#ui/meetings/engine/audio/conferenceCall.ts'
 import { hushMeeting, playMeeting, playMeetingOn } from '#ui/meetings/engine/audio/loudspeaker.ts'
 import { startNoiseSuppression, type NoiseSuppression } from '#ui/meetings/engine/audio/noiseSuppression.ts'
 import { meetingTracks } from '#ui/meetings/engine/audio/tracks.ts'
@@ -29,8 +25,6 @@ let current: ConferenceCall | undefined
 /** With the one that is about to take over from a lost one. */
 const calls = new Set<ConferenceCall>()
 let stopStatistics: (() => void) | undefined
-/** As it was chosen before the meeting, until the sound is there. */
-let isMicrophoneWanted = false
 /** A phone call has closed the microphone. */
 let isLentToCall = false
 /** Of the notice that it is still closed after the call, and how long that shows. */
@@ -55,8 +49,7 @@ const isOnThePhone = () => (store.getters['callmanager/isSoftphoneInUse'] as boo
 
 export async function join(joined: JoinedMeeting): Promise<void> {
   meeting = joined
-  isMicrophoneWanted = joined.isMicrophoneWanted
-  await joinAudio()
+  await startAudio(joined.isMicrophoneWanted)
 }
 
 export async function leave(): Promise<void> {
@@ -64,27 +57,34 @@ export async function leave(): Promise<void> {
   await leaveAudio()
 }
 
-/** Joins the sound, after the user has left it or it has failed. Without a microphone nothing happens. */
-export async function joinAudio(): Promise<void> {
-  const devices = await navigator.mediaDevices.enumerateDevices()
-  // Whoever presses doesn't wait for the next try.
-  if (ownSide.audioState === AudioStates.AudioJoinFail) void leaveAudio()
-  if (!meeting || current || !devices.some(({ kind }) => kind === 'audioinput')) return
-  if (!meeting.isExternal) setDefaultAudioDevices()
-  ownSide.audioState = AudioStates.AudioJoinInProgress
+/**
+ * Joins the sound muted, after the user has left it or it has failed. False without a microphone: then nothing happens.
+ */
+export const joinAudio = (): Promise<boolean> => startAudio(false)
+
+/** @param isMicrophoneWanted a wish for this try alone: whoever tries again has said nothing about it */
+async function startAudio(isMicrophoneWanted: boolean): Promise<boolean> {
   const joined = meeting
+  const devices = await navigator.mediaDevices.enumerateDevices()
+  if (!devices.some(({ kind }) => kind === 'audioinput')) return false
+  if (!joined || joined !== meeting || current) return true
+  if (!joined.isExternal) setDefaultAudioDevices()
+  ownSide.audioState = AudioStates.AudioJoinInProgress
   const call = createCall(joined)
   current = call
   try {
     await call.start()
-    if (current === call) begin(call)
+    if (current !== call) return true
+    begin(call)
+    if (isMicrophoneWanted && isOnThePhone()) isLentToCall = true
+    else if (isMicrophoneWanted) void unmuteAudio()
   } catch (error) {
     logger.media.warn('Failed to join the sound of the meeting', { error: String(error) })
-    if (current !== call) return
-    if (error instanceof ConferenceOutOfReach) void replace(call, joined)
-    else void leaveAudio()
+    if (current !== call) return true
+    void leaveAudio()
     ownSide.audioState = AudioStates.AudioJoinFail
   }
+  return true
 }
 
 /** The meeting goes on without it. */
@@ -129,9 +129,6 @@ function begin(call: ConferenceCall): void {
     return report && ([...report.values()] as Statistics[])
   })
   if (store.state.preferences.meeting.noiseSuppression) void setNoiseSuppression(true)
-  if (isMicrophoneWanted && isOnThePhone()) isLentToCall = true
-  else if (isMicrophoneWanted) void unmuteAudio()
-  isMicrophoneWanted = false
 }
 
 function hear({ othersTrack }: ConferenceCall): void {
@@ -149,8 +146,7 @@ async function replace(lost: ConferenceCall, joined: JoinedMeeting): Promise<voi
       await next.start()
       if (current !== lost) return
       current = next
-      if (ownSide.audioState === AudioStates.AudioJoinSuccess) hear(next)
-      else begin(next)
+      hear(next)
       calls.delete(lost)
       void lost.end()
     } catch (error) {

@@ -14,7 +14,8 @@ import { useParticipantsStore } from '#ui/meetings/engine/session/participantsSt
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { MeetingParticipantRole } from '#ui/meetings/meetings.wire.ts'
 import type { ScreenEvent } from '#ui/meetings/media.wire.ts'
-import { engine } from '#ui/state/engines/engines.ts'
+import { engine, registerEngine } from '#ui/state/engines/engines.ts'
+import { commit } from '#ui/state/store.ts'
 
 const { join, leave, startPresenter, stopPresenter, askForRemoteControl, sendRemoteInput } = engineOfScreens
 
@@ -195,11 +196,17 @@ function leaveAndCapture() {
   return capture()
 }
 
-test('a lost link ends the own share, and only organizers can take the user out', async () => {
+test('a lost link ends the own share, which is told in every window, and only organizers can take the user out', async () => {
   const left = vi.spyOn(engine('meetingSession'), 'leaveServices').mockResolvedValue()
-  await startPresenter()
-  room.lost()
-  expect(live()).toBe(0)
+  const [shown, notified] = [vi.spyOn(toast, 'warning'), vi.fn()]
+  registerEngine('notifications', { notifyMeetingTrouble: notified } as never)
+  for (const tabFocused of [true, false]) {
+    commit('SET_FIELDS', { tabFocused })
+    await startPresenter()
+    room.lost()
+    room.lost()
+  }
+  expect([live(), shown.mock.calls.length, notified.mock.calls.length]).toEqual([0, 2, 1])
 
   participants.addOrUpdateParticipant({ uuid: 'ann' })
   hear('ann', { type: 'kick' })
@@ -215,9 +222,20 @@ test('whoever is removed has heard of it before the server closes the meeting on
   passedOn = passing.promise
   vi.spyOn(ConnectorModule, 'notify').mockReturnValue()
   const request = vi.spyOn(ConnectorModule, 'request').mockResolvedValue({})
+  const link = vi.spyOn(ConnectorModule, 'webSocketOpen', 'get')
   participants.addOrUpdateParticipant({ uuid: 'ann' })
-  const removing = removeFromMeeting(participants.getParticipantById('ann')!)
-  handleConfirm(false)
+  const remove = () => {
+    const removing = removeFromMeeting(participants.getParticipantById('ann')!)
+    handleConfirm(false)
+    return removing
+  }
+  // Without the link to the meeting server nothing happens to anybody.
+  link.mockReturnValue(false)
+  await remove()
+  expect([told, request.mock.calls]).toEqual([[], []])
+
+  link.mockReturnValue(true)
+  const removing = remove()
   await vi.waitFor(() => expect(told).toEqual([{ peer: 'ann', data: { type: 'kick' } }]))
   expect(request).not.toHaveBeenCalled()
   passing.resolve(undefined)

@@ -75,7 +75,7 @@ export async function removeFromMeeting(participant: MeetingParticipant): Promis
     confirmVariant: 'danger',
   })
   if (!isSure || meetingId() !== id) return
-  ConnectorModule.notify('kick', { id, payload: { participants: [uuid] } })
+  if (!order('kick', { id, payload: { participants: [uuid] } })) return
   // The server closes the rooms on whoever is removed, who would never learn why. It is there: the menus, which start with
   // the program, must not bring it along.
   const { sendKickEvent } = await import('#ui/meetings/engine/screens/index.ts')

@@ -12,6 +12,7 @@ import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { isSeries, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { peopleOfNew } from '#ui/meetings/records/scheduleForm.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import type { JoinChoice } from '#ui/state/engines/meetingSession.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { MeetingMessageSQLiteService, MeetingParticipantSQLiteService } from '#ui/storage/facades.ts'
 
@@ -97,7 +98,11 @@ export async function listJoinedPeople(): Promise<void> {
  * Answers the link by which others join, or nothing where the join failed.
  * @param signal ends when the user no longer wants to
  */
-export async function joinMeeting(number: string, signal?: AbortSignal): Promise<string | undefined> {
+export async function joinMeeting(
+  number: string,
+  choice?: JoinChoice,
+  signal?: AbortSignal,
+): Promise<string | undefined> {
   const session = engine('meetingSession')
   if (session.meetingData?.number === number) return session.meetingData.join_link
   if (!mayJoin()) return undefined
@@ -108,7 +113,7 @@ export async function joinMeeting(number: string, signal?: AbortSignal): Promise
     if (signal?.aborted) return undefined
     // The reminder of this meeting.
     toast.dismiss(number)
-    session.initialize({ response: { payload } })
+    session.initialize({ response: { payload } }, choice)
     void listJoinedPeople()
     return payload.join_link
   } catch (error) {

@@ -19,6 +19,7 @@ export async function updateVideoDevices(): Promise<void> {
   // Before the first permission they have no ids.
   const isGone = (deviceId: string) =>
     devices.some((device) => device.deviceId) && !devices.some((device) => device.deviceId === deviceId)
+  ownSide.hasMicrophone = devices.some(({ kind }) => kind === 'audioinput')
   ownSide.videoInputDevices = devices.filter(({ kind }) => kind === 'videoinput')
   for (const choice of [
     'selectedVideoInputDevice',

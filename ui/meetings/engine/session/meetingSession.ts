@@ -30,17 +30,17 @@ export const meetingSession: MeetingSession = {
     return screens.selectedSource
   },
   getIsExternalJoin: () => ongoing.isExternalJoin,
-  initialize({ response: { payload } }) {
+  initialize({ response: { payload } }, choice) {
     const { name: displayName, email } = store.state.currentUser
-    if (mayJoin()) void joinMeetingServices(payload, { displayName, email, isExternal: false })
+    if (mayJoin()) void joinMeetingServices(payload, { displayName, email, choice, isExternal: false })
   },
-  async initializeWithUrl({ meetingNumber, email, displayName, picture }, signal) {
+  async initializeWithUrl({ meetingNumber, email, ...guest }, signal) {
     if (!mayJoin()) return
     const answer = await askToJoin(meetingNumber, email, signal).catch(() => undefined)
     if (!answer || signal.aborted) return
     if ('status' in answer) ongoing.errorDescription = answer
     // Nothing of its own came from another tab or form meanwhile: a second answer starts nothing.
-    else if (mayJoin()) await joinMeetingServices(answer, { displayName, email, picture, isExternal: true })
+    else if (mayJoin()) await joinMeetingServices(answer, { ...guest, email, isExternal: true })
   },
   updateOngoingMeetingData(data) {
     if (ongoing.isInMeeting) ongoing.meetingData = data

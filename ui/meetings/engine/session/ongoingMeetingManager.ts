@@ -18,6 +18,7 @@ import { useVideoRoomStore } from '#ui/meetings/engine/session/videoRoomStore.ts
 import { useNetworkStatsStore } from '#ui/meetings/engine/quality/networkStatsStore.ts'
 import { LeaveMeetingModalState } from '#ui/meetings/engine/meetingState.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
+import type { JoinChoice } from '#ui/state/engines/meetingSession.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -30,6 +31,7 @@ interface Joiner {
   email: string
   /** A guest's, as a data address. */
   picture?: string | undefined
+  choice?: JoinChoice | undefined
   isExternal: boolean
 }
 
@@ -63,7 +65,7 @@ export function mayJoin(): boolean {
 
 export async function joinMeetingServices(
   data: OngoingMeetingData,
-  { displayName, email, picture, isExternal }: Joiner,
+  { displayName, email, picture, choice, isExternal }: Joiner,
 ): Promise<void> {
   const joining: Joining = { end: new AbortController(), engines: [] }
   current = joining
@@ -87,9 +89,12 @@ export async function joinMeetingServices(
     displayName,
     isExternal,
     iceServers: buildMeetingIceServers(data.ice_server_urls, data.turn_servers),
-    isMicrophoneWanted: takeChoice(),
+    isMicrophoneWanted: choice?.microphone ?? false,
     signal: joining.end.signal,
   }
+  // One that is on stays on. It may also be on for the page before another meeting.
+  const isCameraWanted = choice?.camera ?? false
+  if (isCameraWanted !== ownSide.cameraEnabled) void setCameraEnabled(isCameraWanted)
   // A reload, or the window's end.
   window.addEventListener('pagehide', () => void leaveServices(), { signal: joining.end.signal })
   keepReadMarks(joining.end.signal)
@@ -109,18 +114,6 @@ export async function joinMeetingServices(
     void leaveServices()
   }
   void runEach(joining.engines, (engine) => engine.join(meeting))
-}
-
-/**
- * What was chosen on the page before the meeting: a colleague's is a record, a guest's the switches themselves. A camera
- * that is on stays on.
- */
-function takeChoice(): boolean {
-  const { cameraEnabled, microphoneEnabled } = store.state.meeting.preJoinMeetingSettings ?? ownSide
-  commit('meeting/SET_FIELDS', { preJoinMeetingSettings: null })
-  ownSide.microphoneEnabled = false
-  if (cameraEnabled !== ownSide.cameraEnabled) void setCameraEnabled(cameraEnabled)
-  return microphoneEnabled
 }
 
 export function yieldSound(toCall: boolean): void {

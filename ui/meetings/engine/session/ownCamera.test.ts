@@ -47,6 +47,20 @@ test('a camera that comes after it was switched off is closed', async () => {
   expect([opened.length, live(), ownSide.ownVideo, ownSide.cameraEnabled]).toEqual([1, [], null, false])
 })
 
+test('the last of several wishes counts, also while the camera is still being opened', async () => {
+  const opening = Promise.withResolvers<undefined>()
+  const late = getUserMedia.getMockImplementation()!
+  getUserMedia.mockImplementation((wanted) => opening.promise.then(() => late(wanted)))
+  const wishes = [true, false, true].map(setCameraEnabled)
+  expect(ownSide.cameraEnabled).toBe(true)
+  wishes.push(setSelectedVideoInputDevice('desk'))
+  opening.resolve(undefined)
+  await Promise.all(wishes)
+  getUserMedia.mockImplementation(late)
+  expect(live().map(({ deviceId }) => deviceId)).toEqual(['desk'])
+  expect(ownSide.ownVideo).toBe(live()[0])
+})
+
 test('a camera goes off at once also while its background still loads', async () => {
   const loading = Promise.withResolvers<Background>()
   vi.mocked(startBackground).mockReturnValueOnce(loading.promise)

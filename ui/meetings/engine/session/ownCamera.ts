@@ -21,6 +21,7 @@ const ownSide = useOwnSideStore(pinia)
 let current: Picture | undefined
 /** Each wish ends the one before, also while that is still being granted. */
 let lastWish = new AbortController()
+let isOpening = false
 
 const constraints: MediaTrackConstraints = {
   frameRate: { ideal: 10, max: 30 },
@@ -87,7 +88,7 @@ async function dress(camera: Picture, effect: string, signal: AbortSignal): Prom
     const onFailure = (error: unknown) => {
       if (current?.stream !== background.stream) return
       tell(error)
-      void setCameraEnabled(false)
+      dropPicture(background.stream)
     }
     const background = await startBackground(camera.stream, effect, { onFailure, signal })
     return {
@@ -106,7 +107,7 @@ async function dress(camera: Picture, effect: string, signal: AbortSignal): Prom
 function show(picture: Picture | undefined): void {
   const before = current
   current = picture
-  ownSide.$patch({ ownVideo: picture?.stream ?? null, cameraEnabled: picture !== undefined })
+  ownSide.ownVideo = picture?.stream ?? null
   before?.stop()
 }
 
@@ -115,6 +116,7 @@ export async function setCameraEnabled(isWanted: boolean): Promise<void> {
   lastWish.abort()
   lastWish = new AbortController()
   const { signal } = lastWish
+  ownSide.cameraEnabled = isOpening = isWanted
   if (!isWanted) {
     show(undefined)
     return
@@ -122,8 +124,20 @@ export async function setCameraEnabled(isWanted: boolean): Promise<void> {
   const picture = await takePicture(signal).catch((error: unknown) => {
     if (!signal.aborted) logger.media.info('Camera cannot be accessed', { error: String(error) })
   })
-  if (signal.aborted) picture?.stop()
-  else show(picture ?? undefined)
+  if (signal.aborted) {
+    picture?.stop()
+    return
+  }
+  isOpening = false
+  show(picture ?? undefined)
+  ownSide.cameraEnabled = picture !== undefined
+}
+
+/** This picture can't be shown any more. Where another is on its way, that one is still wanted. */
+export function dropPicture(stream: MediaStream): void {
+  if (current?.stream !== stream) return
+  if (isOpening) show(undefined)
+  else void setCameraEnabled(false)
 }
 
 export async function setSelectedVideoInputDevice(deviceId: string): Promise<void> {

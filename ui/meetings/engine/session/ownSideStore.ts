@@ -24,10 +24,13 @@ export const useOwnSideStore = defineStore('meetingUser', {
   },
   state: () => ({
     microphoneEnabled: false,
+    /** The user's last wish, also while the camera is being opened. It goes off when the camera can't be had. */
     cameraEnabled: false,
     /** As it is sent, with its background. */
     ownVideo: null as MediaStream | null,
     videoPermission: 'unknown' as DevicePermission,
+    /** Also one that the page may not use. */
+    hasMicrophone: true,
     videoInputDevices: [] as MediaDeviceInfo[],
     /** Device ids; empty for the system's choice. */
     selectedVideoInputDevice: '',

@@ -16,6 +16,7 @@ import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import type { JoinChoice } from '#ui/state/engines/meetingSession.ts'
 import { commit } from '#ui/state/store.ts'
 
 const join = vi.fn<(meeting: JoinedMeeting) => unknown>()
@@ -47,7 +48,8 @@ const data = (number: string): OngoingMeetingData => ({
   avatar_url: '',
   features: [],
 })
-const initialize = (number: string) => session.initialize({ response: { payload: data(number) } })
+const initialize = (number: string, choice?: JoinChoice) =>
+  session.initialize({ response: { payload: data(number) } }, choice)
 const joined = () => join.mock.calls.map(([meeting]) => meeting.data.number)
 
 beforeEach(async () => {
@@ -66,13 +68,18 @@ test('servers for the media are taken in every form, and one without an address 
   ])
 })
 
-test('what was chosen before the meeting is applied once', async () => {
-  commit('meeting/SET_FIELDS', { preJoinMeetingSettings: { cameraEnabled: false, microphoneEnabled: true } })
-  initialize('1')
-  await vi.waitFor(() => expect(join).toHaveBeenCalledOnce())
-  await session.leaveServices()
-  initialize('2')
-  await vi.waitFor(() => expect(join).toHaveBeenCalledTimes(2))
+test('camera and microphone are on only where the page before this very meeting says so', async () => {
+  const ownSide = useOwnSideStore()
+  const cameras: boolean[] = []
+  for (const choice of [{ camera: true, microphone: true }, undefined]) {
+    // The page before another meeting may show the camera.
+    ownSide.cameraEnabled = true
+    initialize('1', choice)
+    await vi.waitFor(() => expect(join).toHaveBeenCalledTimes(cameras.length + 1))
+    cameras.push(ownSide.cameraEnabled)
+    await session.leaveServices()
+  }
+  expect(cameras).toEqual([true, false])
   expect(join.mock.calls.map(([{ isMicrophoneWanted }]) => isMicrophoneWanted)).toEqual([true, false])
 })
 
@@ -154,7 +161,12 @@ test('only the others are told that the organizer has ended the meeting', async 
   }
 })
 
-const guest = { meetingNumber: '47 11/?', email: 'vera+x@voss.example', displayName: 'Vera' }
+const guest = {
+  meetingNumber: '47 11/?',
+  email: 'vera+x@voss.example',
+  displayName: 'Vera',
+  choice: { camera: false, microphone: true },
+}
 
 test('a guest is let in once the organizer is there, and is told why not', async () => {
   const answers = [
@@ -172,7 +184,6 @@ test('a guest is let in once the organizer is there, and is told why not', async
   await ask()
   expect(ongoing.errorDescription?.status).toBe(403)
 
-  useOwnSideStore().$patch({ microphoneEnabled: true })
   await ask()
   const [meeting] = join.mock.calls[0]!
   expect(meeting).toMatchObject({

@@ -3,7 +3,7 @@ import { watch } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
 import type { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { Sent } from '#ui/meetings/engine/room/visit.ts'
-import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
+import { dropPicture } from '#ui/meetings/engine/session/ownCamera.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
@@ -15,8 +15,7 @@ export function sendCamera(room: MediaRoom): () => void {
   let isBusy = false
   let isOver = false
 
-  async function sendNext(): Promise<void> {
-    const stream = ownSide.ownVideo
+  async function change(stream: MediaStream | null): Promise<void> {
     const [track] = stream?.getVideoTracks() ?? []
     if (!stream || !track) {
       sent?.way.close()
@@ -27,20 +26,23 @@ export function sendCamera(room: MediaRoom): () => void {
     } else sent = { stream, way: await room.send(track, { hasLayers: true }) }
   }
 
+  async function send(stream: MediaStream | null): Promise<void> {
+    try {
+      await change(stream)
+    } catch (error) {
+      if (isOver || !stream) return
+      logger.media.error('The camera could not be sent', { error: String(error) })
+      // Nobody is to think that the others see them.
+      dropPicture(stream)
+    }
+  }
+
   /** One change after the other: what is wanted may be another thing by then. */
   async function follow(): Promise<void> {
     if (isBusy) return
     isBusy = true
-    try {
-      while (!isOver && (sent?.stream ?? null) !== ownSide.ownVideo) await sendNext()
-    } catch (error) {
-      if (isOver) return
-      logger.media.error('The camera could not be sent', { error: String(error) })
-      // Nobody is to think that the others see them.
-      void setCameraEnabled(false)
-    } finally {
-      isBusy = false
-    }
+    while (!isOver && (sent?.stream ?? null) !== ownSide.ownVideo) await send(ownSide.ownVideo)
+    isBusy = false
   }
 
   const stop = watch(() => ownSide.ownVideo, follow, { immediate: true, flush: 'sync' })
