@@ -46,6 +46,9 @@ export const workNotifications = {
     return new CustomNotification(t('notifications.meeting-invite'), options).show()
   },
 
+  notifyMeetingTrouble: (body: string): Promise<void> =>
+    showBriefly(t('navigation.meeting'), { body }, () => openRoute({ name: RouteNames.MEETING_LIVE })),
+
   notifyCcMessageReceived(ticketId: string | number, kind: TicketKind): Promise<void> {
     const body =
       kind === 'messaging'

@@ -111,7 +111,7 @@ beforeEach(() => {
   wanted.clear()
   sending.clear()
   isUp = true
-  people = ['ann', 'ben', 'meeting-4711']
+  people = ['ann', 'ben']
 })
 
 test('only those in view are received, also of newcomers, and the rest stops', async () => {

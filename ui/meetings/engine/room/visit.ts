@@ -2,7 +2,7 @@
 import type { Device, types } from 'mediasoup-client'
 import { textOrEmpty } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { MEETING_SIP_PREFIX, RoomMethod, type RoomPeerData } from '#ui/meetings/media.wire.ts'
+import { RoomMethod, type RoomPeerData } from '#ui/meetings/media.wire.ts'
 import { makeDevice } from '#ui/meetings/engine/room/device.ts'
 import {
   capabilitiesForRoom,
@@ -280,8 +280,6 @@ export class Visit {
 
   #meet({ name, appData, consumers }: RoomPeer): void {
     const displayName = textOrEmpty(appData.displayName)
-    // The meeting's own mixer is nobody.
-    if (displayName.startsWith(MEETING_SIP_PREFIX)) return
     this.people.add(name)
     this.#listener.came(name, { ...appData, displayName })
     for (const consumer of consumers) this.#note({ ...consumer, peerName: name })

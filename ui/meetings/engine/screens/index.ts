@@ -46,18 +46,24 @@ export function join(meeting: JoinedMeeting): void {
     { source: 'screen', profile: 'high' },
     {
       isWanted: () => true,
-      came: (uuid) => participants.addOrUpdateParticipant({ uuid, presence: { screen: true } }),
-      went: (uuid) => participants.addOrUpdateParticipant({ uuid, presence: { screen: false } }),
+      came(uuid, { displayName }) {
+        if (!participants.isMixer(uuid, displayName))
+          participants.addOrUpdateParticipant({ uuid, presence: { screen: true } })
+      },
+      went(uuid) {
+        if (participants.getParticipantById(uuid))
+          participants.addOrUpdateParticipant({ uuid, presence: { screen: false } })
+      },
       streamed(uuid, stream, isPaused) {
         if (stream) received.set(uuid, { stream, isPaused })
         else received.delete(uuid)
         show()
       },
       entered() {},
-      lost: () => share.stop(),
+      lost: () => share.lose(),
       closed(reason) {
-        share.stop()
         if (reason === END_MEETING) engine('meetingSession').handleMeetingEnded(data.id)
+        share.lose()
       },
       takers: {
         ssEvent({ from, data: event }) {

@@ -6,6 +6,7 @@ import type { MediaRoom } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { Sent } from '#ui/meetings/engine/room/visit.ts'
 import { captureDisplayTrack } from '#ui/meetings/engine/screens/capture.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
+import { tellLoss } from '#ui/meetings/engine/session/tellLoss.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
 const screens = useScreensStore(pinia)
@@ -59,6 +60,12 @@ export class OwnShare {
     this.#current?.track.stop()
     this.#current = undefined
     screens.$patch({ ownShare: null, isOwnSharePaused: false })
+  }
+
+  /** Nobody sees it any more, and the user didn't want that. */
+  lose(): void {
+    if (this.#current && !this.#signal.aborted) tellLoss('meeting.share-lost', this.#signal)
+    this.stop()
   }
 
   async #send(track: MediaStreamTrack): Promise<boolean> {

@@ -1,7 +1,7 @@
 // Everybody in the meeting, joined from all who know something about them: the meeting server, the rooms and the chat.
 import { defineStore } from 'pinia'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
-import type { AudioStatusRecord } from '#ui/meetings/media.wire.ts'
+import { MEETING_SIP_PREFIX, type AudioStatusRecord } from '#ui/meetings/media.wire.ts'
 import { MeetingParticipantRole as Role, type MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
 import { keyOfParticipant } from '#ui/meetings/records/meeting.ts'
 import { store } from '#ui/state/store.ts'
@@ -128,6 +128,13 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
     isOwnLeader(): boolean {
       return (this.own?.role ?? Role.REGULAR) >= Role.COORGANIZER
     },
+    /** The meeting's own mixer is in its rooms, too. Whom the meeting knows by name is somebody, whatever the name. */
+    isMixer:
+      ({ participants }) =>
+      (uuid: string, displayName: string): boolean => {
+        const known = participants.get(uuid)
+        return displayName.startsWith(MEETING_SIP_PREFIX) && !(known && isNamed(known))
+      },
     getParticipantById:
       ({ participants }) =>
       (uuid: string): MeetingParticipant | undefined =>

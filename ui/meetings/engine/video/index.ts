@@ -6,8 +6,9 @@ import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts
 import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
+import { tellLoss } from '#ui/meetings/engine/session/tellLoss.ts'
 import { useVideoRoomStore, VideoRoomStateEnum } from '#ui/meetings/engine/session/videoRoomStore.ts'
-import { people } from '#ui/meetings/engine/video/people.ts'
+import { followNames, people } from '#ui/meetings/engine/video/people.ts'
 import { sendCamera } from '#ui/meetings/engine/video/sentCamera.ts'
 import { END_MEETING } from '#ui/meetings/media.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -43,7 +44,10 @@ export function join(meeting: JoinedMeeting): void {
         tellMute()
         stopSending = sendCamera(room)
       },
-      lost: () => end(VideoRoomStateEnum.CONNECTING),
+      lost() {
+        if (ownSide.cameraEnabled) tellLoss('meeting.camera-lost', meeting.signal)
+        end(VideoRoomStateEnum.CONNECTING)
+      },
       closed(reason) {
         end(VideoRoomStateEnum.CLOSED)
         // Colleagues whose link was lost at the end hear of it from the meeting server.
@@ -63,6 +67,7 @@ export function join(meeting: JoinedMeeting): void {
     void room.tell('updateAudioStatus', { mute }).catch(() => {})
   }
   const stops = [
+    followNames(),
     watch(() => ownSide.microphoneEnabled, tellMute, { flush: 'sync' }),
     watch([() => ownSide.incomingVideoEnabled, () => videoRoom.shown], () => room.updateWanted()),
     startMonitoringStats(

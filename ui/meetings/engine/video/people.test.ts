@@ -1,6 +1,7 @@
 // What the room of pictures changes about the people in a meeting, and what it may not.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import '#ui/meetings/engine/register.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { muteAudio } from '#ui/meetings/engine/audio/index.ts'
@@ -9,7 +10,7 @@ import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { join, leave } from '#ui/meetings/engine/video/index.ts'
-import { people } from '#ui/meetings/engine/video/people.ts'
+import { followNames, people } from '#ui/meetings/engine/video/people.ts'
 import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
 
 vi.mock('#ui/meetings/engine/audio/index.ts', () => ({ muteAudio: vi.fn() }))
@@ -43,6 +44,32 @@ test('the name that somebody brings along counts only where no better one is kno
     'dan’s own',
   ])
   expect(participants.speakers[0]?.uuid).toBe('dan')
+})
+
+test('the meeting’s mixer is nobody, and a colleague of such a name is somebody as soon as the meeting knows them', async () => {
+  const stop = followNames()
+  const name = 'meeting-room Berlin'
+  participants.addOrUpdateParticipant({ uuid: 'early', displayName: name })
+  for (const uuid of ['early', 'late', 'mixer']) people.came(uuid, { displayName: name })
+  const here = () => participants.present.map(({ uuid }) => uuid)
+  expect(here()).toEqual(['early'])
+  participants.addOrUpdateParticipant({ uuid: 'late', displayName: name })
+  await nextTick()
+  people.went('mixer')
+  expect([here(), find('mixer')]).toEqual([['early', 'late'], undefined])
+  stop()
+})
+
+test('whoever has stopped talking while the link was lost, or is gone, makes way for who talks now', () => {
+  for (const uuid of ['ann', 'ben', 'cleo'])
+    people.came(uuid, { displayName: uuid, talking: uuid !== 'cleo' })
+  people.came('ann', { displayName: 'ann' })
+  people.went('ben')
+  people.takers.peerAudioStatus?.({
+    peerName: 'cleo',
+    status: { audio: true, mute: false, talking: true },
+  })
+  expect(participants.speakers[0]?.uuid).toBe('cleo')
 })
 
 test('only another person’s hand on the own microphone mutes it, and is told', () => {

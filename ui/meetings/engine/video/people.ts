@@ -1,4 +1,5 @@
 // Who is in the room of pictures, and what it tells of them.
+import { shallowReactive, watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { muteAudio } from '#ui/meetings/engine/audio/index.ts'
@@ -7,6 +8,7 @@ import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { isNamed, useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
+import type { RoomPeerData } from '#ui/meetings/media.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
 const ongoing = useOngoingMeetingStore(pinia)
@@ -14,21 +16,47 @@ const ownSide = useOwnSideStore(pinia)
 const participants = useParticipantsStore(pinia)
 const recording = useRecordingStore(pinia)
 
+/** Those who bring no name of their own: the mixer, or somebody whom the meeting names in a moment. */
+const unnamed = shallowReactive(new Map<string, RoomPeerData>())
+
+/** For one stay in the meeting. The answer ends it. */
+export function followNames(): () => void {
+  const stop = watch(
+    () => [...unnamed].filter(([uuid, { displayName }]) => !participants.isMixer(uuid, displayName)),
+    (named) => {
+      for (const [uuid, data] of named) {
+        unnamed.delete(uuid)
+        people.came(uuid, data)
+      }
+    },
+  )
+  return () => {
+    stop()
+    unnamed.clear()
+  }
+}
+
 export const people: Pick<RoomListener, 'came' | 'went' | 'sends' | 'streamed' | 'takers'> = {
-  came(uuid, { displayName, audio = false, mute = true, talking = false, num }) {
+  came(uuid, data) {
+    const { displayName, audio = false, mute = true, talking = false, num } = data
+    if (participants.isMixer(uuid, displayName)) {
+      unnamed.set(uuid, data)
+      return
+    }
     const known = participants.getParticipantById(uuid)
     participants.addOrUpdateParticipant({
       uuid,
       displayName: known && isNamed(known) ? undefined : displayName,
-      audioStatus: { audio, mute, talking, ...(num && { num }) },
-      endSpeakingTime: talking ? 0 : undefined,
-      presence: { video: true, audio },
+      presence: { video: true },
     })
+    // Whoever talked before the link was lost may have stopped meanwhile.
+    participants.setParticipantAudioStatus(uuid, { audio, mute, talking, ...(num && { num }) })
   },
 
   went(uuid) {
-    const presence = { video: false, audio: false, screen: false }
-    participants.addOrUpdateParticipant({ uuid, presence })
+    if (unnamed.delete(uuid)) return
+    participants.addOrUpdateParticipant({ uuid, presence: { video: false, screen: false } })
+    participants.setParticipantAudioStatus(uuid, { audio: false, mute: true, talking: false })
     if (ownSide.pinnedParticipant === uuid) ownSide.pinnedParticipant = ''
   },
 

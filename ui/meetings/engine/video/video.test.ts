@@ -2,6 +2,7 @@
 import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import '#ui/meetings/engine/register.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { MediaRoom, NOT_ADMITTED, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
@@ -18,7 +19,7 @@ vi.mock('#ui/meetings/engine/room/mediaRoom.ts', async (load) => ({
 }))
 
 test('only who is in view is wanted, nobody with incoming video off, and without a room the camera is off', () => {
-  join({ data: { id: '1', uuid: 'own' } } as unknown as JoinedMeeting)
+  join({ data: { id: '1', uuid: 'own' }, signal: new AbortController().signal } as unknown as JoinedMeeting)
   const listener = vi.mocked(MediaRoom).mock.calls[0]![3] satisfies RoomListener
   const ownSide = useOwnSideStore()
   const room = useVideoRoomStore()
@@ -27,6 +28,7 @@ test('only who is in view is wanted, nobody with incoming video off, and without
   ownSide.incomingVideoEnabled = false
   expect(listener.isWanted('ann')).toBe(false)
 
+  const told = vi.spyOn(toast, 'warning')
   const after = (happen: () => void) => {
     listener.entered()
     ownSide.cameraEnabled = true
@@ -34,6 +36,8 @@ test('only who is in view is wanted, nobody with incoming video off, and without
     return [room.state, ownSide.cameraEnabled]
   }
   expect(after(() => listener.lost())).toEqual(['connecting', false])
+  listener.lost()
+  expect(told).toHaveBeenCalledOnce()
   expect(after(() => listener.closed(''))).toEqual(['closed', false])
   leave()
 })
