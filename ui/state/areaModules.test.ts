@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 // The store with modules and engines that join it later: they are used as soon as they are there.
 import '#ui/testing/store.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -85,6 +86,19 @@ test('the chat tab opens the last chat while it exists, then another, then says 
   await dispatch('selectFirstSession', 'chat-ada')
   expect(path()).toBe('/no-sessions/chat')
   expect(store.state.selectedExtension).toBe('')
+})
+
+test('nobody gets the rest of a sentence whose chat another device has deleted', async () => {
+  addChat('chat-ada', { remote: 'ada' })
+  addChat('group', { group: { name: 'Garden' } })
+  const composer = Object.assign(document.createElement('textarea'), { value: 'Half a sen' })
+  document.body.append(composer)
+  composer.focus()
+  await dispatch('selectFirstSession', 'chat-ada')
+  expect(router.currentRoute.value.path).toBe('/no-sessions/chat')
+  composer.remove()
+  await dispatch('selectFirstSession', 'chat-ada')
+  expect(router.currentRoute.value.path).toBe('/group-chat/group')
 })
 
 test('nothing of a session is left to the next one', async () => {

@@ -24,6 +24,8 @@ export interface Unanswered<Of extends Kind = Kind> {
   time: number
   /** The server doesn't want it: it stays for the user to see, and is not sent again by itself. */
   isRefused?: boolean
+  /** For a text that waits for its thread: what that is to be called. */
+  threadName?: string
   /** For a new group: the sessions of its name that there were before. */
   namesakes?: string[]
 }
@@ -45,13 +47,21 @@ export function ask({ kind, id, action, fields }: Unanswered): void {
 }
 
 /** Takes the place of an earlier request of its kind about the same message. */
-export function askAndKeep<Of extends Kind>(asked: Omit<Unanswered<Of>, 'time'>): void {
+export function keepAsked<Of extends Kind>(asked: Omit<Unanswered<Of>, 'time'>): Unanswered<Of> {
   const entry = { ...asked, time: Date.now() }
   write([...read().filter((other) => keyOf(other) !== keyOf(entry)), entry])
-  ask(entry)
+  underWay().add(keyOf(entry))
+  return entry
 }
 
+export const askAndKeep = <Of extends Kind>(asked: Omit<Unanswered<Of>, 'time'>): void =>
+  ask(keepAsked(asked))
+
+/** This page has asked for it, and not another of the user's devices. */
+export const isAwaited = (kind: Kind, id: string): boolean => underWay().has(keyOf({ kind, id }))
+
 export function markAnswered(kind: Kind, ...ids: string[]): void {
+  for (const id of ids) underWay().delete(keyOf({ kind, id }))
   const list = read()
   const left = list.filter((entry) => entry.kind !== kind || !ids.includes(entry.id))
   if (left.length < list.length) write(left)

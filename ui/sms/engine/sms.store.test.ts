@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { reach } from '#ui/testing/endings.ts'
@@ -43,6 +44,14 @@ test('the list is ordered to the nanosecond, and keeps the empty conversation th
   expect(listed()).toBe('ebac')
   await dispatch('sms/updateSessions', [{ id: 'a', deleted: true }])
   expect([listed(), store.state.sms.selectedConversationId]).toEqual(['ebc', 'b'])
+
+  // Another device has deleted it in the middle of a sentence, whose rest is for nobody else.
+  const composer = Object.assign(document.createElement('textarea'), { value: 'Half a sen' })
+  document.body.append(composer)
+  composer.focus()
+  await dispatch('sms/updateSessions', [{ id: 'b', deleted: true }])
+  composer.remove()
+  expect(store.state.sms.selectedConversationId).toBe('b')
 })
 
 test('a new message moves its conversation up, and counts', () => {

@@ -1,6 +1,7 @@
 // The `sms` module of the store: what the user may do, their numbers, and the conversations.
 import { shallowReactive, toRaw } from 'vue'
 import type { UnreadSmsSession } from '#host/types/tray.ts'
+import { isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { knownNameOf } from '#ui/sms/engine/naming.ts'
 import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'
@@ -254,7 +255,8 @@ export const sms = {
       const deleted = records.filter((record) => record.deleted).map(({ id }) => id)
       for (const id of deleted) useSmsConversationUiStore(pinia).removeSession(id)
       if (deleted.includes(context.state.selectedConversationId))
-        void select(context, store.getters['sms/getFirstSmsConversation'])
+        // The rest of a sentence must not go to somebody else, if another device has deleted the conversation.
+        void select(context, isWriting() ? undefined : store.getters['sms/getFirstSmsConversation'])
     },
     switchNewSmsViewState({ state, commit }: Context): void {
       if (state.newSmsView) useSmsConversationUiStore(pinia).clearPendingInternalContacts()

@@ -1,5 +1,6 @@
 // Which conversation is open, and the way from one to the next.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { readClosedChats, storeClosedChats } from '#ui/state/root/closedChats.ts'
@@ -88,9 +89,12 @@ export const selectionActions = {
     commit('SET_FIELDS', nothing)
   },
 
-  /** Opens another chat in place of one that is being deleted. */
+  /**
+   * Opens another chat in place of one that is being deleted. Another device may have done that in the middle of a
+   * sentence, whose rest must not go to anybody else.
+   */
   async selectFirstSession(_: unknown, deletedId: string): Promise<void> {
-    const session = store.state.conversationsList.findFirstChatSession(deletedId)
+    const session = isWriting() ? undefined : store.state.conversationsList.findFirstChatSession(deletedId)
     if (session) {
       await openChat(session)
       return

@@ -26,7 +26,7 @@ async function threeDevices() {
 
 test('a message is delivered, seen, reacted to, edited, pinned and deleted', async () => {
   const { nora, laptop, tomasz, id, agreed } = await threeDevices()
-  expect([laptop, tomasz].map(({ page }) => page.store.state.selectedSession)).toEqual([id, ''])
+  expect([laptop, tomasz].map(({ page }) => page.store.state.selectedSession)).toEqual(['', ''])
   const [copies, notices, statuses] = [
     laptop.hear('chat_message_carbon_copy'),
     tomasz.hear('chat_message_received_notify'),

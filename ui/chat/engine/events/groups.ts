@@ -13,9 +13,12 @@ import {
   fetchSessionUserHasBeenAddedTo,
 } from '#ui/chat/engine/senders.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
-import { markAnswered } from '#ui/chat/engine/unanswered.ts'
+import { isAwaited, markAnswered } from '#ui/chat/engine/unanswered.ts'
 import { ChatGroupType, ChatSessionType } from '#ui/chat/records/chatSession.ts'
 import type { Message, MessageBody } from '#ui/chat/records/message.ts'
+import { isWriting } from '#ui/kit/keys/heldFocus.ts'
+import { currentRoute } from '#ui/state/routes/navigation.ts'
+import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
@@ -36,8 +39,11 @@ export const handleGroupCreated = recording(async (event: Events['chat_event_gro
   const group = { name, participant_count, admin, group_type, active: true, muted: false }
   await dispatch('chat/createSession', { id, type: ChatSessionType.GROUP_CHAT, unread: 0, group })
   if (admin === session.currentUserId) {
+    // The user's other devices hear of it, too, and on this one they may have gone on to something else.
+    const isAtForm = currentRoute()?.name === RouteNames.HOME_GROUP_CHAT_TAB && !isWriting()
+    const isWaitedFor = isAwaited('group', name) && isAtForm
     markAnswered('group', name)
-    void dispatch('selectSession', id)
+    if (isWaitedFor) void dispatch('selectSession', id)
   }
   return { event: 'group_created', admin, name }
 })
