@@ -48,6 +48,35 @@ test.for(Object.keys(losses))(
   },
 )
 
+test.for(Object.keys(losses))(
+  'the first replies of a thread that was asked for on a dead line make it after %s, in order',
+  async (loss) => {
+    const office = await openOffice()
+    const { server, quiet } = office
+    const id = server.group('nora', 'Harbour', 'tomasz')
+    const thread_id = server.say('tomasz', id, 'Cabling?')
+    const desk = await (await office.device('nora')).signIn()
+    for (const content of ['Fifty metres', 'Or sixty'])
+      desk.page.keepFirstReply(
+        desk.page.MessageFactory.createMessage({
+          session_id: id,
+          thread_id,
+          type: 'text',
+          body: { from: desk.userId, content },
+          timestamp: 1n,
+        }),
+        'Cables',
+      )
+    await losses[loss]?.(desk, office)
+    await quiet()
+    const [thread] = server.sessionsOf('tomasz')[0]?.threads ?? []
+    expect([thread?.name, thread?.messages.map(({ body }) => body.content)]).toEqual([
+      'Cables',
+      ['Fifty metres', 'Or sixty'],
+    ])
+  },
+)
+
 test('an edit and a deletion on a dead line are made after it, but not over a later edit', async () => {
   const { desk, id, texts, sandbox, server, silence, quiet } = await openChat()
   const [first = '', second = '', third = ''] = ['1', '2', '3'].map((text) => desk.write(id, text).id)

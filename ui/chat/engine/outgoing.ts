@@ -84,18 +84,22 @@ function contentOf({ session_id, id, type, content, thread_id, reply_msg_id }: M
 }
 
 /** To its session or its thread. */
+export function requestFor(message: Message): Omit<Unanswered<'message'>, 'time'> {
+  const actions = message.thread_id ? ThreadActions : ChatActions
+  const [id, content] = [message.id, contentOf(message)]
+  if (!message.isVoiceType && !message.isMentionType)
+    return { kind: 'message', id, action: actions.SEND_MESSAGE, fields: content }
+  const fields = { ...content, payload: message.payload }
+  return { kind: 'message', id, action: actions.SEND_SUBTYPED_MESSAGE, fields }
+}
+
 export function sendMessage(message: Message): void {
   if (!message.isFileUploaded) {
     logger.chat.error('File must be uploaded before sending the message to the server')
     return
   }
   outbox().set(message.id, message)
-  const actions = message.thread_id ? ThreadActions : ChatActions
-  const [id, content] = [message.id, contentOf(message)]
-  if (message.isVoiceType || message.isMentionType) {
-    const fields = { ...content, payload: message.payload }
-    askAndKeep({ kind: 'message', id, action: actions.SEND_SUBTYPED_MESSAGE, fields })
-  } else askAndKeep({ kind: 'message', id, action: actions.SEND_MESSAGE, fields: content })
+  askAndKeep(requestFor(message))
 }
 
 /** Also a message that failed, and one whose upload has just finished. */

@@ -3,6 +3,7 @@
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
+import { keepFirstReply, keptFirstReplies } from '#ui/chat/engine/firstReplies.ts'
 import { dispatchMessage, renew } from '#ui/chat/messages/window/outgoing.ts'
 import { MessageStatus, MSG_TIMEOUT, type Message } from '#ui/chat/records/message.ts'
 import { shownName } from '#ui/chat/threads/threadNames.ts'
@@ -21,10 +22,14 @@ const creations = new Map<string, Creation>()
 /** A root has the same id for every member who signs in here. */
 const keyOf = (rootId: string) => `${store.state.currentUser.user_id}/${rootId}`
 
-/** Also those that have failed: the user can still send them again. */
-export const queuedMessages = (rootId: string): Message[] => [
-  ...(creations.get(keyOf(rootId))?.queuedMessages ?? []),
-]
+/** Also those that have failed, and texts from before a reload: the user can still send them again. */
+export function queuedMessages(rootId: string): Message[] {
+  const queued = [...(creations.get(keyOf(rootId))?.queuedMessages ?? [])]
+  const kept = keptFirstReplies(rootId)
+  // A text may have gone out meanwhile, after a lost link.
+  const isWaiting = (message: Message) => !message.isFileUploaded || kept.some(({ id }) => id === message.id)
+  return [...queued.filter(isWaiting), ...kept.filter(({ id }) => !queued.some((one) => one.id === id))]
+}
 
 export function unqueue(rootId: string, messageId: string): void {
   const queue = creations.get(keyOf(rootId))?.queuedMessages
@@ -36,6 +41,7 @@ export function sendInNewThread(message: Message, name: string): void {
   const creation = creations.get(key) ?? { queuedMessages: new Set() }
   creations.set(key, creation)
   creation.queuedMessages.add(message)
+  keepFirstReply(message, name)
   if (creation.timer) return
   ChatAPI.sessionThreadCreate(message.session_id, message.thread_id, name)
   creation.timer = setTimeout(() => {

@@ -1,5 +1,6 @@
 // What was lost with a link or a page: after a synchronisation the local store tells what the server has of it. The rest
 // is asked again, or the user is told.
+import { repeatFirstReply } from '#ui/chat/engine/firstReplies.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { hasArrived, keep, messageOf, outbox, showAsLast } from '#ui/chat/engine/outgoing.ts'
 import { returnGroup } from '#ui/chat/engine/refusals.ts'
@@ -21,6 +22,10 @@ export async function sendLostMessages(db: IDatabaseService): Promise<void> {
     }
     const message = messageOf(entry)
     const isDue = !entry.isRefused && Date.now() - entry.time < SENT_AGAIN_WITHIN_MS
+    if (entry.threadName !== undefined && !(await db.getThreadById(message.thread_id))) {
+      if (isDue) repeatFirstReply(entry)
+      continue
+    }
     if (isDue) {
       // It comes after all that has arrived meanwhile.
       message.timestamp = nowTimestamp() + BigInt(at)
