@@ -224,7 +224,7 @@ export function agentColumns({ now, isActiveRow, onInfo }: Setting): TableColumn
           filterFn: numberFilter,
           sortingFn: (a, b) => shareOf(a.original) - shareOf(b.original),
           minSize: 140,
-          meta: { ...number, filterTitle: t('filters.headers.agents.filter-workload') },
+          meta: { ...number, filterTitle: t('filters.headers.agents.filter-workload'), pinned: 'right' },
         },
       ],
     },

@@ -118,6 +118,7 @@ export function activeColumns(
       header: t('dashboard.date-time'),
       accessorFn: startOf,
       cell: (one) => h(TimeCell, { seconds: startOf(one) }),
+      minSize: 160,
       enableColumnFilter: false,
       meta: { searchable: false },
     },

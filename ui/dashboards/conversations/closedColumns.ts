@@ -40,6 +40,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       id: 'conversationId',
       header: t('dashboard.id'),
       accessorFn: ({ conversationId }) => conversationId,
+      minSize: 105,
       meta: {
         filterTitle: t('filters.headers.conversations.filter-conversation-ids'),
         filterPlaceholderText: t('common.search'),
@@ -50,6 +51,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       header: t('dashboard.channel'),
       accessorFn: ({ channel }) => channel,
       cell: ({ channel }) => h(ChannelCell, { channel }),
+      minSize: 120,
       meta: {
         filterType: FilterType.SEARCHABLE_CHECKBOX,
         filterTitle: t('filters.headers.common.filter-channels'),
@@ -94,6 +96,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       header: t('dashboard.date-time'),
       accessorFn: ({ dateTime }) => dateTime,
       cell: ({ dateTime }) => h(TimeCell, { seconds: dateTime }),
+      minSize: 160,
       meta: {
         filterType: FilterType.DATE,
         range: true,

@@ -55,6 +55,7 @@ export function queueColumns(
           id: Column.CHANNELS,
           header: t('agent.channels'),
           cell: ({ channels }) => h(ChannelsCell, { channels }),
+          minSize: 125,
         },
       ],
     },
