@@ -1,5 +1,4 @@
 // What each assistant's settings need to find this program: the address, and the token where one is asked for.
-import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 
 /** In place of a token that isn't shown. */
@@ -18,17 +17,15 @@ export function buildClaudeCodeConfig({ url, authorization }: Access): string {
   return `claude mcp add -s user --transport http ${serverName()} ${url}${header}`
 }
 
-/** On Windows that program breaks arguments with spaces, so what has one goes through a variable. */
-function authorizationArguments(authorization: string): { args: string[]; env?: Record<string, string> } {
-  if (!authorization) return { args: [] }
-  return desktopAPI?.platform === 'win32'
-    ? { args: ['--header', 'Authorization:${AUTH_HEADER}'], env: { AUTH_HEADER: authorization } }
-    : { args: ['--header', `Authorization: ${authorization}`] }
-}
-
+/** The token goes through a variable, which that program reads: arguments are shown to every account of the computer. */
 export function buildClaudeDesktopConfig({ url, authorization }: Access): string {
-  const { args, env } = authorizationArguments(authorization)
-  const server = { command: 'npx', args: ['mcp-remote', url, ...args], ...(env && { env }) }
+  const server = authorization
+    ? {
+        command: 'npx',
+        args: ['mcp-remote', url, '--header', 'Authorization:${AUTH_HEADER}'],
+        env: { AUTH_HEADER: authorization },
+      }
+    : { command: 'npx', args: ['mcp-remote', url] }
   return JSON.stringify({ mcpServers: { [serverName()]: server } }, null, 2)
 }
 
