@@ -24,6 +24,18 @@ async function threeDevices() {
   return { ...office, nora, laptop, tomasz, id, agreed }
 }
 
+test('the first message of a new chat is stored on every device, before anybody opens it', async () => {
+  const office = await openOffice()
+  const nora = await (await office.device('nora')).signIn()
+  const laptop = await (await office.device('nora')).signIn()
+  const tomasz = await (await office.device('tomasz')).signIn()
+  nora.api.sessionCreate(tomasz.userId)
+  await office.quiet()
+  const { id } = nora.write(nora.sessions[0]?.id ?? '', 'Hello')
+  await office.quiet()
+  for (const device of [nora, laptop, tomasz]) expect((await device.stored(id)).content).toBe('Hello')
+})
+
 test('a message is delivered, seen, reacted to, edited, pinned and deleted', async () => {
   const { nora, laptop, tomasz, id, agreed } = await threeDevices()
   expect([laptop, tomasz].map(({ page }) => page.store.state.selectedSession)).toEqual(['', ''])

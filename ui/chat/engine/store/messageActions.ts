@@ -26,26 +26,33 @@ interface Edit {
 
 const lastOf = ({ state }: Context, sessionId: string) => findSession(state, sessionId)?.message
 
+/** Alone it would pass for its session's whole history, which only a new session's first one is. */
+async function storeNew({ state }: Context, message: Message): Promise<void> {
+  const session = findSession(state, message.session_id)
+  const isFirst = session && !session.message
+  await (isFirst ? database().add(message) : database().addIfSessionMessagesAreStored(message))
+}
+
 function updateSesionLastMessageAndIncrementUnread({ commit }: Context, message: Message): void {
   commit('UPDATE_SESSION_LAST_MESSAGE', message)
   commit('INCREMENT_SESSION_UNREAD', message.session_id)
 }
 
 export const messageActions = {
-  async createOutgoingMessage({ commit }: Context, message: Message): Promise<void> {
-    commit('UPDATE_SESSION_LAST_MESSAGE', message)
-    await database().addIfSessionMessagesAreStored(message)
+  /** These store first, so that a view which sees the new last message finds it. */
+  async createOutgoingMessage(context: Context, message: Message): Promise<void> {
+    await storeNew(context, message)
+    context.commit('UPDATE_SESSION_LAST_MESSAGE', message)
   },
 
-  /** Stores first, so that a view which sees the new last message finds it. */
   async createIncomingMessage(context: Context, message: Message): Promise<void> {
-    await database().addIfSessionMessagesAreStored(message)
+    await storeNew(context, message)
     updateSesionLastMessageAndIncrementUnread(context, message)
   },
 
-  async createIncomingMessageAsSeen({ commit }: Context, message: Message): Promise<void> {
-    await database().addIfSessionMessagesAreStored(message)
-    commit('UPDATE_SESSION_LAST_MESSAGE', message)
+  async createIncomingMessageAsSeen(context: Context, message: Message): Promise<void> {
+    await storeNew(context, message)
+    context.commit('UPDATE_SESSION_LAST_MESSAGE', message)
   },
 
   updateSesionLastMessageAndIncrementUnread,
