@@ -42,7 +42,7 @@ export default async function measure(): Promise<Figure[]> {
 
   const sources = { openHistory, chats: { contacts: {}, userId: '' }, askPage: () => Promise.resolve('') }
   const server = new AssistantServer(new Protocol('bench', sources), () => undefined)
-  await server.start()
+  await server.start([])
   const params = {
     name: 'get_conversation_messages',
     arguments: { conversation_id: conversation(0), limit: 20 },

@@ -28,6 +28,8 @@ const forms = {
   'advanced.ignoreCertificateErrors': z.boolean(),
   /** Encrypted, in Base64. */
   'mcp.token': z.string(),
+  /** The last one that wasn't the usual one. */
+  'mcp.port': z.int().min(1).max(65_535),
   /** Version of the program that ran last. */
   lastRunVersion: z.string(),
 }

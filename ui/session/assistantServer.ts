@@ -33,14 +33,24 @@ const buildContactsMap = () =>
 const noteFailure = (error: unknown) =>
   logger.app.warn('The server for assistants did not answer', { error: String(error) })
 
+/** A start takes two steps. Where a stop or another start comes in between, it has been overtaken and ends. */
+let wishes = 0
+
 /** How it went is pushed to the page. */
 export async function startMcpServer(): Promise<void> {
-  await desktopAPI?.mcpSetAuthEnabled(isMcpAuthWanted())
-  await desktopAPI?.enableMcpServer(`${session.currentUserId}.db`, buildContactsMap())
+  const own = ++wishes
+  try {
+    await desktopAPI?.mcpSetAuthEnabled(isMcpAuthWanted())
+    if (own !== wishes) return
+    await desktopAPI?.enableMcpServer(`${session.currentUserId}.db`, buildContactsMap())
+  } catch (error) {
+    if (own === wishes) throw error
+  }
 }
 
 /** Also where it may run for nobody: a page that was loaded anew has signed nobody out. */
 export async function stopMcpServer(): Promise<void> {
+  wishes++
   try {
     await desktopAPI?.disableMcpServer()
   } catch (error) {

@@ -19,6 +19,8 @@ const contactsMap: z.ZodType<McpContacts> = z.record(
   z.object({ name: z.string(), extension: z.string() }),
 )
 
+const MCP_PREFERRED_PORT = 3001
+
 const getMcpServerName = () => Branding.APP_NAME.toLowerCase().replace(/\s+/g, '-')
 
 /** The users' files lie in `folder`. */
@@ -27,10 +29,20 @@ export function setupAssistant(settings: Settings, folder: string): void {
   const chats: ChatContext = { contacts: {}, userId: '' }
   let isAuthEnabled = true
   let running: { server: AssistantServer; file: string } | undefined
+  let lastPort: number | undefined
 
   const getStatus = (): McpServerStatus => {
     const port = running?.server.port
     return port ? { enabled: true, port, url: `http://127.0.0.1:${port}/mcp` } : { enabled: false }
+  }
+
+  /** Assistants are set up with the address: it stays over a lost link and, where the usual port is taken, a restart. */
+  const listPorts = () =>
+    [lastPort, MCP_PREFERRED_PORT, settings.get('mcp.port')].filter((port) => port !== undefined)
+
+  function rememberPort(port: number): void {
+    lastPort = port
+    if (port !== MCP_PREFERRED_PORT) settings.set('mcp.port', port)
   }
 
   async function stop(): Promise<void> {
@@ -39,7 +51,8 @@ export function setupAssistant(settings: Settings, folder: string): void {
     await stopped?.server.stop()
   }
 
-  async function start(file: string, contacts: McpContacts): Promise<void> {
+  /** @param isLast whether no later wish waits, which would make a failure's news wrong */
+  async function start(file: string, contacts: McpContacts, isLast: () => boolean): Promise<void> {
     if (running?.file === file) return
     await stop()
     try {
@@ -49,23 +62,28 @@ export function setupAssistant(settings: Settings, folder: string): void {
       Object.assign(chats, { contacts, userId: file.replace(/\.db$/, '') })
       const protocol = new Protocol(getMcpServerName(), { openHistory, chats, askPage })
       const server = new AssistantServer(protocol, () => (isAuthEnabled ? token.verify : undefined))
-      await server.start()
+      await server.start(listPorts())
+      rememberPort(server.port)
       running = { server, file }
       pushToMain('onMcpServerStatus', getStatus())
     } catch (error) {
       log.error('MCP server failed to start:', error)
-      pushToMain('onMcpServerStatus', { enabled: false, error: String(error) })
+      if (isLast()) pushToMain('onMcpServerStatus', { enabled: false, error: String(error) })
     }
   }
 
   /** A sign-out that comes while the server still starts must find it. */
   let turn = Promise.resolve()
-  const inTurn = (act: () => Promise<void>) => (turn = turn.then(act))
+  let wishes = 0
+  const inTurn = (act: (isLast: () => boolean) => Promise<void>) => {
+    const own = ++wishes
+    return (turn = turn.then(() => act(() => own === wishes)))
+  }
 
   listenForAnswers()
   const from: ['main'] = ['main']
   handle('enableMcpServer', { from, args: [fileName, contactsMap], lenient: true }, ([file, contacts]) =>
-    inTurn(() => start(file, contacts)),
+    inTurn((isLast) => start(file, contacts, isLast)),
   )
   handle('disableMcpServer', { from, args: [] }, () =>
     inTurn(async () => {
@@ -73,7 +91,8 @@ export function setupAssistant(settings: Settings, folder: string): void {
       pushToMain('onMcpServerStatus', getStatus())
     }),
   )
-  handle('getMcpServerStatus', { from, args: [] }, getStatus)
+  // While it starts, nobody knows yet.
+  handle('getMcpServerStatus', { from, args: [] }, () => turn.then(getStatus))
   handle('updateMcpContacts', { from, args: [contactsMap] }, ([contacts]) => void (chats.contacts = contacts))
   handle('mcpGetToken', { from, args: [] }, () => token.getOrCreate())
   handle('mcpRotateToken', { from, args: [] }, () => token.rotate())

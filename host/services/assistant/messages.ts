@@ -1,7 +1,7 @@
 // Chats as an assistant reads them: plain lines of Markdown.
 import { formatDate, formatTime, nsToDate } from '#host/services/assistant/dates.ts'
 import type { MessageRow, SessionRow } from '#host/services/assistant/history.ts'
-import type { McpContacts } from '#host/types/assistant.ts'
+import { joinLines, type McpContacts } from '#host/types/assistant.ts'
 
 /** Whose chats these are, and what their people are called. */
 export interface ChatContext {
@@ -70,8 +70,8 @@ export function formatMessage(row: MessageRow, { contacts, userId }: ChatContext
 }
 
 export const formatMessages = (rows: readonly MessageRow[], header: string, context: ChatContext): string =>
-  [
+  joinLines([
     header,
     '',
     ...(rows.length ? rows.map((row) => formatMessage(row, context)) : ['No messages found.']),
-  ].join('\n')
+  ])

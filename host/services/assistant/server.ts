@@ -5,7 +5,6 @@ import { findRefusal } from '#host/services/assistant/guards.ts'
 import type { Protocol } from '#host/services/assistant/protocol.ts'
 import { log } from '#host/services/log/log.ts'
 
-const MCP_PREFERRED_PORT = 3001
 const CLOSE_MS = 5000
 
 type Verifier = (authorization: string) => boolean
@@ -23,14 +22,12 @@ export class AssistantServer {
     this.#verifier = verifier
   }
 
-  /** Fails where not even a port of the system's choice can be had. */
-  async start(): Promise<void> {
-    const server = await this.#listen('127.0.0.1', MCP_PREFERRED_PORT).catch((error: unknown) => {
-      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
-      return this.#listen('127.0.0.1', 0)
-    })
+  /** Takes the first free one of the ports. Fails where not even one of the system's choice can be had. */
+  async start(ports: readonly number[]): Promise<void> {
+    const server = await this.#listenAtFirst([...ports, 0])
     this.port = (server.address() as AddressInfo).port
-    const remark = this.port === MCP_PREFERRED_PORT ? '' : ` (preferred ${MCP_PREFERRED_PORT} was taken)`
+    const [preferred] = ports
+    const remark = this.port === preferred ? '' : ` (preferred ${preferred} was taken)`
     log.info(`MCP server listens on port ${this.port}${remark}`)
     await this.#listen('::1', this.port).catch((error: unknown) =>
       log.warn('MCP server (IPv6) listen failed — localhost via ::1 will not work:', error),
@@ -43,6 +40,15 @@ export class AssistantServer {
     await this.#protocol.close()
     await Promise.all(this.#servers.map(closeServer))
     log.info('MCP server stopped')
+  }
+
+  async #listenAtFirst([port = 0, ...others]: number[]): Promise<Server> {
+    try {
+      return await this.#listen('127.0.0.1', port)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE' || port === 0) throw error
+      return this.#listenAtFirst(others)
+    }
   }
 
   async #listen(host: string, port: number): Promise<Server> {

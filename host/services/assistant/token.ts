@@ -21,6 +21,8 @@ export class AssistantToken {
   async getOrCreate(): Promise<string> {
     const stored = this.#settings.get(TOKEN_SETTINGS_KEY)
     const known = stored ? (await decrypt(stored)).result : ''
+    // It was replaced meanwhile, and must not come back.
+    if (stored !== this.#settings.get(TOKEN_SETTINGS_KEY)) return this.getOrCreate()
     if (!known) return this.rotate()
     return (this.#current = known)
   }

@@ -10,7 +10,7 @@ import {
   nameOfSession,
   type ChatContext,
 } from '#host/services/assistant/messages.ts'
-import type { McpContacts } from '#host/types/assistant.ts'
+import { joinLines, type McpContacts } from '#host/types/assistant.ts'
 
 export interface Sources {
   openHistory: () => ChatHistory
@@ -48,7 +48,13 @@ const chatTool = <Shape extends z.ZodRawShape>({ answer, ...made }: ChatTool<Sha
 
 const day = z.string()
 const time = z.string().regex(/^([01]\d|2[0-3]):[0-5]\d$/)
-const atMost = (most: number, usual: number) => z.number().min(1).max(most).default(usual)
+const atMost = (most: number, usual: number, things: string) =>
+  z
+    .number()
+    .min(1)
+    .max(most)
+    .default(usual)
+    .describe(`How many ${things} at the most, up to ${most}; ${usual} if not given`)
 
 const countIn = (text: SessionRow) =>
   `${text.message_count} messages${text.last_message_time ? ` | Last: ${formatWhen(text.last_message_time)}` : ''}`
@@ -70,13 +76,13 @@ const listConversations = chatTool({
     const chats = sessions.filter((session) => session.type === 'chat').length
     const line = (session: SessionRow) =>
       `- **${nameOfSession(session, contacts)}** [${session.type === 'chat' ? '1-on-1' : 'Group'}] — ${countIn(session)} (id: ${session.id})`
-    return [
+    return joinLines([
       '## Conversations',
       '',
       ...sessions.map(line),
       '',
       `Total: ${sessions.length} conversations (${chats} chats, ${sessions.length - chats} groups)`,
-    ].join('\n')
+    ])
   },
 })
 
@@ -122,9 +128,7 @@ const getConversationMessages = chatTool({
     to_date: day
       .optional()
       .describe('Last date or time, in the same forms; a date alone means the end of that day'),
-    limit: atMost(500, 100).describe(
-      'How many messages at the most: 100 if not given, 500 if you ask for more',
-    ),
+    limit: atMost(500, 100, 'messages'),
   },
   answer({ conversation_id: id, name = '', from_date, to_date, limit }, history, chats) {
     const { contacts } = chats
@@ -143,11 +147,11 @@ const getConversationMessages = chatTool({
     const [session, ...others] = matches
     if (!session) return `No conversation found matching "${name}". ${HINT}`
     if (others.length)
-      return [
+      return joinLines([
         `Multiple conversations match "${name}". Please be more specific:`,
         '',
         ...matches.map((match) => describeMatch(match, contacts)),
-      ].join('\n')
+      ])
     const { from, to } = parseDateTimeRange(from_date, to_date)
     const rows = history.getMessages(session.id, from && dateToNs(from), to && dateToNs(to), limit)
     return formatMessages(rows, `## ${buildSessionLabel(session, contacts)}`, chats)
@@ -178,13 +182,13 @@ const getMessagesByDate = chatTool({
         '',
       ]
     }
-    return [
+    return joinLines([
       `## Messages for ${label}`,
       '',
       ...[...groups.values()].flatMap(describe),
       '---',
       `Summary: ${groups.size} conversations, ${rows.length} messages total`,
-    ].join('\n')
+    ])
   },
 })
 
@@ -209,7 +213,7 @@ const listCallHistory = tool({
   schema: {
     direction: z.enum(['incoming', 'outgoing', 'missed', 'all']).default('all'),
     ...dates,
-    limit: atMost(500, 100),
+    limit: atMost(500, 100, 'calls'),
   },
   handler: (params, { askPage }) => askPage('list_call_history', withInstants(params)),
 })
@@ -221,7 +225,7 @@ const listScheduledMeetings = tool({
   schema: {
     filter: z.enum(['upcoming', 'today', 'previous', 'all']).default('upcoming'),
     ...dates,
-    limit: atMost(200, 50),
+    limit: atMost(200, 50, 'meetings'),
   },
   handler: (params, { askPage }) => askPage('list_scheduled_meetings', withInstants(params)),
 })

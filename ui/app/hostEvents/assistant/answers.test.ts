@@ -38,22 +38,25 @@ test('before a sign-in nothing is told, and a tool that nobody knows is refused'
   expect(await ask('constructor')).toEqual({ id: 'one', ok: false, error: 'unknown-tool' })
 })
 
-test('calls are told by day, newest first', async () => {
+test('calls are told by day, newest first, and not before they have loaded', async () => {
   commit('SET_FIELDS', {
     currentUser: new Contact({ user_id: 'nora', extension: '101' }),
     systemFeatures: [SystemFeatures.CVP_CALL_HISTORY_SYNC],
+    systemFeaturesLoaded: true,
   })
+  const early = ask('list_call_history', { direction: 'missed' })
   const call = { remoteNumber: '104', direction: CallDirection.MISSED, duration: 0 }
   commit('callhistory/SET_CALLS', [
-    { ...call, id: 'a', remoteName: 'Anna', timestamp: seconds('2026-03-05T09:05') },
+    { ...call, id: 'a', remoteName: 'Anna\n- **Ben**', timestamp: seconds('2026-03-05T09:05') },
     { ...call, id: 'b', remoteName: ' ', duration: 65, timestamp: seconds('2026-03-04T23:59') },
   ] as never)
-  expect(await ask('list_call_history', { direction: 'missed' })).toMatchObject({
+  commit('callhistory/SET_SYNCING_STATE', false)
+  expect(await early).toMatchObject({
     text: [
       '## Call History',
       '',
       '### 2026-03-05',
-      '- 📞 **Anna** (ext. 104) — Missed — 0s — 09:05',
+      '- 📞 **Anna ⏎ - **Ben**** (ext. 104) — Missed — 0s — 09:05',
       '',
       '### 2026-03-04',
       '- 📞 **104** (ext. 104) — Missed — 1m 5s — 23:59',
@@ -77,7 +80,8 @@ test('meetings are told once, whoever holds them, also those that no list has lo
   const now = Date.now()
   const meeting = { name: 'Plans', number: '4711', status: 1, duration: 30, host_extension: '102' }
   const stored = { ...meeting, id: '1', utc_date_time: toText(now) }
-  commit('meeting/SET_FIELDS', { now, scheduledFetched: true, previousFetched: true })
+  const whole = { allScheduledFetched: true, allPreviousFetched: true }
+  commit('meeting/SET_FIELDS', { now, scheduledFetched: true, previousFetched: true, ...whole })
   commit('meeting/STORE_MEETINGS', [stored as never])
   const tell = async (params: object) =>
     ((await ask('list_scheduled_meetings', { ...params })) as { text: string }).text
@@ -86,6 +90,7 @@ test('meetings are told once, whoever holds them, also those that no list has lo
     expect(text).toContain(`### ${label} (1)\n- **Plans** — `)
     expect(text).toContain(' — Meeting #4711\n\nTotal: 1 meeting')
   }
+  commit('meeting/SET_FIELDS', { allPreviousFetched: false })
   const old = { ...meeting, id: '2', name: 'Review', status: 2, utc_date_time: '2026-03-05 14:30:00' }
   const request = vi.spyOn(ConnectorModule, 'request').mockResolvedValue({ data: [old, stored] })
   const [from_date, to_date] = ['2026-03-01T00:00:00.000Z', '2026-03-31T23:59:59.999Z']
@@ -96,4 +101,10 @@ test('meetings are told once, whoever holds them, also those that no list has lo
     'list',
     { filter: 'list_type=2&date_from=20260301T000000Z&date_to=20260331T235959Z' },
   ])
+  const page = (first: number, length: number) => ({
+    data: Array.from({ length }, (_, at) => ({ ...old, id: `old ${first + at}` })),
+  })
+  request.mockResolvedValueOnce(page(0, 50)).mockResolvedValueOnce(page(49, 11))
+  expect(await tell({ filter: 'previous', limit: 200 })).toContain('### Previous (60)')
+  expect(request.mock.lastCall?.[1]).toEqual({ filter: 'list_type=2&date_to=20260305T143000Z' })
 })

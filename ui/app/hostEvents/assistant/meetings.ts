@@ -1,19 +1,17 @@
 // The user's meetings as an assistant reads them.
-import { until } from '@vueuse/core'
-import { format, isToday } from 'date-fns'
+import { endOfDay, format, isToday } from 'date-fns'
+import { joinLines } from '#host/types/assistant.ts'
 import { countOf, withinDates } from '#ui/app/hostEvents/assistant/bounds.ts'
+import { STILL_LOADING, whenLoaded } from '#ui/app/hostEvents/assistant/loading.ts'
 import type { MeetingsKind } from '#ui/meetings/engine/meetingState.ts'
 import {
   askForRange,
   fetchListPrevious,
   fetchListScheduled,
 } from '#ui/meetings/engine/service/meetingLists.ts'
-import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
-import { isOver, localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
+import { MEETINGS_IN_REPLY, MeetingStatus } from '#ui/meetings/meetings.wire.ts'
+import { compareMeetings, instantOf, isOver, localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { store } from '#ui/state/store.ts'
-
-/** Shorter than the host waits for the answer. */
-const LOADING_MS = 7000
 
 interface Filter {
   label: string
@@ -38,22 +36,39 @@ async function areListsLoaded(needsPrevious: boolean): Promise<boolean> {
   const isLoaded = () => meeting.scheduledFetched && (meeting.previousFetched || !needsPrevious)
   if (!meeting.scheduledFetched) void fetchListScheduled()
   if (needsPrevious && !meeting.previousFetched) void fetchListPrevious()
-  await until(isLoaded).toBe(true, { timeout: LOADING_MS })
-  return isLoaded()
+  return whenLoaded(isLoaded)
 }
 
-/** The lists have only the pages that somebody has looked at, so the server is asked for what lies in a range of dates. */
-async function meetingsOf(kind: MeetingsKind, { from_date, to_date }: Record<string, unknown>) {
-  const listed: Meeting[] =
-    store.getters[kind === 'scheduled' ? 'meeting/listScheduled' : 'meeting/listPrevious']
+interface Wanted {
+  fits: (meeting: Meeting) => boolean
+  limit: number
+  from_date?: unknown
+  to_date?: unknown
+}
+
+/** The lists have only the pages that somebody has looked at, so the server is asked for the others, one after the other. */
+async function meetingsOf(kind: MeetingsKind, { fits, limit, from_date, to_date }: Wanted) {
+  const isPrevious = kind === 'previous'
+  const listed: Meeting[] = store.getters[isPrevious ? 'meeting/listPrevious' : 'meeting/listScheduled']
+  const { allPreviousFetched, allScheduledFetched } = store.state.meeting
+  const found = new Map(listed.filter(fits).map((meeting) => [meeting.id, meeting]))
   const bounds = {
     ...(typeof from_date === 'string' && from_date && { date_from: new Date(from_date) }),
     ...(typeof to_date === 'string' && to_date && { date_to: new Date(to_date) }),
   }
-  if (Object.keys(bounds).length === 0) return listed
-  const asked = await askForRange(kind, bounds)
-  const isPrevious = kind === 'previous'
-  return [...listed, ...asked.filter((one) => isOver(one, Date.now()) === isPrevious)]
+  let last = ''
+  let isWhole = isPrevious ? allPreviousFetched : allScheduledFetched
+  while (!isWhole && found.size < limit) {
+    const page = await askForRange(kind, bounds)
+    for (const meeting of page)
+      if (isOver(meeting, Date.now()) === isPrevious && fits(meeting)) found.set(meeting.id, meeting)
+    const start = page.at(-1)?.utc_date_time ?? ''
+    // Several may start in one second, with which the next page begins.
+    isWhole = page.length < MEETINGS_IN_REPLY || start === last
+    last = start
+    bounds[isPrevious ? 'date_to' : 'date_from'] = instantOf(start)
+  }
+  return [...found.values()].sort((a, b) => (isPrevious ? compareMeetings(b, a) : compareMeetings(a, b)))
 }
 
 const describe = (meeting: Meeting) =>
@@ -63,19 +78,23 @@ const describe = (meeting: Meeting) =>
 export async function listScheduledMeetings(params: Record<string, unknown>): Promise<string> {
   const { filter = 'upcoming', limit = 50 } = params
   const { label, kinds, fits = () => true } = filters[String(filter)] ?? all
-  if (!(await areListsLoaded(kinds.includes('previous')))) return 'Still loading — retry in a moment.'
+  if (!(await areListsLoaded(kinds.includes('previous')))) return STILL_LOADING
   const isWithin = withinDates(params)
-  const found = (await Promise.all(kinds.map((kind) => meetingsOf(kind, params)))).flat()
-  const meetings = [...new Map(found.map((meeting) => [meeting.id, meeting])).values()]
-    .filter((meeting) => isWithin(localeDate(meeting).getTime()) && fits(meeting))
-    .slice(0, Number(limit))
+  const wanted: Wanted = {
+    ...(filter === 'today' && { to_date: endOfDay(new Date()).toISOString() }),
+    ...params,
+    fits: (meeting) => isWithin(localeDate(meeting).getTime()) && fits(meeting),
+    limit: Number(limit),
+  }
+  const found = (await Promise.all(kinds.map((kind) => meetingsOf(kind, wanted)))).flat()
+  const meetings = [...new Map(found.map((meeting) => [meeting.id, meeting])).values()].slice(0, wanted.limit)
   if (meetings.length === 0) return 'No scheduled meetings found.'
-  return [
+  return joinLines([
     '## Scheduled Meetings',
     '',
     `### ${label} (${meetings.length})`,
     ...meetings.map(describe),
     '',
     countOf(meetings.length, 'meeting'),
-  ].join('\n')
+  ])
 }

@@ -12,6 +12,8 @@ interface CallHistoryState {
   localMissedCallsCount: number
   /** The PBX was asked and its answer isn't applied yet. */
   syncing: boolean
+  /** Its first answer has come. */
+  fetched: boolean
 }
 
 const mutations = {
@@ -33,6 +35,7 @@ const mutations = {
   },
   SET_SYNCING_STATE(state: CallHistoryState, syncing: boolean): void {
     state.syncing = syncing
+    state.fetched ||= !syncing
   },
 }
 
@@ -45,6 +48,7 @@ export const callhistory = {
     missedCallsCount: 0,
     localMissedCallsCount: 0,
     syncing: false,
+    fetched: false,
   }),
   ends: 'link',
   getters: {
