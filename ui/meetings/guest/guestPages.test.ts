@@ -52,15 +52,27 @@ test('only whoever has refused the camera reads that it isn’t allowed', async 
   getUserMedia.mockClear()
 })
 
-test('a link that joins by itself opens neither camera nor microphone', async () => {
-  history.replaceState({}, '', '#?number=4711&autoJoin=true')
+test('a link joins by itself only whom it names, and tells nothing of who was here before', async () => {
+  saveJoinSettings({ ...remembered, avatarToRemember: 'data:image/png;base64,AAAA' })
   initializeWithUrl.mockImplementation(() => {
     useOngoingMeetingStore().meetingData = { features: [] } as never
     return Promise.resolve()
   })
+  history.replaceState({}, '', '#?number=666&autoJoin=true')
+  const { root, unmount } = mount(ExternalPreJoin)
+  await vi.waitFor(() => expect(getUserMedia).toHaveBeenCalled())
+  expect(root.querySelector<HTMLInputElement>('[autocomplete=name]')?.value).toBe('Oliver')
+  expect(initializeWithUrl).not.toHaveBeenCalled()
+  unmount()
+  getUserMedia.mockClear()
+
+  history.replaceState({}, '', '#?number=4711&autoJoin=true&displayName=Ann&email=ann@guests.example')
   mount(ExternalPreJoin)
   await vi.waitFor(() => expect(initializeWithUrl).toHaveBeenCalledOnce())
   await new Promise((resolve) => setTimeout(resolve))
+  expect(initializeWithUrl.mock.calls).toEqual([
+    [{ meetingNumber: '4711', displayName: 'Ann', email: 'ann@guests.example' }, expect.anything()],
+  ])
   expect(getUserMedia).not.toHaveBeenCalled()
   expect(readJoinSettings()).toMatchObject({ rememberCameraEnabled: false, rememberMicrophoneEnabled: false })
 })
