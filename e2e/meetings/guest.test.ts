@@ -6,6 +6,7 @@ import { press } from '#e2e/chat/steps.ts'
 import { test } from '#e2e/journey.ts'
 import { hears, hum, keepDevices } from '#e2e/meetings/devices.ts'
 import { joinMeeting, openMeetings } from '#e2e/meetings/steps.ts'
+import { LONGEST_TASK_MS, slowPicture, watchTasks } from '#e2e/messages/hostileThings.ts'
 
 /** The browser asks, and nobody answers until `allow()` is called in the page. */
 async function askForDevices(context: BrowserContext): Promise<void> {
@@ -54,14 +55,17 @@ test('a guest fills in the form while the browser still asks, waits, is let in o
 
   await page.getByPlaceholder('Type a message').fill('Good morning')
   await page.getByPlaceholder('Type a message').press('Enter')
-  await page
-    .locator('.meeting-chat input[type=file]')
-    .setInputFiles({ name: 'Plan.csv', mimeType: 'text/csv', buffer: Buffer.from('pier;3') })
+  const longestTask = await watchTasks(nora.page)
+  await page.locator('.meeting-chat input[type=file]').setInputFiles([
+    { name: 'Plan.csv', mimeType: 'text/csv', buffer: Buffer.from('pier;3') },
+    { name: 'Photo.png', mimeType: 'image/png', buffer: Buffer.from(slowPicture) },
+  ])
   await press(page, 'Raise hand')
   await page.getByRole('menuitem', { name: 'Raise hand' }).click()
   await press(nora.page, 'Chat')
-  for (const text of ['Good morning', 'Plan.csv'])
+  for (const text of ['Good morning', 'Plan.csv', 'Photo.png'])
     await nora.page.locator('.meeting-chat article', { hasText: text }).waitFor()
+  expect(await longestTask()).toBeLessThan(LONGEST_TASK_MS)
   await press(nora.page, 'Participants')
   await nora.page.getByText('1 raised hand').waitFor()
 

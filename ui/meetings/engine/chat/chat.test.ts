@@ -9,7 +9,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#ui/meetings/engine/register.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import type { FileMessage } from '#ui/meetings/engine/chat/files.ts'
+import { cancelTransfer, type FileMessage } from '#ui/meetings/engine/chat/files.ts'
 import * as chat from '#ui/meetings/engine/chat/index.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
@@ -53,6 +53,7 @@ const play = vi.fn(async () => {})
 vi.stubGlobal(
   'Audio',
   class {
+    paused = true
     play = play
   },
 )
@@ -195,6 +196,42 @@ test('a hand that somebody else has lowered is down once that one is known to le
   expect(isUp()).toBe(false)
   tell('priya', hand('raise_hand'))
   expect(isUp()).toBe(true)
+})
+
+test('what comes by the hundred is taken together, in its order', async () => {
+  for (let number = 0; number < 300; number++) tell('priya', { body: String(number) })
+  expect(store.messages.length).toBeLessThan(100)
+  await vi.waitFor(() => expect(store.messages).toHaveLength(300))
+  expect(texts()).toEqual(Array.from({ length: 300 }, (_, number) => String(number)))
+})
+
+test('an upload that a lost link has broken off goes on with the next, and one that the user has cancelled doesn’t', async () => {
+  vi.spyOn(toast, 'error').mockReturnValue('')
+  upload.mockRejectedValueOnce(new TypeError('The link is gone'))
+  const answer = Promise.withResolvers<Response>()
+  upload.mockReturnValueOnce(answer.promise)
+  chat.sendFiles([new File(['1'], 'lost.csv'), new File(['2'], 'cancelled.csv')])
+  await vi.waitFor(() => expect(store.messages[0]?.file?.status).toBe(FileStatus.UPLOAD_FAILED))
+  cancelTransfer(store.messages[1]!.id)
+  answer.reject(new DOMException('', 'AbortError'))
+  await vi.waitFor(() => expect(store.messages[1]?.file?.status).toBe(FileStatus.UPLOAD_CANCELLED))
+  Link.last.emit('disconnected')
+  enter()
+  await vi.waitFor(() => expect(store.messages[0]?.file?.status).toBe(FileStatus.UPLOAD_SUCCESS))
+  expect(store.messages[1]?.file?.status).toBe(FileStatus.UPLOAD_CANCELLED)
+})
+
+test('only the server that keeps the meeting’s files is asked about one', async () => {
+  const asked = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(() =>
+      Promise.resolve(new Response('x', { headers: { 'content-type': 'image/png', 'content-length': '1' } })),
+    )
+  const urls = ['https://foreign.test/a.png', 'https://meet.test/files/9/b.png']
+  for (const url of urls) tell('priya', { body: url, links: [{ url }] })
+  for (const message of store.messages) chat.describe(message as FileMessage)
+  await vi.waitFor(() => expect(store.messages[1]?.file?.picture).toBeDefined())
+  expect(new Set(asked.mock.calls.map(([address]) => address))).toEqual(new Set([urls[1]]))
 })
 
 test('only a web address without credentials becomes a file, and only a live and known reaction shows', () => {

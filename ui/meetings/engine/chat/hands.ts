@@ -51,7 +51,7 @@ export function takeHandSign(from: string, value: string, isLive: boolean): void
     store.state.preferences.meeting.soundNotificationRaiseHand
   ) {
     sound ??= new Audio(handSound)
-    void sound.play().catch(() => {})
+    if (sound.paused) void sound.play().catch(() => {})
   }
 }
 

@@ -1,6 +1,7 @@
 // The chat of a meeting: texts, files, reactions, hands and photos.
 import type { ReceivedMessage } from 'stanza/protocol'
 import { getReactionAsset } from '#ui/kit/icons/images.ts'
+import { inBursts } from '#ui/meetings/engine/chat/bursts.ts'
 import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
 import {
   describeFile,
@@ -35,28 +36,31 @@ export async function join(meeting: JoinedMeeting): Promise<void> {
   // Its library is large, and the pictures don't wait for it.
   const { ChatRoom } = await import('#ui/meetings/engine/chat/chatRoom.ts')
   if (signal.aborted) return
+  const inTurn = inBursts(signal)
   const entered: ChatRoom = new ChatRoom(
     data,
     isExternal ? crypto.randomUUID() : store.state.meeting.resourceId,
     signal,
     {
-      entered(present) {
-        chat.isConnected = true
-        // Whoever went while the link was down.
-        for (const { uuid, presence } of participants.participants.values())
-          if (!present.has(uuid)) presence.chat = false
-        // Whoever has written something and left before the user came is in no list.
-        for (const uuid of new Set(chat.messages.map(({ from }) => from)))
-          if (!present.has(uuid)) void fetchName(entered, meeting, uuid)
-        void publishCard(entered, meeting).catch(() => {})
-        repeatUploads(entered)
-      },
-      lost: () => (chat.isConnected = false),
-      moved(uuid, isHere) {
-        participants.addOrUpdateParticipant({ uuid, presence: { chat: isHere } })
-        if (isHere) fetchPhoto(entered, meeting, uuid)
-      },
-      told,
+      entered: (present) =>
+        inTurn(() => {
+          chat.isConnected = true
+          // Whoever went while the link was down.
+          for (const { uuid, presence } of participants.participants.values())
+            if (!present.has(uuid)) presence.chat = false
+          // Whoever has written something and left before the user came is in no list.
+          for (const uuid of new Set(chat.messages.map(({ from }) => from)))
+            if (!present.has(uuid)) void fetchName(entered, meeting, uuid)
+          void publishCard(entered, meeting).catch(() => {})
+          repeatUploads(entered)
+        }),
+      lost: () => inTurn(() => (chat.isConnected = false)),
+      moved: (uuid, isHere) =>
+        inTurn(() => {
+          participants.addOrUpdateParticipant({ uuid, presence: { chat: isHere } })
+          if (isHere) fetchPhoto(entered, meeting, uuid)
+        }),
+      told: (from, message) => inTurn(() => told(from, message)),
     },
   )
   room = entered
