@@ -71,7 +71,15 @@ test('a link joins by itself only whom it names, and tells nothing of who was he
   await vi.waitFor(() => expect(initializeWithUrl).toHaveBeenCalledOnce())
   await new Promise((resolve) => setTimeout(resolve))
   expect(initializeWithUrl.mock.calls).toEqual([
-    [{ meetingNumber: '4711', displayName: 'Ann', email: 'ann@guests.example' }, expect.anything()],
+    [
+      {
+        meetingNumber: '4711',
+        displayName: 'Ann',
+        email: 'ann@guests.example',
+        choice: { camera: false, microphone: false },
+      },
+      expect.anything(),
+    ],
   ])
   expect(getUserMedia).not.toHaveBeenCalled()
   expect(readJoinSettings()).toMatchObject({ rememberCameraEnabled: false, rememberMicrophoneEnabled: false })
