@@ -70,6 +70,7 @@ test('a call is handed on, blind and attended, parked and picked up, and becomes
   await drawer(page).getByText('Ringing...').waitFor()
   expect(await complete.isDisabled()).toBe(true)
   await nora.press('Reject')
+  await page.getByText('You are speaking with Amara Okonkwo now.').waitFor()
   await stateIs(page, 'On a call')
   await Promise.all([hear(tomasz), areAtRest(nora)])
 

@@ -154,6 +154,7 @@ test('an attended transfer can be declined, cancelled and completed', async () =
   await consult()
   await (await amara.rings()).reject({ statusCode: 603 })
   await nora.hears('tomasz')
+  expect(await nora.client.next('transfer_attended')).toMatchObject({ state: 5, state_text: 'Declined' })
 
   await consult()
   const consulted = await amara.answer()

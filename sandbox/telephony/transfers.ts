@@ -3,6 +3,7 @@ import { bridge } from './bridge.ts'
 import { dial } from './dialPlan.ts'
 import type { Exchange } from './exchange.ts'
 import type { Leg } from './legs/leg.ts'
+import type { Cause } from './legs/phone.ts'
 
 /** The other party is sent on, which ends the call for whoever sent them. */
 export function transferBlind(exchange: Exchange, other: Leg, number: string): void {
@@ -10,15 +11,35 @@ export function transferBlind(exchange: Exchange, other: Leg, number: string): v
   dial(exchange, other, number)
 }
 
-/** The leg calls the target while the other party waits. The transfer is complete when the leg ends. */
-export function consult(exchange: Exchange, leg: Leg, waiting: Leg, number: string): void {
-  waiting.place = { left: () => (leg.consultation = undefined) }
-  leg.place = undefined
-  leg.consultation = {
-    cancel() {
+/**
+ * The leg calls the target while the other party waits. The transfer is complete when the leg ends.
+ * @param failed the target or the one who waits has gone: the leg speaks with the other
+ */
+export function consult(
+  exchange: Exchange,
+  leg: Leg,
+  waiting: Leg,
+  number: string,
+  failed: (cause: Cause) => void,
+): void {
+  waiting.place = {
+    left(_, cause) {
+      if (!leg.consultation) return
       leg.consultation = undefined
-      leg.leave()
-      bridge(leg, waiting)
+      failed(cause)
+    },
+  }
+  leg.place = undefined
+  const cancel = () => {
+    leg.consultation = undefined
+    leg.leave()
+    bridge(leg, waiting)
+  }
+  leg.consultation = {
+    cancel,
+    fail(cause) {
+      cancel()
+      failed(cause)
     },
     handOver() {
       leg.consultation = undefined

@@ -95,9 +95,9 @@ export function calls(pbx: Pbx): Service {
   exchange.on('phone', (person) => pbx.clients.tell(phoneEvent(person)))
 
   const withOwnCall =
-    (act: (leg: Leg, request: ProxyRequest, person: Person) => void) =>
+    (act: (leg: Leg, request: ProxyRequest, client: SignedInClient) => void) =>
     (request: ProxyRequest, client: SignedInClient) => {
-      act(findOwnCall(pbx, request, client), request, client.signIn.person)
+      act(findOwnCall(pbx, request, client), request, client)
       return {}
     }
   const setRecording = (state: number) =>
@@ -147,9 +147,12 @@ export function calls(pbx: Pbx): Service {
       transfer_blind: withOwnCall((leg, request) =>
         transferBlind(exchange, otherPartyOf(leg), transferRequest.parse(request).number),
       ),
-      transfer_attended: withOwnCall((leg, request) => {
+      transfer_attended: withOwnCall((leg, request, client) => {
+        const { number } = transferRequest.parse(request)
         if (!leg.isConnected) throw new Refusal(CallError.NOT_NOW, 'The call is not connected')
-        consult(exchange, leg, otherPartyOf(leg), transferRequest.parse(request).number)
+        consult(exchange, leg, otherPartyOf(leg), number, ({ text }) =>
+          reportFailure(client, request, number, text),
+        )
       }),
       // The target may have ended it a moment ago.
       transfer_attended_cancel: withOwnCall((leg) => leg.consultation?.cancel()),
@@ -166,13 +169,13 @@ export function calls(pbx: Pbx): Service {
         transferBlind(exchange, isOwn ? otherPartyOf(leg) : leg, transferRequest.parse(request).number)
         return {}
       },
-      park: withOwnCall((leg, request, person) => {
+      park: withOwnCall((leg, request, { signIn }) => {
         const { parkinglot = `parkinglot_${defaultLot.ext}` } = parkRequest.parse(request)
         const lot = [defaultLot, ...parkingLots].find(({ ext }) => parkinglot === `parkinglot_${ext}`)
-        if (!lot || !park(exchange, otherPartyOf(leg), partyOf(person), lot))
+        if (!lot || !park(exchange, otherPartyOf(leg), partyOf(signIn.person), lot))
           throw new Refusal(CallError.NO_FREE_SLOT, 'No free slot in that lot')
       }),
-      switch_device: withOwnCall((leg, request, person) => {
+      switch_device: withOwnCall((leg, request, { signIn: { person } }) => {
         const choice = switchRequest.parse(request)
         if (!leg.isConnected) throw new Refusal(CallError.NOT_NOW, 'The call is not connected')
         if (!hasPhone(exchange, person, choice))

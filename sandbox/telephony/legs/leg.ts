@@ -34,6 +34,8 @@ export interface Place {
 export interface Consultation {
   /** Back to the one who waits. */
   cancel(): void
+  /** The same, since the target has gone or can't be reached. */
+  fail(cause: Cause): void
   /** Joins the one who waits with the target. */
   handOver(): void
 }
@@ -196,7 +198,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
 
   /** The other end has gone, or can't be reached. */
   abandon(cause: Cause): void {
-    if (this.consultation) this.consultation.cancel()
+    if (this.consultation) this.consultation.fail(cause)
     else this.end(cause)
   }
 

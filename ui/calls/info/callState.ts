@@ -2,9 +2,14 @@
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { store } from '#ui/state/store.ts'
 
-/** The caller waits during an attended transfer, too. */
-export const isHeld = ({ incall, softphone_options, supervisedTransfer }: CallSession): boolean =>
-  incall && (softphone_options.onHold || supervisedTransfer)
+/** The caller waits during an attended transfer, too, but only once the PBX has said so: until then they hear the user. */
+export const isHeld = ({
+  incall,
+  softphone_options,
+  supervisedTransfer,
+  consultation,
+}: CallSession): boolean =>
+  incall && (softphone_options.onHold || (supervisedTransfer && consultation !== null))
 
 export function callStateOf(session: CallSession) {
   if (session.ringing) return { text: 'call.ringing', icon: 'phone-incoming' } as const

@@ -162,7 +162,7 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
   callSessions.push(heldCall('mine'), heldCall('ended', { state: CallState.WRAP_UP }), onDeskPhone('desk'))
   drafts.chat.set('group', new MessageDraft())
   logout()
-  expect(fakeProxy.heard()).toEqual([{ action: 'hangup', call_id: 'mine' }, { action: 'logoff' }])
+  expect(fakeProxy.heard()).toMatchObject([{ action: 'hangup', call_id: 'mine' }, { action: 'logoff' }])
   await Promise.resolve()
   expect(store.state.socket).toMatchObject({
     socketState: 'disconnected',

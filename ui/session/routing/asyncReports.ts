@@ -11,9 +11,10 @@ const OUTCOME = 0
 const PROGRESS = 1
 
 export function handleAsyncRequestEvent(report: AsyncReport): void {
-  const { action, async_req_type, state, number } = report
+  const { action, actionid = '', async_req_type, state, number } = report
   if (async_req_type === PROGRESS) updateJob(report)
   if (async_req_type !== OUTCOME || state !== BgJobState.FAILED) return
+  if (action === 'transfer_attended') engine('callManager').endConsultation(actionid)
   const isOwnConference = action === 'start_conf' && number === session.currentUserExt
   if (action === 'call' || isOwnConference) notifyCallFailed(report)
 }

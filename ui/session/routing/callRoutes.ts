@@ -17,6 +17,7 @@ import type { Conferencing } from '#ui/state/engines/ports.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/session/localCallRecord.ts'
 import { emitter, type CvproxyEvents } from '#ui/state/session/proxyEvents.ts'
+import { commandReplies } from '#ui/session/routing/commandReplies.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 import type { CallHistoryEvent } from '#ui/calls/callHistory.wire.ts'
@@ -82,6 +83,7 @@ const result =
     emitter.emit(event, Number(code ?? 0))
 
 export const callReplies: Record<string, Route> = {
+  ...commandReplies,
   calls: route({ lists: { calls: ['uid'] } }, ({ calls, conferences }: CallsReply) => {
     engine('callManager').loadCalls({ calls, conferences })
     reconcileOrphanedCalls(calls satisfies CallRecord[])

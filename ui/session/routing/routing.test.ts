@@ -4,6 +4,7 @@ import '#ui/testing/desktopPage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { commit, store } from '#ui/state/store.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { storeMcpServerWish } from '#ui/session/assistantServer.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
@@ -100,6 +101,22 @@ test.each([
   commit('SET_FIELDS', { defaultDevice: 1 })
   take(report)
   expect(notifications.notifyCallFailed.mock.calls).toEqual(message === null ? [] : [[message]])
+})
+
+test('a refused command says so, and puts right what the screen shows already', () => {
+  const conferencing = fakeEngine('conferencing')
+  const calls = fakeEngine('callManager', { callSessions: [{ call: { uid: 'there' } }] as never })
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  const refuse = (action: string, actionid: string) => take({ action, actionid, error_code: 311 })
+  refuse('transfer_blind', 'there')
+  refuse('transfer_attended', 'there')
+  refuse('conf_kick', 'member')
+  refuse('hangup', 'there')
+  refuse('hangup', 'over')
+  take({ action: 'park', actionid: 'there' })
+  expect(told).toHaveBeenCalledTimes(4)
+  expect(calls.endConsultation).toHaveBeenCalledExactlyOnceWith('there')
+  expect(conferencing.keepMember).toHaveBeenCalledExactlyOnceWith('member')
 })
 
 test('numbers that the PBX dials into a conference are looked up, as far as there are any', () => {

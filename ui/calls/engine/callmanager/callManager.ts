@@ -17,6 +17,8 @@ export const callManager = {
   startCall: dispatcher('callmanager/startCall'),
   connectCall: dispatcher('callmanager/connectCall'),
   updateCall: dispatcher('callmanager/updateCall'),
+  endConsultation: dispatcher('callmanager/endConsultation'),
+  resumeConsultation: dispatcher('callmanager/resumeConsultation'),
   finishCall: dispatcher('callmanager/finishCall'),
   updateCallState: dispatcher('callmanager/updateCallState'),
   setRecordStatus: dispatcher('callmanager/setRecordStatus'),

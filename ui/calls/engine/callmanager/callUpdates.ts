@@ -1,6 +1,7 @@
-// A running call changes: it has another party after a transfer, or has become part of a conference.
+// A running call changes: it has another party during or after a transfer, or has become part of a conference.
 import { followActiveCall } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { forgetCaller, identifyCaller } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { followConsultation, isNamed } from '#ui/calls/engine/callmanager/consultations.ts'
 import {
   extensionShowing,
   listInConversations,
@@ -17,10 +18,11 @@ import { commit, store } from '#ui/state/store.ts'
 export function updateCall(context: Context, record: CallRecord): void {
   const session = findCallSessionByUid(context.state, record.uid)
   if (!session) return
-  const { confid, ctype, connectedNum } = record
+  const { confid, ctype } = record
   if (confid && ctype === CallCtype.CONFERENCE) updateCallType(context, session, { ...record, confid })
   else if (confid) updateCallConfid(context, session, { ...record, confid })
-  else if (connectedNum && connectedNum !== '<unknown>') updateCallRemoteParty(context, session, record)
+  else if (followConsultation(context, session, record) || isNamed(record))
+    updateCallRemoteParty(context, session, record)
 }
 
 type ConferenceCallRecord = CallRecord & { confid: string }

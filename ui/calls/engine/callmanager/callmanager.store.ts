@@ -1,6 +1,7 @@
 // The `callmanager` module of the store: every live call, fed by the PBX's reports and by the softphone.
 import { saveActiveCallContactData } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { updateCall } from '#ui/calls/engine/callmanager/callUpdates.ts'
+import { endConsultation, resumeConsultation } from '#ui/calls/engine/callmanager/consultations.ts'
 import { parkingActions, parkingMutations } from '#ui/calls/engine/callmanager/parkedCalls.ts'
 import { pickActions, pickMutations } from '#ui/calls/engine/callmanager/picks.ts'
 import { letGo, proxyCallActions } from '#ui/calls/engine/callmanager/proxyCalls.ts'
@@ -79,6 +80,8 @@ export const callmanager = {
     ...remoteDtmfActions,
     ...pickActions,
     updateCall,
+    endConsultation,
+    resumeConsultation,
     saveActiveCallContactData,
     setRecordStatus: only('UPDATE_RECORD_STATUS'),
     setSupervisedUI: only('SET_SUPERVISED_UI'),

@@ -110,10 +110,14 @@ export const sessionMutations = {
     const session = byUid(state, uid)
     if (!session) return
     const { connectedNum, connectedName } = session.call
+    if (isSupervised) session.consultation = null
     session.supervisedTransfer = isSupervised
     session.supervisedTransferTarget = (isSupervised && targetExtension) || null
     session.originalConnectedNum = isSupervised ? (session.originalConnectedNum ?? connectedNum) : null
     session.originalConnectedName = isSupervised ? (session.originalConnectedName ?? connectedName) : null
+  },
+  SET_CONSULTATION(state: State, { uid, record }: { uid: string; record: CallRecord | null }): void {
+    change(byUid(state, uid), { consultation: record })
   },
   SET_BLIND_TRANSFER_UI(
     state: State,

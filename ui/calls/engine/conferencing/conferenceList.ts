@@ -104,6 +104,14 @@ export const listMutations = {
     if (member) member.pendingRemoval = true
   },
 
+  /** The PBX has refused that. */
+  CONF_KEEP_MEMBER({ conferences }: State, participantUid: string): void {
+    for (const conference of conferences) {
+      const member = conference.findParticipant(participantUid)
+      if (member) member.pendingRemoval = false
+    }
+  },
+
   /** A room stays, and shows who was in it. */
   CONF_FINISHED(state: State, { uid }: { uid: string }): void {
     const conference = byUid(state, uid)

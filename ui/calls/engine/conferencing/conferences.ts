@@ -14,6 +14,7 @@ export const conferences = {
   confFinished: dispatcher('conferencing/confFinished'),
   confMute: dispatcher('conferencing/confMute'),
   confTalking: dispatcher('conferencing/confTalking'),
+  keepMember: (uid: string): void => commit('conferencing/CONF_KEEP_MEMBER', uid),
   updateStartConferenceBgJob: (report: BgJobReport): void =>
     commit('conferencing/updateStartConferenceBgJob', report),
   updateAddIntoCallBgJob: (report: BgJobReport): void =>

@@ -2,7 +2,7 @@
 import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
-import { CallState } from '#ui/session/calls.wire.ts'
+import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 
 export interface SoftphoneOptions {
@@ -26,6 +26,8 @@ export class CallSession {
   /** An attended transfer is under way. */
   supervisedTransfer = false
   supervisedTransferTarget: string | null = null
+  /** The PBX's last report while the user speaks with the target, or is about to, and the other party waits. */
+  consultation: CallRecord | null = null
   /** The other party from before the attended transfer. */
   originalConnectedNum: string | null = null
   originalConnectedName: string | null = null

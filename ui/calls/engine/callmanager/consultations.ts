@@ -1,0 +1,58 @@
+// The talk with the target of an attended transfer, for which the other party waits: when it begins, and that it is over.
+import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
+import type { SessionContext as Context } from '#ui/calls/engine/callmanager/sessionMutations.ts'
+import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type { CallRecord } from '#ui/session/calls.wire.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
+import { dispatch } from '#ui/state/store.ts'
+
+/** Time enough for a look at the screen. */
+const SHOWN_MS = 6000
+
+/**
+ * The PBX names the target first, and the other party again when the target can't be reached, declines or hangs up. Of numbers
+ * outside nothing else tells that.
+ * @returns whether the user is back with the other party, who may be anonymous
+ */
+export function followConsultation({ commit }: Context, session: CallSession, record: CallRecord): boolean {
+  const { uid, connectedNum } = record
+  const { supervisedTransfer, consultation, originalConnectedNum } = session
+  const isBack = !!consultation && connectedNum === originalConnectedNum
+  if (!supervisedTransfer || isBack) commit('SET_CONSULTATION', { uid, record: null })
+  else if (isNamed(record) && connectedNum !== originalConnectedNum)
+    commit('SET_CONSULTATION', { uid, record })
+  if (!supervisedTransfer || !isBack) return false
+  commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
+  tellParty(session)
+  return true
+}
+
+/** Otherwise the PBX doesn't know yet who is at the other end. */
+export const isNamed = ({ connectedNum }: CallRecord): boolean =>
+  !!connectedNum && connectedNum !== '<unknown>'
+
+/** The PBX has refused it, or one of the others has gone: the user speaks with whom the PBX has named last. */
+export function endConsultation({ state, commit }: Context, uid: string): void {
+  const session = findCallSessionByUid(state, uid)
+  commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
+  if (!session?.consultation) return
+  void dispatch('callmanager/updateCall', session.consultation)
+  tellParty(session)
+}
+
+/** The PBX has refused to end it: the other party still waits. */
+export function resumeConsultation({ state, commit }: Context, uid: string): void {
+  const record = findCallSessionByUid(state, uid)?.consultation
+  if (!record) return
+  commit('SET_SUPERVISED_UI', { uid, isSupervised: true, targetExtension: record.connectedNum })
+  commit('SET_CONSULTATION', { uid, record })
+}
+
+/** Whoever speaks has to know who hears it. */
+function tellParty({ call: { uid }, contactName }: CallSession): void {
+  const name = readableNumber(getCallContactName(uid) || contactName || t('call.unknown-caller'))
+  toast.info(t('call.speaking-with', { name }), { timeout: SHOWN_MS })
+}

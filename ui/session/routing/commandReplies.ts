@@ -1,0 +1,64 @@
+// What becomes of a command about a call that the PBX refuses. Of those that it carries out, its events tell.
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import type {
+  CallControlRequest,
+  CallRequest,
+  ConferenceControlRequest,
+  StartConferenceRequest,
+} from '#ui/session/calls.wire.ts'
+import type { Route } from '#ui/session/routing/route.ts'
+import { engine } from '#ui/state/engines/engines.ts'
+
+type Request = CallRequest | StartConferenceRequest | CallControlRequest | ConferenceControlRequest
+
+interface Refusal {
+  text: MessageKey
+  /** Puts right what the screen shows already, by the `actionid` of the request. */
+  putRight?: (id: string) => unknown
+}
+
+const notTransferred = { text: 'call.transfer-error' } as const
+const notRecorded = { text: 'call.recording-error' } as const
+const resumeConsultation = (uid: string) => engine('callManager').resumeConsultation(uid)
+
+/** Whoever calls off a number that has just answered sees that it has. */
+const refusals: Record<Exclude<Request['action'], 'cancel_bg_job'>, Refusal> = {
+  call: { text: 'notifications.call-failed' },
+  start_conf: { text: 'notifications.call-failed' },
+  hangup: { text: 'call.hangup-error' },
+  park: { text: 'call.park-error' },
+  transfer_blind: notTransferred,
+  transfer_attended: { ...notTransferred, putRight: (uid) => engine('callManager').endConsultation(uid) },
+  transfer_attended_complete: { ...notTransferred, putRight: resumeConsultation },
+  transfer_attended_cancel: { text: 'call.transfer-cancel-error', putRight: resumeConsultation },
+  cmd_native_transfer: notTransferred,
+  switch_device: { text: 'call.switch-device-error' },
+  cmd_record_start: notRecorded,
+  cmd_record_stop: notRecorded,
+  cmd_record_pause: notRecorded,
+  cmd_record_resume: notRecorded,
+  send_dtmf: { text: 'call.key-error' },
+  add_into_call: { text: 'call.add-error' },
+  conf_kick: {
+    text: 'call.participant-remove-error',
+    putRight: (uid) => engine('conferencing').keepMember(uid),
+  },
+  conf_mute: { text: 'call.participant-mute-error' },
+}
+
+const isOver = (uid: string) => !engine('callManager').callSessions.some(({ call }) => call.uid === uid)
+
+const replyTo =
+  (action: string, { text, putRight }: Refusal): Route =>
+  ({ error_code, actionid }) => {
+    const id = String(actionid ?? '')
+    // Whoever hangs up together with the other side has got what they wanted.
+    if (error_code === undefined || (action === 'hangup' && isOver(id))) return
+    toast.error(t(text))
+    putRight?.(id)
+  }
+
+export const commandReplies: Record<string, Route> = Object.fromEntries(
+  Object.entries(refusals).map(([action, refusal]) => [action, replyTo(action, refusal)]),
+)
