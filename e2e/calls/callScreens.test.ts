@@ -135,7 +135,6 @@ test('an agent works a queue call and wraps it up, whatever comes in between', a
       .and(page.locator(`[aria-pressed=${shown}]`))
       .waitFor()
   }
-  await page.getByRole('switch', { name: 'Send with this call' }).press('Space')
   expect(await page.getByText('The feedback form was submitted.').count()).toBe(0)
 
   caller.hangUp()
@@ -162,7 +161,9 @@ test('an agent works a queue call and wraps it up, whatever comes in between', a
   const { wrapUps } = control.calls
   wrapUps.isRefusing = true
   await save.click()
+  await confirm(page, 'Send')
   await page.getByText('The feedback form could not be submitted.').waitFor()
+  await page.getByRole('switch', { name: 'Send with this call' }).press('Space')
   wrapUps.isRefusing = false
   refuseOnce('cmd_send_queue_disposition')
   await save.click()

@@ -5,6 +5,18 @@ import { store } from '#ui/state/store.ts'
 
 const frames = new Map<string, HTMLIFrameElement>()
 
+/** The calls in whose form somebody was since it was last sent, or was not to be. What they wrote there stays unknown here. */
+const entered = new Set<string>()
+window.addEventListener('blur', () => {
+  // Only now has the frame the focus.
+  setTimeout(() => {
+    for (const [uid, frame] of frames) if (document.activeElement === frame) entered.add(uid)
+  })
+})
+
+export const wasFormEntered = (uid: string): boolean => entered.has(uid)
+export const settleForm = (uid: string): void => void entered.delete(uid)
+
 const waiting = document.createElement('div')
 waiting.hidden = true
 
@@ -21,6 +33,7 @@ function makeFrame(uid: string, address: string): HTMLIFrameElement {
   const end = () => {
     watching.stop()
     frames.delete(uid)
+    settleForm(uid)
     frame.remove()
   }
   watching.run(() => watch(() => isCallThere(uid), end))

@@ -1,4 +1,5 @@
 // What becomes of a command about a call that the PBX refuses. Of those that it carries out, its events tell.
+import { textOrEmpty } from '#ui/foundation/checks.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type {
@@ -52,7 +53,7 @@ const isOver = (uid: string) => !engine('callManager').callSessions.some(({ call
 const replyTo =
   (action: string, { text, putRight }: Refusal): Route =>
   ({ error_code, actionid }) => {
-    const id = String(actionid ?? '')
+    const id = textOrEmpty(actionid)
     // Whoever hangs up together with the other side has got what they wanted.
     if (error_code === undefined || (action === 'hangup' && isOver(id))) return
     toast.error(t(text))

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // How the two sides of a call find together and part, and what follows a call through its changes.
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { completeAttendedTransfer } from '#ui/calls/engine/callmanager/callActions.ts'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { serializeCallSession } from '#ui/calls/engine/callmanager/callCopies.ts'
@@ -12,7 +12,7 @@ import { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallCtype, CallState } from '#ui/session/calls.wire.ts'
 import { PresenceStatus } from '#ui/session/presence.wire.ts'
-import { registerEngine } from '#ui/state/engines/engines.ts'
+import { engine, registerEngine } from '#ui/state/engines/engines.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { PhoneInfoStatus } from '#ui/state/values.ts'
 
@@ -61,6 +61,19 @@ test('a call that was dialled with a prefix is listed once, with the chat of its
     ['103', 'a'],
   ])
   expect(callManager.activeCallContactData?.extension).toBe('103')
+})
+
+test('the notice of an incoming call goes when somebody answers it elsewhere, and when the caller gives up', () => {
+  const former = engine('notifications')
+  onTestFinished(() => registerEngine('notifications', former))
+  const shown = new Set<string>()
+  const notifyCallRinging = ({ uid }: { uid: string }) => shown.add(uid)
+  const closeNotification = (id: string) => shown.delete(id)
+  registerEngine('notifications', { notifyCallRinging, closeNotification } as never)
+  for (const uid of ['a', 'b', 'c']) callManager.startCall(record(uid))
+  callManager.connectCall(record('a', { state: CONNECTED }))
+  callManager.finishCall(record('b'))
+  expect([...shown]).toEqual(['c'])
 })
 
 test('the duration outlasts an update and a clock that is set back; a finished call leaves no timer, even when no BYE comes', async () => {

@@ -76,6 +76,8 @@ export const proxyCallActions = {
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
     saveActiveCallContactData(context, contactDataOf(call))
     headsetIntegration.announceConnected(call)
+    // Whichever phone has answered it.
+    engine('notifications').closeNotification(call.uid)
   },
 
   updateCallState(context: Context, change: { uid: string; callState: CallState }): void {
@@ -144,6 +146,7 @@ export function letGo(session: CallSession): void {
     () => sip_session?.release(),
     () => headsetIntegration.announceEnd(session),
     () => forgetCaller(call.uid),
+    () => engine('notifications').closeNotification(call.uid),
     () => remoteDtmfEnabled && desktopAPI?.stopRemoteDtmfWatch(),
   ])
 }

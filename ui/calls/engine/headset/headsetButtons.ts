@@ -1,9 +1,6 @@
 // What the buttons of a headset do. It knows a call by the other party's number.
-import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
-import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 import { engine } from '#ui/state/engines/engines.ts'
-import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { store } from '#ui/state/store.ts'
 
 /** What the headset's library tells of a pressed button. */
@@ -38,13 +35,13 @@ function answer(press: ButtonPress): void {
   engine('notifications').closeNotification(session.call.uid)
 }
 
-function hangupCall(session: CallSession | undefined): void {
+/** As the screen's button does, which first takes an attended transfer back. */
+function hangUp(press: ButtonPress): void {
+  const session = callOf(press)
   if (!session) return
-  const { id, call, sip_session, ringing } = session
-  expectEnd(id)
-  sip_session?.closeMicrophone()
-  if (call.uid) emitter.emit('call-hangup', call.uid)
-  if (!call.uid || ringing) sip_session?.terminate()
+  engine('callManager').hangupCallSession(session)
+  // The caller needn't wait until the PBX has turned them away.
+  if (session.ringing) session.sip_session?.terminate()
 }
 
 /** By the names of the library's events. */
@@ -52,6 +49,6 @@ export const headsetButtons: Readonly<Partial<Record<string, (press: ButtonPress
   deviceHoldStatusChanged: hold,
   deviceMuteStatusChanged: mute,
   deviceAnsweredCall: answer,
-  deviceRejectedCall: (press) => hangupCall(callOf(press)),
-  deviceEndedCall: (press) => hangupCall(callOf(press)),
+  deviceRejectedCall: hangUp,
+  deviceEndedCall: hangUp,
 }

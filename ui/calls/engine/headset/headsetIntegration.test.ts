@@ -69,6 +69,14 @@ test('it answers and rejects the call that it names', async () => {
   expect(first.session.accept).toHaveBeenCalledOnce()
 })
 
+test('its End takes an attended transfer back before it hangs up', async () => {
+  await phone.speak('a')
+  await dispatch('callmanager/setSupervisedUI', { uid: 'a', isSupervised: true, targetExtension: '103' })
+  tell({ event: 'deviceEndedCall', payload: { conversationId: '102' } })
+  await phone.wait(1000)
+  expect(phone.commands).toEqual(['cancel a', 'hangup a'])
+})
+
 const connect = () => callManager.connectCall(record('a', { state: CallState.CONNECTED }))
 const finish = () => callManager.finishCall(record('a'))
 const handOn = () => callManager.updateCall(record('a', { state: CallState.CONNECTED, connectedNum: '103' }))
