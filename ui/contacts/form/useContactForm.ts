@@ -1,5 +1,5 @@
 // Fills the contact form: with its host's contact or customer, or with the contact that the address names.
-import { computed, ref, shallowRef, watch } from 'vue'
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { useRoute } from 'vue-router'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
@@ -29,8 +29,17 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
   const customerKey = () => (isEditMode.value ? '' : JSON.stringify(context()?.ticket?.defaultCustomerInfo))
   const hasChanges = computed(() => !!existing.value && !areFormsEqual(form.value, formOf(existing.value)))
 
+  /** What the form began with. Nobody misses a form that holds nothing else. */
+  let filledWith = formOf()
+  onScopeDispose(() => {
+    if (areFormsEqual(form.value, filledWith)) draft.value = undefined
+  })
   const draftKey = () => `contact ${contactId.value} ${customerKey()}`
-  const { values: draft, isInterrupted } = useFormDraft<ContactForm | undefined>(draftKey, () => undefined)
+  const {
+    values: draft,
+    isInterrupted,
+    end,
+  } = useFormDraft<ContactForm | undefined>(draftKey, () => undefined)
   /** Answers with what was saved, if it was. */
   const { values: saving } = useFormDraft<Promise<ExternalContact | undefined> | undefined>(
     () => `saving ${draftKey()}`,
@@ -42,10 +51,11 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
   function fill(contact?: ExternalContact): void {
     const customer = context()?.ticket?.defaultCustomerInfo
     existing.value = contact
+    filledWith = customer && !contact ? formOfCustomer(customer) : formOf(contact)
     // What the user had typed is newer than what the book says.
     if (interruptedKey === draftKey()) return
     interruptedKey = undefined
-    form.value = customer && !contact ? formOfCustomer(customer) : formOf(contact)
+    form.value = structuredClone(filledWith)
     const isStillToLoad = contactId.value && !contact
     draft.value = isStillToLoad ? undefined : form.value
   }
@@ -70,5 +80,5 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     { immediate: true },
   )
 
-  return { form, existing, isEditMode, isLoading, hasChanges, saving, isInterrupted }
+  return { form, existing, isEditMode, isLoading, hasChanges, saving, isInterrupted, end }
 }

@@ -5,27 +5,36 @@ import { effectScope } from 'vue'
 import { allowSignIn, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit } from '#ui/state/store.ts'
-import { useFormDraft } from '#ui/widgets/forms/formDraft.ts'
+import { useFormDraft, useInterruptedInput } from '#ui/widgets/forms/formDraft.ts'
 
 test.each([
-  { end: 'a lost link', found: 'Ida' },
-  { end: 'a sign-out', found: '' },
-  { end: 'its user, who goes elsewhere', found: '' },
-])('a form that ends by $end', ({ end, found }) => {
+  { end: 'a lost link', form: 'Ida', search: 'Ida' },
+  { end: 'a glance at something else', form: 'Ida', search: '' },
+  { end: 'a sign-out', form: '', search: '' },
+  { end: 'its own end, before it goes or after', form: '', search: '' },
+])('$end', ({ end, ...found }) => {
   onTestFinished(allowSignIn)
-  const open = () => {
-    commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
-    const scope = effectScope()
-    return { scope, ...scope.run(() => useFormDraft('contact', () => ({ name: '' })))! }
-  }
-  const { scope, values } = open()
-  values.value.name = 'Ida'
-  if (end === 'a sign-out') setDontReconnect()
-  if (!end.includes('user')) commit('socket/LOGOUT')
-  scope.stop()
+  for (const [name, use] of Object.entries({ form: useFormDraft, search: useInterruptedInput })) {
+    const open = () => {
+      commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
+      const scope = effectScope()
+      return { scope, ...scope.run(() => use(name, () => ({ name: '' })))! }
+    }
+    for (const isEarly of [true, false]) {
+      const form = open()
+      form.values.value.name = 'Ida'
+      if (end === 'a sign-out') setDontReconnect()
+      if (end === 'a sign-out' || end === 'a lost link') commit('socket/LOGOUT')
+      if (end.startsWith('its own') && isEarly) form.end()
+      form.scope.stop()
+      if (end.startsWith('its own')) form.end()
 
-  const next = open()
-  expect([next.values.value.name, next.isInterrupted]).toEqual([found, found !== ''])
-  next.scope.stop()
-  expect(open().values.value.name).toBe('')
+      const next = open()
+      const expected = found[name as keyof typeof found]
+      expect([next.values.value.name, next.isInterrupted], name).toEqual([expected, expected !== ''])
+      next.end()
+      next.scope.stop()
+      allowSignIn()
+    }
+  }
 })

@@ -1,4 +1,4 @@
-// What a form holds outlives a lost link, which takes the whole screen away: whoever opens the form again finds it.
+// What a form holds outlives the screen that shows it: whoever opens the form again finds it.
 import { onScopeDispose, ref, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
@@ -7,20 +7,53 @@ import { store } from '#ui/state/store.ts'
 /** Whether what goes now is taken away by a lost link, and not left by the user. */
 export const isLinkLost = (): boolean => !store.getters.isUserAuthenticated && shouldReconnect()
 
-/**
- * Leaving the form in any other way gives its values up; while they are undefined there is nothing to keep.
- * @param key names the form, and what it is about
- * @param start what it begins with when nothing was interrupted
- */
-export function useFormDraft<Values>(
+interface FormDraft<Values> {
+  values: Ref<Values>
+  /** There were values from before. */
+  isInterrupted: boolean
+  /** The user has saved or given up what it holds, perhaps on another screen by now. */
+  end: () => void
+}
+
+/** @param keep gives what the next one is to find, if anything */
+function takeUp<Values>(
   key: MaybeRefOrGetter<string>,
   start: () => Values,
-): { values: Ref<Values>; isInterrupted: boolean } {
-  const isInterrupted = drafts.forms.has(toValue(key))
-  const values = ref(isInterrupted ? drafts.forms.get(toValue(key)) : start()) as Ref<Values>
+  keep: (values: Ref<Values>) => Ref<unknown> | undefined,
+): FormDraft<Values> {
+  const kept = drafts.forms.get(toValue(key)) as Ref<Values> | undefined
   drafts.forms.delete(toValue(key))
+  // What was on its way may have been done meanwhile.
+  const isInterrupted = kept?.value !== undefined
+  const values = isInterrupted ? kept : (ref(start()) as Ref<Values>)
+  const isTouched = () => JSON.stringify(values.value) !== JSON.stringify(start())
+  let hasEnded = false
   onScopeDispose(() => {
-    if (isLinkLost() && values.value !== undefined) drafts.forms.set(toValue(key), values.value)
+    const left = hasEnded || !isTouched() ? undefined : keep(values)
+    if (left) drafts.forms.set(toValue(key), left)
   })
-  return { values, isInterrupted }
+  function end(): void {
+    hasEnded = true
+    if (drafts.forms.get(toValue(key)) === values) drafts.forms.delete(toValue(key))
+  }
+  return { values, isInterrupted, end }
 }
+
+/**
+ * For a form that is saved: its values wait for the user through a lost link and a glance at something else, until `end`.
+ * @param key names the form, and what it is about
+ * @param start what it begins with
+ */
+export const useFormDraft = <Values>(key: MaybeRefOrGetter<string>, start: () => Values): FormDraft<Values> =>
+  takeUp(key, start, (values) =>
+    store.getters.isUserAuthenticated || shouldReconnect() ? values : undefined,
+  )
+
+/**
+ * For a search and the like, which the user gives up by leaving it: only a lost link keeps it, as it was in that moment. The
+ * field that goes with the screen changes it once more.
+ */
+export const useInterruptedInput = <Values>(
+  key: MaybeRefOrGetter<string>,
+  start: () => Values,
+): FormDraft<Values> => takeUp(key, start, (values) => (isLinkLost() ? ref(values.value) : undefined))
