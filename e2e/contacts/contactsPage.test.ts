@@ -209,7 +209,7 @@ test('the last search stays, a failure is told, and a row calls and deletes', as
   expect(await firstCells(page)()).toEqual(['Helga Brandt'])
 
   await tableRows(page).locator('.more').press('Enter')
-  await page.locator('[role="menu"]:focus').waitFor()
+  await page.locator('[role="menu"]:focus-within').waitFor()
   expect(await violations(page, '.floating-box')).toEqual([])
   await press(page, 'Escape')
   expect(await search(page).inputValue()).toBe('helga b')
@@ -224,7 +224,7 @@ test('the last search stays, a failure is told, and a row calls and deletes', as
 
   await search(page).fill('aaliyah')
   await tableRows(page).locator('.more').first().press('Enter')
-  await page.locator('[role="menu"]:focus').waitFor()
+  await page.locator('[role="menu"]:focus-within').waitFor()
   await press(page, 'Enter')
   await expect.poll(() => JSON.stringify(control.calls.lastDialled(email))).toContain('900411')
 })

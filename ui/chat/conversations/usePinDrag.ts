@@ -56,7 +56,7 @@ export function usePinDrag(
     cancel()
   })
   useEventListener('click', (event) => reorderingSession && event.stopPropagation(), { capture: true })
-  useEscapeKey(cancel, { intercept: true, active: held })
+  useEscapeKey(cancel, { active: held })
 
   return { drag, start, cancel }
 }

@@ -116,7 +116,7 @@ export function useSearchPanel(root: ElementRef<HTMLElement>, input: ElementRef<
 
   onScopeDispose(emitter.on('make-call', leave))
   holdFocus(() => isOpen.value && !isLeaving && !!root.value?.contains(document.activeElement))
-  useEscapeKey(answerEscape)
+  useEscapeKey(answerEscape, { active: isOpen })
   useKeyboardShortcut(
     'Mod+K',
     () => {

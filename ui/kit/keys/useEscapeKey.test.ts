@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// Which subscribers hear a press of Escape, and in which order.
+// Which subscriber hears a press of Escape.
 import { effectScope, ref } from 'vue'
 import { expect, onTestFinished, test } from 'vitest'
 import { useEscapeKey, type EscapeOptions } from '#ui/kit/keys/useEscapeKey.ts'
@@ -19,28 +19,30 @@ function subscribers() {
   return { subscribe, escape, scope }
 }
 
-test('one press goes from the newest subscriber to the first that claims it', () => {
+test('one press closes what was opened last, whatever was made last', () => {
   const { subscribe, escape } = subscribers()
-  const isOpen = ref(false)
+  const [isSearchOpen, isDialogOpen] = [ref(false), ref(false)]
   subscribe('page')
-  const dialog = subscribe('dialog', { intercept: true, active: isOpen })
-  subscribe('menu')
-  subscribe('never', { active: () => false, intercept: true })
-  expect(escape()).toBe('menu,page')
-  isOpen.value = true
-  expect(escape()).toBe('menu,dialog')
-  dialog.bumpToEnd()
+  subscribe('search', { active: isSearchOpen })
+  subscribe('dialog', { active: () => isDialogOpen.value })
+  expect(escape()).toBe('page')
+  isDialogOpen.value = true
+  isSearchOpen.value = true
+  expect(escape()).toBe('search')
+  isSearchOpen.value = false
   expect(escape()).toBe('dialog')
+  subscribe('drawer')
+  expect(escape()).toBe('drawer')
   expect(escape({ repeat: true })).toBe('')
   expect(press(document.body, 'Enter').defaultPrevented).toBe(false)
 })
 
-test('who is gone hears nothing more, even when it goes during the press', () => {
+test('who is gone hears nothing more, nor comes back by opening', () => {
   const { subscribe, escape, scope } = subscribers()
-  const older = subscribe('older')
-  scope.run(() => useEscapeKey(() => older.unsubscribe()))
-  expect(escape()).toBe('')
-  older.bumpToEnd()
+  const isOpen = ref(false)
+  const leave = subscribe('panel', { active: isOpen })
+  leave()
+  isOpen.value = true
   expect(escape()).toBe('')
   subscribe('component')
   scope.stop()

@@ -1,16 +1,13 @@
-// The one place where a page handles Escape. Whatever can be dismissed subscribes here, and the newest answers first.
-import { getCurrentScope, onScopeDispose, toValue, type MaybeRefOrGetter } from 'vue'
+// The one place where a page handles Escape. Whatever can be dismissed subscribes here: one press closes what was opened last.
+import { getCurrentScope, onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 export interface EscapeOptions {
-  /** Older subscribers don't see a press that this one has answered. */
-  intercept?: boolean
-  /** Whether the subscriber takes part, asked at each press. */
+  /** Whether there is something to close, asked at each press. What opens anew is the newest. */
   active?: MaybeRefOrGetter<unknown>
 }
 
 interface Subscriber {
   callback: (event: KeyboardEvent) => void
-  intercept: boolean
   active: MaybeRefOrGetter<unknown>
 }
 
@@ -21,38 +18,39 @@ let isListening = false
 function answer(event: KeyboardEvent): void {
   // A press that ends the choice of an input method isn't meant for the page.
   if (event.key !== 'Escape' || event.repeat || event.isComposing) return
-  for (const subscriber of stack.toReversed()) {
-    // An earlier answer to the same press may have removed it.
-    if (!stack.includes(subscriber) || !toValue(subscriber.active)) continue
-    subscriber.callback(event)
-    if (subscriber.intercept) return
-  }
+  stack.findLast(({ active }) => toValue(active))?.callback(event)
 }
 
-/** The subscription ends with the component or scope that made it, or by `unsubscribe`. */
+/** The subscription ends with the component or scope that made it, or by the function that this gives. */
 export function useEscapeKey(
   callback: (event: KeyboardEvent) => void,
-  { intercept = false, active = true }: EscapeOptions = {},
-) {
+  { active = true }: EscapeOptions = {},
+): () => void {
   if (!isListening) {
     isListening = true
     window.addEventListener('keydown', answer)
   }
-  const subscriber: Subscriber = { callback, intercept, active }
+  const subscriber: Subscriber = { callback, active }
   stack.push(subscriber)
 
-  function unsubscribe(): void {
+  function leave(): void {
     const at = stack.indexOf(subscriber)
     if (at >= 0) stack.splice(at, 1)
   }
 
-  /** Makes the subscriber the newest, as a dialog does each time it opens. */
-  function bumpToEnd(): void {
-    if (!stack.includes(subscriber)) return
-    unsubscribe()
-    stack.push(subscriber)
+  const unwatch = watch(
+    () => Boolean(toValue(active)),
+    (isOpen) => {
+      if (!isOpen) return
+      leave()
+      stack.push(subscriber)
+    },
+    { flush: 'sync' },
+  )
+  function unsubscribe(): void {
+    unwatch()
+    leave()
   }
-
   if (getCurrentScope()) onScopeDispose(unsubscribe)
-  return { unsubscribe, bumpToEnd }
+  return unsubscribe
 }

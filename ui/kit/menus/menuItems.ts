@@ -22,13 +22,14 @@ export const MenuItems = defineComponent({
   setup(_props, { slots, expose }) {
     const rows = shallowRef<RowsHandle | null>(null)
     let last = 0
+    let current = 0
     let isOpen = true
     onBeforeUnmount(() => (isOpen = false))
 
-    const reveal: Reveal = async (end) => {
+    const reveal: Reveal = async (place) => {
       // The first long list of a page has to load.
       while (isOpen && !rows.value) await nextFrame()
-      rows.value?.scrollTo(end === 'first' ? 0 : last)
+      rows.value?.scrollTo({ first: 0, last, current }[place])
       // The rows follow the scrolling one frame later.
       await nextFrame()
     }
@@ -43,6 +44,10 @@ export const MenuItems = defineComponent({
       const items = flatten(content)
       last = items.length < LONG_LIST ? 0 : items.length - 1
       if (last === 0) return content
+      current = Math.max(
+        0,
+        items.findIndex(({ props }) => props?.selected),
+      )
       return h(
         VirtualRows,
         { ref: rows, count: items.length },

@@ -3,8 +3,8 @@ import { claimKey } from '#ui/kit/keys/claimKey.ts'
 import { passOver } from '#ui/kit/keys/passOver.ts'
 import { findTyped } from '#ui/kit/keys/typeAhead.ts'
 
-/** Of a long menu: brings the items at one of its ends into being. */
-export type Reveal = (end: 'first' | 'last') => Promise<void>
+/** Of a long menu: brings the items at one of its ends, or around the current one, into being. */
+export type Reveal = (place: 'first' | 'last' | 'current') => Promise<void>
 
 function itemsOf(menu: HTMLElement): HTMLElement[] {
   return [...menu.querySelectorAll<HTMLElement>('.base-dropdown-item:not(.is-disabled)')]
@@ -25,10 +25,6 @@ function swallowRelease(key: string): void {
   window.addEventListener('keyup', swallow, true)
 }
 
-export function focusFirstItem(menu: HTMLElement): void {
-  itemsOf(menu)[0]?.focus()
-}
-
 /** The items to which a key leads that are still on their way. The keys after it wait for them, or they would be lost. */
 let arrival: Promise<void> | undefined
 
@@ -39,6 +35,15 @@ export async function focusEnd(menu: HTMLElement, end: 'first' | 'last', reveal?
   itemsOf(menu)
     .at(end === 'first' ? 0 : -1)
     ?.focus()
+}
+
+/** Where a menu begins, however it was opened: at the current choice, or at the first item where there is none. */
+export async function focusStart(menu: HTMLElement, reveal?: Reveal): Promise<void> {
+  await (arrival = reveal?.('current'))
+  arrival = undefined
+  const items = itemsOf(menu)
+  const current = items.find((item) => item.matches('[aria-current="true"]:not([aria-checked])'))
+  ;(current ?? items[0])?.focus()
 }
 
 /**

@@ -37,6 +37,6 @@ export function useOptions(props: EditorProps) {
   const listed = computed(() =>
     options.value.filter(({ searched }) => searched.includes(search.value.toLowerCase())),
   )
-  useEscapeKey(() => (search.value = ''), { intercept: true, active: search })
+  useEscapeKey(() => (search.value = ''), { active: search })
   return { search, options, listed }
 }

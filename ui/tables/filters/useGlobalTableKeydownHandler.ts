@@ -15,5 +15,5 @@ export function useGlobalTableKeydownHandler(applyFilter: () => void, closeFilte
     },
     { allowInInputs: true, preventDefault: false },
   )
-  useEscapeKey(closeFilter, { intercept: true })
+  useEscapeKey(closeFilter)
 }

@@ -30,9 +30,6 @@ function anchorOf(event: MouseEvent, opener: Element | null, { upward, centred }
   return centred ? { x: left + width / 2, y: bottom, centred } : { x: left, y: upward ? top : bottom, upward }
 }
 
-/** The menu key has no button, and a click by Enter or Space no count. */
-const isByKey = ({ type, button, detail }: MouseEvent) => button < 0 || (type === 'click' && detail === 0)
-
 function open<Slot extends keyof Slots>(
   event: MouseEvent,
   slot: Slot,
@@ -49,7 +46,7 @@ function open<Slot extends keyof Slots>(
   const opener = [event.currentTarget, event.target].find((target) => target instanceof Element) ?? null
   contextmenu[slot] = data
   const anchor = anchorOf(event, opener, opening)
-  shownMenu.value = { slot, prefix, id, opener, isOpenedByKey: isByKey(event), anchor, onClose }
+  shownMenu.value = { slot, prefix, id, opener, anchor, onClose }
 }
 
 export function loadDataAndOpenMessageContextMenu(

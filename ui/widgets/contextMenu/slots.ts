@@ -96,7 +96,6 @@ export interface ShownMenu {
   anchor: Anchor
   /** What was clicked to open it. */
   opener: Element | null
-  isOpenedByKey: boolean
   /** Not called when another menu takes its place. */
   onClose?: (() => void) | undefined
 }
