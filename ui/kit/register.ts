@@ -1,5 +1,6 @@
 // Makes the kit known on a page: its members by their names, `<BaseButton>` or `<base-button>`, and its directives.
 import { defineAsyncComponent, type App, type Component } from 'vue'
+import { watchPresses } from '#ui/kit/keys/vActsOn.ts'
 import { vOneTooltip } from '#ui/kit/tooltips/vOneTooltip.ts'
 import { vTitle } from '#ui/kit/tooltips/vTitle.ts'
 import { vVisible } from '#ui/kit/vVisible.ts'
@@ -15,5 +16,6 @@ export function register(app: App): void {
     'MultiSelect',
     defineAsyncComponent(() => import('#ui/kit/fields/MultiSelect.vue')),
   )
+  watchPresses()
   app.directive('tooltip', vOneTooltip).directive('title', vTitle).directive('visible', vVisible)
 }

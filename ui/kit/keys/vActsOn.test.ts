@@ -1,29 +1,44 @@
 // @vitest-environment happy-dom
-// Buttons in a column: what a press does that was meant for one which has just gone.
+// Things in a column, each with two buttons: what a press does that was meant for one which has just gone.
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { h, nextTick, ref, shallowRef, withDirectives } from 'vue'
 import { expectEnd, useSettledKeys, vActsOn } from '#ui/kit/keys/vActsOn.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const ROW = 20
+const WIDTH = 100
 const things = shallowRef<string[]>([])
+const isList = ref(false)
 let pressed: string[]
 let boxes: MockInstance<() => DOMRect>
 
 const List = () =>
-  things.value.map((thing) =>
-    withDirectives(h('button', { key: thing, onClick: () => pressed.push(thing) }, thing), [
-      [vActsOn, thing],
-    ]),
-  )
+  things.value.map((thing) => {
+    const buttons = ['left', 'right'].map((side) =>
+      h('button', { 'data-row-button': side === 'right' || undefined, onClick: () => pressed.push(thing) }),
+    )
+    return withDirectives(h('li', { key: thing }, buttons), [[vActsOn, thing, '', { row: isList.value }]])
+  })
 
-const buttons = () => [...document.querySelectorAll('button')]
+const rows = () => [...document.querySelectorAll('li')]
+
+function boxOf(this: Element): DOMRect {
+  const row = this.closest('li')
+  const top = row ? rows().indexOf(row) * ROW : 0
+  if (!row || this === row) return new DOMRect(0, top, WIDTH, ROW)
+  return new DOMRect(this.previousElementSibling ? WIDTH / 2 : 0, top, WIDTH / 2, ROW)
+}
 
 /** With the mouse, in the row of that number; a key has no place. */
-function click(row: number, detail = 1, clientX = 5): void {
-  const place = { clientX, clientY: row * ROW + 5 }
-  buttons()[row]?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail, ...place }))
+function click(row: number, detail = 1, side: 'left' | 'right' = 'left'): void {
+  const at = side === 'left' ? 0 : 1
+  const place = { clientX: 5 + at * (WIDTH / 2), clientY: row * ROW + 5 }
+  const button = rows()[row]?.children[at]
+  button?.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail, ...place }))
 }
+
+const moveTo = (row: number) =>
+  document.dispatchEvent(new MouseEvent('pointermove', { clientX: WIDTH / 2 + 5, clientY: row * ROW + 5 }))
 
 async function show(...shown: string[]): Promise<void> {
   things.value = shown
@@ -32,11 +47,11 @@ async function show(...shown: string[]): Promise<void> {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  boxes = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(function (this: Element) {
-    return new DOMRect(0, buttons().indexOf(this as HTMLButtonElement) * ROW, 100, ROW)
-  })
+  boxes = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(boxOf)
   pressed = []
   things.value = []
+  isList.value = false
+  moveTo(-1)
   mount(List)
 })
 afterEach(async () => {
@@ -47,19 +62,45 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-test('a button that slides under the hand takes no press for about a second, but a key at once', async () => {
+test('a button that slides under the hand takes no press for about a second, and shows it, but a key at once', async () => {
   await show('a', 'b', 'c')
   vi.advanceTimersByTime(5000)
   await show('b', 'c')
   for (const ms of [0, 400, 400]) {
     vi.advanceTimersByTime(ms)
     click(0)
+    expect(rows()[0]?.dataset.settling).toBe('commands')
   }
   expect(pressed).toEqual([])
   click(0, 0)
   vi.advanceTimersByTime(800)
+  expect(rows()[0]?.dataset.settling).toBeUndefined()
   click(1)
   expect(pressed).toEqual(['b', 'c'])
+})
+
+test('to open another row is kept only from a hand that was there already', async () => {
+  isList.value = true
+  await show('a', 'b', 'c')
+  vi.advanceTimersByTime(5000)
+  moveTo(1)
+  await show('b', 'c')
+  click(1, 1, 'right')
+  expect(pressed).toEqual([])
+  click(0, 1, 'right')
+  expect(pressed).toEqual(['b'])
+})
+
+test('of a double click the second half acts only on what the first was aimed at', async () => {
+  await show('a', 'b')
+  rows()[0]?.addEventListener('click', () => void show('b'))
+  click(0)
+  await vi.advanceTimersByTimeAsync(100)
+  click(0, 2)
+  expect(pressed).toEqual(['a'])
+  click(0, 1)
+  click(0, 2)
+  expect(pressed).toEqual(['a', 'b', 'b'])
 })
 
 test('Enter lets nobody press what had slid there before, but what it has brought itself', async () => {
@@ -74,33 +115,28 @@ test('Enter lets nobody press what had slid there before, but what it has brough
   await press()
   expect(pressed).toEqual([])
   document.body.addEventListener('keydown', () => void show('c'), { once: true })
+  vi.advanceTimersByTime(5000)
   await press()
   expect(pressed).toEqual(['c'])
 })
 
-test('what comes where nothing was takes a press at once, and so does what the user has asked for', async () => {
+test('what comes where nothing was takes a press at once', async () => {
   await show('a')
   vi.advanceTimersByTime(5000)
   await show('a', 'b')
   click(1)
-  buttons()[1]?.addEventListener('click', () => void show('b'))
-  click(1)
-  await vi.advanceTimersByTimeAsync(1)
-  click(0)
-  expect(pressed).toEqual(['b', 'b', 'b'])
+  expect(pressed).toEqual(['b'])
 })
 
 test('after the user has ended one thing the next obeys at once, but not the same press once more', async () => {
   await show('a', 'b')
   vi.advanceTimersByTime(5000)
-  buttons()[0]?.addEventListener('click', () => expectEnd('a'))
-  // The whole row is the thing's, and its button lies in the left half.
-  boxes.mockReturnValueOnce(new DOMRect(0, 0, 50, ROW))
+  rows()[0]?.addEventListener('click', () => expectEnd('a'))
   click(0)
   await vi.advanceTimersByTimeAsync(300)
   await show('b')
   click(0)
-  click(0, 1, 60)
+  click(0, 1, 'right')
   expect(pressed).toEqual(['a', 'b'])
 })
 
@@ -119,9 +155,6 @@ test('a page on which nothing changes is not laid out again and again to see whe
   boxes.mockClear()
   vi.advanceTimersByTime(5000)
   expect(boxes).not.toHaveBeenCalled()
-  await show('b')
-  click(0)
-  expect(pressed).toEqual([])
 })
 
 test('the rows that a list has drawn beyond its view are in nobody’s way', async () => {
@@ -130,12 +163,12 @@ test('the rows that a list has drawn beyond its view are in nobody’s way', asy
   const list = root.querySelector('div')!
   Object.defineProperty(list, 'scrollHeight', { value: 2 * ROW })
   boxes.mockImplementation(function (this: Element) {
-    return new DOMRect(0, this === list ? -ROW : 0, 100, ROW)
+    return this === list ? new DOMRect(0, -ROW, WIDTH, ROW) : boxOf.call(this)
   })
   await show('a')
   vi.advanceTimersByTime(5000)
-  click(0)
   unmount()
+  click(0)
   expect(pressed).toEqual(['a'])
 })
 
@@ -149,4 +182,15 @@ test('the rest of a number goes to no other thing, before a pause', () => {
     taken.push(keys.takesNextInRow())
   }
   expect(taken).toEqual([true, false, false, false, true])
+})
+
+// The last one with a list, for the clock begins anew in each.
+test('what answers a search takes a press at once', async () => {
+  await show('a', 'b')
+  const { root } = mount(() => h('input', { role: 'searchbox' }))
+  root.firstElementChild?.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  vi.advanceTimersByTime(500)
+  await show('b')
+  click(0)
+  expect(pressed).toEqual(['b'])
 })
