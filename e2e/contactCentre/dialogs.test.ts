@@ -137,6 +137,9 @@ test('a template is written through a reload, is taken by one number, and reache
 
   await button(dialog(hers), 'welcome').first().click()
   await hers.keyboard.type('Helga $1')
+  const next = hers.waitForEvent('websocket')
+  stage.sandbox.control.disconnect(agnieszka.email)
+  await next
   await dialog(hers).getByText('Hello Helga $1, thank you').waitFor()
   // The card of a call that rings lies over the dialog.
   calls.ring(agnieszka.email)

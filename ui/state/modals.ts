@@ -115,7 +115,8 @@ const defaults = (): ModalsState => ({
 })
 
 export const useModalsStore = defineStore('modals', {
-  ends: 'link',
+  // What is filled in for a customer goes on after a lost link.
+  ends: { rest: 'link', messagingTemplatesModalData: 'user' },
   state: defaults,
   actions: {
     updateContactInfoExtension(extension: string) {

@@ -1,23 +1,25 @@
 // The state of the agent who works here, in words that follow the clock.
 import { computed } from 'vue'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { ownState, type OwnState } from '#ui/contactCentre/engine/people/ownState.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { formatClockTime } from '#ui/foundation/time/duration.ts'
 import { useCurrentTime } from '#ui/foundation/time/useCurrentTime.ts'
+
+const names: Readonly<Record<OwnState, MessageKey>> = {
+  online: 'presence.available',
+  paused: 'agent.paused',
+  offline: 'common.offline',
+  'logged-in': 'presence.logged-in',
+  unknown: 'presence.unknown',
+}
 
 export function useOwnState() {
   const agents = useAgentsStore()
   const now = useCurrentTime()
 
-  /** Nobody is at work of whom the service hasn't told. */
-  const state = computed(() => {
-    if (agents.currentAgent?.isPaused) return 'paused'
-    return agents.currentAgent?.isOnline ? 'online' : 'offline'
-  })
-  const name = computed(() => {
-    if (state.value === 'paused') return t('agent.paused')
-    return state.value === 'online' ? t('presence.available') : t('common.offline')
-  })
+  const state = computed(ownState)
+  const name = computed(() => t(names[state.value]))
   /** "Lunch (0:04:12)"; empty unless the agent pauses for a reason. */
   const pause = computed(() => {
     const { pauseReason = '', pauseTime = 0 } = agents.currentAgent?.status ?? {}

@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { beginWork, pause, pauseFor, selectDevice } from '#ui/contactCentre/agent/work.ts'
 import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
+import { ownState } from '#ui/contactCentre/engine/people/ownState.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { AgentState } from '#ui/contactCentre/records/agentState.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -23,7 +24,7 @@ function setUp(state: AgentState, { pause_reason = '', agents = ['Agent/2001'] }
 beforeEach(() => {
   vi.mocked(send).mockReset()
   useCurrentAgentStore().$patch({ agentNumber: '2001', agentPin: '4711' })
-  useOmniStore().isLoggedIn = true
+  useOmniStore().$patch({ isLoggedIn: true, clientConnectionState: 'connected' })
 })
 
 const { OFFLINE, ONLINE, PAUSED } = AgentState
@@ -54,6 +55,19 @@ test('the same pause again asks nothing, and neither does who belongs to no queu
   useOmniStore().isLoggedIn = false
   beginWork()
   expect(send).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['nobody has told yet', undefined, 'unknown', { ...login, pause: 0, pause_reason: '' }],
+  ['the PBX knows of no login', '', 'offline', { ...login, pause: 0, pause_reason: '' }],
+  ['the PBX knows of one', '301', 'logged-in', { action: 'agent_pause', pause: 0, pause_reason: '' }],
+])('without the service, when %s: %s', (_, ownExtension, state, request) => {
+  setUp(PAUSED)
+  useOmniStore().clientConnectionState = 'pending_reconnection'
+  useAgentsStore().$patch({ ownExtension })
+  expect(ownState()).toBe(state)
+  beginWork()
+  expect(vi.mocked(send).mock.calls).toEqual([[request]])
 })
 
 test('the phone that is chosen rings from the next beginning of work on', async () => {

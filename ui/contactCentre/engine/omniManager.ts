@@ -2,7 +2,7 @@
 import { ApiError } from '#ui/contactCentre/engine/client/errors.ts'
 import { hasForm, ticketForm } from '#ui/contactCentre/engine/client/eventForms.ts'
 import { OmniClient } from '#ui/contactCentre/engine/client/omniClient.ts'
-import { endConnection, useConnection } from '#ui/contactCentre/engine/client/service.ts'
+import { answerNetwork, endConnection, useConnection } from '#ui/contactCentre/engine/client/service.ts'
 import { messageEvents } from '#ui/contactCentre/engine/events/messageEvents.ts'
 import { endOutlastedListening, peopleEvents } from '#ui/contactCentre/engine/events/peopleEvents.ts'
 import { ticketEvents } from '#ui/contactCentre/engine/events/ticketEvents.ts'
@@ -14,6 +14,7 @@ import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.t
 import { OmniServerError, type OmniActions, type OmniLoginReply } from '#ui/contactCentre/omni.wire.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { networkMonitor, NetworkEvents } from '#ui/session/link/networkMonitor.ts'
 import { getAgents } from '#ui/session/requests/agentRequests.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 
@@ -34,6 +35,8 @@ export function connect(domain: string, token: string): void {
     onStateChange: (clientConnectionState) => useOmniStore().$patch({ clientConnectionState }),
   })
   useConnection({ client, domain, token })
+  // While the service is away only the client proxy knows whether the user is at work.
+  getAgents()
 }
 
 async function login(client: OmniClient, credentials: OmniActions['login'][0]): Promise<void> {
@@ -78,3 +81,4 @@ function takeLogin(reply: Partial<OmniLoginReply>): void {
 }
 
 onEnd('link', endConnection)
+networkMonitor.emitter.on(NetworkEvents.ONLINE, answerNetwork)

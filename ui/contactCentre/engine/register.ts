@@ -21,8 +21,8 @@ async function load(): Promise<Centre> {
 const whenLoaded = (take: (loaded: Centre) => void): void => void loading?.then(take)
 
 const contactCentre: ContactCentre = {
-  get currentAgent() {
-    return centre.value?.agents.currentAgent
+  get isOffWork() {
+    return centre.value?.ownState() === 'offline'
   },
   get agents() {
     return centre.value?.agents.agentsList ?? []
@@ -39,8 +39,9 @@ const contactCentre: ContactCentre = {
     if (link === currentLink()) connect(domain, token)
   },
   setAgents: (agents) => whenLoaded(({ setLoginExtensions }) => setLoginExtensions(agents)),
-  setAgentLoginExt: (id, loginExt) => whenLoaded(({ agents }) => agents.updateAgent(id, { loginExt })),
-  removeAgentLoginExt: (id) => whenLoaded(({ agents }) => agents.updateAgent(id, { loginExt: '' })),
+  setAgentLoginExt: (id, extension) =>
+    whenLoaded(({ setLoginExtension }) => setLoginExtension(id, extension)),
+  removeAgentLoginExt: (id) => whenLoaded(({ setLoginExtension }) => setLoginExtension(id, '')),
   removeAgent: (id) => whenLoaded(({ agents }) => agents.removeAgent(id)),
   loadDialerConfig(config) {
     // Every account is told, and most can do nothing with it.

@@ -1,5 +1,7 @@
 // What the screens ask of the service about WhatsApp templates, and what they tell the user of the answers.
+import { until } from '@vueuse/core'
 import { fetchFromService } from '#ui/contactCentre/engine/client/service.ts'
+import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useWhatsAppTemplatesStore } from '#ui/contactCentre/engine/whatsappTemplatesStore.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -19,8 +21,13 @@ function tellFailure(text: MessageKey, error: unknown): void {
   toast.error(t(text), LONG)
 }
 
-/** False when it fails. The store then goes on with what it has. */
+/**
+ * False when it fails. The store then goes on with what it has. After a reload or a lost link the contact centre comes later
+ * than whoever asks; one that refuses never comes.
+ */
 export async function loadTemplates(): Promise<boolean> {
+  const omni = useOmniStore()
+  await until(() => omni.isLoggedIn || omni.isRefused).toBe(true)
   try {
     useWhatsAppTemplatesStore().setEndpoints((await fetchFromService('GET templates', {})) ?? [])
     return true

@@ -52,11 +52,9 @@ export function hangupActiveCalls(): void {
   for (const { call } of findActiveCalls()) emitter.emit('call-hangup', call.uid)
 }
 
-/** Logs the contact centre's agent off, if there is one and isn't off already. */
+/** Logs the contact centre's agent off, unless they are known to be off: their queues would go on ringing. */
 export function agentLogout(): void {
-  if (!store.getters.isContactCenterEdition) return
-  const agent = engine('contactCentre').currentAgent
-  if (agent && !agent.isOffline) sendAgentLogoff()
+  if (store.getters.isContactCenterEdition && !engine('contactCentre').isOffWork) sendAgentLogoff()
 }
 
 /** Signs the user off the proxy. The session ends once whoever called this is done. */

@@ -14,8 +14,8 @@ export interface CustomerCall {
 }
 
 export interface ContactCentre {
-  /** Nothing while nobody is signed in as an agent. */
-  readonly currentAgent: { isOffline: boolean } | undefined
+  /** The user is known not to be logged in as an agent. */
+  readonly isOffWork: boolean
   /** Everybody's states; empty until somebody here works as an agent. */
   readonly agents: readonly Agent[]
   /** The dialog for handing a conversation over is open. */

@@ -32,6 +32,7 @@ interface Waiting {
 export class OmniClient {
   readonly #socket: OmniSocket
   readonly #handlers: OmniEventHandlers
+  readonly #lookForLife: () => void
   readonly #waiting = new Map<string, Waiting>()
   #lastId = 0
   #heardAt = 0
@@ -39,6 +40,7 @@ export class OmniClient {
 
   constructor({ domain, token, handlers, onOpen, onSilence, onStateChange }: Options) {
     this.#handlers = handlers
+    this.#lookForLife = onSilence
     this.#socket = new OmniSocket(domain, token, {
       opened: onOpen,
       lost: () => this.#failAll(),
@@ -61,7 +63,10 @@ export class OmniClient {
     payload: OmniActions[Action][0],
     timeout = REQUEST_TIMEOUT,
   ): Promise<OmniActions[Action][1]> {
-    if (!this.#socket.isOpen) return Promise.reject(new SDKError(OmniSdkErrorCode.NOT_CONNECTED))
+    if (!this.#socket.isOpen) {
+      this.#socket.hurry()
+      return Promise.reject(new SDKError(OmniSdkErrorCode.NOT_CONNECTED))
+    }
     const action_id = `${Date.now()}-${++this.#lastId}`
     const { promise, resolve, reject } = Promise.withResolvers<unknown>()
     this.#waiting.set(action_id, { resolve, reject })
@@ -77,6 +82,12 @@ export class OmniClient {
       clearTimeout(timer)
       this.#waiting.delete(action_id)
     }) as Promise<OmniActions[Action][1]>
+  }
+
+  /** The network is there again, or another one. */
+  answerNetwork(): void {
+    if (this.#socket.isOpen) this.#lookForLife()
+    else this.#socket.openAnew()
   }
 
   settle(): void {

@@ -13,6 +13,7 @@ export type OmniConnectionState = (typeof OmniConnectionState)[keyof typeof Omni
 /** For the socket to open. */
 const OPENING_TIMEOUT = 60_000
 const OMNI_RECONNECT_BACKOFF = { initialReconnectInterval: 1000, maxReconnectInterval: 60_000 }
+const SHORTEST_WAIT = 2 * OMNI_RECONNECT_BACKOFF.initialReconnectInterval
 
 interface Listener {
   opened(): void
@@ -28,6 +29,8 @@ export class OmniSocket {
   #socket: WebSocket | undefined
   #timer: ReturnType<typeof setTimeout> | undefined
   #attempts = 0
+  #triedAt = 0
+  #isWaiting = false
 
   constructor(domain: string, token: string, listener: Listener) {
     this.#address = `${buildWsUrl(domain, OMNI_SOCKET_PATH)}?agent_token=${encodeURIComponent(token)}`
@@ -52,10 +55,21 @@ export class OmniSocket {
   restart(): void {
     this.#drop()
     const { initialReconnectInterval, maxReconnectInterval } = OMNI_RECONNECT_BACKOFF
-    const delay = Math.min(initialReconnectInterval * 2 ** ++this.#attempts, maxReconnectInterval)
-    this.#timer = setTimeout(() => this.#open(), delay)
+    this.#wait(Math.min(initialReconnectInterval * 2 ** ++this.#attempts, maxReconnectInterval))
     this.#listener.changed(OmniConnectionState.PENDING_RECONNECTION)
     this.#listener.lost()
+  }
+
+  /** Ends a wait between two tries, but for the shortest: somebody needs the service now. */
+  hurry(): void {
+    const sinceLast = performance.now() - this.#triedAt
+    if (this.#isWaiting) this.#wait(Math.max(0, SHORTEST_WAIT - sinceLast))
+  }
+
+  /** With another network: what was begun in the last one may hang for a minute. */
+  openAnew(): void {
+    this.#drop()
+    this.#open()
   }
 
   close(): void {
@@ -64,7 +78,15 @@ export class OmniSocket {
     this.#listener.lost()
   }
 
+  #wait(delay: number): void {
+    clearTimeout(this.#timer)
+    this.#isWaiting = true
+    this.#timer = setTimeout(() => this.#open(), delay)
+  }
+
   #open(): void {
+    this.#isWaiting = false
+    this.#triedAt = performance.now()
     this.#listener.changed(OmniConnectionState.CONNECTING)
     const socket = new WebSocket(this.#address)
     this.#socket = socket
@@ -81,6 +103,7 @@ export class OmniSocket {
 
   #drop(): void {
     clearTimeout(this.#timer)
+    this.#isWaiting = false
     const socket = this.#socket
     this.#socket = undefined
     if (!socket) return

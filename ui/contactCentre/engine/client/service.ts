@@ -35,6 +35,8 @@ export function endConnection(): void {
   last?.client.disconnect()
 }
 
+export const answerNetwork = (): void => connection?.client.answerNetwork()
+
 export function ask<Action extends keyof OmniActions>(
   action: Action,
   payload: OmniActions[Action][0],

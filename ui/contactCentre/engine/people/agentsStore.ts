@@ -6,7 +6,11 @@ import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
 
 export const useAgentsStore = defineStore('agents', {
   ends: 'link',
-  state: () => ({ agents: new Map<string, Agent>() }),
+  state: () => ({
+    agents: new Map<string, Agent>(),
+    /** Where the PBX has the user logged in as an agent: empty for nowhere, nothing until it has said so. */
+    ownExtension: undefined as string | undefined,
+  }),
   getters: {
     agentsList: ({ agents }): Agent[] => [...agents.values()],
     /** Nothing while the service hasn't told of them. */
