@@ -126,8 +126,10 @@ test('a file that fails holds back its message until one click sends all of it, 
   await page.keyboard.type(' annoyed')
   expect([await notes.inputValue(), await composer(page).inputValue()]).toEqual(['Is annoyed', 'Or with'])
 
+  control.centre.write('Do you see me?', { channel: 'facebook' })
+  await ticketRow(page, 'Do you see me?').locator('.strangers-picture').waitFor()
   const others = control.centre.fill('messages', 30)
-  await page.getByText('30 total').waitFor()
+  await page.getByText('31 total').waitFor()
   await page.keyboard.press('Control+ArrowUp')
   await topBar(page)
     .getByText(others.at(-1) ?? '')

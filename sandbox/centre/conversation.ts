@@ -20,6 +20,8 @@ export interface Customer {
   name: string
   number?: string
   email?: string
+  /** A file of the demo, or an address elsewhere. */
+  picture?: string
 }
 
 /** Its text is as it was written, and a mail's HTML is plain. */

@@ -15,6 +15,9 @@ import {
   type Message,
 } from './conversation.ts'
 
+/** Below it are their files. */
+export const CUSTOMER_PICTURES = '/customers/'
+
 export const toSeconds = (time: number): number => Math.floor(time / 1e9)
 
 /** A new agent goes on where the last one has stopped. */
@@ -48,7 +51,8 @@ export function lastMessageOf({ messages }: Conversation): { last_message?: Omni
 
 export function toTicket(conversation: Conversation, agentId: string): OmniTicketRecord {
   const { id, customer, channel, messages } = conversation
-  const { name, number = '', email = '' } = customer
+  const { name, number = '', email = '', picture } = customer
+  const avatar_url = picture && URL.canParse(picture) ? picture : picture && CUSTOMER_PICTURES + picture
   return {
     ticket_id: id,
     assignee: conversation.assignee,
@@ -60,7 +64,7 @@ export function toTicket(conversation: Conversation, agentId: string): OmniTicke
     queue_enter_time: toSeconds(conversation.queueEntered),
     customer_id: customer.id,
     customer_name: name,
-    channel_user_info: { name: escapeText(name), number, email },
+    channel_user_info: { name: escapeText(name), number, email, ...(avatar_url && { avatar_url }) },
     subject: escapeText(conversation.subject),
     description: escapeText(conversation.description),
     ...lastMessageOf(conversation),

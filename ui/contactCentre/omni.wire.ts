@@ -203,7 +203,8 @@ export interface OmniTicketRecord {
   queue_enter_time?: number
   customer_id: string
   customer_name: string
-  channel_user_info?: { name?: string; number?: string; email?: string }
+  /** The picture may be at a path of the PBX. */
+  channel_user_info?: { name?: string; number?: string; email?: string; avatar_url?: string }
   subject?: string
   description?: string
   last_message?: OmniLastMessage

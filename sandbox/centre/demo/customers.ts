@@ -9,13 +9,20 @@ export interface Writer {
   email?: string
   /** By which Facebook knows them. */
   facebook?: string
+  /** Their picture there, a file of the demo. */
+  picture?: string
 }
 
 export const writers = {
-  helga: { ...customers.helga, email: 'helga.brandt@nordhavn.example', facebook: '7100000612' },
+  helga: {
+    ...customers.helga,
+    email: 'helga.brandt@nordhavn.example',
+    facebook: '7100000612',
+    picture: 'pier.jpg',
+  },
   oliver: { ...customers.oliver, email: 'o.whitcombe@barrier.example' },
   camille: customers.camille,
-  marcus: { ...customers.marcus, facebook: '7100000143' },
+  marcus: { ...customers.marcus, facebook: '7100000143', picture: 'mast.jpg' },
   dana: { ...customers.dana, email: 'dana.whitfield@prairie.example' },
   aaliyah: { name: 'Aaliyah Mensah', number: '00442079460410', email: 'aaliyah@volta.example' },
   anders: { name: 'Anders Vik', email: 'anders@fjordferries.example' },
@@ -41,9 +48,15 @@ export function addressOf({ number, email, facebook }: Writer, channel: ServedCh
 
 /** As the channel knows the person. */
 export function asCustomer(writer: Writer, channel: ServedChannel): Customer {
-  const { name, number, email } = writer
+  const { name, number, email, picture } = writer
   const id = addressOf(writer, channel) ?? name
   const givesAddress = channel === OmniChannel.EMAIL || channel === OmniChannel.LIVECHAT
   const hasNumber = channel !== OmniChannel.FACEBOOK && !givesAddress
-  return { id, name, ...(givesAddress && email && { email }), ...(hasNumber && number && { number: id }) }
+  return {
+    id,
+    name,
+    ...(givesAddress && email && { email }),
+    ...(hasNumber && number && { number: id }),
+    ...(channel === OmniChannel.FACEBOOK && picture && { picture }),
+  }
 }

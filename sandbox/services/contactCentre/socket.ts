@@ -1,4 +1,5 @@
 // The contact-centre service: the socket at which agents log in, ask and are told, and what they fetch over HTTPS.
+import { basename } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { z } from 'zod'
 import {
@@ -8,6 +9,9 @@ import {
   type OmniReply,
 } from '#ui/contactCentre/omni.wire.ts'
 import { SLOWNESS_MS, type OmniLink } from '../../centre/centre.ts'
+import { writers } from '../../centre/demo/customers.ts'
+import { CUSTOMER_PICTURES } from '../../centre/views.ts'
+import { readDemoFile } from '../../files/demoFiles.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Line } from '../../server/line.ts'
 import { Refusal } from '../../server/refusal.ts'
@@ -80,7 +84,17 @@ export function omni(pbx: Pbx): Service {
     )
   }
 
-  return { sockets: { [OMNI_SOCKET_PATH]: serve }, web: restOf(pbx, tokens) }
+  return {
+    sockets: { [OMNI_SOCKET_PATH]: serve },
+    web: { ...restOf(pbx, tokens), [CUSTOMER_PICTURES]: servePicture },
+  }
+}
+
+/** As the channels do, to everybody. */
+function servePicture({ url }: Request): Response {
+  const name = basename(new URL(url).pathname)
+  const isKnown = Object.values(writers).some((writer) => 'picture' in writer && writer.picture === name)
+  return isKnown ? new Response(readDemoFile(name)) : new Response(null, { status: 404 })
 }
 
 type Outcome = Pick<OmniReply, 'success' | 'payload' | 'err_code' | 'err_msg'>

@@ -46,7 +46,7 @@ export class Ticket {
   agentId = ''
   status: OmniTicketStatus = OmniTicketStatus.OPEN
   customerName = ''
-  channelUserInfo = { name: '', number: '', email: '' }
+  channelUserInfo = { name: '', number: '', email: '', avatarUrl: '' }
   subject = ''
   /** The notes. */
   description = ''
@@ -109,11 +109,16 @@ export class Ticket {
 
   /** Follows the service. What its record lacks stays. */
   take(record: OmniTicketRecord): void {
-    const { name, number, email } = record.channel_user_info ?? {}
+    const { name, number, email, avatar_url } = record.channel_user_info ?? {}
     this.agentId = record.assignee ?? ''
     this.status = record.ticket_status
     this.customerName = record.customer_name
-    this.channelUserInfo = { name: decodeTags(name ?? ''), number: number ?? '', email: email ?? '' }
+    this.channelUserInfo = {
+      name: decodeTags(name ?? ''),
+      number: number ?? '',
+      email: email ?? '',
+      avatarUrl: avatar_url ?? '',
+    }
     this.subject = decodeTags(record.subject ?? '')
     this.description = decodeTags(record.description ?? '')
     this.queueId = record.queue_id
