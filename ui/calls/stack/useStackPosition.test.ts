@@ -7,6 +7,7 @@ import { useStackPosition } from '#ui/calls/stack/useStackPosition.ts'
 import { usePanelPlace } from '#ui/meetings/pictureInPicture/usePanelPlace.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { rightSidebarWidth } from '#ui/widgets/layout/rightSidebarWidth.ts'
 
 const CARD_HEIGHT = 84
 
@@ -41,6 +42,17 @@ test.each([
     })
   },
 )
+
+test('in a conversation the cards cover neither its newest messages nor what tells of the other side', () => {
+  bindRouter({ currentRoute: { value: { name: RouteNames.HOME_MESSAGING } } } as never)
+  Object.assign(window, { innerWidth: 1280, innerHeight: 800 })
+  rightSidebarWidth.value = 300
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const { left, top, width } = scope.run(() => useStackPosition(() => 2).stackStyle.value)!
+  expect(parseFloat(left) + parseFloat(width)).toBeLessThan(980)
+  expect(parseFloat(top) + 30 + 2 * CARD_HEIGHT).toBeLessThan(600)
+})
 
 test("beside a meeting's chat the cards stand above the field in which the user writes", () => {
   bindRouter({ currentRoute: { value: { name: RouteNames.MEETING_LIVE } } } as never)

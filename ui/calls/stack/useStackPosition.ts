@@ -1,10 +1,13 @@
-// Where the stack floats in the main window: at the lower right until the user drags it, and always whole inside.
+// Where the stack floats in the main window: at the right until the user drags it, and always whole inside. In a conversation
+// it stands above the newest messages, elsewhere at the lower edge.
 import { useEventListener, useWindowSize } from '@vueuse/core'
 import { computed, ref } from 'vue'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
 import { panelBox } from '#ui/meetings/pictureInPicture/usePanelPlace.ts'
+import { isInConversation } from '#ui/state/routes/conversations.ts'
 import { currentRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
+import { rightSidebarWidth } from '#ui/widgets/layout/rightSidebarWidth.ts'
 
 const STACK_WIDTH = 270
 const HEADER_HEIGHT = 30
@@ -13,6 +16,8 @@ const LIST_GAP = 4
 const MARGIN = 16
 /** Below the top bar. */
 const MIN_TOP = 56
+/** Below the name of a conversation, and a pinned message. */
+const CONVERSATION_TOP = 148
 /** Above the field in which the user writes. */
 const DEFAULT_BOTTOM_MARGIN = 72
 /** In a meeting its controls are below that field. */
@@ -56,8 +61,12 @@ export function useStackPosition(cardCount: () => number) {
     })
     if (dragged.value) return keepInside(dragged.value)
     const below = currentRoute()?.name === RouteNames.MEETING_LIVE ? MEETING_CONTROLS : 0
-    const top = height.value - stackHeight - DEFAULT_BOTTOM_MARGIN - below
-    const first = keepInside({ left: Infinity, top })
+    const bottom = height.value - stackHeight - DEFAULT_BOTTOM_MARGIN - below
+    // What stands beside a conversation tells about the other side.
+    const left = width.value - rightSidebarWidth.value - STACK_WIDTH - MARGIN
+    const first = isInConversation()
+      ? keepInside({ left, top: Math.min(CONVERSATION_TOP, bottom) })
+      : keepInside({ left: Infinity, top: bottom })
     return keepInside(besidePanel(first, stackHeight))
   })
 
