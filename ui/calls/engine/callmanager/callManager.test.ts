@@ -175,6 +175,9 @@ test('whoever is consulted hears the user, also when the caller was put on hold 
   await phone.speak('a')
   callManager.holdCallSession(phone.call('a'))
   transferAttended(phone.call('a'), '103')
+  // The PBX may refuse, and the caller would hear it.
+  expect(phone.call('a').softphone_options.onHold).toBe(true)
+  callManager.updateCall(record('a', { state: CONNECTED, connectedNum: '103' }))
   expect(phone.call('a')).toMatchObject({ supervisedTransfer: true, softphone_options: { onHold: false } })
 })
 

@@ -1,4 +1,5 @@
 // The talk with the target of an attended transfer, for which the other party waits: when it begins, and that it is over.
+import { unholdCallSession } from '#ui/calls/engine/callmanager/callActions.ts'
 import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
 import type { SessionContext as Context } from '#ui/calls/engine/callmanager/sessionMutations.ts'
 import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
@@ -22,8 +23,11 @@ export function followConsultation({ commit }: Context, session: CallSession, re
   const { supervisedTransfer, consultation, originalConnectedNum } = session
   const isBack = !!consultation && connectedNum === originalConnectedNum
   if (!supervisedTransfer || isBack) commit('SET_CONSULTATION', { uid, record: null })
-  else if (isNamed(record) && connectedNum !== originalConnectedNum)
+  else if (isNamed(record) && connectedNum !== originalConnectedNum) {
     commit('SET_CONSULTATION', { uid, record })
+    // From now on the PBX has the other party wait, and the target has to hear the user.
+    if (!consultation && session.softphone_options.onHold) unholdCallSession(session)
+  }
   if (!supervisedTransfer || !isBack) return false
   commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
   tellParty(session)

@@ -1,5 +1,4 @@
 // Hands a call to another number: at once, or after a word with whoever answers there.
-import { unholdCallSession } from '#ui/calls/engine/callmanager/callActions.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
@@ -28,11 +27,9 @@ export function transferBlind(session: CallSession, number: string): void {
   void dispatch('callmanager/setBlindTransferUI', { uid, isBlindTransfer: true })
 }
 
-/** The PBX has the caller wait. Of a call that is still on hold, the target would hear nothing. */
 export function transferAttended(session: CallSession, number: string): void {
   if (!hasUid(session)) return
   const { uid } = session.call
   void dispatch('callmanager/setSupervisedUI', { uid, isSupervised: true, targetExtension: number })
   emitter.emit('transfer-attended', uid, number)
-  if (session.softphone_options.onHold) unholdCallSession(session)
 }
