@@ -11,7 +11,14 @@ export type JoinOutcome = 'joined' | 'waiting' | 'refused' | 'unanswered' | 'abo
 export async function joinAsGuest(settings: JoinSettings, signal: AbortSignal): Promise<JoinOutcome> {
   const ongoing = useOngoingMeetingStore()
   const { meetingDetails, avatarToRemember } = settings
-  const choice = { camera: settings.rememberCameraEnabled, microphone: settings.rememberMicrophoneEnabled }
+  const choice = {
+    get camera() {
+      return settings.rememberCameraEnabled
+    },
+    get microphone() {
+      return settings.rememberMicrophoneEnabled
+    },
+  }
   ongoing.$patch({ errorDescription: null })
   const picture = avatarToRemember && { picture: avatarToRemember }
   await engine('meetingSession').initializeWithUrl({ ...meetingDetails, ...picture, choice }, signal)

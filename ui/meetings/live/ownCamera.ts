@@ -5,6 +5,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
 import { setCameraEnabled, setSelectedVideoInputDevice } from '#ui/meetings/engine/session/ownCamera.ts'
 import { useOwnSideStore, type DevicePermission } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { useVideoRoomStore, VideoRoomStateEnum } from '#ui/meetings/engine/session/videoRoomStore.ts'
 import { shortDeviceName, type ControlList } from '#ui/meetings/live/controlList.ts'
 import { commit } from '#ui/state/store.ts'
 
@@ -18,6 +19,11 @@ const refusals: Partial<Record<DevicePermission, string>> = {
 /** Also a blocked camera is asked for again: the user may have allowed it meanwhile. */
 export async function toggleCamera(): Promise<void> {
   const ownSide = useOwnSideStore()
+  // Nobody would see it.
+  if (useVideoRoomStore().state === VideoRoomStateEnum.CLOSED) {
+    toast.info(t('meeting.video-stopped'))
+    return
+  }
   const isWanted = !ownSide.cameraEnabled
   await setCameraEnabled(isWanted)
   // Before the first permission the cameras have no names.

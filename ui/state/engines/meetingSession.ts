@@ -1,7 +1,10 @@
 // What the program needs of the meeting that the user is in. It is there on a guest's page, too.
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
-/** How somebody comes, as they chose on the page before this very meeting. Otherwise both are off. */
+/**
+ * How somebody comes, as they chose on the page before this very meeting. Otherwise both are off. It is read as late as
+ * possible: whoever waits for the meeting may change their mind.
+ */
 export interface JoinChoice {
   readonly camera: boolean
   readonly microphone: boolean

@@ -238,6 +238,13 @@ test('the end of the call at the other side ends the sound, and a lost call is n
   expect([agents.length, ownSide.audioState, open()]).toEqual([3, 'audioDisconnected', 0])
 })
 
+test('whoever is muted before the sound is there comes muted', async () => {
+  await enter(true)
+  void muteAudio()
+  await answer()
+  expect([open(), heard()]).toEqual([1, 0])
+})
+
 test('only the user joins a sound that could not be reached, and then begins muted', async () => {
   connecting = Promise.reject(new Error('No network'))
   connecting.catch(() => {})

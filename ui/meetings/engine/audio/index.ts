@@ -25,6 +25,9 @@ let current: ConferenceCall | undefined
 /** With the one that is about to take over from a lost one. */
 const calls = new Set<ConferenceCall>()
 let stopStatistics: (() => void) | undefined
+const muted = () => false
+/** Once the sound is there. An organizer may mute the user before. */
+let isMicrophoneWanted = muted
 /** A phone call has closed the microphone. */
 let isLentToCall = false
 /** Of the notice that it is still closed after the call, and how long that shows. */
@@ -49,7 +52,7 @@ const isOnThePhone = () => (store.getters['callmanager/isSoftphoneInUse'] as boo
 
 export async function join(joined: JoinedMeeting): Promise<void> {
   meeting = joined
-  await startAudio(joined.isMicrophoneWanted)
+  await startAudio(() => joined.isMicrophoneWanted)
 }
 
 export async function leave(): Promise<void> {
@@ -60,24 +63,25 @@ export async function leave(): Promise<void> {
 /**
  * Joins the sound muted, after the user has left it or it has failed. False without a microphone: then nothing happens.
  */
-export const joinAudio = (): Promise<boolean> => startAudio(false)
+export const joinAudio = (): Promise<boolean> => startAudio(muted)
 
-/** @param isMicrophoneWanted a wish for this try alone: whoever tries again has said nothing about it */
-async function startAudio(isMicrophoneWanted: boolean): Promise<boolean> {
+/** @param choice for this try alone: whoever tries again has said nothing about it */
+async function startAudio(choice: () => boolean): Promise<boolean> {
   const joined = meeting
   const devices = await navigator.mediaDevices.enumerateDevices()
   if (!devices.some(({ kind }) => kind === 'audioinput')) return false
   if (!joined || joined !== meeting || current) return true
   if (!joined.isExternal) setDefaultAudioDevices()
   ownSide.audioState = AudioStates.AudioJoinInProgress
+  isMicrophoneWanted = choice
   const call = createCall(joined)
   current = call
   try {
     await call.start()
     if (current !== call) return true
     begin(call)
-    if (isMicrophoneWanted && isOnThePhone()) isLentToCall = true
-    else if (isMicrophoneWanted) void unmuteAudio()
+    if (isMicrophoneWanted() && isOnThePhone()) isLentToCall = true
+    else if (isMicrophoneWanted()) void unmuteAudio()
   } catch (error) {
     logger.media.warn('Failed to join the sound of the meeting', { error: String(error) })
     if (current !== call) return true
@@ -158,6 +162,7 @@ async function replace(lost: ConferenceCall, joined: JoinedMeeting): Promise<voi
 }
 
 export function muteAudio(): Promise<void> {
+  isMicrophoneWanted = muted
   isLentToCall = false
   ownSide.microphoneEnabled = false
   return Promise.resolve()

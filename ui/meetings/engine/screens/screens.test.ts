@@ -15,7 +15,6 @@ import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { MeetingParticipantRole } from '#ui/meetings/meetings.wire.ts'
 import type { ScreenEvent } from '#ui/meetings/media.wire.ts'
 import { engine, registerEngine } from '#ui/state/engines/engines.ts'
-import { commit } from '#ui/state/store.ts'
 
 const { join, leave, startPresenter, stopPresenter, askForRemoteControl, sendRemoteInput } = engineOfScreens
 
@@ -200,8 +199,8 @@ test('a lost link ends the own share, which is told in every window, and only or
   const left = vi.spyOn(engine('meetingSession'), 'leaveServices').mockResolvedValue()
   const [shown, notified] = [vi.spyOn(toast, 'warning'), vi.fn()]
   registerEngine('notifications', { notifyMeetingTrouble: notified } as never)
-  for (const tabFocused of [true, false]) {
-    commit('SET_FIELDS', { tabFocused })
+  for (const isSeen of [true, false]) {
+    vi.spyOn(document, 'hasFocus').mockReturnValue(isSeen)
     await startPresenter()
     room.lost()
     room.lost()

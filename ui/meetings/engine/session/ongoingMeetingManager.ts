@@ -89,7 +89,9 @@ export async function joinMeetingServices(
     displayName,
     isExternal,
     iceServers: buildMeetingIceServers(data.ice_server_urls, data.turn_servers),
-    isMicrophoneWanted: choice?.microphone ?? false,
+    get isMicrophoneWanted() {
+      return choice?.microphone ?? false
+    },
     signal: joining.end.signal,
   }
   // One that is on stays on. It may also be on for the page before another meeting.

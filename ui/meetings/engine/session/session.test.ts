@@ -80,7 +80,12 @@ test('camera and microphone are on only where the page before this very meeting 
     await session.leaveServices()
   }
   expect(cameras).toEqual([true, false])
-  expect(join.mock.calls.map(([{ isMicrophoneWanted }]) => isMicrophoneWanted)).toEqual([true, false])
+  // It may take a while until the sound is there.
+  const choice = { camera: false, microphone: true }
+  initialize('1', choice)
+  await vi.waitFor(() => expect(join).toHaveBeenCalledTimes(3))
+  choice.microphone = false
+  expect(join.mock.calls.map(([{ isMicrophoneWanted }]) => isMicrophoneWanted)).toEqual([true, false, false])
 })
 
 test('who comes back has read what was read before, for four hours', async () => {

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 // What the user wants to see, and what becomes of their camera, while the room of pictures comes and goes.
 import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
