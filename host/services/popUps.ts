@@ -131,7 +131,7 @@ function invitation(time: string, name: string, meetingNumber: string): MeetingI
     title: t('index.meeting-invitation'),
     question: [
       t('index.you-have-been-invited-to-join-the-meeting', { time, name, escapeValue: false }),
-      `${t('index.meeting-number')}: ${meetingNumber}`,
+      t('index.meeting-number', { number: meetingNumber, escapeValue: false }),
       t('index.do-you-want-to-join-the-meeting'),
     ].join('\n'),
     confirmationText: t('index.join'),
