@@ -96,6 +96,12 @@ export class CallControl {
     )
   }
 
+  /** The first of those who wait in the parking lots gives up. */
+  endParked(): void {
+    const [first] = this.#pbx.exchange.parked.values()
+    first?.leg.end()
+  }
+
   /** Ends every call of the person, as their own hanging up does. */
   hangUp(email: string): void {
     for (const leg of this.#legsOf(email)) leg.end()

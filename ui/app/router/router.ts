@@ -3,6 +3,7 @@ import { watch } from 'vue'
 import { createRouter, createWebHistory } from 'vue-router'
 import { guard } from '#ui/app/router/guard.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
+import { isAskedFor, lookAnew } from '#ui/kit/keys/vActsOn.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { HOMEPAGE, RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
 import { createRoutes } from '#ui/app/router/routes.ts'
@@ -31,6 +32,14 @@ export const router = createRouter({
 
 bindRouter(router)
 router.beforeEach(guard)
+
+// A screen that the user has opened takes their next press at once, also where it had to be loaded.
+let isAsked = false
+router.beforeEach(() => void (isAsked ||= isAskedFor()))
+router.afterEach(() => {
+  if (isAsked) lookAnew()
+  isAsked = false
+})
 
 let lastUserId = ''
 
