@@ -97,6 +97,7 @@ export async function leaveAudio(): Promise<void> {
   calls.clear()
   current = undefined
   isLentToCall = false
+  toast.dismiss(MUTED_AFTER_CALL.id)
   stopStatistics?.()
   stopStatistics = undefined
   void setNoiseSuppression(false)
@@ -217,6 +218,7 @@ function noteFailure(error: unknown): undefined {
  */
 export function yieldSound(toCall: boolean): void {
   hushMeeting(toCall)
+  if (toCall) toast.dismiss(MUTED_AFTER_CALL.id)
   if (toCall && ownSide.microphoneEnabled) {
     ownSide.microphoneEnabled = false
     isLentToCall = true
