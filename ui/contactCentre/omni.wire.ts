@@ -193,16 +193,16 @@ export interface OmniTicketRecord {
   ticket_id: string
   /** An agent's id; empty while it waits for one. */
   assignee?: string
-  queue_id: string
+  queue_id?: OrNull<string>
   channel: OmniChannel
   /** The number, page or mailbox to which the customer wrote. */
-  endpoint: string
-  ticket_status: OmniTicketStatus
+  endpoint?: OrNull<string>
+  ticket_status?: OrNull<OmniTicketStatus>
   /** In seconds. */
-  creation_time: number
+  creation_time?: OrNull<number>
   queue_enter_time?: number
-  customer_id: string
-  customer_name: string
+  customer_id?: OrNull<string>
+  customer_name?: OrNull<string>
   /** The picture may be at a path of the PBX. */
   channel_user_info?: { name?: string; number?: string; email?: string; avatar_url?: string }
   subject?: string
@@ -400,17 +400,17 @@ export interface OmniEvents {
   link_updated: OfTicket
   /** A record of the contact book. */
   contact_changed: { id: string }
-  customer_name_changed: OfTicket & { customer_name: string }
+  customer_name_changed: OfTicket & { customer_name?: OrNull<string> }
   supervise_chat_event: OfTicket & {
     supervised: boolean
-    unread_msgs: number
+    unread_msgs?: OrNull<number>
     last_message?: OmniLastMessage
   }
   removed_from_chat: OfTicket
   removed_from_pending: OfTicket
   ticket_status_changed: OfTicket & { status: OmniTicketStatus }
-  subject_changed: OfTicket & { subject: string }
-  description_changed: OfTicket & { description: string }
+  subject_changed: OfTicket & { subject?: OrNull<string> }
+  description_changed: OfTicket & { description?: OrNull<string> }
   ticket_transfered: {
     transferer: string
     reason: string
@@ -426,11 +426,11 @@ export interface OmniEvents {
   queue_updated: { id: string; name: string }
   queue_deleted: { id: string }
   queue_agents_updated: { id: string; agents: OrNull<string[]> }
-  queue_conversations: OfQueue & { waiting: number; assigned: number }
-  queue_agent_counters: OfQueue & { logged_in: number; paused: number }
+  queue_conversations: OfQueue & { waiting?: OrNull<number>; assigned?: OrNull<number> }
+  queue_agent_counters: OfQueue & { logged_in?: OrNull<number>; paused?: OrNull<number> }
   queue_working_hours: OfQueue & { working_hours: boolean }
-  queue_join: { uid: string; queue: string; caller_id: string }
-  queue_answer: { uid: string; agent: string }
+  queue_join: { uid: string; queue: string; caller_id?: OrNull<string> }
+  queue_answer: { uid: string; agent?: OrNull<string> }
   queue_left: { uid: string }
 
   agent_created: OfAgent & { name: string }
@@ -439,29 +439,28 @@ export interface OmniEvents {
   agent_status: OfAgent & { status: OmniAgentStatus }
   agent_conversations: {
     agent_id: string
-    capacity: OmniCapacity
+    capacity?: OrNull<OmniCapacity>
     active_conversation: OmniConversationCounter
   }
-  agent_capacity_event: { agent_id: string; capacity: OmniCapacity }
+  agent_capacity_event: { agent_id: string; capacity?: OrNull<OmniCapacity> }
   agent_busy: OfAgent & { busy: boolean }
 
   message_received: OfTicket & {
     msg_id: string
-    message: string
-    from: string
+    message?: OrNull<string>
+    from?: OrNull<string>
     type?: OmniContentType
     survey?: boolean
     private?: boolean
     metadata?: { files?: OmniFileRecord[] }
   }
-  email_received: OfTicket &
-    OmniMailFields & {
-      msg_id: string
-      message: string
-      agent?: string
-      html?: string
-      files?: OmniFileRecord[]
-    }
+  email_received: OfTicket & { [Field in keyof OmniMailFields]?: OrNull<OmniMailFields[Field]> } & {
+    msg_id: string
+    message?: OrNull<string>
+    agent?: string
+    html?: string
+    files?: OmniFileRecord[]
+  }
   message_sent: OfMessage
   message_delivered: OfMessage
   message_seen: OfMessage
@@ -469,27 +468,27 @@ export interface OmniEvents {
   /** What the same agent has sent from elsewhere. */
   carbon_copy: OfTicket & {
     msg_id: string
-    message: string
-    from: string
+    message?: OrNull<string>
+    from?: OrNull<string>
     survey?: boolean
     private?: boolean
     metadata?: OmniMessageRecord['metadata']
   }
-  carbon_seen: OfTicket & { unread_msgs: number }
+  carbon_seen: OfTicket & { unread_msgs?: OrNull<number> }
   replace_msg_id: OfTicket & { old: string; new: string }
   chat_room_event: OfTicket & { msg_id: string; info: OmniRoomEventRecord }
   /** What the customer has typed and not sent. */
-  sneak_peek_received: OfTicket & { text: string }
+  sneak_peek_received: OfTicket & { text?: OrNull<string> }
   typing: OfTicket & { agent_id: string }
 
-  email_reload: { mailboxes: string[] }
+  email_reload: { mailboxes?: OrNull<string[]> }
   update_channels: {
-    agents?: { id: string; channels: number }[]
-    queues?: { id: string; channels: number }[]
+    agents?: OrNull<{ id: string; channels: number }[]>
+    queues?: OrNull<{ id: string; channels: number }[]>
   }
-  channel_added: { endpoint: string; name: string }
+  channel_added: { endpoint: string; name?: OrNull<string> }
   channel_deleted: { endpoint: string }
-  wa_template_deleted: { name: string; endpoints: string[] }
+  wa_template_deleted: { name: string; endpoints?: OrNull<string[]> }
 }
 
 export type OmniEvent = {

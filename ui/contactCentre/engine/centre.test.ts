@@ -504,10 +504,16 @@ test('a customer who goes back to the queue stands there before all who come lat
   expect(listed('unassigned')).toEqual(['b', 'waiting'])
 })
 
-test('news of a conversation, and a login’s entry, that lack what they are about show nothing', async () => {
+test('what doesn’t say what it is about shows nothing, and what only lacks the empty fields is there', async () => {
+  const empty = { assignee: null, customer_id: null, customer_name: null, creation_time: null, subject: null }
   service.tickets.push({ ticket_id: 'x' } as never)
   await signIn()
   service.tell('ticket_created', { ticket_id: 'y' } as never)
-  service.tell('message_received', { ticket_id: 'a', msg_id: '7' } as never)
-  expect([...tickets.tickets.keys(), ticket('a').unreadMessagesCount]).toEqual(['a', 'b', 0])
+  service.tell('message_received', { ticket_id: 'a', message: 'Hi' } as never)
+  service.tell('ticket_created', { ticket_id: 'new', channel: 'sms', ...empty } as never)
+  const files = [{ id: 'f', name: 'Mast.jpg', type: 'image' }] as never
+  service.tell('message_received', { ticket_id: 'new', msg_id: '7', message: null, metadata: { files } })
+  expect([...tickets.tickets.keys(), ticket('a').unreadMessagesCount]).toEqual(['a', 'b', 'new', 0])
+  expect(listed('unassigned')).toEqual(['new'])
+  expect(ticket('new').lastIncomingMessage?.files[0]?.name).toBe('Mast.jpg')
 })

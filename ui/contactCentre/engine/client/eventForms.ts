@@ -1,70 +1,58 @@
-// What the service's events must hold for their takers to rely on it. One that lacks a field is dropped.
+// What the service's events must hold to be about something. The rest may be missing or null where it is empty, and takers
+// read it so.
 import type { OmniEvents, OmniTicketRecord } from '#ui/contactCentre/omni.wire.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 
-/** Any text stands for a text, any number for a number, an empty list for a list. Fields that may be missing are left out. */
-type FormOf<Value> = Value extends string
-  ? string
-  : Value extends readonly unknown[]
-    ? []
-    : Value extends object
-      ? { [Field in keyof Value]?: FormOf<Value[Field]> }
-      : Value
+/** Each field named here must be a text, or a record with fields of its own. */
+type FormOf<Value> = { readonly [Field in keyof Value]?: '' | FormOf<Value[Field]> }
 
 const text = ''
-const number = 0
-const flag = true
+const ofTicket = { ticket_id: text } as const
+const ofMessage = { ticket_id: text, message_id: text } as const
+const written = { ticket_id: text, msg_id: text } as const
+const byId = { id: text } as const
+const byUid = { uid: text } as const
+const ofQueue = { queue_id: text } as const
+const ofAgent = { agent_id: text } as const
 
-const ofTicket = { ticket_id: text }
-const ofMessage = { ...ofTicket, message_id: text }
-const written = { ...ofTicket, msg_id: text, message: text, from: text }
-const named = { id: text, name: text }
-const capacity = { current: number, limit: number }
-
-export const ticketForm: FormOf<OmniTicketRecord> = {
-  ...ofTicket,
-  channel: text,
-  ticket_status: text,
-  creation_time: number,
-  customer_id: text,
-}
+export const ticketForm: FormOf<OmniTicketRecord> = { ticket_id: text, channel: text }
 
 export const eventForms: { [Name in keyof OmniEvents]: FormOf<OmniEvents[Name]> } = {
   ticket_created: ticketForm,
   add_ticket: ticketForm,
   added_into_ticket: ticketForm,
-  ticket_assigned: { ...ofTicket, agent_id: text },
+  ticket_assigned: { ticket_id: text, agent_id: text },
   ticket_closed: ofTicket,
   remove_ticket: ofTicket,
   link_updated: ofTicket,
-  contact_changed: { id: text },
-  customer_name_changed: { ...ofTicket, customer_name: text },
-  supervise_chat_event: { ...ofTicket, supervised: flag, unread_msgs: number },
+  contact_changed: byId,
+  customer_name_changed: ofTicket,
+  supervise_chat_event: ofTicket,
   removed_from_chat: ofTicket,
   removed_from_pending: ofTicket,
-  ticket_status_changed: { ...ofTicket, status: text },
-  subject_changed: { ...ofTicket, subject: text },
-  description_changed: { ...ofTicket, description: text },
-  ticket_transfered: { to_queue_id: text, ticket: ticketForm },
+  ticket_status_changed: { ticket_id: text, status: text },
+  subject_changed: ofTicket,
+  description_changed: ofTicket,
+  ticket_transfered: { ticket: ticketForm },
 
-  queue_created: named,
-  queue_updated: named,
-  queue_deleted: { id: text },
-  queue_agents_updated: { id: text },
-  queue_conversations: { queue_id: text, waiting: number, assigned: number },
-  queue_agent_counters: { queue_id: text, logged_in: number, paused: number },
-  queue_working_hours: { queue_id: text, working_hours: flag },
+  queue_created: byId,
+  queue_updated: byId,
+  queue_deleted: byId,
+  queue_agents_updated: byId,
+  queue_conversations: ofQueue,
+  queue_agent_counters: ofQueue,
+  queue_working_hours: ofQueue,
   queue_join: { uid: text, queue: text },
-  queue_answer: { uid: text, agent: text },
-  queue_left: { uid: text },
+  queue_answer: byUid,
+  queue_left: byUid,
 
-  agent_created: named,
-  agent_updated: named,
-  agent_deleted: { id: text },
-  agent_status: { id: text, status: { state: number } },
-  agent_conversations: { agent_id: text, capacity, active_conversation: { channel: text, count: number } },
-  agent_capacity_event: { agent_id: text, capacity },
-  agent_busy: { id: text, busy: flag },
+  agent_created: byId,
+  agent_updated: byId,
+  agent_deleted: byId,
+  agent_status: { id: text, status: {} },
+  agent_conversations: { agent_id: text, active_conversation: { channel: text } },
+  agent_capacity_event: ofAgent,
+  agent_busy: byId,
 
   message_received: written,
   email_received: written,
@@ -73,21 +61,24 @@ export const eventForms: { [Name in keyof OmniEvents]: FormOf<OmniEvents[Name]> 
   message_seen: ofMessage,
   message_failed: ofMessage,
   carbon_copy: written,
-  carbon_seen: { ...ofTicket, unread_msgs: number },
-  replace_msg_id: { ...ofTicket, old: text, new: text },
-  chat_room_event: { ...ofTicket, msg_id: text, info: { name: text } },
-  sneak_peek_received: { ...ofTicket, text },
-  typing: { ...ofTicket, agent_id: text },
+  carbon_seen: ofTicket,
+  replace_msg_id: { ticket_id: text, old: text, new: text },
+  chat_room_event: { ticket_id: text, msg_id: text, info: {} },
+  sneak_peek_received: ofTicket,
+  typing: { ticket_id: text, agent_id: text },
 
-  email_reload: { mailboxes: [] },
+  email_reload: {},
   update_channels: {},
-  channel_added: { endpoint: text, name: text },
+  channel_added: { endpoint: text },
   channel_deleted: { endpoint: text },
-  wa_template_deleted: { name: text, endpoints: [] },
+  wa_template_deleted: { name: text },
 }
 
-export function hasForm(value: unknown, form: unknown): boolean {
-  if (Array.isArray(form)) return Array.isArray(value)
-  if (!isRecord(form)) return typeof value === typeof form
-  return isRecord(value) && Object.entries(form).every(([name, part]) => hasForm(value[name], part))
+export function hasForm(value: unknown, form: object): boolean {
+  return (
+    isRecord(value) &&
+    Object.entries(form).every(([name, part]: [string, string | object]) =>
+      typeof part === 'string' ? typeof value[name] === 'string' : hasForm(value[name], part),
+    )
+  )
 }

@@ -88,12 +88,12 @@ export const messageEvents: OmniEventHandlers = {
   },
   carbon_seen: ({ ticket_id, unread_msgs }) => {
     const ticket = useTicketsStore().getTicketById(ticket_id)
-    if (ticket) Object.assign(ticket, { pending: false, unreadMessagesCount: Math.max(0, unread_msgs) })
+    if (ticket) Object.assign(ticket, { pending: false, unreadMessagesCount: Math.max(0, unread_msgs ?? 0) })
   },
 
   sneak_peek_received: ({ ticket_id, text }) => {
     const ticket = useTicketsStore().getTicketById(ticket_id)
-    if (ticket) ticket.sneakPeekContent = decodeTags(text)
+    if (ticket) ticket.sneakPeekContent = decodeTags(text ?? '')
   },
   typing: ({ ticket_id, agent_id }) => {
     const ticket = useTicketsStore().getTicketById(ticket_id)

@@ -32,7 +32,7 @@ export const peopleEvents: OmniEventHandlers = {
   },
   agent_capacity_event: ({ agent_id, capacity }) => {
     const agent = useAgentsStore().getAgentById(agent_id)
-    if (agent) agent.dashboardInfo.capacity = capacity
+    if (agent && capacity) agent.dashboardInfo.capacity = capacity
   },
   agent_conversations: ({ agent_id, capacity, active_conversation }) => {
     const agent = useAgentsStore().getAgentById(agent_id)
@@ -41,7 +41,7 @@ export const peopleEvents: OmniEventHandlers = {
     const counters = agent.dashboardInfo.activeConversations
     const at = counters.findIndex(({ channel }) => channel === counter.channel)
     counters.splice(at < 0 ? counters.length : at, 1, counter)
-    agent.dashboardInfo.capacity = capacity
+    if (capacity) agent.dashboardInfo.capacity = capacity
   },
 
   queue_created: (queue) => useQueuesStore().setQueue(queue),
@@ -52,31 +52,35 @@ export const peopleEvents: OmniEventHandlers = {
     useQueuesStore().updateQueue(queue_id, { workingHours: working_hours }),
   queue_conversations: ({ queue_id, waiting, assigned }) => {
     const queue = useQueuesStore().getQueueById(queue_id)
-    if (queue) Object.assign(queue.dashboardInfo, { waiting, assigned })
+    if (queue) Object.assign(queue.dashboardInfo, { waiting: waiting ?? 0, assigned: assigned ?? 0 })
   },
   queue_agent_counters: ({ queue_id, logged_in, paused }) => {
     const queue = useQueuesStore().getQueueById(queue_id)
-    if (queue) Object.assign(queue.dashboardInfo, { loggedIn: logged_in, paused })
+    if (queue) Object.assign(queue.dashboardInfo, { loggedIn: logged_in ?? 0, paused: paused ?? 0 })
   },
   queue_join: ({ uid, queue, caller_id }) =>
-    useQueuesStore().addCall(new QueueCall(queue, { uid, caller_id, join_time: now(), answer_time: 0 })),
+    useQueuesStore().addCall(
+      new QueueCall(queue, { uid, caller_id: caller_id ?? '', join_time: now(), answer_time: 0 }),
+    ),
   queue_answer: ({ uid, agent }) => {
     const call = useQueuesStore().calls.get(uid)
-    if (call) Object.assign(call, { agentId: agent, answerTime: now() })
+    if (call) Object.assign(call, { agentId: agent ?? '', answerTime: now() })
   },
   queue_left: ({ uid }) => {
     useQueuesStore().removeCall(uid)
     endOutlastedListening()
   },
 
-  update_channels: ({ agents = [], queues = [] }) => {
-    for (const { id, channels } of agents)
+  update_channels: ({ agents, queues }) => {
+    for (const { id, channels } of agents ?? [])
       useAgentsStore().updateAgent(id, { channels: decodeChannels(channels) })
-    for (const { id, channels } of queues)
+    for (const { id, channels } of queues ?? [])
       useQueuesStore().updateQueue(id, { channels: decodeChannels(channels) })
   },
-  channel_added: ({ endpoint, name }) => void useContactCenterConfigStore().channels.set(endpoint, name),
+  channel_added: ({ endpoint, name }) =>
+    void useContactCenterConfigStore().channels.set(endpoint, name ?? ''),
   channel_deleted: ({ endpoint }) => void useContactCenterConfigStore().channels.delete(endpoint),
-  email_reload: ({ mailboxes }) => useContactCenterConfigStore().$patch({ mailboxes }),
-  wa_template_deleted: (template) => useWhatsAppTemplatesStore().removeTemplate(template),
+  email_reload: ({ mailboxes }) => useContactCenterConfigStore().$patch({ mailboxes: mailboxes ?? [] }),
+  wa_template_deleted: ({ name, endpoints }) =>
+    useWhatsAppTemplatesStore().removeTemplate({ name, endpoints: endpoints ?? [] }),
 }

@@ -94,7 +94,7 @@ export const ticketEvents: OmniEventHandlers = {
     if (!ticket) return
     ticket.supervisor = supervised
     if (supervised) {
-      ticket.unreadMessagesCount = Math.max(0, unread_msgs)
+      ticket.unreadMessagesCount = Math.max(0, unread_msgs ?? 0)
       ticket.pending = false
       if (last_message) ticket.lastMessage = readLastMessage(last_message)
     }
@@ -118,10 +118,11 @@ export const ticketEvents: OmniEventHandlers = {
   },
   removed_from_pending: ({ ticket_id }) => change(ticket_id, { pending: false }),
   ticket_status_changed: ({ ticket_id, status }) => change(ticket_id, { status }),
-  subject_changed: ({ ticket_id, subject }) => change(ticket_id, { subject: decodeTags(subject) }),
+  subject_changed: ({ ticket_id, subject }) => change(ticket_id, { subject: decodeTags(subject ?? '') }),
   description_changed: ({ ticket_id, description }) =>
-    change(ticket_id, { description: decodeTags(description) }),
-  customer_name_changed: ({ ticket_id, customer_name }) => change(ticket_id, { customerName: customer_name }),
+    change(ticket_id, { description: decodeTags(description ?? '') }),
+  customer_name_changed: ({ ticket_id, customer_name }) =>
+    change(ticket_id, { customerName: customer_name ?? '' }),
 
   link_updated: ({ ticket_id }) => {
     const ticket = findTicket(ticket_id)

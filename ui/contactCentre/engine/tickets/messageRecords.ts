@@ -58,11 +58,12 @@ function decodeHtml(base64: string): string {
   }
 }
 
-/** One without HTML has its addresses all the same. */
-const isMail = ({ to, html }: Partial<OmniMailFields> & { html?: string }): boolean =>
-  to !== undefined || html !== undefined
+type MailRecord = { [Field in keyof OmniMailFields]?: OmniMailFields[Field] | null }
 
-const readMail = (fields: Partial<OmniMailFields>, rawHtml: string): MailFields => ({
+/** One without HTML has its addresses all the same. */
+const isMail = ({ to, html }: MailRecord & { html?: string }): boolean => Boolean(to) || html !== undefined
+
+const readMail = (fields: MailRecord, rawHtml: string): MailFields => ({
   from: fields.from ?? '',
   to: fields.to ?? [],
   cc: fields.cc ?? [],
@@ -102,7 +103,7 @@ export function readReceivedMessage(
     ...record,
     id: msg_id,
     time,
-    message: decodeTags(record.message),
+    message: decodeTags(record.message ?? ''),
     contentType: type ?? kindOf(files),
     status: OmniMessageStatus.DELIVERED,
     files,
@@ -115,7 +116,7 @@ export function readReceivedEmail(record: OmniEvents['email_received'], time: nu
     id: record.msg_id,
     time,
     from: record.agent || record.from,
-    message: decodeTags(record.message),
+    message: decodeTags(record.message ?? ''),
     contentType: kindOf(files),
     status: OmniMessageStatus.DELIVERED,
     files,

@@ -101,9 +101,9 @@ export class Ticket {
   constructor(record: OmniTicketRecord) {
     this.id = record.ticket_id
     this.channel = record.channel
-    this.creationTime = this.sortPriorityTimestamp = record.creation_time
-    this.customerId = record.customer_id
-    this.endpoint = record.endpoint
+    this.creationTime = this.sortPriorityTimestamp = record.creation_time ?? Math.floor(Date.now() / 1000)
+    this.customerId = record.customer_id ?? ''
+    this.endpoint = record.endpoint ?? ''
     this.take(record)
   }
 
@@ -111,8 +111,8 @@ export class Ticket {
   take(record: OmniTicketRecord): void {
     const { name, number, email, avatar_url } = record.channel_user_info ?? {}
     this.agentId = record.assignee ?? ''
-    this.status = record.ticket_status
-    this.customerName = record.customer_name
+    this.status = record.ticket_status ?? this.status
+    this.customerName = record.customer_name ?? this.customerName
     this.channelUserInfo = {
       name: decodeTags(name ?? ''),
       number: number ?? '',
@@ -121,7 +121,7 @@ export class Ticket {
     }
     this.subject = decodeTags(record.subject ?? '')
     this.description = decodeTags(record.description ?? '')
-    this.queueId = record.queue_id
+    this.queueId = record.queue_id ?? this.queueId
     this.queueEnterTime = record.queue_enter_time ?? this.queueEnterTime
     if (record.last_message) this.lastMessage = readLastMessage(record.last_message)
     this.lastCustomerMessageTimestamp =

@@ -21,8 +21,9 @@ interface MessageFields {
   id: string
   /** In nanoseconds since the epoch. */
   time: number
-  from: string
-  message?: string
+  /** The service may leave out or write null what is empty. */
+  from?: string | null | undefined
+  message?: string | null
   contentType?: OmniContentType
   status?: OmniMessageStatus | undefined
   survey?: boolean | undefined
@@ -62,7 +63,7 @@ export class TicketMessage {
   constructor(fields: MessageFields) {
     this.id = fields.id
     this.time = fields.time
-    this.from = fields.from
+    this.from = fields.from ?? ''
     this.message = fields.message ?? ''
     this.contentType = fields.contentType ?? OmniContentType.TEXT
     this.status = fields.status ?? OmniMessageStatus.SENDING
