@@ -6,8 +6,9 @@ import { ask } from '#ui/contactCentre/engine/client/service.ts'
 import { ticketOf } from '#ui/contactCentre/engine/testing/fakeService.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
-import { pickTicket, wasAskedFor } from '#ui/contactCentre/tickets/ticketActions.ts'
+import { closeTicket, pickTicket, wasAskedFor } from '#ui/contactCentre/tickets/ticketActions.ts'
 import { OmniServerError } from '#ui/contactCentre/omni.wire.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
 vi.mock('#ui/contactCentre/engine/client/service.ts')
@@ -38,3 +39,13 @@ test.each<[string, Error, number]>([
     expect(tell).toHaveBeenCalledTimes(notices)
   },
 )
+
+test('a conversation that a colleague has got while the question stood open isn’t closed for them', async () => {
+  useTicketsStore().setTickets([ticketOf('a', { assignee: 'Agent/1' })])
+  vi.mocked(ask).mockClear()
+  const closing = closeTicket({ id: 'a' })
+  useTicketsStore().getTicketById('a')!.agentId = 'Agent/2'
+  useConfirmDialog().handleConfirm(false)
+  await closing
+  expect(ask).not.toHaveBeenCalled()
+})
