@@ -171,6 +171,16 @@ test('the other party of an attended transfer shows as waiting only while the PB
   ])
 })
 
+test("a queue's call stays its caller's, who hangs up while the agent asks a colleague", async () => {
+  const agent = { queue: 'Support' } as never
+  await phone.speak('a', { agent })
+  transferAttended(phone.call('a'), '103')
+  callManager.updateCall(record('a', { agent, state: CONNECTED, connectedNum: '103' }))
+  callManager.endConsultation('a')
+  callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
+  expect(phone.call('a').number).toBe('102')
+})
+
 test('whoever is consulted hears the user, also when the caller was put on hold first', async () => {
   await phone.speak('a')
   callManager.holdCallSession(phone.call('a'))

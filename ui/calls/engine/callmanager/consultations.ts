@@ -30,7 +30,7 @@ export function followConsultation({ commit }: Context, session: CallSession, re
   }
   if (!supervisedTransfer || !isBack) return false
   commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
-  tellParty(session)
+  tellParty(record, getCallContactName(uid) || session.contactName)
   return true
 }
 
@@ -40,11 +40,13 @@ export const isNamed = ({ connectedNum }: CallRecord): boolean =>
 
 /** The PBX has refused it, or one of the others has gone: the user speaks with whom the PBX has named last. */
 export function endConsultation({ state, commit }: Context, uid: string): void {
-  const session = findCallSessionByUid(state, uid)
+  const { consultation, isQueueCall } = findCallSessionByUid(state, uid) ?? {}
   commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
-  if (!session?.consultation) return
-  void dispatch('callmanager/updateCall', session.consultation)
-  tellParty(session)
+  if (!consultation) return
+  commit('SET_CONSULTATION', { uid, record: null })
+  // A queue's call stays its caller's: what the agent hands in after it is about them.
+  if (!isQueueCall) void dispatch('callmanager/updateCall', consultation)
+  tellParty(consultation)
 }
 
 /** The PBX has refused to end it: the other party still waits. */
@@ -56,7 +58,7 @@ export function resumeConsultation({ state, commit }: Context, uid: string): voi
 }
 
 /** Whoever speaks has to know who hears it. */
-function tellParty({ call: { uid }, contactName }: CallSession): void {
-  const name = readableNumber(getCallContactName(uid) || contactName || t('call.unknown-caller'))
+function tellParty({ connectedName, connectedNum }: CallRecord, knownName?: string | null): void {
+  const name = readableNumber(knownName || connectedName || connectedNum || t('call.unknown-caller'))
   toast.info(t('call.speaking-with', { name }), { timeout: SHOWN_MS })
 }
