@@ -47,13 +47,14 @@
     if (key && (ctrlKey || metaKey) && /^[^ac]$/i.test(key)) event.preventDefault()
   }
 
-  /** Within the mail: elsewhere the address of such a link is the program's. */
+  /** A place in the mail is found here: the address of such a link is the program's. All others are opened by the page. */
   function follow(event) {
-    const name = event.target.closest?.('a')?.getAttribute('href')
-    if (!name?.startsWith('#')) return
+    const address = event.target.closest?.('a, area')?.getAttribute('href')
+    if (!address) return
     event.preventDefault()
-    const place = decodeURIComponent(name.slice(1))
-    ;(document.getElementById(place) ?? document.getElementsByName(place)[0])?.scrollIntoView()
+    if (!address.startsWith('#')) return tell({ link: address })
+    const name = decodeURIComponent(address.slice(1))
+    ;(document.getElementById(name) ?? document.getElementsByName(name)[0])?.scrollIntoView()
   }
 
   function start() {
