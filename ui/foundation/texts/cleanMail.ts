@@ -1,6 +1,7 @@
 // Makes a stranger's mail harmless without changing how it looks: for the frame that shows it, the editor and a forward.
 import makePurifier, { type Config, type DOMPurify, type WindowLike } from 'dompurify'
 import { onEnd } from '#ui/foundation/endings.ts'
+import { foreignAddress } from '#ui/foundation/texts/foreignAddress.ts'
 
 /** So many mails, the newest, are remembered: one comes through several doors, and cleaning costs six times a parse. */
 const REMEMBERED = 100
@@ -36,12 +37,6 @@ export const hasSleepingPictures = (clean: string): boolean => clean.includes(`$
 
 /** With the addresses as they came: for a mail that goes out, and for who wants to see its pictures. */
 export const wakePictures = (clean: string): string => clean.replaceAll(ASLEEP, '')
-
-/** Only a whole one that leads out of the program: a browser takes every other for a place in it. */
-function foreignAddress(address: string): URL | null {
-  const url = URL.parse(address.trim().replace(/^\/\//, 'https://'))
-  return url?.host === location.host ? null : url
-}
 
 /** No SVG is let in: a few lines of one can take minutes to draw. */
 function sleepingPicture(address: string): string {

@@ -1,0 +1,8 @@
+// Tells which addresses in strangers' texts lead out of the program. One that leads into it would open it a second time,
+// and that one would take over the user's session.
+
+/** Only for a whole address: a browser takes every other for a place in the program. */
+export function foreignAddress(address: string): URL | null {
+  const url = URL.parse(address.trim().replace(/^\/\//, 'https://'))
+  return url?.host === location.host ? null : url
+}
