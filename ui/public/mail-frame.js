@@ -63,6 +63,8 @@
       if (source !== parent) return
       for (const [address, picture] of pictures) if (address === data.address) picture.srcset = data.picture
     })
+    // Browsers lay out no frame outside the view by themselves.
+    measure()
     tell({ pictures: [...new Set(pictures.map(([address]) => address))] })
     new ResizeObserver(measure).observe(document.body)
     addEventListener('resize', measure)

@@ -19,10 +19,7 @@ function ownPurifier(): DOMPurify {
   document.body.append(frame)
   const own = makePurifier(frame.contentWindow as unknown as WindowLike)
   frame.remove()
-  own.addHook('uponSanitizeElement', (element) => {
-    if (element.nodeName === 'STYLE') element.textContent = cleanStyle(element.textContent ?? '')
-  })
-  own.addHook('afterSanitizeAttributes', cleanAttributes)
+  own.addHook('afterSanitizeAttributes', cleanElement)
   return own
 }
 
@@ -79,7 +76,8 @@ const MOST_JOINED = 40
 /** In characters; more is a list of shadows. */
 const LONGEST_STYLE = 4000
 
-function cleanAttributes(element: Element): void {
+function cleanElement(element: Element): void {
+  if (element.nodeName === 'STYLE') element.textContent = cleanStyle(element.textContent)
   for (const name of ['src', 'background']) {
     const address = element.getAttribute(name)
     if (address !== null) element.setAttribute(name, sleepingPicture(address))
