@@ -7,7 +7,7 @@ import { build } from '#host/brand/build.ts'
 import { SUPPORTED_PROTOCOLS } from '#host/main/links/deepLinks.ts'
 import manifest from '../package.json' with { type: 'json' }
 import { outputFolderOf } from './brand.ts'
-import { ffmpegName, shippedFfmpeg } from './ffmpeg.ts'
+import { shippedFfmpeg } from './plugins/licenseData.ts'
 import { addStartScript } from './linux/startScript.ts'
 import { msiProjectCreated } from './msi/msiProjectCreated.ts'
 import { buildMsixManifest, buildMsixUpdateYml } from './msix/storePackage.ts'
@@ -38,7 +38,7 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     icon: join(pictures, 'app/app.png'),
     directories: { output: outputFolderOf(assetName), buildResources: pictures },
     // The build has bundled every package that the program needs.
-    // The FFmpeg among the pages is the browser edition's.
+    // Where the browser edition has its FFmpeg. The desktop's lies beside the program.
     files: [
       'dist/electron/**',
       'dist/pages/**',
@@ -52,7 +52,7 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
       enableNodeOptionsEnvironmentVariable: false,
       enableNodeCliInspectArguments: false,
     },
-    extraResources: [{ from: shippedFfmpeg(root), to: ffmpegName }],
+    extraResources: [{ from: shippedFfmpeg(root), to: 'ffmpeg-core.wasm' }],
     protocols: { name: appName, schemes: SUPPORTED_PROTOCOLS },
     // Without a feed the packager writes no app-update.yml, and the updater downloads nothing.
     publish: { provider: 'generic', url: process.env.VARNOK_BUILD_UPDATE_SERVER || build.updateServer },

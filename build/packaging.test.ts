@@ -163,7 +163,7 @@ test.each([
 test('the licence table has the installed packages and the shipped programs, and no tools', async () => {
   const rows = new Map((await listLicenses(join(import.meta.dirname, '..'))).map((row) => [row.name, row]))
   expect(rows.get('vue')).toMatchObject({ licenseType: 'MIT', link: 'https://github.com/vuejs/core' })
-  expect(rows.get('ffmpeg')!.licenseType).toContain('GPL')
+  expect(rows.get('ffmpeg')).toMatchObject({ licenseType: 'GPL-2.0-or-later', installedVersion: '5.1.4' })
   expect(rows.get('fluentui-emoji')!.licenseType).toBe('MIT')
   expect(rows.has('vite')).toBe(false)
 })

@@ -57,6 +57,9 @@ export async function buildHost(): Promise<void> {
   await Promise.all([
     build(hostFile('host/main/index.ts', 'electron/main.js', 'es', null)),
     build(hostFile('host/main/index.ts', 'local/main.js', 'es', 'electron-local/index.ts')),
+    ...['electron', 'local'].map((edition) =>
+      build(hostFile('host/services/ffmpeg.ts', `${edition}/ffmpeg.js`, 'es', null)),
+    ),
     ...preloads.flatMap((name) => [
       build(hostFile(`host/bridge/${name}.ts`, `electron/bridge/${name}.cjs`, 'cjs', null)),
       build(

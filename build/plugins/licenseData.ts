@@ -2,7 +2,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Plugin } from 'vite'
-import { shippedFfmpeg } from '../ffmpeg.ts'
 
 const MODULE = 'virtual:licenses'
 const CODE_HOST = 'github.com'
@@ -23,8 +22,6 @@ interface Manifest {
   license?: string | { type?: string }
   repository?: string | { url?: string }
   dependencies?: Record<string, string>
-  /** In the package that brings the program. */
-  ffmpeg?: string
 }
 
 function readManifest(folder: string): Manifest {
@@ -62,16 +59,19 @@ async function askRegistry(name: string): Promise<string> {
   }
 }
 
-/** Licence and versions differ from system to system, so they are read from what is shipped. */
+export const shippedFfmpeg = (root: string): string =>
+  join(root, 'node_modules/@ffmpeg/core/dist/esm/ffmpeg-core.wasm')
+
+/** A package brings them, whose version is its own: theirs are in the file. Of the codec it doesn't tell one. */
 function programRows(root: string): LicenseRow[] {
   const program = shippedFfmpeg(root)
-  const { license, ffmpeg } = readManifest(join(program, '..'))
-  const opus = existsSync(program)
-    ? /libopus (\d[\w.-]*)/.exec(readFileSync(program, 'latin1'))?.[1]
+  const { license } = readManifest(join(root, 'node_modules/@ffmpeg/core'))
+  const version = existsSync(program)
+    ? /%s version (\d[\w.]*)/.exec(readFileSync(program, 'latin1'))?.[1]
     : undefined
   return [
-    rowOf('ffmpeg', { license, version: ffmpeg, repository: 'FFmpeg/FFmpeg' }),
-    rowOf('opus', { license: 'BSD-3-Clause', version: opus, repository: 'xiph/opus' }),
+    rowOf('ffmpeg', { license, version, repository: 'FFmpeg/FFmpeg' }),
+    rowOf('opus', { license: 'BSD-3-Clause', repository: 'xiph/opus' }),
   ]
 }
 

@@ -20,8 +20,6 @@ export const devSettings = {
   laterStartCode: Number(given.VARNOK_LATER_START_CODE ?? 0),
   /** The text of an end-user agreement, for a build that has none. */
   eula: given.BRAND_EULA,
-  /** Path of the FFmpeg that converts audio, instead of the installed one. */
-  ffmpeg: given.VARNOK_FFMPEG,
 }
 
 export function applyDevSettings(): void {

@@ -1,22 +1,20 @@
-// Converts real recordings with the installed FFmpeg.
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+// Converts real recordings with FFmpeg in its process.
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { convertAudio } from '#host/services/audio.ts'
 import { log } from '#host/services/log/log.ts'
 
-vi.mock('electron', () => ({ app: { isPackaged: false }, protocol: {} }))
+vi.mock('electron', async () => {
+  const { utilityProcess } = await import('#electron-local/utilityProcess.ts')
+  // What the build makes of the file beside this one.
+  const fork = (_: string, args: string[]) =>
+    utilityProcess.fork(join(import.meta.dirname, 'ffmpeg.ts'), args)
+  return { app: { isPackaged: false }, protocol: {}, utilityProcess: { fork } }
+})
 
-const folder = mkdtempSync(join(tmpdir(), 'audio-'))
 beforeAll(() => {
-  vi.stubEnv('TMPDIR', folder)
   vi.spyOn(log, 'error').mockReturnValue()
   vi.spyOn(log, 'debug').mockReturnValue()
-})
-afterAll(() => {
-  vi.unstubAllEnvs()
-  rmSync(folder, { recursive: true })
 })
 
 /** A second of a tone. */
@@ -59,16 +57,22 @@ test('recordings become mono Ogg Opus, and play again as WAV; several at once do
   const back = await convertAudio(ogg.buffer, 'audio/wav')
   expect(channelsAndRate(back)).toEqual([1, 48_000])
   expect(back.buffer.length).toBeGreaterThan(90_000)
-  expect(readdirSync(folder)).toEqual([])
 })
 
-test('a playlist in place of audio opens nothing, and no failure leaves a file', async () => {
-  const other = join(folder, 'other.wav')
-  writeFileSync(other, wave(8000, 1))
-  const playlist = `#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nfile://${other}\n#EXT-X-ENDLIST\n`
-  await expect(convertAudio(Buffer.from(playlist), 'audio/wav')).rejects.toThrow()
+test('a recording that never ends is given up, and the next finds FFmpeg well', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const endless = expect(convertAudio(wave(8000, 1), 'audio/wav')).rejects.toThrow('FFmpeg’s process ended')
+  const next = convertAudio(wave(8000, 1), 'audio/wav')
+  await vi.advanceTimersByTimeAsync(60_000)
+  await endless
+  vi.useRealTimers()
+  expect(channelsAndRate(await next)).toEqual([1, 8000])
+})
+
+test('a playlist in place of audio opens nothing', async () => {
+  const playlist = '#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\ninput\n#EXT-X-ENDLIST\n'
+  await expect(convertAudio(Buffer.from(playlist), 'audio/wav')).rejects.toThrow('Format not on whitelist')
   await expect(convertAudio(wave(8000, 1), 'audio/mpeg' as never)).rejects.toThrow(
     'Unsupported target MIME type for conversion: audio/mpeg',
   )
-  expect(readdirSync(folder)).toEqual(['other.wav'])
 })
