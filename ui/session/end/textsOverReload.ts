@@ -1,9 +1,13 @@
-// What the user is writing outlasts a reload of the page, too: meanwhile it lies in the storage of the tab, without files.
+// What the user is writing outlasts a reload of the page, too: meanwhile it lies in the storage of the tab. Files have no
+// room there, so the user is told which ones are missing.
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import type { DraftAttachment } from '#ui/contactCentre/records/ticketDraft.ts'
 import { parseRecord } from '#ui/foundation/checks.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { runAll } from '#ui/foundation/steps.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 
 const KEY = 'text-over-reload '
@@ -25,6 +29,11 @@ interface LeftText {
   entry: object
 }
 
+interface LostFiles {
+  userId: string
+  lost: string[]
+}
+
 function takeItems(): string[] {
   const items = Object.entries(sessionStorage).filter(([key]) => key.startsWith(KEY))
   for (const [key] of items) sessionStorage.removeItem(key)
@@ -34,12 +43,19 @@ onEnd('user', takeItems)
 
 export function leaveTexts(userId: string): void {
   takeItems()
-  const withoutFiles = (key: string, value: unknown) => (/files$/i.test(key) ? [] : value)
+  const lost = [...drafts.smsUnsent.values()].flatMap(({ files }) => files.map(({ name }) => name))
+  if ([...drafts.voice.values()].some(({ sound }) => sound)) lost.push(t('chat.voice-message'))
+  function withoutFiles(key: string, value: unknown): unknown {
+    if (!/files$/i.test(key)) return value
+    lost.push(...(value as (File | DraftAttachment)[]).map((one) => ('file' in one ? one.file : one).name))
+    return []
+  }
   const texts = (Object.keys(kept) as LeftText['name'][]).flatMap((name) =>
     [...drafts[name]].map(([id, entry]) =>
       JSON.stringify({ userId, name, id, entry } satisfies LeftText, withoutFiles),
     ),
   )
+  if (lost.length > 0) texts.push(JSON.stringify({ userId, lost } satisfies LostFiles))
   // One that has no room, such as a mail with large pictures, takes none of the others with it.
   texts.sort((one, other) => one.length - other.length)
   runAll(texts.map((text, at) => () => sessionStorage.setItem(KEY + String(at), text)))
@@ -48,9 +64,14 @@ export function leaveTexts(userId: string): void {
 /** Only the same user finds them. */
 export function takeTexts(userId: string): void {
   for (const item of takeItems()) {
-    const left = parseRecord(item) as LeftText | undefined
+    const left = parseRecord(item) as LeftText | LostFiles | undefined
+    if (left?.userId !== userId) continue
+    if ('lost' in left) {
+      const names = [...new Set(left.lost)].join(', ')
+      toast.warning(t('files.missing-since-reload', { names }), { timeout: Infinity })
+    }
     // The page may have been reloaded to a version that knows other drafts.
-    if (left?.userId === userId && left.name in kept)
+    else if (left.name in kept)
       (drafts[left.name] as Map<string, object>).set(left.id, Object.assign(kept[left.name](), left.entry))
   }
 }

@@ -26,7 +26,7 @@ test('the page’s first user keeps what came before, a returning one all, and t
 /** Of the tab's storage, in characters. */
 const ROOM = 1000
 
-test('what was being written is there again after a reload, for the same user alone, as far as it has room', async () => {
+test('what was being written is there again after a reload but for its files, for the same user alone, as far as it has room', async () => {
   const large = new MessageDraft('x'.repeat(ROOM / 2))
   vi.spyOn(Object.getPrototypeOf(sessionStorage) as Storage, 'setItem').mockImplementation(function (
     this: Storage,
@@ -45,12 +45,15 @@ test('what was being written is there again after a reload, for the same user al
     dispatchEvent(new Event('pagehide'))
     vi.resetModules()
     const page = await import('#ui/session/end/userEnd.ts')
+    const { toast } = await import('#ui/kit/feedback/toast.ts')
+    const told = vi.spyOn(toast, 'warning').mockReturnValue('')
     page.claimPage(userId)
-    return Object.fromEntries((await import('#ui/foundation/drafts.ts')).drafts.chat)
+    const { drafts: found } = await import('#ui/foundation/drafts.ts')
+    return [Object.fromEntries(found.chat), told.mock.calls.map(([text]) => text)]
   }
-  expect(await textsAfterReload('nora')).toEqual({
-    s: new MessageDraft('Half a sen', 'asked'),
-    large,
-  })
-  expect(await textsAfterReload('tomasz')).toEqual({})
+  expect(await textsAfterReload('nora')).toEqual([
+    { s: new MessageDraft('Half a sen', 'asked'), large },
+    [expect.stringContaining('a.txt')],
+  ])
+  expect(await textsAfterReload('tomasz')).toEqual([{}, []])
 })
