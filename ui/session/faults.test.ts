@@ -50,23 +50,27 @@ test.each<[string, () => void]>([
 test.each([
   ['a sleep', () => CvproxyManager.handlePowerResume()],
   ['a change of network', () => ['offline', 'online'].forEach((change) => dispatchEvent(new Event(change)))],
-])('a proxy that no longer answers is found out after %s, and left', async (_, happens) => {
-  await page.signIn()
-  await page.works()
-  const { links } = page
-  const lift = page.sandbox.control.addFault({ kind: 'drop', user: email })
-  // An answer of the sign-in that is still on its way would count as a sign of life.
-  await vi.waitFor(() => expect(Date.now() - heartbeat.lastActivityAt).toBeGreaterThan(500))
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
-  happens()
-  await vi.advanceTimersByTimeAsync(7900)
-  expect(page.isSignedIn).toBe(true)
-  lift()
-  await vi.advanceTimersByTimeAsync(700)
-  vi.useRealTimers()
-  await vi.waitFor(() => expect(page.links).toBeGreaterThan(links))
-  await page.works()
-})
+])(
+  'a proxy that no longer answers is found out after %s, and left; the next link brings it what it has missed',
+  async (_, happens) => {
+    await page.signIn()
+    await page.works()
+    const { links } = page
+    page.sandbox.control.silence(email)
+    // An answer of the sign-in that is still on its way would count as a sign of life.
+    await vi.waitFor(() => expect(Date.now() - heartbeat.lastActivityAt).toBeGreaterThan(500))
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
+    CvproxyManager.emitter.emit('change-status', { sc: 2, sm: '' })
+    happens()
+    await vi.advanceTimersByTimeAsync(7900)
+    expect(page.isSignedIn).toBe(true)
+    await vi.advanceTimersByTimeAsync(700)
+    vi.useRealTimers()
+    await vi.waitFor(() => expect(page.links).toBeGreaterThan(links))
+    await page.works()
+    await until(() => store.state.presence.presence.getByExtension('101')?.status_code).toBe(2)
+  },
+)
 
 test('a proxy that answers is kept, however often it is asked', async () => {
   await page.signIn()

@@ -1,16 +1,11 @@
-// Requests about the user: status, phone, picture and voicemail. Each sends one frame; the PBX reports what became of it.
+// Requests about the user: phone, picture and voicemail. Each sends one frame; the PBX reports what became of it.
 import type { AccountRequest } from '#ui/session/account.wire.ts'
 import type { DescribedNumber } from '#ui/session/directory.wire.ts'
 import { send } from '#ui/session/link/link.ts'
-import type { StatusRecord } from '#ui/session/presence.wire.ts'
 import type { ChatMessage } from '#ui/state/session/proxyEvents.ts'
 import type { VoicemailFolder, VoicemailRequest } from '#ui/session/voicemail.wire.ts'
 
 const request = (message: AccountRequest | VoicemailRequest) => send(message)
-
-export function changeStatus({ sc, sm }: StatusRecord, expiry = 0): void {
-  request({ action: 'change_status', sc, sm, expiry })
-}
 
 export function setDND(dnd: 0 | 1): void {
   request({ action: 'set_dnd', dnd })
