@@ -3,6 +3,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { SMSMessage } from '#ui/sms/records/sms.ts'
 import { SMS_SERVER_DOWN, SmsApiErrorCodes, SMSMessageType, type SmsRefusal } from '#ui/sms/sms.wire.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 /** Empty where the server gave none. */
@@ -21,7 +22,7 @@ export function reportFailedMessage({ type, session_id: sessionId }: SMSMessage,
     return
   }
   const text = t(isMms ? 'sms.mms-message-to-number-has-failed' : 'sms.sms-message-to-number-has-failed', {
-    number: conversation.remote_number,
+    number: readableNumber(conversation.remote_number),
   })
   void dispatch('saveNotifications', [
     { display_message_code: type, display_message_text: text, data: { sessionId } },

@@ -42,9 +42,12 @@ export class PhoneNumber {
   }
 }
 
-/** An outside number in the international form. Names, extensions and codes stay as they are. */
+/**
+ * An outside number in the international form, however somebody has typed it into a contact. Names, extensions and codes
+ * stay as they are.
+ */
 export const readableNumber = (text: string): string =>
-  /^(00|\+)\d+$/.test(text) ? new PhoneNumber(text).formatedNumber : text
+  /^(00|\+)[\d\s()./-]+$/.test(text) ? new PhoneNumber(text).formatedNumber : text
 
 /** What to look for when somebody searches for a text. A number is stored without blanks, and with "00" or "+". */
 export function textToFind(text: string): string {

@@ -54,3 +54,15 @@ test('the style of a tenant stays until another tenant signs in', async () => {
   ])
   expect(document.querySelectorAll('#brandingStyle')).toHaveLength(1)
 })
+
+test('the footer of SMS goes when the administrator removes it, and stays when the PBX says nothing of it', async () => {
+  const setSMSFooter = vi.fn()
+  registerEngine('sms', { setSMSFooter } as Partial<Engines['sms']> as Engines['sms'])
+  for (const told of [
+    { sms_options: { sms_footer_text: 'Larkfield' } },
+    {},
+    { sms_options: { sms_footer_text: '' } },
+  ])
+    await dispatch('loadCorvaneConfig', { fields: [], parking_lots: [], ...told })
+  expect(setSMSFooter.mock.calls).toEqual([['Larkfield'], ['']])
+})

@@ -19,7 +19,8 @@ export const configurationActions = {
     commit('SET_PARKING_LOTS_CONFIG', reply.parking_lots)
     if (reply.sip_config) commit('SET_WEBRTC_ENABLED', reply.sip_config.webrtc_enabled)
     const footer = reply.sms_options?.sms_footer_text
-    if (footer) engine('sms').setSMSFooter(footer)
+    // An empty one was removed by the administrator.
+    if (typeof footer === 'string') engine('sms').setSMSFooter(footer)
     if (reply.additional_options) commit('SET_CORVANE_ADDITIONAL_OPTIONS', reply.additional_options)
     const phone = store.getters.getCorvaneConfigFieldValue('varnok_default_client_phone')
     if (phone === PhoneDeviceEnum.SOFTPHONE || phone === PhoneDeviceEnum.DESKPHONE)

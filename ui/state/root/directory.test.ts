@@ -3,7 +3,7 @@ import '#ui/testing/store.ts'
 import { afterEach, beforeEach, expect, test, vi, onTestFinished } from 'vitest'
 import { computed } from 'vue'
 import { createMemoryHistory, createRouter, type Router } from 'vue-router'
-import { PhoneNumber, loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
+import { loadPhoneNumberFormats, readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames, placePath } from '#ui/state/routes/routeNames.ts'
 import { addModule, commit, dispatch, store } from '#ui/state/store.ts'
@@ -134,6 +134,6 @@ test('colleagues are found by every number they have', async () => {
 
 test('numbers are shown as people read them', async () => {
   await loadPhoneNumberFormats()
-  const shown = ['0041445550100', '123', '+1'].map((number) => new PhoneNumber(number).formatedNumber)
-  expect(shown).toEqual(['+41 44 555 01 00', '123', '+1'])
+  const shown = ['0041445550100', '+41 (44) 555-01.00', '123', '+1', 'Ann'].map(readableNumber)
+  expect(shown).toEqual(['+41 44 555 01 00', '+41 44 555 01 00', '123', '+1', 'Ann'])
 })
