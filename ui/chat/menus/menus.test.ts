@@ -63,7 +63,7 @@ test.each<[string, Message, ChatSessionRecord, string]>([
   ],
   [
     'in a group that was left',
-    messageOf({}, { thread_root: true }),
+    messageOf({ from: 'me' }),
     { group: { active: false } },
     'Copy, Show as plain text, Forward',
   ],

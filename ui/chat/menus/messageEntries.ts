@@ -62,11 +62,12 @@ export function messageEntries(
   const mayStartThread =
     features.threadsEnabled &&
     isGroup &&
+    isActive &&
     isSent &&
     isWritten(message) &&
     !message.isThreadParent &&
     !isInThread
-  const mayEdit = isWritten(message) && message.from === store.state.currentUser.user_id
+  const mayEdit = isActive && isWritten(message) && message.from === store.state.currentUser.user_id
   const mayPin = features.pinMessageEnabled && isActive && isSent && !isInThread
   const hasInfo = features.messageInfoEnabled && isActive && isSent && isGroup
 
