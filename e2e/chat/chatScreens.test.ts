@@ -48,6 +48,8 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
 }) => {
   const { chat } = stage.sandbox.control
   const id = chat.between('noor', 'nora')
+  const read = Array.from({ length: 60 }, (_, at) => chat.say('noor', id, `Note ${at}`))
+  chat.act('nora', ChatActions.SEEN, { session_id: id, msg_id: read.at(-1) })
   for (let number = 1; number <= 30; number++) chat.say('noor', id, `Point ${number}`)
   for (let number = -30; number <= 1500; number++)
     chat.say('soren', 'firmware', number ? `Build ${number}.` : 'The albatross is back')
@@ -58,7 +60,7 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
   await expect
     .poll(() => placeOf(page, messages(page).getByText('New messages')))
     .toSatisfy((place: number) => place > 0 && place < 0.3)
-  expect(await badge.innerText()).toBe('30')
+  expect([await badge.innerText(), await page.locator('.date-overlay').count()]).toEqual(['30', 0])
   await scrollToEnd(page)
   await badge.waitFor({ state: 'detached' })
 
