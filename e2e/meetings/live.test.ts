@@ -118,13 +118,13 @@ test('two people see each other, but never the room behind a chosen background, 
   await tile.locator('video').waitFor({ state: 'hidden' })
   await expect.poll(() => seenBy(nora!, tomasz!)).toBeDefined()
 
-  // A phone call takes the microphone, and gives it back.
+  // A phone call takes the microphone, and leaves it muted.
   await press(nora!.page, 'Unmute')
   const caller = stage.sandbox.control.calls.ring(nora!.email, {})
   await press(nora!.page, 'Answer')
   await nora!.page.getByRole('button', { name: 'Unmute', exact: true }).waitFor()
   caller.hangUp()
-  await nora!.page.getByRole('button', { name: 'Mute', exact: true }).waitFor()
+  await nora!.page.getByText('You are back in the meeting, and muted.').waitFor()
 
   await leaveMeeting(tomasz!.page)
   await nora!.page
