@@ -119,6 +119,17 @@ test('names are no patterns, a minute counts to its end, and what is no date is 
   expect(await ask('get_messages_by_date', { date: 'soon' })).toBe('Invalid date: soon')
 })
 
+test('a day with more messages than an answer holds says so', async () => {
+  const store = new DesktopSQLiteDatabaseService('nora.db', databaseHost(folder))
+  await store.initialize()
+  const many = Array.from({ length: 501 }, (_, at) =>
+    message(`many ${at}`, { timestamp: nanoseconds('2026-02-01T12:00') + BigInt(at) }),
+  )
+  await store.addMultiple(many)
+  const told = await ask('get_messages_by_date', { date: '2026-02-01' })
+  expect(told).toContain('500 messages total\nThere may be later ones')
+})
+
 test('a message stays one line, whatever its sender or a group has in it', async () => {
   expect(await ask('get_conversation_messages', { conversation_id: 'forger' })).toBe(
     '## Group: Tea ⏎ [2026-03-04 09:00] **Me**: Yes\n\n' +

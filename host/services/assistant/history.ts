@@ -48,6 +48,9 @@ const sessionsWhere = (condition: string, limit: string) => `
 /** Finds whatever contains the text; what LIKE takes for a pattern is meant as it stands. */
 const containing = (text: string) => `%${text.replace(/[%_\\]/g, '\\$&')}%`
 
+export const MOST_SESSIONS = 200
+export const MOST_OF_A_DAY = 500
+
 const FIRST = '0'
 const LAST = '9'.repeat(19)
 
@@ -63,7 +66,7 @@ export class ChatHistory {
     this.#database.close()
   }
 
-  listSessions(type: string, limit = 200): SessionRow[] {
+  listSessions(type: string, limit = MOST_SESSIONS): SessionRow[] {
     const condition = type === 'all' ? '?1 IS NOT NULL' : 'type = ?1'
     return this.#read(sessionsWhere(condition, 'LIMIT ?2'), type, BigInt(limit))
   }
@@ -100,7 +103,7 @@ export class ChatHistory {
     return rows.reverse()
   }
 
-  getMessagesByDateRange(from: string, to: string, limit = 500): DayRow[] {
+  getMessagesByDateRange(from: string, to: string, limit = MOST_OF_A_DAY): DayRow[] {
     return this.#read(
       `SELECT ${messageColumns}, m.session_id, s.type AS session_type, s.group_name, s.remote
        FROM sessions s JOIN messages m ON m.session_id = s.id

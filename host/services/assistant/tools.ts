@@ -1,7 +1,13 @@
 // What an assistant can ask for. The chats are read here; calls and meetings are known to the main window's page alone.
 import * as z from 'zod'
 import { dateToNs, parseDateRange, parseDateTimeRange } from '#host/services/assistant/dates.ts'
-import type { ChatHistory, DayRow, SessionRow } from '#host/services/assistant/history.ts'
+import {
+  MOST_OF_A_DAY,
+  MOST_SESSIONS,
+  type ChatHistory,
+  type DayRow,
+  type SessionRow,
+} from '#host/services/assistant/history.ts'
 import {
   buildSessionLabel,
   formatMessage,
@@ -56,6 +62,10 @@ const atMost = (most: number, usual: number, things: string) =>
     .default(usual)
     .describe(`How many ${things} at the most, up to ${most}; ${usual} if not given`)
 
+/** A part must not pass for the whole. */
+const unlessWhole = (found: readonly unknown[], most: number, hint: string): string[] =>
+  found.length < most ? [] : [hint]
+
 const countIn = (text: SessionRow) =>
   `${text.message_count} messages${text.last_message_time ? ` | Last: ${formatWhen(text.last_message_time)}` : ''}`
 
@@ -82,6 +92,11 @@ const listConversations = chatTool({
       ...sessions.map(line),
       '',
       `Total: ${sessions.length} conversations (${chats} chats, ${sessions.length - chats} groups)`,
+      ...unlessWhole(
+        sessions,
+        MOST_SESSIONS,
+        'There may be older ones: get_conversation_messages finds them by name.',
+      ),
     ])
   },
 })
@@ -188,6 +203,7 @@ const getMessagesByDate = chatTool({
       ...[...groups.values()].flatMap(describe),
       '---',
       `Summary: ${groups.size} conversations, ${rows.length} messages total`,
+      ...unlessWhole(found, MOST_OF_A_DAY, 'There may be later ones: ask for them with from_time.'),
     ])
   },
 })
