@@ -35,7 +35,7 @@ test.each<[Partial<GeneralRecurringRule>, label: string, rule: string]>([
   [monthly, 'Every month on day 1', 'FREQ=MONTHLY;INTERVAL=1;BYMONTHDAY=1'],
   [
     { ...monthly, monthlyRecurrenceRule: nth },
-    'Every month on last Thu',
+    'Every month on the last Thu',
     'FREQ=MONTHLY;INTERVAL=1;BYDAY=-1TH',
   ],
 ])('%o is "%s"', (changes, label, rule) => {

@@ -1,6 +1,7 @@
 // A phone number as it is stored, and as people read it.
 import { shallowRef } from 'vue'
 import type { PhoneNumber as ParsedNumber, parsePhoneNumber } from 'libphonenumber-js/min'
+import { t } from '#ui/foundation/internationalisation.ts'
 
 /** The library is large, so it comes when the first number is shown; what shows numbers is then drawn again. */
 const parse = shallowRef<typeof parsePhoneNumber>()
@@ -42,12 +43,17 @@ export class PhoneNumber {
   }
 }
 
+/** What the PBX reports in place of a withheld number, and of the name with it. */
+export const ANONYMOUS = 'Anonymous'
+
 /**
  * An outside number in the international form, however somebody has typed it into a contact. Names, extensions and codes
  * stay as they are.
  */
-export const readableNumber = (text: string): string =>
-  /^(00|\+)[\d\s()./-]+$/.test(text) ? new PhoneNumber(text).formatedNumber : text
+export function readableNumber(text: string): string {
+  if (text === ANONYMOUS) return t('common.anonymous')
+  return /^(00|\+)[\d\s()./-]+$/.test(text) ? new PhoneNumber(text).formatedNumber : text
+}
 
 /** What to look for when somebody searches for a text. A number is stored without blanks, and with "00" or "+". */
 export function textToFind(text: string): string {

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { CallDirection, CallHistoryCallType as Type, type CallRecord } from '#ui/calls/callHistory.wire.ts'
 import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { minimalContactOf, remotePartyOf } from '#ui/calls/voice/history/remoteParty.ts'
+import { showLanguage } from '#ui/foundation/internationalisation.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { commit } from '#ui/state/store.ts'
@@ -37,6 +38,12 @@ test.each([
   const party = remotePartyOf(call)
   expect([party.name, party.detail, !!party.callBack]).toEqual([name, detail, canCall])
   expect(minimalContactOf(call).phones).toHaveLength(canCall ? 1 : 0)
+})
+
+test('who withholds the number is called so in the language of the page', async () => {
+  await showLanguage('fr')
+  onTestFinished(() => showLanguage('en'))
+  expect(remotePartyOf(entry('Anonymous', { remoteName: 'Anonymous' })).name).toBe('Anonyme')
 })
 
 test('an idle room is started, also during an ordinary call, and not twice', async () => {

@@ -3,13 +3,10 @@ import { CallHistoryCallType as CallType, ContactSource } from '#ui/calls/callHi
 import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
-import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
+import { ANONYMOUS, readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import type { ExternalMenuContact } from '#ui/widgets/contextMenu/slots.ts'
-
-/** What the PBX reports in place of a withheld number. */
-const ANONYMOUS = 'Anonymous'
 
 export interface RemoteParty {
   name: string
