@@ -58,10 +58,14 @@ const open = (name: string, type: string, content: string, { mayOpenTab = true }
   page.evaluate(
     async ([fileName, fileType, text, isAllowed]) => {
       let address = ''
-      window.open = (url) => {
-        address = String(url)
-        return isAllowed ? window : null
+      window.open = (url, _target, features) => {
+        if (features === 'noopener') address = String(url)
+        return null
       }
+      Object.defineProperty(navigator, 'userActivation', {
+        configurable: true,
+        value: { isActive: isAllowed },
+      })
       const file = URL.createObjectURL(new Blob([text], { type: fileType }))
       await new environment.WebEnvironment().openFile(file, fileName)
       if (!address) return undefined

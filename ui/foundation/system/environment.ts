@@ -52,8 +52,10 @@ export class WebEnvironment implements Environment {
     }
     const shown = type === SVG ? await getSanitizedFileUrl(fileUrl, type) : await withType(fileUrl, type)
     URL.revokeObjectURL(fileUrl)
+    // A tab that knows this one shares its process: a picture that takes minutes to draw would hold up the program.
+    if (navigator.userActivation.isActive) window.open(shown, '_blank', 'noopener')
     // A browser forgets the click after some seconds, and refuses a tab for what took longer to come.
-    if (!window.open(shown)) saveToFileSystem(shown, fileName)
+    else saveToFileSystem(shown, fileName)
   }
 
   ssoSignInWithProvider(url: string): void {

@@ -4,6 +4,7 @@ import { pictureTypeOf, readThumbnail } from '#ui/chat/engine/files/localFiles.t
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { hasTexts, parseJson } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { isSmallEnough } from '#ui/foundation/pictures/strangersPicture.ts'
 import group from '#ui/notifications/engine/pictures/group.png?inline'
 import person from '#ui/notifications/engine/pictures/person.png?inline'
 import thread from '#ui/notifications/engine/pictures/thread.png?inline'
@@ -30,8 +31,11 @@ export async function groupPicture(session: ChatSession): Promise<string> {
   if (!type) return group
   // The icon's name is the session's id, a separator, and the time of its upload.
   const timestamp = icon.name.slice(session.id.length + 1) || Date.now()
-  return FileSharingModule.downloadThumbnail(icon, false, timestamp).then(
-    ({ src }) => `data:${type};base64,${src}`,
-    () => group,
-  )
+  try {
+    const { src } = await FileSharingModule.downloadThumbnail(icon, false, timestamp)
+    const address = `data:${type};base64,${src}`
+    return (await isSmallEnough(address)) ? address : group
+  } catch {
+    return group
+  }
 }
