@@ -2,11 +2,11 @@
 import { fork, type ChildProcess } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 
-/** Runs before the module, which finds there what Electron gives it. */
-const parentPort = `
-  import { EventEmitter } from 'node:events'
-  process.parentPort = Object.assign(new EventEmitter(), { postMessage: (message) => process.send(message) })
-  process.on('message', (data) => process.parentPort.emit('message', { data }))`
+/** Runs before the module, which finds there what Electron gives it. Node keeps what is sent until somebody listens. */
+const parentPort = `process.parentPort = {
+  on: (name, take) => process.on(name, (data) => take({ data })),
+  postMessage: (message) => process.send(message),
+}`
 
 class UtilityProcess extends EventEmitter<{ message: [unknown]; exit: [number] }> {
   readonly #child: ChildProcess

@@ -77,7 +77,9 @@ export function setupAssistant(settings: Settings, folder: string): void {
   let wishes = 0
   const inTurn = (act: (isLast: () => boolean) => Promise<void>) => {
     const own = ++wishes
-    return (turn = turn.then(() => act(() => own === wishes)))
+    const done = turn.then(() => act(() => own === wishes))
+    turn = done.catch(() => undefined)
+    return done
   }
 
   listenForAnswers()
@@ -91,9 +93,11 @@ export function setupAssistant(settings: Settings, folder: string): void {
       pushToMain('onMcpServerStatus', getStatus())
     }),
   )
-  // While it starts, nobody knows yet.
+  // While it starts, nobody knows yet, and it still takes the contacts that it was started with.
   handle('getMcpServerStatus', { from, args: [] }, () => turn.then(getStatus))
-  handle('updateMcpContacts', { from, args: [contactsMap] }, ([contacts]) => void (chats.contacts = contacts))
+  handle('updateMcpContacts', { from, args: [contactsMap] }, ([contacts]) =>
+    turn.then(() => void (chats.contacts = contacts)),
+  )
   handle('mcpGetToken', { from, args: [] }, () => token.getOrCreate())
   handle('mcpRotateToken', { from, args: [] }, () => token.rotate())
   handle('mcpSetAuthEnabled', { from, args: [z.boolean()] }, async ([isEnabled]) => {
