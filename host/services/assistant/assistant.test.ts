@@ -234,7 +234,8 @@ test('a taken port is no obstacle, the next server has the same address, and a m
   await Promise.race([once(other, 'listening'), once(other, 'error')])
   // As after a restart of the program.
   await call('disableMcpServer')
-  setupAssistant(new Settings(join(folder, 'other.json')), folder)
+  const settings = new Settings(join(folder, 'other.json'))
+  setupAssistant(settings, folder)
   await call('enableMcpServer', 'nora.db', contacts)
   const first = statuses().at(-1)
   expect(first).toMatchObject({ enabled: true, port: expect.any(Number) as number })
@@ -245,4 +246,5 @@ test('a taken port is no obstacle, the next server has the same address, and a m
   await call('enableMcpServer', 'nobody.db', contacts)
   expect(statuses().at(-1)).toMatchObject({ enabled: false, error: expect.any(String) as string })
   other.close()
+  await settings.saved
 })
