@@ -6,9 +6,9 @@ const LOOK_EVERY_MS = 200
 const SCROLLING_MS = 100
 /** What is still there after so long has not ended, as when a transfer is refused. */
 const END_MS = 5000
-const CONTROLS = 'a, button, [role="button"]'
+export const CONTROLS = 'a, button, [role="button"]'
 /** To open a row does no harm. */
-const COMMANDS = ':is(a, button, [role="button"]):not([data-row-button])'
+const COMMANDS = `:is(${CONTROLS}):not([data-row-button])`
 
 interface Point {
   x: number
@@ -30,9 +30,10 @@ interface Place extends Part {
 
 const parts = new Map<Element, Part>()
 let places: Place[] = []
+/** On the screen. */
 let hand: Point = { x: -1, y: -1 }
-/** What the user ends themselves, and the button for it, which may be pressed once too often. */
-const ended = new Map<unknown, { since: number; button: DOMRect | undefined }>()
+/** What the user ends themselves, and where they have pressed for it: there they may press once too often. */
+const ended = new Map<unknown, { since: number; pressed: Point | undefined }>()
 /** What takes no press yet: the commands of a part, or the whole element. */
 const settling = new Map<Element, { until: number; isWhole: boolean }>()
 
@@ -118,23 +119,21 @@ const controlsOf = (element: Element, selector: string): Element[] => [
   ...(element.matches(selector) ? [element] : []),
   ...element.querySelectorAll(selector),
 ]
-const controlAt = (element: Element, point: Point) =>
-  controlsOf(element, CONTROLS).find((control) => holds(control.getBoundingClientRect(), point))
+const controlAt = (element: Element, { x, y }: Point) =>
+  controlsOf(element, CONTROLS).find((control) =>
+    holds(control.getBoundingClientRect(), { x: x - screenX, y: y - screenY }),
+  )
 
 /** The first has come where the second was. */
 function protect(place: Place, gone: Place): void {
-  const { button, since = -Infinity } = ended.get(gone.thing) ?? {}
-  if (performance.now() < since + END_MS) {
-    if (button)
-      settle(
-        controlAt(place.element, { x: button.x + button.width / 2, y: button.y + button.height / 2 }),
-        true,
-      )
+  const end = ended.get(gone.thing)
+  if (end && performance.now() < end.since + END_MS) {
+    if (end.pressed) settle(controlAt(place.element, end.pressed), true)
     return
   }
   if (place.isRow || !gone.isRow) settle(place.element, false)
   // Where the hand is already, it has been aimed.
-  if ([place.box, gone.box].every((box) => holds(box, onScreen(hand))))
+  if ([place.box, gone.box].every((box) => holds(box, hand)))
     settle(place.isRow ? place.element : controlAt(place.element, hand), true)
 }
 
@@ -215,10 +214,10 @@ export function noteScroll({ target }: Event): void {
 }
 
 /** The user ends the thing: whatever comes in its place can be used at once, but for what lies under the same press. */
-export function noteEnd(thing: string, button: DOMRect | undefined): void {
+export function noteEnd(thing: string, isPressed: boolean): void {
   const since = performance.now()
   for (const [other, end] of ended) if (since - end.since > END_MS) ended.delete(other)
-  ended.set(thing, { since, button })
+  ended.set(thing, { since, pressed: isPressed ? hand : undefined })
 }
 
 /** What has come by itself is known before the user's press brings more. */
@@ -239,5 +238,5 @@ export function isTooSoon({ target, clientX: x, clientY: y }: MouseEvent): boole
 }
 
 export function noteHand({ clientX: x, clientY: y }: MouseEvent): void {
-  hand = { x, y }
+  hand = onScreen({ x, y })
 }

@@ -4,6 +4,7 @@ import { watch, type Directive } from 'vue'
 import { refuseClick } from '#ui/kit/buttons/disabledWithFocus.ts'
 import {
   addPart,
+  CONTROLS,
   expectChange,
   isPart,
   isTooSoon,
@@ -19,8 +20,6 @@ import {
 const ANSWER_MS = 1000
 
 let isPressing = false
-/** The button that is being pressed, where it is one. */
-let pressed: DOMRect | undefined
 /** What the first of several quick presses was aimed at. */
 let aim: EventTarget | undefined
 
@@ -30,30 +29,29 @@ export const isAskedFor = (): boolean => isPressing
 /** Whatever stands here now is what the user means from here on. A page that had to be loaded says so itself. */
 export const lookAnew = (): void => expectChange()
 
-function notePress(button?: Element | null): void {
+function notePress(): void {
   lookIfDue()
   isPressing = true
-  pressed = button?.getBoundingClientRect()
   setTimeout(() => {
     isPressing = false
     lookAnew()
   })
 }
 
-const isTarget = (node: EventTarget) =>
-  isPart(node) || (node instanceof Element && node.matches('a, button, [role="button"]'))
+const isTarget = (node: EventTarget) => isPart(node) || (node instanceof Element && node.matches(CONTROLS))
 
 /** A key presses the button that has the focus, wherever that has moved. */
 function answerPress(event: MouseEvent): void {
   if (event.detail === 0) {
-    if (event.type === 'click') notePress(event.target as Element)
+    if (event.type === 'click') notePress()
     return
   }
+  noteHand(event)
   const target = event.composedPath().find(isTarget)
   if (event.detail === 1) aim = target
   // The second half of a double click may act only on what the first was aimed at.
   if ((target && target !== aim) || isTooSoon(event)) refuseClick(event)
-  else if (event.type === 'click') notePress((event.target as Element).closest('button'))
+  else if (event.type === 'click') notePress()
 }
 
 const answerKey = ({ key }: KeyboardEvent) => key === 'Enter' && notePress()
@@ -74,10 +72,12 @@ export function watchPresses(): void {
   document.addEventListener('input', answerInput, true)
   document.addEventListener('pointermove', noteHand, { capture: true, passive: true })
   document.addEventListener('scroll', noteScroll, { capture: true, passive: true })
+  // Whoever comes back to the page sees what has come meanwhile.
+  document.addEventListener('visibilitychange', lookAnew)
 }
 
 /** The user ends the thing: whatever comes in its place can be used at once, but for what lies under the same press. */
-export const expectEnd = (thing: string): void => noteEnd(thing, isPressing ? pressed : undefined)
+export const expectEnd = (thing: string): void => noteEnd(thing, isPressing)
 
 /**
  * The part is keyed by the thing that it names, or it would keep the focus for the next one. Without a name it is the thing.
