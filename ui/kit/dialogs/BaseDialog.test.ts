@@ -3,6 +3,7 @@
 import { h, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import BaseDialog from '#ui/kit/dialogs/BaseDialog.vue'
+import { watchPresses } from '#ui/kit/keys/vActsOn.ts'
 import { answerRowKey } from '#ui/kit/lists/rowKeys.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -37,14 +38,19 @@ test('from the chosen one of several radio buttons at its start, Tab goes back t
 })
 
 test('the second press of a double click on what has opened it closes no dialog', async () => {
+  watchPresses()
   const close = vi.fn<() => void>()
-  mount(() => h(BaseDialog, { modelValue: true, 'onUpdate:modelValue': close }, () => h('button')))
+  const { root } = mount(() => [
+    h('button'),
+    h(BaseDialog, { modelValue: true, 'onUpdate:modelValue': close }, () => h('button')),
+  ])
   await nextTick()
-  const press = (detail: number) => {
-    const event = new MouseEvent('mousedown', { detail, cancelable: true })
-    document.querySelector('.base-dialog-backdrop')?.dispatchEvent(event)
-    return event.defaultPrevented
-  }
-  expect([press(2), close.mock.calls.length]).toEqual([true, 0])
-  expect([press(1), close.mock.calls.length]).toEqual([true, 1])
+  const press = (target: Element | null, detail: number) =>
+    target?.dispatchEvent(new MouseEvent('mousedown', { detail, bubbles: true, cancelable: true }))
+  const backdrop = document.querySelector('.base-dialog-backdrop')
+  press(root.querySelector('button'), 1)
+  press(backdrop, 2)
+  expect(close).not.toHaveBeenCalled()
+  press(backdrop, 1)
+  expect(close).toHaveBeenCalledOnce()
 })

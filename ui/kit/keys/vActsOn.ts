@@ -50,7 +50,7 @@ function answerPress(event: MouseEvent): void {
   const target = event.composedPath().find(isTarget)
   if (event.detail === 1) aim = target
   // The second half of a double click may act only on what the first was aimed at.
-  if ((target && target !== aim) || isTooSoon(event)) refuseClick(event)
+  if (target !== aim || isTooSoon(event)) refuseClick(event)
   else if (event.type === 'click') notePress()
 }
 
