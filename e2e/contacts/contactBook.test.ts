@@ -2,6 +2,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { openChatTab } from '#e2e/chat/steps.ts'
 import {
   actOn,
   BOOK,
@@ -32,6 +33,9 @@ test('a contact of a department is made, found, edited in spite of two failures,
   const field = (label: string) => form(page).getByLabel(label, { exact: true })
   await openNewContact(page)
   await field('First name').fill('Ida')
+  await openChatTab(page)
+  await openNewContact(page)
+  expect(await field('First name').inputValue()).toBe('Ida')
   await field('Last name').fill('Zorn')
   await field('E-mail 1').fill('ida@')
   await field('Phone 1').fill('0046701740650')

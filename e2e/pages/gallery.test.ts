@@ -174,10 +174,13 @@ test('of two dialogs the upper one answers Escape, and the keyboard goes on in t
   expect(await focused()).toBe('md')
 })
 
-test('opening a menu closes the other, and a click elsewhere takes the focus along', async () => {
+test('a menu begins at its current choice and closes the other; a click elsewhere takes the focus along', async () => {
   await button('Actions').click()
+  await expect.poll(focused).toBe('Open')
   await button('Headset').click()
-  await page.getByRole('menuitem', { name: 'Speakers' }).waitFor()
+  await expect.poll(focused).toBe('Headset')
+  await press('ArrowDown')
+  expect(await focused()).toBe('Speakers')
   await page.getByRole('menuitem', { name: 'Open' }).waitFor({ state: 'detached' })
   // An item of this menu leaves it open.
   await page.getByRole('menuitem', { name: 'Speakers' }).click()

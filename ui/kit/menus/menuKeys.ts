@@ -54,7 +54,7 @@ export async function answerMenuKey(event: KeyboardEvent, menu: HTMLElement, rev
   if (event.ctrlKey || event.metaKey || (!reveal && itemsOf(menu).length === 0)) return
   // A field among the items needs the other keys itself.
   if (document.activeElement?.matches('input, textarea') && !event.key.startsWith('Arrow')) return
-  if (arrival && event.key !== 'Tab') {
+  if (arrival && !['Tab', 'Escape'].includes(event.key)) {
     claimKey(event)
     await arrival
     return answerMenuKey(event, menu, reveal)
