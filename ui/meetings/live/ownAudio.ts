@@ -42,8 +42,8 @@ async function askToJoinAudio(): Promise<void> {
     confirmLabel: t('meeting.join-by-computer'),
     confirmWidth: 140,
   })
-  // Whoever has no microphone needs the numbers.
-  if (isSure && !(await joinAudio())) await askToJoinAudio()
+  // Whoever has no microphone needs the numbers: they stay in view.
+  if (isSure && (!useOwnSideStore().hasMicrophone || !(await joinAudio()))) await askToJoinAudio()
 }
 
 export async function toggleAudio(): Promise<void> {
