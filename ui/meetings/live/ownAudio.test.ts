@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import '#ui/meetings/engine/register.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
-import { audioControl, toggleAudio } from '#ui/meetings/live/ownAudio.ts'
+import { toggleAudio } from '#ui/meetings/live/ownAudio.ts'
 
 test('without a microphone the numbers to dial stay in view until the user closes them', async () => {
   useOwnSideStore().hasMicrophone = false
@@ -14,7 +14,12 @@ test('without a microphone the numbers to dial stay in view until the user close
   for (let press = 0; press < 2; press++) {
     expect([isOpen.value, description.value]).toEqual([
       true,
-      [audioControl().tooltip, expect.stringContaining('Dial-in'), expect.anything(), expect.anything()],
+      [
+        expect.stringContaining('No microphone'),
+        expect.stringContaining('Dial-in'),
+        expect.anything(),
+        expect.anything(),
+      ],
     ])
     handleConfirm(false)
     await Promise.resolve()
