@@ -50,12 +50,12 @@ function plainly(whole: string, code: string | undefined, letter = ''): string {
   return /[\w(:/-]/.test(character) ? character : whole
 }
 
-/** These can keep a page busy for minutes when they are nested, and hardly a program for mails heeds them. */
+/** Nested or by the thousand these keep a page busy for minutes, and hardly a program for mails heeds them. */
 const ENDLESS =
-  /(?<![\w.#-])(?:-webkit-)?(?:columns|column-(?:count|width)|box-reflect|(?:backdrop-)?filter)(?=\s*:)/gi
+  /(?<![\w.#-])(?:-webkit-)?(?:columns|column-(?:count|width)|box-reflect|(?:backdrop-)?filter|will-change|transform|perspective)(?=\s*:)/gi
 
 /** Most styles have nothing of all this. */
-const SUSPICIOUS = /[\\@]|\/\*|url|image-set|column|reflect|filter/i
+const SUSPICIOUS = /[\\@]|\/\*|url|image-set|column|reflect|filter|will-|transform|perspective/i
 
 function cleanStyle(css: string): string {
   if (!SUSPICIOUS.test(css)) return css
@@ -112,6 +112,8 @@ function sanitize(html: string, more: Config): string {
 /** A thread of a hundred answers has fewer. For more, or deeper ones, a browser takes seconds before anything shows. */
 const MOST_TAGS = 50_000
 const MOST_LEVELS = 500
+/** A picture takes as long as so many others. */
+const TAGS_PER_PICTURE = 25
 /** Those that need no end. */
 const OPEN_ENDED = /^(?:p|li|d[dt]|t[dhr]|tbody|option|br|img|hr|col|meta|link|wbr)$/i
 
@@ -119,7 +121,8 @@ function isEndless(html: string): boolean {
   const open = new Map<string, number>()
   let [tags, levels] = [0, 0]
   for (const [, end, name = ''] of html.matchAll(/<(\/?)([a-z][^\s/>]*)/gi)) {
-    if (++tags > MOST_TAGS || levels > MOST_LEVELS) return true
+    tags += /^img$/i.test(name) ? TAGS_PER_PICTURE : 1
+    if (tags > MOST_TAGS || levels > MOST_LEVELS) return true
     const count = open.get(name) ?? 0
     if (OPEN_ENDED.test(name) || (end && !count)) continue
     const step = end ? -1 : 1

@@ -1,0 +1,60 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { strangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
+import { mount, untilClickable } from '#ui/testing/mount.ts'
+import StrangersPicture from '#ui/widgets/pictures/StrangersPicture.vue'
+
+vi.mock('#ui/foundation/pictures/objectAddress.ts', () => ({
+  objectAddressOf: ({ size }: Blob) => Promise.resolve(`blob:${size}`),
+}))
+
+let side = 100
+vi.stubGlobal(
+  'Image',
+  class {
+    onload = () => undefined
+    get naturalWidth() {
+      return side
+    }
+    get naturalHeight() {
+      return side
+    }
+    set src(_address: string) {
+      queueMicrotask(() => this.onload())
+    }
+  },
+)
+beforeEach(() => (side = 100))
+
+const png = '\x89PNG\r\n\x1A\n'
+const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0))
+
+test.each([
+  ['a PNG', 'image/svg+xml', [bytes(png)], 100, 'image/png'],
+  ['a GIF', '', [bytes('GIF89a')], 100, 'image/gif'],
+  ['an SVG', 'image/png', [bytes('<svg xmlns="http://www.w3.org/2000/svg"/>')], 100, undefined],
+  ['a PNG of 8 MB', 'image/png', [bytes(png), new Uint8Array(8_000_000)], 100, undefined],
+  ['a PNG of 256 megapixels', 'image/png', [bytes(png)], 16_000, undefined],
+])('%s that is called %j', async (_, type, parts, width, drawn) => {
+  side = width
+  const picture = strangersPicture(new Blob(parts, { type }))
+  const drawnType = await picture.then(
+    (file) => file.type,
+    () => undefined,
+  )
+  expect(drawnType).toBe(drawn)
+})
+
+test('the server of a foreign picture is asked only once the user wants to see it', async () => {
+  const ask = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(() => Promise.resolve(new Response(bytes(png))))
+  const { root } = mount(StrangersPicture, { of: 'https://foreign.test/face' }, 'Eve')
+  expect(root.textContent).toBe('Eve')
+  expect(ask).not.toHaveBeenCalled()
+  await untilClickable()
+  root.querySelector('button')?.click()
+  await vi.waitFor(() => expect(root.querySelector('img')).not.toBeNull())
+  expect(ask).toHaveBeenCalledOnce()
+})
