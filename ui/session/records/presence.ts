@@ -8,6 +8,10 @@ const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 const LONG_AGO = 360 * DAY
 
+const deviceTexts = { Desktop: 'devices.desktop', Mobile: 'devices.mobile', Web: 'devices.web' } as const
+type Device = keyof typeof deviceTexts
+const DEVICES: readonly Device[] = ['Desktop', 'Mobile', 'Web']
+
 const statusKeys = ['presence.available', 'presence.busy', 'presence.dnd', 'presence.away'] as const
 
 /** A status that users choose. */
@@ -52,18 +56,18 @@ export class Presence {
     return this.status_message || (key && t(key))
   }
 
-  /** The programs through which somebody is signed in. Views that show them translate them. */
-  get devices(): string[] {
-    const devices = { Desktop: this.desktop_status, Mobile: this.mobile_status, Web: this.web_status }
-    return Object.entries(devices).flatMap(([device, status]) => (status > 0 ? device : []))
+  /** The programs through which somebody is signed in, by their own names. */
+  get devices(): Device[] {
+    const status = { Desktop: this.desktop_status, Mobile: this.mobile_status, Web: this.web_status }
+    return DEVICES.filter((device) => status[device] > 0)
   }
 
   get devicesCommaSeparated(): string {
-    return this.devices.join(', ')
+    return this.devices.map((device) => t(deviceTexts[device])).join(', ')
   }
 
   get devicesCommaSeparatedWithAnd(): string {
-    const { devices } = this
+    const devices: string[] = this.devices
     const last = devices.splice(-2).join(` ${t('common.and')} `)
     return [...devices, last].join(', ')
   }
