@@ -53,7 +53,7 @@ test('dates and times are written as each language writes them', async () => {
     en: ['9:05 AM', 'Mar 7, 2026'],
     'en-GB': ['09:05', '7 Mar 2026'],
     'de-CH': ['09:05', '07.03.2026'],
-    bs: ['09:05', '07. 03. 2026.'],
+    bs: ['09:05', '07.03.2026.'],
   })
   await showLanguage('en')
 })

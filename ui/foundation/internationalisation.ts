@@ -8,6 +8,7 @@ import {
   DEFAULT_LOCALE,
   getLanguageFullName,
   getValidLocale,
+  localeOfFormats,
 } from '#ui/foundation/texts/languages.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
@@ -51,7 +52,7 @@ export const i18n = createI18n({
   locale: DEFAULT_LOCALE,
   fallbackLocale: DEFAULT_LOCALE,
   messages,
-  datetimeFormats,
+  datetimeFormats: { ...datetimeFormats, [localeOfFormats('bs')]: datetimeFormats.bs },
   pluralRules: { bs: chooseBosnianForm },
   missingWarn: false,
   fallbackWarn: false,
@@ -77,7 +78,7 @@ export const tLabel = (key: MessageKey): string => t('common.label', { text: t(k
 
 /** A date, or milliseconds since 1970, as the current language writes it: `d(message.time, 'short')`. */
 export function d(date: Date | number, preset: DatePreset): string {
-  return i18n.global.d(date, preset)
+  return i18n.global.d(date, preset, localeOfFormats(i18n.global.locale.value))
 }
 
 /** The codes of the languages that a chooser offers, by their own names. */

@@ -52,11 +52,17 @@ export function getValidLocale(supported: readonly string[]): string {
   return valid
 }
 
+/**
+ * By whose rules a browser writes dates and lists and sorts names. Of Bosnian Chromium knows little but the plurals; the
+ * Serbian of Bosnia is written the same way.
+ */
+export const localeOfFormats = (language: string): string => (language === 'bs' ? 'sr-Latn-BA' : language)
+
 const collatorCache = new Map<string, Intl.Collator>()
 
 /** Sorts as people do in a language: accents count, capitals don't. Without a language, in the saved one. */
 export function createAppCollator(localeOverride?: string, options?: Intl.CollatorOptions): Intl.Collator {
-  const locale = localeOverride || getAppLocale()
+  const locale = localeOfFormats(localeOverride || getAppLocale())
   const all: Intl.CollatorOptions = { sensitivity: 'accent', ...options }
   const key = `${locale}:${JSON.stringify(all)}`
   let collator = collatorCache.get(key)

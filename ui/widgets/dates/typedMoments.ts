@@ -71,4 +71,4 @@ export function readDay(text: string, language: string, first?: Date): Date | un
 }
 
 export const writeDay = (day: Date, language: string): string =>
-  `${nameOfMonth(day, language, 'short')} ${format(day, 'dd, yyyy')}`
+  day.toLocaleDateString(language, { year: 'numeric', month: 'short', day: '2-digit' })
