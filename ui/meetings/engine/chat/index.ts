@@ -131,6 +131,11 @@ export const retryUpload = (message: FileMessage): void => {
   if (room) void uploadFile(room, message)
 }
 
+/** Whoever opens the chat again finds what has failed on its way. */
+export const repeatFailedUploads = (): void => {
+  if (room && chat.isConnected) repeatUploads(room)
+}
+
 export const describe = ({ file }: FileMessage): void => {
   if (room) void describeFile(room, file)
 }
