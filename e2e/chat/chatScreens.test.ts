@@ -55,6 +55,7 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
     chat.say('soren', 'firmware', number ? `Build ${number}.` : 'The albatross is back')
   const { page, errors } = await inChatTab(stage)
   const badge = row(page, 'Noor Haddad').locator('.badge')
+  await row(page, 'Firmware releases').getByText('Søren: Build 1500.').waitFor()
 
   await openChat(page, 'Noor Haddad')
   await expect

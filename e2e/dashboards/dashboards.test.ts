@@ -110,6 +110,8 @@ test('a wallboard in a window of its own outlasts a lost link and expired tokens
   control.expireRestTokens(tomasz.email)
   control.centre.call('603')
   await agree(wall, 'ring groups')
+  await choose(wall, 'Sales')
+  await agree(wall, '602')
   await next
   await userButton(tomasz.page, tomasz.name).waitFor()
   expect(new URL(tomasz.page.url()).pathname).toBe('/dashboard')

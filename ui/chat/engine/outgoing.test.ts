@@ -119,9 +119,15 @@ test('a text that was given up long ago says so, and waits for its writer', asyn
   await quiet()
   clock.mockRestore()
   expect([texts(), (await desk.stored(old)).status]).toEqual([['Hello'], 'failed'])
+
+  // Neither the answer to another text nor a store that is filled anew takes it away.
+  desk.write(id, 'Dinner?')
+  await quiet()
+  desk.api.triggerFullSync()
+  await quiet()
   await desk.api.messageResend(await desk.stored(old))
   await quiet()
-  expect(texts()).toEqual(['Hello', 'Lunch in five minutes?'])
+  expect(texts()).toEqual(['Hello', 'Dinner?', 'Lunch in five minutes?'])
 })
 
 test('a group that got lost is told and not made again, and one that was made is not told', async () => {

@@ -3,6 +3,7 @@ import '#ui/testing/store.ts'
 import { messageOf, service, ticketOf } from '#ui/contactCentre/engine/testing/fakeService.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { connect, tickets } from '#ui/contactCentre/engine/centre.ts'
+import { loadArchivedMessages } from '#ui/contactCentre/engine/customers/conversationHistory.ts'
 import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { eventText } from '#ui/contactCentre/engine/tickets/eventText.ts'
@@ -16,6 +17,7 @@ import {
   showOutgoing,
 } from '#ui/contactCentre/engine/tickets/sending.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import type { HistoryTicket } from '#ui/contactCentre/records/historyTicket.ts'
 import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
@@ -516,4 +518,18 @@ test('what doesn’t say what it is about shows nothing, and what only lacks the
   expect([...tickets.tickets.keys(), ticket('a').unreadMessagesCount]).toEqual(['a', 'b', 'new', 0])
   expect(listed('unassigned')).toEqual(['new'])
   expect(ticket('new').lastIncomingMessage?.files[0]?.name).toBe('Mast.jpg')
+})
+
+test('an ended conversation is read from its beginning on, page by page', async () => {
+  await signIn()
+  service.answers.get_ticket_msg = ({ from_msg_id: last }) => ({
+    messages: (last ? [3] : [1, 2]).map((id) => messageOf(id)),
+    more_exists: !last,
+  })
+  const former = { ticketId: 'ended', messages: [], hasMoreMessages: true } as unknown as HistoryTicket
+  while (former.hasMoreMessages && former.messages.length < 9) {
+    void loadArchivedMessages(former)
+    await wait(10)
+  }
+  expect(former.messages.map(({ message }) => message)).toEqual(['Text 1', 'Text 2', 'Text 3'])
 })

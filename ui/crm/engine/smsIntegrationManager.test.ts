@@ -65,6 +65,11 @@ test("a link carries the title of its own type's record, and ends with its own a
 
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
+  const answered = links.unlink({ id: '7', type: 'lead' })
+  const about = { sessionId: 'one', source: 'crm', providerId: 'tidewater' } as const
+  SmsAPI.emitter.emit(UPDATED, { ...about, contactInfo: [], actionId: update.mock.lastCall?.[0].actionId })
+  await expect(answered).resolves.toBe(true)
+
   const linked = { ...entry, object_id: '7', name: 'Daniel Okafor' }
   setContactInfo(linked)
   const unanswered = links.unlink({ id: '7', type: 'lead' })

@@ -3,19 +3,22 @@
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { store } from '#ui/state/store.ts'
 
 const ringtone = Object.assign(document.createElement('audio'), { id: 'ringtone' })
 document.body.append(ringtone)
 const beep = vi.fn<() => void>()
+const ended = vi.fn<() => void>()
 
 class SoundNode {
   connect = (next: unknown) => next
   start = beep
-  stop = () => undefined
+  stop = ended
 }
-for (const name of ['AudioContext', 'OscillatorNode', 'GainNode']) vi.stubGlobal(name, SoundNode)
+for (const name of ['AudioContext', 'OscillatorNode', 'GainNode', 'BiquadFilterNode'])
+  vi.stubGlobal(name, SoundNode)
 
 beforeEach(() => void Object.assign(store.state.preferences.phone, { ringtoneType: RingtoneType.DEFAULT }))
 afterEach(() => void beep.mockClear())
@@ -58,4 +61,12 @@ test('a waiting call rings once the user is free', async () => {
   callManager.finishCall(record('a'))
   speaking.end()
   expect(ringtone.paused).toBe(false)
+})
+
+test('a key sounds until it is let go', () => {
+  ended.mockClear()
+  soundManager.playDtmf('5')
+  expect([beep.mock.calls.length, ended.mock.calls.length]).toEqual([2, 0])
+  soundManager.stopDtmf()
+  expect(ended.mock.calls).toHaveLength(2)
 })

@@ -8,6 +8,8 @@ import CallHistoryContactSidebar from '#ui/calls/voice/history/CallHistoryContac
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { readContact } from '#ui/contacts/records/externalContact.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { commit } from '#ui/state/store.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const settled = () => new Promise((resolve) => setTimeout(resolve))
@@ -27,10 +29,13 @@ test("a late answer isn't shown for the next entry, and a failed one leaves what
   await settled()
   late.resolve(readContact({ id: '1', first_name: 'Helga' }))
   await settled()
-  expect([...root.querySelectorAll('.profile, .fact-row')].map((line) => line.textContent.trim())).toEqual([
-    'Oliver',
-    '777',
-  ])
+  const lines = () => [...root.querySelectorAll('.profile, .fact-row')].map((line) => line.textContent.trim())
+  expect(lines()).toEqual(['Oliver', '777'])
+
+  commit('SET_CONTACTS', [new Contact({ user_id: 'amara', extension: '103', name: 'Amara Okonkwo' })])
+  Object.assign(props, entry('103'))
+  await settled()
+  expect(lines()[0]).toContain('Amara Okonkwo')
 })
 
 test("a contact's address can't add recipients to the mail", async () => {

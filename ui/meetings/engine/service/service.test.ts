@@ -214,6 +214,12 @@ test('when the server goes as one saves, the form stays and the next try sends t
   expect(control.stored.filter(({ name }) => name === 'Budget')).toHaveLength(before + 1)
 })
 
+test('a form that the server refuses says what is wrong with it', async () => {
+  fillForm({ name: 'Too late', date: '2020-01-01', time: '10:00' })
+  expect(await scheduleMeeting()).toBe(false)
+  expect(told.error).toHaveBeenLastCalledWith(expect.stringContaining('The start lies in the past'))
+})
+
 test('a meeting that was created though its answer got lost is not created again', async () => {
   fillForm({ name: 'Fair', date: '2031-06-03', time: '10:00', isRecurring: true })
   server.faults.add({ kind: 'cut', frame: 'create', times: 1 })
