@@ -36,7 +36,10 @@ emitter.on(
     void inTurn('the first texts of a thread', () => {
       for (const [at, entry] of firstReplies(rootId).entries()) {
         if (!repeated().delete(entry.id)) continue
-        void messageSend(Object.assign(messageOf(entry), { timestamp: nowTimestamp() + BigInt(at) }))
+        const message = Object.assign(messageOf(entry), { timestamp: nowTimestamp() + BigInt(at) })
+        void messageSend(message)
+        // No view has sent it, as if it came from another device.
+        emitter.emit(ThreadEventsInternal.CARBON_COPY, message)
       }
     }),
 )
