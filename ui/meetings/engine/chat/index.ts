@@ -131,7 +131,7 @@ export const retryUpload = (message: FileMessage): void => {
   if (room) void uploadFile(room, message)
 }
 
-/** Whoever opens the chat again finds what has failed on its way. */
+/** For whoever opens the chat. */
 export const repeatFailedUploads = (): void => {
   if (room && chat.isConnected) repeatUploads(room)
 }
