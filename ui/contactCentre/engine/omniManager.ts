@@ -1,6 +1,5 @@
 // Owns the connection to the contact-centre service: logs the agent in whenever it opens, for as long as the session lives.
 import { ApiError } from '#ui/contactCentre/engine/client/errors.ts'
-import { hasForm, ticketForm } from '#ui/contactCentre/engine/client/eventForms.ts'
 import { OmniClient } from '#ui/contactCentre/engine/client/omniClient.ts'
 import { answerNetwork, endConnection, useConnection } from '#ui/contactCentre/engine/client/service.ts'
 import { messageEvents } from '#ui/contactCentre/engine/events/messageEvents.ts'
@@ -12,6 +11,7 @@ import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { refreshSelection } from '#ui/contactCentre/engine/tickets/selection.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import { OmniServerError, type OmniActions, type OmniLoginReply } from '#ui/contactCentre/omni.wire.ts'
+import { hasTexts } from '#ui/foundation/checks.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { networkMonitor, NetworkEvents } from '#ui/session/link/networkMonitor.ts'
@@ -70,7 +70,9 @@ function takeLogin(reply: Partial<OmniLoginReply>): void {
   useAgentsStore().setAgents(reply.agents ?? [])
   useQueuesStore().setQueues(reply.queues ?? [])
   endOutlastedListening()
-  useTicketsStore().setTickets((reply.tickets ?? []).filter((ticket) => hasForm(ticket, ticketForm)))
+  useTicketsStore().setTickets(
+    (reply.tickets ?? []).filter((ticket) => hasTexts(ticket, 'ticket_id', 'channel')),
+  )
   useContactCenterConfigStore().$patch((config) => {
     config.ticketStatuses = (reply.ticket_statuses ?? []).map(({ id }) => id)
     config.channels = new Map(Object.entries(reply.channels ?? {}))

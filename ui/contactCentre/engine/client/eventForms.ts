@@ -15,7 +15,7 @@ const byUid = { uid: text } as const
 const ofQueue = { queue_id: text } as const
 const ofAgent = { agent_id: text } as const
 
-export const ticketForm: FormOf<OmniTicketRecord> = { ticket_id: text, channel: text }
+const ticketForm: FormOf<OmniTicketRecord> = { ticket_id: text, channel: text }
 
 export const eventForms: { [Name in keyof OmniEvents]: FormOf<OmniEvents[Name]> } = {
   ticket_created: ticketForm,
