@@ -55,7 +55,7 @@ const ENDLESS =
   /(?<![\w.#-])(?:-webkit-)?(?:columns|column-(?:count|width)|box-reflect|(?:backdrop-)?filter|will-change|transform|perspective)(?=\s*:)/gi
 
 /** Most styles have nothing of all this. */
-const SUSPICIOUS = /[\\@]|\/\*|url|image-set|column|reflect|filter|will-|transform|perspective/i
+const SUSPICIOUS = /[\\@]|\/\*|url|image-set|column|reflect|filter|will-|transform|perspective|:has/i
 
 function cleanStyle(css: string): string {
   if (!SUSPICIOUS.test(css)) return css
@@ -63,7 +63,7 @@ function cleanStyle(css: string): string {
     .replaceAll(/\/\*[^]*?(?:\*\/|$)/g, ' ')
     .replaceAll(ESCAPED, plainly)
     .replaceAll(ENDLESS, 'no-$&')
-    .replaceAll(/(@|image-)(import|set\()/gi, '$1no-$2')
+    .replaceAll(/(@|image-|:)(import|set\(|has\()/gi, '$1no-$2')
     .replaceAll(
       /url\(\s*(?:"([^"]*)"|'([^']*)'|([^)]*))\s*(?:\)|$)/gi,
       (_, double?: string, single?: string, bare?: string) =>
