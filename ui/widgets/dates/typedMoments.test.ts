@@ -84,6 +84,7 @@ test.each([
     ],
   },
   { language: 'es', texts: ['14 de marzo de 2031', '14/3/31'], not: ['14 de ma 2031'] },
+  { language: 'bs', texts: ['14. marta 2031.', '14. mart 2031'], not: ['14. ma 2031'] },
   { language: 'fr', texts: ['14 mars 2031'], not: ['14 jui 2031'] },
 ])('days in $language', ({ language, texts, not }) => {
   for (const text of [...texts, '2031-03-14', '20310314'])

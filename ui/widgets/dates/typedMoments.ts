@@ -26,12 +26,17 @@ const withoutAccents = (text: string) => text.normalize('NFD').replaceAll(/\p{M}
 const nameOfMonth = (day: Date, language: string, month: 'short' | 'long') =>
   day.toLocaleDateString(language, { month })
 
+/** In a date Bosnian inflects the months: "mart" and "septembar" become "14. marta" and "14. septembra". */
+const stemOf = (month: string, language: string) =>
+  language === 'bs' ? month.replace(/a?ra?$|a$/, '') : month
+
 /** From 1 to 12. Its first letters will do, unless another month begins with them, too. */
 function monthNamed(word: string, language: string): string | undefined {
+  const stem = stemOf(word, language)
   const [month, ...others] = Array.from({ length: 12 }, (_, at) => new Date(2000, at)).filter(
     (one) =>
       withoutAccents(nameOfMonth(one, language, 'short')).replace('.', '') === word ||
-      (word.length > 2 && withoutAccents(nameOfMonth(one, language, 'long')).startsWith(word)),
+      (stem.length > 2 && withoutAccents(nameOfMonth(one, language, 'long')).startsWith(stem)),
   )
   return month && others.length === 0 ? format(month, 'M') : undefined
 }
