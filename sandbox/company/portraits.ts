@@ -1,25 +1,90 @@
-// Drawn portraits for the colleagues who begin with a picture.
+// Portraits for the colleagues who begin with a picture: drawn point by point, since the program shows nobody's SVG.
+import { crc32, deflateSync } from 'node:zlib'
 
 const SKINS = ['#c68a62', '#8d5a3c', '#e3b18c']
 const HAIR = ['#231a17', '#4a2c1b']
 
-export const portraitFile = (extension: string): string => `${extension}-portrait.svg`
+const SIZE = 96
+/** Each pixel is the mean of so many points a side, or the edges would be steps. */
+const POINTS = 2
+
+export const portraitFile = (extension: string): string => `${extension}-portrait.png`
 
 /** How somebody looks, in pictures as in films. */
 export function looksOf(extension: string) {
-  const seed = Number(extension)
+  const seed = Number(extension) || 0
   return { hue: (seed * 47) % 360, skin: SKINS[seed % SKINS.length], hair: HAIR[seed % HAIR.length] }
 }
 
-export function drawPortrait(extension: string): string {
+type Colour = readonly number[]
+type Shape = (x: number, y: number) => boolean
+
+const ofHex = (hex = ''): Colour => [...Buffer.from(hex.slice(1), 'hex')]
+
+/** From a hue in degrees, and the others from 0 to 1. */
+function ofHue(hue: number, saturation: number, lightness: number): Colour {
+  const spread = saturation * Math.min(lightness, 1 - lightness)
+  return [0, 8, 4].map((offset) => {
+    const place = (offset + hue / 30) % 12
+    return 255 * (lightness - spread * Math.max(-1, Math.min(place - 3, 9 - place, 1)))
+  })
+}
+
+const ellipse =
+  (centreX: number, centreY: number, width: number, height: number): Shape =>
+  (x, y) =>
+    ((x - centreX) / width) ** 2 + ((y - centreY) / height) ** 2 <= 1
+
+const face = ellipse(48, 46, 16, 19)
+const eyes = [ellipse(42, 47.5, 1.4, 1.8), ellipse(54, 47.5, 1.4, 1.8)]
+const lips = ellipse(48, 54, 6.5, 6)
+const mouth = ellipse(48, 52, 7.5, 6)
+
+/** As PNG. */
+export function drawPortrait(extension: string): Uint8Array<ArrayBuffer> {
   const { hue, skin, hair } = looksOf(extension)
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96">
-    <rect width="96" height="96" fill="hsl(${hue} 45% 78%)"/>
-    <ellipse cx="48" cy="40" rx="22" ry="24" fill="${hair}"/>
-    <ellipse cx="48" cy="100" rx="36" ry="28" fill="hsl(${hue + 150} 35% 35%)"/>
-    <path d="M41 58h14v16a7 7 0 0 1-14 0z" fill="${skin}"/>
-    <ellipse cx="48" cy="46" rx="16" ry="19" fill="${skin}"/>
-    <path d="M30 42q2-20 20-19t16 19q-14-3-20-11-5 8-16 11" fill="${hair}"/>
-    <path d="M42 47v1M54 47v1M43 56q5 4 10 0" fill="none" stroke="${hair}" stroke-width="2.4" stroke-linecap="round"/>
-  </svg>`
+  const layers: [Shape, Colour][] = [
+    [() => true, ofHue(hue, 0.45, 0.78)],
+    [ellipse(48, 40, 22, 24), ofHex(hair)],
+    [ellipse(48, 100, 36, 28), ofHue(hue + 150, 0.35, 0.35)],
+    [(x, y) => x > 41 && x < 55 && y > 58 && y < 78, ofHex(skin)],
+    [face, ofHex(skin)],
+    [(x, y) => face(x, y) && y < 41 - Math.abs(x - 45) / 3, ofHex(hair)],
+    [(x, y) => eyes.some((eye) => eye(x, y)), ofHex(hair)],
+    [(x, y) => lips(x, y) && !mouth(x, y), ofHex(hair)],
+  ]
+  const colourAt = (x: number, y: number) => layers.findLast(([shape]) => shape(x, y))?.[1] ?? []
+  const rows = Array.from({ length: SIZE }, (_, y) => {
+    const pixels = Array.from({ length: SIZE }, (_, x) => {
+      const points = Array.from({ length: POINTS ** 2 }, (_, at) =>
+        colourAt(x + ((at % POINTS) + 0.5) / POINTS, y + (Math.floor(at / POINTS) + 0.5) / POINTS),
+      )
+      return [0, 1, 2].map((part) => points.reduce((sum, point) => sum + (point[part] ?? 0), 0) / POINTS ** 2)
+    })
+    // Each row says first how it is packed: not at all.
+    return [0, ...pixels.flat()]
+  })
+  return Uint8Array.from(pngOf(Buffer.from(rows.flat())))
+}
+
+function pngOf(rows: Buffer): Buffer {
+  const part = (type: string, data: Buffer) => {
+    const body = Buffer.concat([Buffer.from(type), data])
+    const [length, sum] = [Buffer.alloc(4), Buffer.alloc(4)]
+    length.writeUInt32BE(data.length)
+    sum.writeUInt32BE(crc32(body))
+    return Buffer.concat([length, body, sum])
+  }
+  const head = Buffer.alloc(13)
+  head.writeUInt32BE(SIZE, 0)
+  head.writeUInt32BE(SIZE, 4)
+  // Eight bits for each of red, green and blue.
+  head.set([8, 2], 8)
+  const signature = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1')
+  return Buffer.concat([
+    signature,
+    part('IHDR', head),
+    part('IDAT', deflateSync(rows)),
+    part('IEND', Buffer.alloc(0)),
+  ])
 }

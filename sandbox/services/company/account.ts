@@ -95,7 +95,7 @@ export function account(pbx: Pbx): Service {
         const file = new URL(url).pathname.slice('/avatars/'.length)
         const drawn = pbx.company.everybody.find(({ extension }) => file === portraitFile(extension))
         if (drawn)
-          return new Response(drawPortrait(drawn.extension), { headers: { 'Content-Type': 'image/svg+xml' } })
+          return new Response(drawPortrait(drawn.extension), { headers: { 'Content-Type': 'image/png' } })
         const picture = pictures.get(file)
         return picture ? new Response(picture) : new Response(null, { status: 404 })
       },

@@ -10,7 +10,7 @@ import type { Service } from '../service.ts'
 type Bytes = Uint8Array<ArrayBuffer>
 
 /** The address ends in the second half of the type. */
-const PORTRAIT_EXTENSION = '.svg+xml'
+const PORTRAIT_EXTENSION = '.png'
 
 /** Of somebody whom the sandbox draws. */
 export const portraitPath = (uuid = ''): string => `${MeetingPath.AVATARS}${uuid}${PORTRAIT_EXTENSION}`
@@ -46,7 +46,7 @@ export function meetingFiles(pbx: Pbx): Service {
     const uuid = basename(path, PORTRAIT_EXTENSION)
     const known = [...meetings.data.meetings.values()].flatMap(({ participants }) => participants)
     const person = known.find((one) => one.uuid === uuid)
-    return person && Uint8Array.from(Buffer.from(drawPortrait(person.extension ?? '')))
+    return person && drawPortrait(person.extension ?? '')
   }
 
   return {
