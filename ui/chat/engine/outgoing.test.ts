@@ -48,34 +48,56 @@ test.for(Object.keys(losses))(
   },
 )
 
+/** On a dead line, of a thread that the server has yet to make. */
+async function writeFirstReplies() {
+  const office = await openOffice()
+  const { server } = office
+  const id = server.group('nora', 'Harbour', 'tomasz')
+  const thread_id = server.say('tomasz', id, 'Cabling?')
+  const desk = await (await office.device('nora')).signIn()
+  for (const content of ['Fifty metres', 'Or sixty'])
+    desk.page.keepFirstReply(
+      desk.page.MessageFactory.createMessage({
+        session_id: id,
+        thread_id,
+        type: 'text',
+        body: { from: desk.userId, content },
+        timestamp: 1n,
+      }),
+      'Cables',
+    )
+  const threads = () =>
+    server
+      .sessionsOf('tomasz')
+      .flatMap((session) => session.threads)
+      .map(({ name, messages }) => [name, ...messages.map(({ body }) => body.content)])
+  return { office, desk, threads }
+}
+
 test.for(Object.keys(losses))(
   'the first replies of a thread that was asked for on a dead line make it after %s, in order',
   async (loss) => {
-    const office = await openOffice()
-    const { server, quiet } = office
-    const id = server.group('nora', 'Harbour', 'tomasz')
-    const thread_id = server.say('tomasz', id, 'Cabling?')
-    const desk = await (await office.device('nora')).signIn()
-    for (const content of ['Fifty metres', 'Or sixty'])
-      desk.page.keepFirstReply(
-        desk.page.MessageFactory.createMessage({
-          session_id: id,
-          thread_id,
-          type: 'text',
-          body: { from: desk.userId, content },
-          timestamp: 1n,
-        }),
-        'Cables',
-      )
+    const { office, desk, threads } = await writeFirstReplies()
     await losses[loss]?.(desk, office)
-    await quiet()
-    const [thread] = server.sessionsOf('tomasz')[0]?.threads ?? []
-    expect([thread?.name, thread?.messages.map(({ body }) => body.content)]).toEqual([
-      'Cables',
-      ['Fifty metres', 'Or sixty'],
-    ])
+    await office.quiet()
+    expect(threads()).toEqual([['Cables', 'Fifty metres', 'Or sixty']])
   },
 )
+
+test('the user is told once of a thread that was wanted too long ago to make it unasked', async () => {
+  const { office, desk, threads } = await writeFirstReplies()
+  const told = vi.spyOn(desk.page.toast, 'error')
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
+  for (let links = 0; links < 2; links++) {
+    desk.page.endSession()
+    await desk.signIn()
+    await office.quiet()
+  }
+  clock.mockRestore()
+  // For each text; the same notice isn't shown twice.
+  const notice = ['The thread could not be created.']
+  expect([threads(), told.mock.calls]).toEqual([[], [notice, notice]])
+})
 
 test('an edit and a deletion on a dead line are made after it, but not over a later edit', async () => {
   const { desk, id, texts, sandbox, server, silence, quiet } = await openChat()

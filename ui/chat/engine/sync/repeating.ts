@@ -4,7 +4,7 @@ import { repeatFirstReply } from '#ui/chat/engine/firstReplies.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { hasArrived, keep, messageOf, outbox, showAsLast } from '#ui/chat/engine/outgoing.ts'
 import { returnGroup } from '#ui/chat/engine/refusals.ts'
-import { ask, lost, markAnswered, type Unanswered } from '#ui/chat/engine/unanswered.ts'
+import { ask, lost, markAnswered, markRefused, type Unanswered } from '#ui/chat/engine/unanswered.ts'
 import { MessageStatus, nowTimestamp, toMilliseconds } from '#ui/chat/records/message.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -24,6 +24,11 @@ export async function sendLostMessages(db: IDatabaseService): Promise<void> {
     const isDue = !entry.isRefused && Date.now() - entry.time < SENT_AGAIN_WITHIN_MS
     if (entry.threadName !== undefined && !(await db.getThreadById(message.thread_id))) {
       if (isDue) repeatFirstReply(entry)
+      else if (!entry.isRefused) {
+        // It shows only where the thread was to begin, so the user is told, once.
+        markRefused('message', entry.id)
+        toast.error(t('chat.thread-not-created'))
+      }
       continue
     }
     if (isDue) {
