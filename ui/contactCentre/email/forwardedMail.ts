@@ -18,7 +18,7 @@ function headOf({ mail, from, time }: TicketMessage): string {
   const lines = [
     `---------- ${t('email.forwarded-message')} ---------`,
     `${tLabel('email.from')} ${escapeText(mail?.from || from)}`,
-    `${tLabel('time.date')} ${d(date, 'weekday')}, ${d(date, 'medium')}`,
+    `${tLabel('time.date')} ${t('time.weekday-and-date', { weekday: d(date, 'weekday'), date: d(date, 'medium') })}`,
     `${tLabel('email.subject')} ${escapeText(subject || t('common.no-subject'))}`,
     `${tLabel('email.to')} ${people(to)}`,
     ...(cc.length > 0 ? [`${tLabel('email.cc')} ${people(cc)}`] : []),
