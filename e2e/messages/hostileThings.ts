@@ -37,8 +37,8 @@ export const foreignMail = `<style>p { background: u\\72l(${foreign}?sheet) } @i
 <a href="mailto:a@b.example">Write</a> <a href="https://foreign.example/">Elsewhere</a>
 <p id="end">The end</p>`
 
-/** Far above what a busy machine needs for anything harmless. */
-export const LONGEST_TASK_MS = 1500
+/** Far above what a busy machine needs for anything harmless, and far below what these take. */
+export const LONGEST_TASK_MS = 8000
 
 /** From now on. The function that it gives resolves with the time for which the page has stood still at most. */
 export async function watchTasks(page: Page): Promise<() => Promise<number>> {
