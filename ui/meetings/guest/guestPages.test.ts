@@ -52,6 +52,20 @@ test('only whoever has refused the camera reads that it isn’t allowed', async 
   getUserMedia.mockClear()
 })
 
+test('whoever joins while another program has the camera comes without it, though it is free again by then', async () => {
+  getUserMedia.mockRejectedValueOnce(new DOMException('', 'NotReadableError'))
+  const { root, unmount } = mount(ExternalPreJoin)
+  await expect.poll(() => root.querySelector('.no-picture')).toBeTruthy()
+  root.querySelector('form')?.dispatchEvent(new Event('submit', { bubbles: true }))
+  useOwnSideStore().videoPermission = 'accepted'
+  expect(initializeWithUrl).toHaveBeenCalledWith(
+    expect.objectContaining({ choice: { camera: false, microphone: false } }),
+    expect.anything(),
+  )
+  unmount()
+  initializeWithUrl.mockClear()
+})
+
 test('a link joins by itself only whom it names, and tells nothing of who was here before', async () => {
   saveJoinSettings({ ...remembered, avatarToRemember: 'data:image/png;base64,AAAA' })
   initializeWithUrl.mockImplementation(() => {

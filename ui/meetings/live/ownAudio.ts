@@ -35,7 +35,7 @@ async function askToJoinAudio(): Promise<void> {
     title: t('meeting.information'),
     description: [
       ...(trouble() ? [trouble()] : []),
-      `${tLabel('meeting.dial-in')} ${dids.map(({ did }) => did).join(', ')}`,
+      ...(dids.length > 0 ? [`${tLabel('meeting.dial-in')} ${dids.map(({ did }) => did).join(', ')}`] : []),
       `${tLabel('meeting.meeting-id')} ${number}`,
       `${tLabel('meeting.participant-id')} ${join_number}`,
     ],

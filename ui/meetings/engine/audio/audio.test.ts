@@ -208,6 +208,15 @@ test('the phone call that is talked on has the microphone, else the meeting, whi
   commit('callmanager/DROP_SIP_SESSION', 'sip-a')
   await wait()
   expect([heard(), notices()]).toEqual([0, [expect.stringContaining('muted')]])
+
+  // One that comes and ends before the sound is there.
+  void leave()
+  await wait(3000)
+  await enter(true)
+  commit('callmanager/ADD_CALL_SESSION', heldCall('b'))
+  commit('callmanager/DROP_SIP_SESSION', 'sip-b')
+  await answer()
+  expect([heard(), notices()]).toEqual([0, [expect.stringContaining('muted')]])
 })
 
 test('when noise can’t be taken out the switch goes back, and the user is heard all the same', async () => {

@@ -80,8 +80,10 @@ async function startAudio(choice: () => boolean): Promise<boolean> {
     await call.start()
     if (current !== call) return true
     begin(call)
-    if (isMicrophoneWanted() && isOnThePhone()) isLentToCall = true
-    else if (isMicrophoneWanted()) void unmuteAudio()
+    const isWanted = isMicrophoneWanted()
+    isMicrophoneWanted = muted
+    if (isWanted && isOnThePhone()) isLentToCall = true
+    else if (isWanted) void unmuteAudio()
   } catch (error) {
     logger.media.warn('Failed to join the sound of the meeting', { error: String(error) })
     if (current !== call) return true
@@ -96,6 +98,7 @@ export async function leaveAudio(): Promise<void> {
   const ended = [...calls].map((call) => call.end())
   calls.clear()
   current = undefined
+  isMicrophoneWanted = muted
   isLentToCall = false
   toast.dismiss(MUTED_AFTER_CALL.id)
   stopStatistics?.()
@@ -213,14 +216,14 @@ function noteFailure(error: unknown): undefined {
 }
 
 /**
- * A phone call closes an open microphone and is heard alone. After it the meeting is heard again; the user opens the microphone
+ * A phone call closes an open microphone, also one that is about to open, and is heard alone. After it the meeting is heard again; the user opens the microphone
  * themselves, for they may still be speaking of the call.
  */
 export function yieldSound(toCall: boolean): void {
   hushMeeting(toCall)
   if (toCall) toast.dismiss(MUTED_AFTER_CALL.id)
-  if (toCall && ownSide.microphoneEnabled) {
-    ownSide.microphoneEnabled = false
+  if (toCall && (ownSide.microphoneEnabled || isMicrophoneWanted())) {
+    void muteAudio()
     isLentToCall = true
   } else if (!toCall && isLentToCall) {
     isLentToCall = false
