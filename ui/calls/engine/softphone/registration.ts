@@ -100,12 +100,17 @@ export class Registration {
   }
 
   readonly handleNetworkOnline = (): void => {
+    logger.sip.info('[CONN] Network restored, refreshing SIP registration')
+    this.renew()
+  }
+
+  /** At once, also where there seems to be one: the PBX may have lost it. */
+  renew(): void {
     if (!this.#agent?.isRegistered) {
       this.#attempt = 0
       this.#reconnectSIP()
       return
     }
-    logger.sip.info('[CONN] Network restored, refreshing SIP registration')
     commit('registerSIP', true)
     this.#agent
       .refresh((error) => logger.sip.warn('[CONN] Re-register on network online rejected', { error }))

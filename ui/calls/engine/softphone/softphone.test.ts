@@ -307,17 +307,20 @@ test('the trace holds neither keys nor the answers to challenges', () => {
 })
 
 test.each([
-  ['a', 300, 1],
-  ['a', 6000, 0],
-  ['b', 300, 0],
+  ['a', 300, 1, 0],
+  ['a', 6000, 0, 1],
+  ['b', 300, 0, 0],
 ])(
   'an answer to "a" before its INVITE: that of "%s" after %i ms is accepted %i times',
-  async (uid, ms, times) => {
+  async (uid, ms, times, failures) => {
+    const [told, refresh] = [vi.spyOn(toast, 'info').mockReturnValue(''), vi.spyOn(phone.agent, 'refresh')]
     for (const ringing of ['a', 'b']) callManager.startCall(record(ringing))
     callManager.answerCallSession(phone.call('a'))
     await phone.wait(ms)
     const { session } = phone.invite(uid)
     await phone.wait()
     expect(session.accept).toHaveBeenCalledTimes(times)
+    // The PBX has forgotten this phone, which is there again for the next call.
+    for (const done of [told, refresh]) expect(done).toHaveBeenCalledTimes(failures)
   },
 )

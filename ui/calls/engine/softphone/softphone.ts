@@ -20,6 +20,7 @@ import { toError } from '#ui/foundation/checks.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
@@ -28,7 +29,7 @@ import { commit, dispatch, store } from '#ui/state/store.ts'
 
 export const DEFAULT_VOLUME = 0.8
 /** A call's card shows with the PBX's report. An answer to it waits this long for the INVITE, which may come second. */
-const EARLY_ANSWER_MS = 5000
+const EARLY_ANSWER_MS = 3000
 
 const sessionOf = ({ request }: SipSession) =>
   store.getters['callmanager/getCallSessionBySipId'](request.callId)
@@ -61,7 +62,8 @@ export class Softphone {
   #ringingOut: SipSession | undefined
   /** Calls that went down with their agent. They stay known as the softphone's until the PBX has hung them up. */
   readonly #abandoned = new WeakSet<SipSession>()
-  #earlyAnswer: { uid: string; until: number } | undefined
+  /** Of a call whose INVITE may still come. */
+  #earlyAnswer: { uid: string } | undefined
 
   /** Does nothing when they are attached already. */
   initializeEventListeners(): void {
@@ -129,7 +131,8 @@ export class Softphone {
 
   answerSIP({ call, sip_session: sip, connectingState }: CallSession): void {
     commit('callmanager/REMOVE_FROM_CALLED_BUT_UNAVAILABLE_EXTENSIONS', call.connectedNum)
-    this.#earlyAnswer = sip ? undefined : { uid: call.uid, until: Date.now() + EARLY_ANSWER_MS }
+    this.#earlyAnswer = undefined
+    if (!sip) this.#answerEarly(call.uid)
     if (!sip?.isRinging || (!connectingState && mustWait())) return
     soundManager.stopIncomingCallSounds()
     // From the click on: the microphone takes a moment, in which no second call may be answered or placed.
@@ -201,7 +204,8 @@ export class Softphone {
     const answer = sip.wantsAutoAnswer && chooseAnswer(sip)
     void dispatch('callmanager/updateSipSessions', sip)
     const session = sessionOf(sip)
-    if (session && this.#isAnsweredEarly(session) && !isEmergencyBeside(session)) this.answerSIP(session)
+    if (session && session.call.uid === this.#earlyAnswer?.uid && !isEmergencyBeside(session))
+      this.answerSIP(session)
     if (answer) void this.#answerByItself(sip, answer)
     else if (sip.isRinging) ringFor(sip)
   }
@@ -222,8 +226,17 @@ export class Softphone {
     return answer === 'silent' || soundManager.announceAnswer()
   }
 
-  #isAnsweredEarly({ call }: CallSession): boolean {
-    return this.#earlyAnswer?.uid === call.uid && Date.now() < this.#earlyAnswer.until
+  /** The user's other phones may ring alone: a sign-in elsewhere has removed this one at the PBX. */
+  #answerEarly(uid: string): void {
+    const answer = { uid }
+    this.#earlyAnswer = answer
+    setTimeout(() => {
+      if (this.#earlyAnswer !== answer) return
+      this.#earlyAnswer = undefined
+      if (!store.getters['callmanager/getCallSessionByUid'](uid)?.ringing) return
+      toast.info(t('call.rings-elsewhere'), { timeout: 6000 })
+      this.#registration.renew()
+    }, EARLY_ANSWER_MS)
   }
 
   #follow(sip: SipSession): void {
