@@ -276,6 +276,23 @@ test('after a lost link a wrap-up can be finished, and a call goes on with its t
   expect(entries()).toEqual([['b', '0:00:00', null]])
 })
 
+test('who waits on a desk phone for an attended transfer still does after a lost link, unless the PBX says otherwise', () => {
+  vi.spyOn(toast, 'info').mockReturnValue('')
+  const report = (connectedNum: string) => record('a', { state: CONNECTED, connectedNum })
+  callManager.startCall(report('102'))
+  transferAttended(phone.call('a'), '103')
+  callManager.updateCall(report('103'))
+  const states = ['103', '102'].map((connectedNum) => {
+    commit('CLEAR_STATE')
+    callManager.loadCalls([report(connectedNum)])
+    return [isHeld(phone.call('a')), phone.call('a').supervisedTransferTarget, phone.call('a').number]
+  })
+  expect(states).toEqual([
+    [true, '103', '102'],
+    [false, null, '102'],
+  ])
+})
+
 test('a queue call that ends while the link is lost comes back for its wrap-up, where the queue has one', async () => {
   commit('SET_QUEUES', [{ name: 'Support', number: '600', feedback_form_enabled: true }])
   for (const queue of ['Support', 'Orders'])

@@ -43,6 +43,10 @@ export const proxyCallActions = {
     const { interruptedCalls } = context.state
     context.commit('LOAD_CALLS', named)
     const { callSessions } = context.state
+    // An attended transfer goes on, or has ended meanwhile.
+    for (const record of calls)
+      if (findCallSessionByUid(context.state, record.uid)?.consultation)
+        void dispatch('callmanager/updateCall', record)
     for (const session of callSessions) {
       listInConversations(session)
       identifyCaller(session.call)

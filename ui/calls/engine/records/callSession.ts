@@ -117,11 +117,20 @@ export class CallSession {
     this.subjectDraft = value
   }
 
-  /** Goes on from what the former link has left of the same call: its duration, and what the user has entered. */
-  continueFrom({ call, submitFeedbackForm, selectedDisposition, subjectDraft }: CallSession): void {
+  /**
+   * Goes on from what the former link has left of the same call: its duration, what the user has entered, and who waits for an
+   * attended transfer.
+   */
+  continueFrom(former: CallSession): void {
+    const { submitFeedbackForm, selectedDisposition, subjectDraft } = former
     this.call.stopTimer()
-    this.call.startTimer(call.since)
+    this.call.startTimer(former.call.since)
     Object.assign(this, { submitFeedbackForm, selectedDisposition, subjectDraft })
+    const { consultation, supervisedTransfer, supervisedTransferTarget } = former
+    const { originalConnectedNum, originalConnectedName } = former
+    const original = { originalConnectedNum, originalConnectedName }
+    if (consultation)
+      Object.assign(this, { consultation, supervisedTransfer, supervisedTransferTarget, ...original })
   }
 
   /** Without a SIP side, as on a desk phone, a call counts from the report that it is connected. */
