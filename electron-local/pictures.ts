@@ -31,7 +31,8 @@ export const desktopCapturer: Pick<DesktopCapturer, 'getSources'> = {
   getSources: ({ thumbnailSize = { width: 150, height: 150 } }) =>
     Promise.all(
       BrowserWindow.getAllWindows()
-        .filter((window) => window.isVisible())
+        // A minimised one draws no picture until it is restored, and all others would wait for it.
+        .filter((window) => window.isVisible() && !window.isMinimized())
         .map(async ({ webContents }) => {
           const page = await webContents.page
           const { session } = page

@@ -67,7 +67,7 @@ export async function runProgram(sandbox: SandboxFacts, { electron, env }: Progr
     [
       'The program is running already, and its window comes to the front.',
       'If none does, it hangs: end it with Ctrl+C in its terminal, and start again.',
-      'A second user beside the first: npm start -- --profile second',
+      ...(given.profile ? [] : ['A second user beside the first: npm start -- --profile second']),
     ].join('\n'),
   )
 }

@@ -46,6 +46,8 @@ const tellOfRefusal = () =>
 export async function startCapture(): Promise<void> {
   try {
     screens.sources = (await desktopAPI?.getScreenSources()) ?? []
+    // The chosen one may have been closed.
+    screens.selectedSource = screens.sources.find(({ id }) => id === screens.selectedSource?.id) ?? null
   } catch (error) {
     logger.media.error('The screens could not be listed', { error: String(error) })
     commit('meeting/SET_FIELDS', { screenShareModalActive: false })
