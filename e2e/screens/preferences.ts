@@ -40,7 +40,7 @@ export default {
   'preferences-appearance': settings('Appearance'),
   'preferences-mcp': settings('MCP', undefined, async (page) => {
     await page.locator('.settings-page [role=checkbox]').first().click()
-    await page.locator('.snippet').first().waitFor()
+    await page.locator('.settings-page pre').first().waitFor()
   }),
   'preferences-mcp-information': settings('MCP', undefined, (page) => page.locator('.info').click()),
   'preferences-other': settings('Other'),
