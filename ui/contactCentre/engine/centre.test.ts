@@ -7,6 +7,7 @@ import { loadArchivedMessages } from '#ui/contactCentre/engine/customers/convers
 import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { eventText } from '#ui/contactCentre/engine/tickets/eventText.ts'
+import { untakenMessages } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { loadOlderMessages } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import { openFirstIfNone, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
@@ -74,10 +75,16 @@ function look(at: string, { isFocused = true, isWriting = false, ticketId = '' }
   useContactCenterConfigStore().$patch({ isMessagingTextareaFocused: isWriting })
 }
 
-beforeEach(() => {
-  vi.useFakeTimers({ now: 1_790_000_100_000 })
+/** All that the page held in memory is gone. */
+function reload() {
   reach('link')
   reach('user')
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_790_000_100_000 })
+  reload()
+  localStorage.clear()
   Object.assign(service, { isUp: true, tickets: [ticketOf('a'), ticketOf('b')], answers: {}, asked: [] })
   service.messages = { a: [messageOf(1), messageOf(2)], b: [messageOf(3)] }
   look(RouteNames.HOME_VOICE)
@@ -487,6 +494,48 @@ test('what comes late takes no status back, and a failed message that went again
     return ticket('b').messages.at(-1)?.status
   })
   expect(states).toEqual(['Seen', 'Seen', 'Seen'])
+})
+
+test('after a reload what never left can be sent, and what failed and went again doesn’t return', async () => {
+  service.messages['a']?.push(messageOf('9-failed', { from: MINE, status: 'Failed' }))
+  await signIn()
+  selectTicketById('a')
+  await wait(10)
+  replaceFailed('a', ticket('a').messages.at(-1)!)
+  send('a', 'Taken')
+  await wait(10)
+  service.messages['a']?.push(
+    messageOf('id of Taken', { time: Date.now() * 1e6, message: 'Taken', from: MINE }),
+  )
+  // One arrives all the same.
+  service.answers.send_msg = () => undefined
+  send('a', 'Arrived')
+  send('a', 'Lost')
+  await wait(10)
+  service.messages['a']?.push(messageOf('wamid', { time: Date.now() * 1e6, message: 'Arrived', from: MINE }))
+
+  reload()
+  await signIn()
+  selectTicketById('a')
+  await wait(10)
+  expect(texts('a')).toEqual(['Text 1', 'Text 2', 'Taken', 'Arrived', 'Lost'])
+  expect(ticket('a').messages.at(-1)).toMatchObject({
+    id: 'id of Lost',
+    isFailed: true,
+    isTaken: false,
+    isMyMessage: true,
+  })
+  expect(untakenMessages().map(({ message }) => message)).toEqual(['Lost'])
+})
+
+test('a message of which an event tells counts as sent, however late its answer is', async () => {
+  await signIn()
+  service.answers.send_msg = () => undefined
+  send('a', 'Hello')
+  await wait(10)
+  service.tell('message_delivered', { ticket_id: 'a', message_id: 'id of Hello' })
+  await wait(60_000)
+  expect(ticket('a').messages.at(-1)?.status).toBe('Delivered')
 })
 
 test('a customer who goes back to the queue stands there before all who come later', async () => {

@@ -1,5 +1,6 @@
 // Adds the contact centre to the page. All but this loads when it is first needed, and what comes until then waits in line.
 import { shallowRef } from 'vue'
+import { forgetAllUntaken } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { currentLink } from '#ui/session/link/link.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { ContactCentre } from '#ui/state/engines/contactCentre.ts'
@@ -55,6 +56,7 @@ const contactCentre: ContactCentre = {
   refreshCRMContactName: (ticketId) =>
     whenLoaded(({ refreshCRMContactName }) => refreshCRMContactName(ticketId)),
   removeVoiceTicket: (callId) => whenLoaded(({ removeVoiceTicket }) => removeVoiceTicket(callId)),
+  forgetAllUntaken,
   saveUnfinishedNotes: (callId) => whenLoaded(({ saveUnfinishedNotes }) => void saveUnfinishedNotes(callId)),
 }
 

@@ -21,6 +21,7 @@ export function logout(): void {
     // Not with what else ends with the user: they are stored for each, and somebody else's sign-in leaves them.
     () => engine('chat').forgetUnanswered(),
     () => engine('sms').forgetAllUntaken(),
+    () => engine('contactCentre').forgetAllUntaken(),
     () => desktopAPI?.closeAbout(),
     () => desktopAPI?.closeFeedbackWindow(),
     () => desktopAPI?.closePresenceWindow(),

@@ -38,6 +38,8 @@ export interface ContactCentre {
   /** The user has linked the call to a record of a CRM, or to none any more. */
   refreshCRMContactName(ticketId: string): void
   removeVoiceTicket(callId: string): void
+  /** The answers to customers that the service hasn't taken: a sign-out gives them up. */
+  forgetAllUntaken(): void
   /** Of a call that has ended while the link was lost, by its id in the call records. */
   saveUnfinishedNotes(callId: string): void
 }

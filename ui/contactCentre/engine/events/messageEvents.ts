@@ -1,5 +1,6 @@
 // What the service tells of messages: they come, arrive, are seen, and are being typed.
 import type { OmniEventHandlers } from '#ui/contactCentre/engine/client/omniClient.ts'
+import { forgetUntaken } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import {
   readCarbonCopy,
   readReceivedEmail,
@@ -55,7 +56,9 @@ const setStatus =
     const message = useTicketsStore().getTicketById(ticket_id)?.getMessageById(message_id)
     // That it hasn't been taken is only our own guess.
     const isLate = message?.isTaken && COURSE.indexOf(status) < COURSE.indexOf(message.status)
-    if (message && !isLate) Object.assign(message, { status, isTaken: true })
+    if (!message || isLate) return
+    forgetUntaken(({ id }) => id === message_id)
+    Object.assign(message, { status, isTaken: true })
   }
 
 export const messageEvents: OmniEventHandlers = {
@@ -85,6 +88,7 @@ export const messageEvents: OmniEventHandlers = {
   replace_msg_id: ({ ticket_id, old, new: next }) => {
     const message = useTicketsStore().getTicketById(ticket_id)?.getMessageById(old)
     if (message) message.id = next
+    forgetUntaken(({ id }) => id === old)
   },
   carbon_seen: ({ ticket_id, unread_msgs }) => {
     const ticket = useTicketsStore().getTicketById(ticket_id)

@@ -1,5 +1,6 @@
 // Fetches the messages of a conversation, page by page, and joins them with what has come or was written meanwhile.
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { forgetUntaken, replacedIds } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { readMessage } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
@@ -16,8 +17,10 @@ const isOldest = (ticket: Ticket, page: readonly TicketMessage[]): boolean =>
     ? page.filter(({ isEventMessage }) => !isEventMessage).length < CC_EMAIL_SYNC_LENGTH
     : page.length < CC_MESSAGING_SYNC_LENGTH
 
-const withoutReplaced = ({ replaced }: Ticket, page: readonly TicketMessage[]): TicketMessage[] =>
-  page.filter(({ id }) => !replaced.includes(id))
+function withoutReplaced(page: readonly TicketMessage[]): TicketMessage[] {
+  const replaced = new Set(replacedIds())
+  return page.filter(({ id }) => !replaced.has(id))
+}
 
 /** Also anew, for one that is open: then its messages stay in view. Never rejects. */
 export async function loadFirstPage(ticket: Ticket): Promise<void> {
@@ -27,7 +30,7 @@ export async function loadFirstPage(ticket: Ticket): Promise<void> {
   try {
     const reply = await ask('get_msg', { ticket_id: ticket.id })
     const page = (reply.messages ?? []).map(readMessage)
-    joinNewest(ticket, withoutReplaced(ticket, page), before)
+    joinNewest(ticket, withoutReplaced(page), before)
     ticket.synced = Boolean(reply.chat_member)
     ticket.allMessagesLoaded ||= isOldest(ticket, page)
     await findWhatToAnswer(ticket)
@@ -49,7 +52,7 @@ export async function loadOlderMessages(ticket: Ticket): Promise<void> {
   // Another page has come before it.
   if (ticket.messages[0] !== oldest) return
   const page = (reply.messages ?? []).map(readMessage)
-  ticket.messages.unshift(...withoutReplaced(ticket, page))
+  ticket.messages.unshift(...withoutReplaced(page))
   ticket.allMessagesLoaded = isOldest(ticket, page)
 }
 
@@ -80,6 +83,7 @@ function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<T
     ...page.map((message) => heldById.get(message.id) ?? message),
     ...later,
   ]
+  forgetUntaken(({ ticketId, id }) => ticketId === ticket.id && (ticket.getMessageById(id)?.isTaken ?? true))
 }
 
 const contentOf = ({ message, files }: TicketMessage) =>

@@ -1,5 +1,6 @@
 // Sends messages and mails. Each shows at once, and one that the service hasn't taken stays as failed until it is sent again.
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { forgetUntaken, keepReplaced, keepUntaken } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { fileRecordOf } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import { timeAfter } from '#ui/contactCentre/engine/tickets/messageTimes.ts'
 import { TicketMessage, type MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
@@ -96,11 +97,17 @@ async function deliver(
     tellOfFailure()
     return
   }
+  // The service may give it another id before we hear that it is taken.
+  const { id } = message
+  keepUntaken({ ...message, ticketId, files: message.files.map(fileRecordOf) })
   try {
     await send()
     message.isTaken = true
+    forgetUntaken((kept) => kept.id === id)
     if (message.isSending) message.status = OmniMessageStatus.SENT
   } catch (error) {
+    // The answer is lost or late, and an event has told meanwhile what became of the message.
+    if (message.isTaken) return
     logger.omni.warn('Not sent', { ticket: ticketId, message: message.id, error: String(error) })
     markAsFailed(ticketId, message)
   }
@@ -126,7 +133,6 @@ export function replaceFailed(ticketId: string, { id, isTaken }: TicketMessage):
   const tickets = useTicketsStore()
   tickets.removeMessageFromTicket(ticketId, id)
   if (!isTaken) return id
-  const ticket = tickets.getTicketById(ticketId)
-  if (ticket) ticket.replaced = [...ticket.replaced, id]
+  keepReplaced(id)
   return crypto.randomUUID()
 }

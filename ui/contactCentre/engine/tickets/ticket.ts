@@ -32,7 +32,6 @@ const pick = (known: string[], own: string): string =>
 
 /** Shared by all: a login may bring thousands, and most are never opened. Who knows more gives a ticket its own. */
 const NONE: ReadonlyMap<string, never> = new Map<string, never>()
-const NO_IDS: readonly string[] = []
 const NO_HISTORY: HistoryPage = Object.freeze({ tickets: [], hasMore: false })
 
 export class Ticket {
@@ -71,8 +70,6 @@ export class Ticket {
 
   /** Oldest first. */
   messages: TicketMessage[] = []
-  /** The ids of failed messages in whose place others went: the service still lists them. */
-  replaced = NO_IDS
   /** Waits for its first messages. */
   isSyncing = false
   synced = false

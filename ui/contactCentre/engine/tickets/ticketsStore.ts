@@ -1,6 +1,8 @@
 // All conversations with customers that the agent can see, and which of them are open on the two pages.
 import { defineStore } from 'pinia'
 import { toRaw } from 'vue'
+import { forgetUntaken, untakenMessages } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
+import { readUntaken } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { OmniTicketStatus, type OmniTicketRecord } from '#ui/contactCentre/omni.wire.ts'
@@ -140,6 +142,13 @@ export const useTicketsStore = defineStore('tickets', {
         listed.set(id, ticket)
       }
       this.tickets = listed
+      forgetUntaken(({ ticketId }) => !listed.has(ticketId))
+      for (const kept of untakenMessages()) {
+        const ticket = this.tickets.get(kept.ticketId)
+        if (!ticket || held.has(ticket.id)) continue
+        ticket.messages.push(readUntaken(kept))
+        keepUnsentInView(ticket)
+      }
     },
     /** Answers the conversation as screens see it. */
     addTicket(record: OmniTicketRecord): Ticket {

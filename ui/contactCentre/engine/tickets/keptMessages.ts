@@ -1,0 +1,52 @@
+// What a reload must not lose: the messages that the service hasn't taken yet, and in whose place of those that failed on
+// their way others went. The service goes on listing these, and whoever sent them again would send them twice.
+import { keptList } from '#ui/chat/engine/keptList.ts'
+import type { MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
+import type { OmniContentType, OmniFileRecord } from '#ui/contactCentre/omni.wire.ts'
+import { hasTexts } from '#ui/foundation/checks.ts'
+
+export interface UntakenMessage {
+  ticketId: string
+  id: string
+  time: number
+  message: string
+  contentType: OmniContentType
+  private: boolean
+  /** They are on the server already. */
+  files: OmniFileRecord[]
+  mail?: MailFields | undefined
+  templateData?: unknown
+}
+
+const isUntaken = (value: unknown): value is UntakenMessage =>
+  hasTexts(value, 'ticketId', 'id', 'message') && typeof value.time === 'number' && Array.isArray(value.files)
+
+const isId = (value: unknown): value is string => typeof value === 'string'
+
+const untaken = keptList('cc-untaken-', isUntaken)
+const replaced = keptList('cc-replaced-', isId)
+
+/** Far more than an agent's open conversations hold. */
+const MOST_REPLACED = 1000
+
+/** In the order in which they were written. */
+export const untakenMessages = untaken.read
+
+export const keepUntaken = (message: UntakenMessage): void =>
+  untaken.write([...untaken.read().filter(({ id }) => id !== message.id), message])
+
+/** The service has it, or the conversation is over. */
+export function forgetUntaken(isOver: (message: UntakenMessage) => boolean): void {
+  const list = untaken.read()
+  const left = list.filter((message) => !isOver(message))
+  if (left.length < list.length) untaken.write(left)
+}
+
+/** At a sign-out. */
+export const forgetAllUntaken = (): void => untaken.write([])
+
+/** These outlast a sign-out. */
+export const replacedIds = replaced.read
+
+export const keepReplaced = (id: string): void =>
+  replaced.write([...replaced.read(), id].slice(-MOST_REPLACED))
