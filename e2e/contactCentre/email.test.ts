@@ -3,7 +3,7 @@ import type { FrameLocator } from 'playwright-core'
 import { expect } from 'vitest'
 import { attach, form, mail, openMails, press, text } from '#e2e/contactCentre/mails.ts'
 import { test } from '#e2e/journey.ts'
-import { foreignMail, LONGEST_TASK_MS, slowMail, watchTasks } from '#e2e/messages/hostileThings.ts'
+import { foreignMail, LONGEST_TASK_MS, longMail, slowMail, watchTasks } from '#e2e/messages/hostileThings.ts'
 import type { Client, Stage } from '#e2e/stage.ts'
 
 async function loseLink({ page, email }: Client, { sandbox }: Stage): Promise<void> {
@@ -63,7 +63,7 @@ test('hostile mails hold up nothing, ask nobody and change nothing around them, 
   stage,
 }) => {
   const { centre } = stage.sandbox.control
-  for (const [name, html] of Object.entries({ Slow: slowMail, Foreign: foreignMail })) {
+  for (const [name, html] of Object.entries({ Slow: slowMail, Foreign: foreignMail, Long: longMail })) {
     const email = `${name}@foreign.example`
     const ticket = centre.mail('Hello', {
       subject: `${name} mail`,
@@ -91,9 +91,17 @@ test('hostile mails hold up nothing, ask nobody and change nothing around them, 
   expect(asked).toEqual([])
   expect(
     await foreign.locator('a[href]').evaluateAll((links) => links.map((link) => link.getAttribute('href'))),
-  ).toEqual(['#end', 'mailto:a@b.example', 'https://foreign.example/'])
+  ).toEqual(['about:blank#end', 'mailto:a@b.example', 'https://foreign.example/'])
   await page.getByRole('button', { name: 'Show pictures' }).click()
   await expect.poll(() => asked.length).toBeGreaterThan(0)
+
+  await page.locator('.tickets-list-item', { hasText: 'Long mail' }).click()
+  await press(page, 'Forward')
+  await form(page).frameLocator('iframe').getByText('The end').waitFor()
+  await form(page).getByRole('textbox', { name: 'To', exact: true }).focus()
+  await page.keyboard.type('boss@larkfield.example')
+  await press(page, 'Send')
+  await mail(page, 'support@larkfield.example').getByText('The end').waitFor()
 
   await page.locator('.tickets-list-item', { hasText: 'Your session has expired' }).click()
   const letter = mail(page, 'security@larkfield-login.example')

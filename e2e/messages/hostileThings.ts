@@ -37,6 +37,9 @@ export const foreignMail = `<style>p { background: u\\72l(${foreign}?sheet) } @i
 <a href="mailto:a@b.example">Write</a> <a href="https://foreign.example/">Elsewhere</a>
 <p id="end">The end</p>`
 
+/** Nothing but a report, which the editor, as a part of the page, would take seconds to lay out. */
+export const longMail = `<table>${'<tr><td>1<td>2<td>3'.repeat(1000)}</table><p>The end</p>`
+
 /** Far above what a busy machine needs for anything harmless, and far below what these take. */
 export const LONGEST_TASK_MS = 8000
 

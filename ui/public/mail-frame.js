@@ -47,17 +47,28 @@
     if (key && (ctrlKey || metaKey) && /^[^ac]$/i.test(key)) event.preventDefault()
   }
 
-  /** A place in the mail is found here: the address of such a link is the program's. All others are opened by the page. */
+  const PLACE = 'about:blank#'
+
+  /** The frame has the program's address, which the middle button or a menu would open for a place in the mail. */
+  function detachPlaces() {
+    for (const link of document.links) {
+      const address = link.getAttribute('href')
+      if (address.startsWith('#')) link.href = PLACE + address.slice(1)
+    }
+  }
+
+  /** A place in the mail is found here. All other links are opened by the page. */
   function follow(event) {
     const address = event.target.closest?.('a, area')?.getAttribute('href')
     if (!address) return
     event.preventDefault()
-    if (!address.startsWith('#')) return tell({ link: address })
-    const name = decodeURIComponent(address.slice(1))
+    if (!address.startsWith(PLACE)) return tell({ link: address })
+    const name = decodeURIComponent(address.slice(PLACE.length))
     ;(document.getElementById(name) ?? document.getElementsByName(name)[0])?.scrollIntoView()
   }
 
   function start() {
+    detachPlaces()
     const pictures = [...document.images].map((picture) => [picture.getAttribute('src') ?? '', picture])
     addEventListener('message', ({ source, data }) => {
       if (source !== parent) return

@@ -17,6 +17,8 @@ export interface EditorApi {
   run(command: EditorCommand): void
   isActive(command: EditorCommand): boolean
   insertForwardedEmail(html: string): Promise<void>
+  /** Undo takes it away, and whoever empties it, too. */
+  hasForwardedEmail(): boolean
   getHtml(): string
   getText(): string
 }

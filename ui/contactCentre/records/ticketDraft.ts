@@ -14,6 +14,13 @@ export interface DraftAttachment {
   progress: number
 }
 
+/** A forwarded mail that is too long for the editor. */
+export interface WholeMail {
+  /** As it came. */
+  rawHtml: string
+  text: string
+}
+
 export interface EmailDraft {
   /** What the form was opened for; only another action on a mail changes it. */
   action: EmailActionEnum
@@ -29,6 +36,7 @@ export interface EmailDraft {
   /** Without the style sheets of a forwarded mail, which go out in its head. */
   html: string
   styles: string
+  whole?: WholeMail
   forwardedAttachments: FileAttachment[]
   isReplying: boolean
   areToAndSubjectInputsVisible: boolean
