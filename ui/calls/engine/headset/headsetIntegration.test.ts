@@ -22,6 +22,7 @@ vi.mock('softphone-vendor-headsets', () => {
     answerCall: (number: string) => Promise.resolve(told.push(`answer ${number}`)),
     rejectCall: (number: string) => Promise.resolve(told.push(`reject ${number}`)),
     endCall: (number: string) => Promise.resolve(told.push(`end ${number}`)),
+    setMute: (isMuted: boolean) => Promise.resolve(told.push(isMuted ? 'mute' : 'unmute')),
   }
   return { default: { getInstance: () => library } }
 })
@@ -57,6 +58,23 @@ test('its hold mutes a conference too, and its resume leaves that muted', async 
     tell({ event: 'deviceHoldStatusChanged', payload: { conversationId: '102', holdRequested } })
     expect(phone.call('a').softphone_options).toMatchObject({ onHold: holdRequested, micMuted: true })
   }
+})
+
+test('whoever is muted stays so when it opens its microphone because another call rings or is rejected', async () => {
+  const press = (isMuted: boolean) => {
+    tell({ event: 'deviceMuteStatusChanged', payload: { isMuted } })
+    return phone.call('a').softphone_options.micMuted
+  }
+  await phone.speak('a')
+  await phone.wait(5000)
+  press(true)
+  callManager.startCall(record('b', { connectedNum: '103' }))
+  const afterRing = press(false)
+  await phone.wait(5000)
+  callManager.finishCall(record('b'))
+  expect([afterRing, press(false), told]).toEqual([true, true, ['answer 102', 'mute', 'reject 103', 'mute']])
+  await phone.wait(5000)
+  expect(press(false)).toBe(false)
 })
 
 test('it answers and rejects the call that it names', async () => {

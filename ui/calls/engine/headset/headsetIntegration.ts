@@ -7,6 +7,7 @@ import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { isRecord, textOrEmpty } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import type { HeadsetDevice } from '#ui/state/media.ts'
 import { readRecord } from '#ui/state/preferences/storedRecord.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -23,6 +24,8 @@ const EPOS = /sennheiser|epos/i
 const YEALINK = /yealink/i
 /** The library reports nothing when a new choice changes nothing for it. */
 const REINITIALIZE_MS = 5000
+/** So long after the begin or end of a call some headsets may open their microphone by themselves. */
+const SELF_OPENING_MS = 3000
 
 const preferences = () => store.state.preferences.audio
 const contains = (name: string, part: string) => name.toLowerCase().includes(part.toLowerCase())
@@ -40,6 +43,8 @@ export class HeadsetIntegration {
   #isHeadsetConnecting = false
   /** The number under which the headset knows a call, by its uid. A transfer or a conference changes the call's own. */
   readonly #announced = new Map<string, string>()
+  /** By `steadyNow`: when a call has begun or ended. */
+  #lastChange = -Infinity
 
   /** Follows the user's setting from here on. Does nothing when it does so already. */
   initHeadsetEventListeners(): void {
@@ -86,6 +91,7 @@ export class HeadsetIntegration {
 
   announceCall({ uid, incoming, connectedNum: conversationId }: Call): void {
     this.#announced.set(uid, conversationId)
+    this.#lastChange = steadyNow()
     const vendor = this.#vendor
     // These stay muted from one call to the next.
     if (vendor && POLY.test(vendor.vendorName)) vendor.setMute(false).catch(logFailure)
@@ -103,6 +109,7 @@ export class HeadsetIntegration {
     const conversationId = this.#announced.get(uid)
     if (conversationId === undefined) return
     this.#announced.delete(uid)
+    this.#lastChange = steadyNow()
     if (ringing && !connectingState) this.rejectCall(conversationId)
     else this.endCall(conversationId)
   }
@@ -143,6 +150,17 @@ export class HeadsetIntegration {
     return !!this.#reinitializing || this.#isHeadsetConnecting
   }
 
+  /** Whoever is muted in one call would be heard there because another rings or ends. */
+  #opensByItself({ isMuted }: ButtonPress): boolean {
+    return (
+      isMuted === false &&
+      steadyNow() < this.#lastChange + SELF_OPENING_MS &&
+      store.state.callmanager.callSessions.some(
+        ({ softphone_options: { micMuted, onHold } }) => micMuted && !onHold,
+      )
+    )
+  }
+
   /** Uses the library until the signal says stop. */
   async #use(signal: AbortSignal): Promise<void> {
     const { default: Service } = await import('softphone-vendor-headsets')
@@ -174,6 +192,7 @@ export class HeadsetIntegration {
     const level = button || isStatus ? 'info' : 'debug'
     logger.media[level]('Headset event', { event_name: event, conversation_id: press.conversationId })
     if (isStatus) this.#setConnectionStatus(String(payload))
+    else if (this.#opensByItself(press)) this.setMute(true)
     else button?.(press)
   }
 
