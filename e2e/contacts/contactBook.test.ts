@@ -61,6 +61,10 @@ test('a contact of a department is made, found, edited in spite of two failures,
   await findInBook(page, 'Zorn')
   await actOn(page, 'Ida Zorn', 'pencil')
   await field('Company').fill('Zorn Marine')
+  await openChatTab(page)
+  await openContacts(page, 'external')
+  await actOn(page, 'Ida Zorn', 'pencil')
+  await expect.poll(() => field('Company').inputValue()).toBe('Zorn Marine')
   const values = () =>
     form(page)
       .locator('input')
@@ -121,6 +125,7 @@ test('2,000 rows are imported, a second import is cancelled, and so is an upload
   await page.keyboard.press('Escape')
 
   await openImport(page)
+  expect(await mainButton(page).isDisabled()).toBe(true)
   await pickFile(page, 'more.csv', csvOf(20_000, 'Young'))
   await mainButton(page).click()
   await button.click()

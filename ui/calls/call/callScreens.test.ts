@@ -240,6 +240,19 @@ test('neither the user, a member nor somebody already picked is invited, or sugg
   expect(onAddUser).toHaveBeenCalledExactlyOnceWith(['103', '+55501'])
 })
 
+test('whoever is picked for a new conference waits for it through another screen, and joins no call meanwhile', () => {
+  const names = (root: Element) =>
+    [...root.querySelectorAll('.people > *')].map(({ textContent }) => textContent)
+  const isCreatingConf = true
+  const form = mount(AddUserDialog, { isCreatingConf })
+  commit('conferencing/SET_CREATING_CONFERENCE_PARTICIPANTS', [{ name: 'Ida', extension: '555' }])
+  form.unmount()
+  const beside = mount(AddUserDialog, {})
+  expect(names(beside.root)).toEqual([])
+  beside.unmount()
+  expect(names(mount(AddUserDialog, { isCreatingConf }).root)).toEqual([expect.stringContaining('Ida')])
+})
+
 test('an idle room is started once, also during another call, and again after a failed start', async () => {
   vi.useFakeTimers()
   commit('callmanager/ADD_CALL_SESSION', heldCall('c1', { state: CONNECTED, connectedNum: '102' }))

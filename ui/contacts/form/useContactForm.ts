@@ -1,6 +1,6 @@
 // Fills the contact form: with its host's contact or customer, or with the contact that the address names.
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { useRoute } from 'vue-router'
+import { useRoute, type LocationQuery } from 'vue-router'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
 import { areFormsEqual, formOf, formOfCustomer, type ContactForm } from '#ui/contacts/form/contactForm.ts'
@@ -16,13 +16,16 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
   const service = useService(contactServiceKey)
   const book = useExternalContactsStore()
   const route = useRoute()
+  const { name } = route
+  /** The address is already another screen's when the form goes. */
+  const query = computed<LocationQuery>((own) => (own && route.name !== name ? own : route.query))
 
   const existing = shallowRef<ExternalContact>()
   const isLoading = ref(false)
 
-  const isEditMode = computed(() => route.query.edit === 'true' || !!context()?.contact)
+  const isEditMode = computed(() => query.value.edit === 'true' || !!context()?.contact)
   const contactId = computed(() => {
-    const id = context()?.contact?.id ?? route.query.contactId
+    const id = context()?.contact?.id ?? query.value.contactId
     return isEditMode.value && typeof id === 'string' ? id : ''
   })
   /** As a text, since a host may hand over an equal record again while the user types. */
