@@ -61,6 +61,7 @@ test.each([
     await vi.waitFor(() => expect(Date.now() - heartbeat.lastActivityAt).toBeGreaterThan(500))
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
     CvproxyManager.emitter.emit('change-status', { sc: 2, sm: '' })
+    CvproxyManager.emitter.emit('dnd', 1)
     happens()
     await vi.advanceTimersByTimeAsync(7900)
     expect(page.isSignedIn).toBe(true)
@@ -69,6 +70,7 @@ test.each([
     await vi.waitFor(() => expect(page.links).toBeGreaterThan(links))
     await page.works()
     await until(() => store.state.presence.presence.getByExtension('101')?.status_code).toBe(2)
+    await until(() => store.state.contacts?.getByExtension('101')?.dnd).toBe(1)
   },
 )
 

@@ -7,10 +7,6 @@ import type { VoicemailFolder, VoicemailRequest } from '#ui/session/voicemail.wi
 
 const request = (message: AccountRequest | VoicemailRequest) => send(message)
 
-export function setDND(dnd: 0 | 1): void {
-  request({ action: 'set_dnd', dnd })
-}
-
 export function setCallerIDStatus(state: 0 | 1 | 2): void {
   request({ action: 'block_callerid', state })
 }

@@ -14,6 +14,7 @@ import type { SMSConversation } from '#ui/sms/records/sms.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
+import { currentRoute } from '#ui/state/routes/navigation.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 export const maySendSms = (): boolean =>
@@ -38,11 +39,17 @@ let stopWaiting: (() => void) | undefined
 
 export function createAndOpenSmsSession(number: string, localNumber = store.state.sms.defaultSmsDid): void {
   stopWaiting?.()
+  const screen = currentRoute()?.fullPath
+  let hasTyped = false
+  const noteTyping = () => (hasTyped = true)
+  document.addEventListener('input', noteTyping, true)
   const listeners = [
+    () => document.removeEventListener('input', noteTyping, true),
     emitter.on(SMSEventsInternal.SESSION_ERROR, () => stopWaiting?.()),
     emitter.on(SMSEventsInternal.SESSION_CREATED, ({ sessionId }) => {
       stopWaiting?.()
-      void dispatch('sms/openConversation', sessionId)
+      // Whoever has gone on to something else finds it in the list.
+      if (!hasTyped && currentRoute()?.fullPath === screen) void dispatch('sms/openConversation', sessionId)
     }),
   ]
   stopWaiting = () => listeners.forEach((off) => off())

@@ -6,6 +6,7 @@ import { SMSMessageStatus } from '#ui/sms/sms.wire.ts'
 
 const { FAILED, SENT, DELIVERED } = SMSMessageStatus
 const [STRANGER, STATION, SALES] = ['+12025550199', '+12025550160', '+46313900640']
+const ANOTHER = '+12025550177'
 
 async function computerOf(office: Office, mailbox: string, conversations = 1) {
   const device = await office.device(mailbox)
@@ -62,6 +63,11 @@ test('both owners of a number have each message once, and count an answer until 
   await eventually(() => expect(nora.store.state.sms.selectedConversationId).toBe(id))
   await nora.write(id, 'Hello')
   await eventually(() => expect(sms.messagesWith(STRANGER, SALES)[0]?.status).toBe(DELIVERED))
+  // A conversation that comes when she writes elsewhere leaves her there.
+  nora.sendSMSToNumber(ANOTHER)
+  document.dispatchEvent(new InputEvent('input'))
+  await eventually(() => expect(nora.conversation(sms.idOf(ANOTHER, SALES))).toBeDefined())
+  expect(nora.store.state.sms.selectedConversationId).toBe(id)
   const { timestamp } = sms.receive(STRANGER, 'Who is this?', SALES)
 
   for (const one of [nora, tomasz]) {
