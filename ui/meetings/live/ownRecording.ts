@@ -25,10 +25,11 @@ const isWantedWithoutSound = () =>
     confirmWidth: 80,
   })
 
+/** In a small window the icon alone tells it from that of a shared screen. */
 export function recordControl() {
   const { recordingInProgress, recordingPaused } = useRecordingStore()
   if (!recordingInProgress) return { icon: 'circle-dot', label: t('meeting.record') } as const
   return recordingPaused
-    ? ({ icon: 'play', label: t('call.resume-recording') } as const)
-    : ({ icon: 'pause', label: t('call.pause-recording') } as const)
+    ? ({ icon: 'circle-play', label: t('call.resume-recording') } as const)
+    : ({ icon: 'circle-pause', label: t('call.pause-recording') } as const)
 }
