@@ -279,6 +279,24 @@ test('a failed message is no older one with the same words', async () => {
   expect(ticket('a').messages.at(-1)?.status).toBe('Failed')
 })
 
+test('a message that failed on its way stands once in a long conversation, however much has come since', async () => {
+  await signIn()
+  send('a', 'Hello')
+  await wait(10)
+  service.tell('message_failed', { ticket_id: 'a', message_id: 'id of Hello' })
+  service.messages['a']?.push(
+    messageOf('id of Hello', { time: Date.now() * 1e6, from: MINE, message: 'Hello', status: 'Failed' }),
+    ...Array.from({ length: 15 }, (_, at) => messageOf(200 + at)),
+  )
+  service.socket?.lose()
+  await wait(10_000)
+  expect(texts('a')).not.toContain('Hello')
+  void loadOlderMessages(ticket('a'))
+  await wait(10)
+  expect(texts('a').slice(0, 4)).toEqual(['Text 1', 'Text 2', 'Hello', 'Text 200'])
+  expect(texts('a')).toHaveLength(18)
+})
+
 test('a first page without a word of the customer is followed by older ones, and a failed one can be asked for again', async () => {
   service.messages['a'] = [
     messageOf(1),

@@ -44,13 +44,14 @@ export async function loadFirstPage(ticket: Ticket): Promise<void> {
 
 /** Rejects when it fails. */
 export async function loadOlderMessages(ticket: Ticket): Promise<void> {
-  const oldest = ticket.messages[0]
+  const [first] = ticket.messages
+  const oldest = ticket.messages.find(({ isTaken }) => isTaken)
   const reply = await ask('get_msg', {
     ticket_id: ticket.id,
     ...(oldest && { from_msg_id: oldest.id, time: oldest.time }),
   })
   // Another page has come before it.
-  if (ticket.messages[0] !== oldest) return
+  if (ticket.messages[0] !== first) return
   const page = (reply.messages ?? []).map(readMessage)
   ticket.messages.unshift(...withoutReplaced(page))
   ticket.allMessagesLoaded = isOldest(ticket, page)
@@ -101,6 +102,8 @@ function findUntaken(
   const arrived = page.filter(({ id, isMyMessage }) => isMyMessage && !heldById.has(id))
   return new Set(
     held.filter((message) => {
+      // The service lists it, on this page or on an older one.
+      if (message.isTaken) return false
       if (!message.isFailed) return message.isSending
       // The same words may stand further up, where nothing of this one can be.
       const former = held.slice(0, held.indexOf(message)).findLast(({ isTaken }) => isTaken)

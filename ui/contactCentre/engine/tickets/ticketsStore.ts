@@ -160,6 +160,7 @@ export const useTicketsStore = defineStore('tickets', {
     },
     removeTicket(id: string) {
       this.tickets.delete(id)
+      forgetUntaken(({ ticketId }) => ticketId === id)
     },
     moveToTop(ticket: Ticket) {
       ticket.sortPriorityTimestamp = Date.now()
