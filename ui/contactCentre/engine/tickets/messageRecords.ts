@@ -93,6 +93,21 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
   })
 }
 
+export const untakenRecordOf = (
+  ticketId: string,
+  { id, time, message, contentType, private: isPrivate, files, mail, templateData }: TicketMessage,
+): UntakenMessage => ({
+  ticketId,
+  id,
+  time,
+  message,
+  contentType,
+  private: isPrivate,
+  files: files.map(fileRecordOf),
+  mail,
+  templateData,
+})
+
 /** One that a reload has found on this computer, and not with the service. */
 export function readUntaken({ files, ...kept }: UntakenMessage): TicketMessage {
   const from = useCurrentAgentStore().agentId

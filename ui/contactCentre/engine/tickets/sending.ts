@@ -1,7 +1,7 @@
 // Sends messages and mails. Each shows at once, and one that the service hasn't taken stays as failed until it is sent again.
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
 import { forgetUntaken, keepReplaced, keepUntaken } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
-import { fileRecordOf } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
+import { fileRecordOf, untakenRecordOf } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import { timeAfter } from '#ui/contactCentre/engine/tickets/messageTimes.ts'
 import { TicketMessage, type MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
@@ -99,7 +99,7 @@ async function deliver(
   }
   // The service may give it another id before we hear that it is taken.
   const { id } = message
-  keepUntaken({ ...message, ticketId, files: message.files.map(fileRecordOf) })
+  keepUntaken(untakenRecordOf(ticketId, message))
   try {
     await send()
     message.isTaken = true
