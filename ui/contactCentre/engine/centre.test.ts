@@ -228,6 +228,7 @@ test('a text that comes with an empty event is a text, and every way to assign a
 
 test('a page of messages joins what is held, whatever came, was sent or was renamed meanwhile', async () => {
   const mine = (id: number | string, message: string) => messageOf(id, { message, from: MINE })
+  service.tickets = [ticketOf('a', { channel: 'whatsapp' })]
   service.messages['a'] = Array.from({ length: 20 }, (_, at) => messageOf(at + 1))
   await signIn()
   await Promise.all([loadOlderMessages(ticket('a')), wait(10)])
@@ -515,6 +516,7 @@ test('what comes late takes no status back, and a failed message that went again
 })
 
 test('after a reload what never left can be sent, and what failed and went again doesn’t return', async () => {
+  service.tickets = [ticketOf('a', { channel: 'whatsapp' }), ticketOf('b')]
   service.messages['a']?.push(messageOf('9-failed', { from: MINE, status: 'Failed' }))
   await signIn()
   selectTicketById('a')
@@ -529,7 +531,10 @@ test('after a reload what never left can be sent, and what failed and went again
   service.answers.send_msg = () => undefined
   send('a', 'Arrived')
   send('a', 'Lost')
+  // The same words were said just before.
+  send('b', 'Taken')
   await wait(10)
+  service.messages['b']?.push(messageOf('x', { time: Date.now() * 1e6, message: 'Taken', from: MINE }))
   service.messages['a']?.push(messageOf('wamid', { time: Date.now() * 1e6, message: 'Arrived', from: MINE }))
 
   reload()
@@ -543,7 +548,10 @@ test('after a reload what never left can be sent, and what failed and went again
     isTaken: false,
     isMyMessage: true,
   })
-  expect(untakenMessages().map(({ message }) => message)).toEqual(['Lost'])
+  selectTicketById('b')
+  await wait(10)
+  expect(texts('b')).toEqual(['Text 3', 'Taken', 'Taken'])
+  expect(untakenMessages().map(({ message }) => message)).toEqual(['Lost', 'Taken'])
 })
 
 test('a message of which an event tells counts as sent, however late its answer is', async () => {

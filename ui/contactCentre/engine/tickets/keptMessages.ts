@@ -9,6 +9,7 @@ export interface UntakenMessage {
   ticketId: string
   id: string
   time: number
+  writtenAfter?: number | undefined
   message: string
   contentType: OmniContentType
   private: boolean

@@ -5,6 +5,7 @@ import { readMessage } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 /** A shorter page is the oldest one. */
@@ -75,7 +76,7 @@ function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<T
   // Without a message in common something lies between them and the page, which scrolling then fetches.
   if (overlap < 0) ticket.allMessagesLoaded = false
 
-  const untaken = findUntaken(held, page, heldById)
+  const untaken = findUntaken(ticket, page, heldById)
   const later = held
     .slice(Math.max(overlap, 0))
     .filter((message) => !pageIds.has(message.id) && (!before.has(message) || untaken.has(message)))
@@ -93,24 +94,28 @@ const contentOf = ({ message, files }: TicketMessage) =>
 /** Between this computer's clock and the service's, with the way that a message takes. */
 const CLOCK_DIFFERENCE = 300e9
 
-/** What was sent into a dying connection may have arrived after all, on WhatsApp under another id. */
+/** What was sent into a dying connection may have arrived after all. On WhatsApp it has another id then, and only its words tell. */
 function findUntaken(
-  held: readonly TicketMessage[],
+  { channel, messages: held }: Ticket,
   page: readonly TicketMessage[],
   heldById: ReadonlyMap<string, TicketMessage>,
 ): ReadonlySet<TicketMessage> {
   const arrived = page.filter(({ id, isMyMessage }) => isMyMessage && !heldById.has(id))
+  const doubtful = held.filter(({ isTaken, isFailed }) => isFailed && !isTaken)
   return new Set(
     held.filter((message) => {
       // The service lists it, on this page or on an older one.
       if (message.isTaken) return false
       if (!message.isFailed) return message.isSending
+      if (channel !== OmniChannel.WHATSAPP) return true
       // The same words may stand further up, where nothing of this one can be.
       const former = held.slice(0, held.indexOf(message)).findLast(({ isTaken }) => isTaken)
-      const since = former?.time ?? message.time - CLOCK_DIFFERENCE
-      const at = arrived.findIndex((one) => one.time > since && contentOf(one) === contentOf(message))
-      if (at >= 0) arrived.splice(at, 1)
-      return at < 0
+      const since = former?.time ?? message.writtenAfter ?? message.time - CLOCK_DIFFERENCE
+      const isAlike = (other: TicketMessage) => contentOf(other) === contentOf(message)
+      // Of several with the same words nobody can tell which have arrived, and what goes again under its id counts once.
+      return (
+        arrived.filter((one) => one.time > since && isAlike(one)).length < doubtful.filter(isAlike).length
+      )
     }),
   )
 }

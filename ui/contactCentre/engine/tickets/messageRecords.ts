@@ -95,11 +95,22 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
 
 export const untakenRecordOf = (
   ticketId: string,
-  { id, time, message, contentType, private: isPrivate, files, mail, templateData }: TicketMessage,
+  {
+    id,
+    time,
+    writtenAfter,
+    message,
+    contentType,
+    private: isPrivate,
+    files,
+    mail,
+    templateData,
+  }: TicketMessage,
 ): UntakenMessage => ({
   ticketId,
   id,
   time,
+  writtenAfter,
   message,
   contentType,
   private: isPrivate,
@@ -118,6 +129,7 @@ export function readUntaken({ files, ...kept }: UntakenMessage): TicketMessage {
     files: files.map(readFile),
   })
   message.isTaken = false
+  message.writtenAfter = kept.writtenAfter
   return message
 }
 

@@ -29,9 +29,10 @@ export function showOutgoing(
   mail?: MailFields,
 ): TicketMessage | undefined {
   const tickets = useTicketsStore()
+  const ticket = tickets.getTicketById(ticketId)
   const outgoing = new TicketMessage({
     id: messageId,
-    time: timeAfter(tickets.getTicketById(ticketId)),
+    time: timeAfter(ticket),
     from: useCurrentAgentStore().agentId,
     message,
     contentType: type,
@@ -41,6 +42,7 @@ export function showOutgoing(
     templateData,
   })
   outgoing.isTaken = false
+  outgoing.writtenAfter = ticket?.messages.findLast(({ isTaken }) => isTaken)?.time
   return tickets.addMessageToTicket(ticketId, outgoing)
 }
 
