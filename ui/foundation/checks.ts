@@ -14,6 +14,11 @@ export function hasTexts<Name extends string>(
 
 export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '')
 
+const LONGEST_NAME = 200
+
+/** Of somebody outside, who may have written thousands of characters: the page would take seconds to draw them everywhere. */
+export const nameOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_NAME)
+
 export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** What a JSON text says; undefined for no text and for anything else. */

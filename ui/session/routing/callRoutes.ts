@@ -9,9 +9,11 @@ import type {
   CallStateEvent,
   ConferencesReply,
   ParkedCallEvent,
+  ParkedCallRecord,
   ParkedCallsReply,
   RoomsReply,
 } from '#ui/session/calls.wire.ts'
+import { nameOrEmpty } from '#ui/foundation/checks.ts'
 import { reconcileOrphanedCalls } from '#ui/session/end/orphanedCalls.ts'
 import type { Conferencing } from '#ui/state/engines/ports.ts'
 import { engine } from '#ui/state/engines/engines.ts'
@@ -22,10 +24,20 @@ import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 import type { CallHistoryEvent } from '#ui/calls/callHistory.wire.ts'
 
+/** Also a parked one. */
+type NamedCall = Partial<Pick<CallRecord, 'connectedName'> & Pick<ParkedCallRecord, 'parkee_name'>>
+
+function shortenNames(calls: readonly NamedCall[]): void {
+  for (const call of calls)
+    for (const field of ['connectedName', 'parkee_name'] as const)
+      if (call[field]) call[field] = nameOrEmpty(call[field])
+}
+
 type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'
 
 const call = (operation: CallOperation): Route =>
   route({ texts: ['uid'] }, (event: CallEvent) => {
+    shortenNames([event])
     engine('callManager')[operation](event)
     engine('callPopup').open(event)
     if (!session.currentUserId) return
@@ -50,9 +62,10 @@ export const callEvents: Record<string, Route> = {
   event_call_recording: route({ texts: ['uid'] }, (change: CallRecordingEvent) =>
     engine('callManager').setRecordStatus(change),
   ),
-  event_call_parked: route({ texts: ['uid'] }, (parked: ParkedCallEvent) =>
-    engine('callManager').addToParkedCalls(parked),
-  ),
+  event_call_parked: route({ texts: ['uid'] }, (parked: ParkedCallEvent) => {
+    shortenNames([parked])
+    engine('callManager').addToParkedCalls(parked)
+  }),
   event_call_dtmf: route({ texts: ['uid', 'digit'] }, (key: CallDtmfEvent) =>
     engine('callManager').takeRemoteDtmf(key),
   ),
@@ -85,12 +98,14 @@ const result =
 export const callReplies: Record<string, Route> = {
   ...commandReplies,
   calls: route({ lists: { calls: ['uid'] } }, ({ calls, conferences }: CallsReply) => {
+    shortenNames(calls)
     engine('callManager').loadCalls({ calls, conferences })
     reconcileOrphanedCalls(calls satisfies CallRecord[])
   }),
-  parked_calls: route({ lists: { calls: ['uid'] } }, ({ calls }: ParkedCallsReply) =>
-    engine('callManager').loadParkedCalls(calls),
-  ),
+  parked_calls: route({ lists: { calls: ['uid'] } }, ({ calls }: ParkedCallsReply) => {
+    shortenNames(calls)
+    engine('callManager').loadParkedCalls(calls)
+  }),
   cmd_meetme_list: route({ lists: { conferences: ['number'] } }, ({ conferences }: RoomsReply) =>
     engine('conferencing').loadConferences(conferences),
   ),

@@ -103,6 +103,15 @@ test.each([
   expect(notifications.notifyCallFailed.mock.calls).toEqual(message === null ? [] : [[message]])
 })
 
+test('a caller who gives an endless name gets a short one', () => {
+  const calls = fakeEngine('callManager')
+  fakeEngine('callPopup')
+  take({ type: 'event', event: 'event_call_started', uid: 'one', connectedName: 'Ann '.repeat(9999) })
+  take({ action: 'parked_calls', calls: [{ uid: 'two', parkee_name: 'Ben '.repeat(9999) }] })
+  expect(calls.startCall).toHaveBeenCalledWith(expect.objectContaining({ connectedName: 'Ann '.repeat(50) }))
+  expect(calls.loadParkedCalls).toHaveBeenCalledWith([{ uid: 'two', parkee_name: 'Ben '.repeat(50) }])
+})
+
 test('a refused command says so, and puts right what the screen shows already', () => {
   const conferencing = fakeEngine('conferencing')
   const calls = fakeEngine('callManager', { callSessions: [{ call: { uid: 'there' } }] as never })

@@ -1,5 +1,5 @@
 // Keeps the user's call history in step with the PBX, in the store of the page and in the local message store.
-import { hasTexts, isRecord, textOrEmpty } from '#ui/foundation/checks.ts'
+import { hasTexts, isRecord, nameOrEmpty, textOrEmpty } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -125,7 +125,7 @@ function readCall(record: unknown): CallHistoryItem | undefined {
     id: record.id,
     timestamp: record.timestamp,
     remoteNumber: textOrEmpty(record.remoteNumber),
-    remoteName: textOrEmpty(record.remoteName),
+    remoteName: nameOrEmpty(record.remoteName),
     duration: numberOf(record.duration),
     direction: numberOf(record.direction) as CallDirection,
     type: numberOf(record.type) as CallHistoryCallType,

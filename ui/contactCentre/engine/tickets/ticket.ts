@@ -8,6 +8,7 @@ import type { HistoryPage, HistoryTicket } from '#ui/contactCentre/records/histo
 import { TicketType, ticketTypeOf, type TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
 import type { ContactLinkSummary, ExternalContact, PersonType } from '#ui/contacts/contacts.wire.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
+import { nameOrEmpty } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { decodeTags } from '#ui/foundation/texts/escaping.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
@@ -110,9 +111,9 @@ export class Ticket {
     const { name, number, email, avatar_url } = record.channel_user_info ?? {}
     this.agentId = record.assignee ?? ''
     this.status = record.ticket_status ?? this.status
-    this.customerName = record.customer_name ?? this.customerName
+    this.customerName = nameOrEmpty(record.customer_name ?? this.customerName)
     this.channelUserInfo = {
-      name: decodeTags(name ?? ''),
+      name: nameOrEmpty(decodeTags(name ?? '')),
       number: number ?? '',
       email: email ?? '',
       avatarUrl: avatar_url ?? '',

@@ -1,5 +1,6 @@
 // Everybody in the meeting, joined from all who know something about them: the meeting server, the rooms and the chat.
 import { defineStore } from 'pinia'
+import { nameOrEmpty } from '#ui/foundation/checks.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { MEETING_SIP_PREFIX, type AudioStatusRecord } from '#ui/meetings/media.wire.ts'
 import { MeetingParticipantRole as Role, type MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
@@ -84,8 +85,9 @@ const steadySpeakers = steady()
  * What the directory knows of somebody. Only the extension, which the meeting server gives, makes a colleague: a guest may
  * have typed any e-mail address. Whoever dials in is named by the number alone.
  */
-function describe({ displayName, email, extension }: MeetingParticipant): Partial<MeetingParticipant> {
+function describe({ email, extension, ...rest }: MeetingParticipant): Partial<MeetingParticipant> {
   const { contacts } = store.state
+  const displayName = nameOrEmpty(rest.displayName)
   const colleague = contacts?.getByExtension(extension)
   if (extension && colleague) return { displayName: displayName || colleague.name, internalUser: true }
   return { displayName: (!email && contacts?.getByExtension(displayName)?.name) || displayName || email }
