@@ -147,7 +147,8 @@ function countPlainPictures(name: string): void {
     context?.drawImage(video, 4, 4, 8, 8, 0, 0, 1, 1)
     const [red = 0, , blue = 0] = context?.getImageData(0, 0, 1, 1).data ?? []
     const isMeant = video.closest('.participant-tile')?.textContent.includes(name)
-    if (isMeant && Math.abs(red - blue) < 8) plainPictures++
+    // Where there is no picture yet, all is black.
+    if (isMeant && red > 16 && Math.abs(red - blue) < 8) plainPictures++
     video.requestVideoFrameCallback(() => look(video))
   }
   document.addEventListener('loadeddata', ({ target }) => look(target as HTMLVideoElement), true)

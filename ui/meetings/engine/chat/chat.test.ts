@@ -183,6 +183,19 @@ test('only a hand that goes up now is heard', () => {
   expect(play).toHaveBeenCalledOnce()
 })
 
+test('a hand that is raised and taken back over a slow link stays down, whatever the room repeats late', () => {
+  const isUp = () => participants.own?.raisedHand
+  const states = [true, false].map((isRaised) => {
+    chat.sendRaiseHand(isRaised)
+    return isUp()
+  })
+  for (const message of Link.last.sent) {
+    tell('own', message)
+    states.push(isUp())
+  }
+  expect(states).toEqual([true, false, false, false])
+})
+
 test('a hand that somebody else has lowered is down once that one is known to lead, and stays so', async () => {
   const hand = (value: string) => ({ headers: [{ name: 'raise_hand', value }] })
   const isUp = () => participants.getParticipantById('priya')?.raisedHand

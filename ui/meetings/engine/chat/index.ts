@@ -29,9 +29,12 @@ const chat = useMeetingChatStore(pinia)
 const participants = useParticipantsStore(pinia)
 
 let room: ChatRoom | undefined
+/** The user's last sign with the hand, until the room repeats it. */
+let handOnItsWay = ''
 
 export async function join(meeting: JoinedMeeting): Promise<void> {
   const { data, isExternal, signal } = meeting
+  handOnItsWay = ''
   followHands(signal)
   // Its library is large, and the pictures don't wait for it.
   const { ChatRoom } = await import('#ui/meetings/engine/chat/chatRoom.ts')
@@ -90,8 +93,12 @@ function told(from: string, message: ReceivedMessage): void {
       ...(file ? { body: '', file } : { body: body || (link.url ?? '') }),
     })
   } else if (body) chat.messages.push({ id, from, timestamp, body })
-  else if (name === RaiseHandHeaderName) takeHandSign(from, value, !delay)
-  else if (name === ReactionHeaderName && !delay && getReactionAsset(value)) show({ id, name: value, from })
+  else if (name === RaiseHandHeaderName) {
+    // The user has changed their mind since.
+    if (from === participants.ownUuid && handOnItsWay && id !== handOnItsWay) return
+    if (id === handOnItsWay) handOnItsWay = ''
+    takeHandSign(from, value, !delay)
+  } else if (name === ReactionHeaderName && !delay && getReactionAsset(value)) show({ id, name: value, from })
 }
 
 function show(reaction: { id: string; name: string; from: string }): void {
@@ -108,16 +115,20 @@ export function sendMessage(body: string): void {
   room.say({ body }, id)
 }
 
-const sendHeader = (name: string, value: string) => room?.say({ headers: [{ name, value }] })
+const sendHeader = (name: string, value: string, id?: string) => room?.say({ headers: [{ name, value }] }, id)
 
 /** It says something about this moment, so it waits for no link. @param name as "heart" */
 export const sendReaction = (name: string): void => {
   if (chat.isConnected) sendHeader(ReactionHeaderName, name)
 }
 
-/** The own hand follows once the room repeats it. */
-export const sendRaiseHand = (isRaised: boolean): void =>
-  sendHeader(RaiseHandHeaderName, isRaised ? RaiseHandHeaderName : LowerHandHeaderName)
+/** It shows at once, or a second press would say the same again. */
+export function sendRaiseHand(isRaised: boolean): void {
+  if (!room) return
+  handOnItsWay = crypto.randomUUID()
+  participants.addOrUpdateParticipant({ uuid: participants.ownUuid, raisedHand: isRaised })
+  sendHeader(RaiseHandHeaderName, isRaised ? RaiseHandHeaderName : LowerHandHeaderName, handOnItsWay)
+}
 
 /** For organizers, and for oneself. */
 export const sendLowerHand = (uuid: string): void => sendHeader(RaiseHandHeaderName, uuid)

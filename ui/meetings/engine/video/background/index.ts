@@ -36,22 +36,22 @@ export async function startBackground(
   signal.throwIfAborted()
   const canvas = document.createElement('canvas')
   const context = canvas.getContext('2d', { alpha: false })
-  const stream = canvas.captureStream()
+  /** From the first finished picture on: before it, the canvas would send itself, which is black. */
+  let stream: MediaStream | undefined
   const video = document.createElement('video')
   const worker = new Worker(new URL('./backgroundWorker.ts', import.meta.url), { type: 'module' })
   const first = Promise.withResolvers<Background>()
-  let hasBegun = false
   let isBusy = false
   let taken = 0
 
   function stop(): void {
     worker.terminate()
     video.srcObject = null
-    for (const track of stream.getTracks()) track.stop()
+    for (const track of stream?.getTracks() ?? []) track.stop()
   }
   function fail(error: unknown): void {
     stop()
-    if (hasBegun) onFailure(error)
+    if (stream) onFailure(error)
     else first.reject(error)
   }
   async function sendNext(): Promise<void> {
@@ -69,7 +69,7 @@ export async function startBackground(
     context?.drawImage(finished, 0, 0)
     finished.close()
     isBusy = false
-    hasBegun = true
+    stream ??= canvas.captureStream()
     first.resolve({ stream, stop })
   }
 
@@ -80,7 +80,7 @@ export async function startBackground(
   }
   worker.postMessage({ picture } satisfies BackgroundStart)
   // Later on another camera takes over.
-  const noteEnd = () => !hasBegun && fail(new Error('The camera has ended'))
+  const noteEnd = () => !stream && fail(new Error('The camera has ended'))
   for (const track of camera.getTracks()) track.addEventListener('ended', noteEnd)
   // Tracks that are stopped on purpose don't say so.
   signal.addEventListener('abort', noteEnd)
