@@ -1,7 +1,8 @@
 // Sends what an agent writes to a customer, with its files. It belongs to no screen: whoever looks at something else
 // meanwhile finds the message sent, or failed with all that it needs for another try.
 import { uploadFile } from '#ui/contactCentre/engine/client/service.ts'
-import { readFile } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
+import { keepUntaken } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
+import { readFile, untakenRecordOf } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import {
   markAsFailed,
   replaceFailed,
@@ -49,6 +50,8 @@ async function sendFileMessage(
 ): Promise<void> {
   const shown = showOutgoing({ ...outgoing, files: drafts.map(placeholderOf) })
   if (!shown) return
+  const missing = drafts.map(({ file }) => file.name)
+  keepUntaken({ ...untakenRecordOf(outgoing.ticketId, shown), files: [], missing })
   const uploads = await Promise.allSettled(drafts.map((draft, at) => upload(draft, shown.files[at])))
   const files = uploads.flatMap((result) => (result.status === 'fulfilled' ? result.value : []))
   await before

@@ -15,6 +15,8 @@ export interface UntakenMessage {
   private: boolean
   /** They are on the server already. */
   files: OmniFileRecord[]
+  /** The names of those that are not: a reload loses them. */
+  missing?: string[]
   mail?: MailFields | undefined
   templateData?: unknown
 }

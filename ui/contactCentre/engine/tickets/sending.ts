@@ -134,6 +134,7 @@ function tellOfFailure(): void {
 export function replaceFailed(ticketId: string, { id, isTaken }: TicketMessage): string {
   const tickets = useTicketsStore()
   tickets.removeMessageFromTicket(ticketId, id)
+  forgetUntaken((kept) => kept.id === id)
   if (!isTaken) return id
   keepReplaced(id)
   return crypto.randomUUID()
