@@ -93,7 +93,7 @@ function enter(history: Message[] = []) {
 const texts = () => store.messages.map(({ body }) => body)
 
 let end = new AbortController()
-beforeEach(async () => {
+async function join() {
   end.abort()
   end = new AbortController()
   for (const one of [store, participants, useOngoingMeetingStore()]) one.$reset()
@@ -106,6 +106,9 @@ beforeEach(async () => {
     isMicrophoneWanted: false,
     signal: end.signal,
   })
+}
+beforeEach(async () => {
+  await join()
   enter()
 })
 
@@ -194,6 +197,19 @@ test('a hand that is raised and taken back over a slow link stays down, whatever
     states.push(isUp())
   }
   expect(states).toEqual([true, false, false, false])
+})
+
+test('a hand that a crash has left up goes down when its owner comes back, and one of this stay doesn’t', async () => {
+  const raised = { headers: [{ name: 'raise_hand', value: 'raise_hand' }] }
+  const lowered = () => Link.last.sent.filter(({ headers }) => headers?.[0]?.value === 'lower_hand').length
+  await join()
+  enter([raised])
+  expect([participants.own?.raisedHand, lowered()]).toEqual([false, 1])
+  chat.sendRaiseHand(true)
+  for (const message of Link.last.sent) tell('own', message)
+  Link.last.emit('disconnected')
+  enter()
+  expect([participants.own?.raisedHand, lowered()]).toEqual([true, 1])
 })
 
 test('a hand that somebody else has lowered is down once that one is known to lead, and stays so', async () => {

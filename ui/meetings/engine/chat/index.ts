@@ -40,6 +40,7 @@ export async function join(meeting: JoinedMeeting): Promise<void> {
   const { ChatRoom } = await import('#ui/meetings/engine/chat/chatRoom.ts')
   if (signal.aborted) return
   const inTurn = inBursts(signal)
+  let isNew = true
   const entered: ChatRoom = new ChatRoom(
     data,
     isExternal ? crypto.randomUUID() : store.state.meeting.resourceId,
@@ -48,6 +49,9 @@ export async function join(meeting: JoinedMeeting): Promise<void> {
       entered: (present) =>
         inTurn(() => {
           chat.isConnected = true
+          // A former stay that ended in a crash has left it up.
+          if (isNew && participants.own?.raisedHand && !handOnItsWay) sendRaiseHand(false)
+          isNew = false
           // Whoever went while the link was down.
           for (const { uuid, presence } of participants.participants.values())
             if (!present.has(uuid)) presence.chat = false
