@@ -33,8 +33,14 @@ export async function openChat(page: Page, name: string): Promise<void> {
   await messages(page).waitFor()
 }
 
-export const press = (within: Page | Locator, name: string): Promise<void> =>
-  within.getByRole('button', { name, exact: true }).first().click()
+/** What has just come takes no press for a moment, in which Playwright would try the button in other places of the list. */
+export async function press(within: Page | Locator, name: string): Promise<void> {
+  const button = within.getByRole('button', { name, exact: true }).first()
+  await button.evaluate(async (element) => {
+    while (getComputedStyle(element).pointerEvents === 'none') await new Promise(requestAnimationFrame)
+  })
+  await button.click()
+}
 
 export const choose = (page: Page, name: string): Promise<void> =>
   page.getByRole('menuitem', { name, exact: true }).click()
