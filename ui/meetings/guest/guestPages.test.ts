@@ -97,6 +97,13 @@ test('a link joins by itself only whom it names, and tells nothing of who was he
   ])
   expect(getUserMedia).not.toHaveBeenCalled()
   expect(readJoinSettings()).toMatchObject({ rememberCameraEnabled: false, rememberMicrophoneEnabled: false })
+  // Another tab finds what the guest themselves has entered.
+  sessionStorage.clear()
+  expect(readJoinSettings()).toMatchObject({
+    meetingDetails: { displayName: 'Oliver' },
+    avatarToRemember: 'data:image/png;base64,AAAA',
+    rememberCameraEnabled: true,
+  })
 })
 
 test('who waits asks one thing at a time, through failures of the server, until a refusal', async () => {

@@ -23,7 +23,7 @@ export interface JoinSettings {
 const readDevice = (value: unknown) => (hasTexts(value, 'deviceId', 'label') ? value : undefined)
 
 export function readJoinSettings(): JoinSettings {
-  const saved = parseRecord(localStorage.getItem(KEY)) ?? {}
+  const saved = parseRecord(sessionStorage.getItem(KEY) ?? localStorage.getItem(KEY)) ?? {}
   const details = isRecord(saved.meetingDetails) ? saved.meetingDetails : {}
   const picture = textOrEmpty(saved.avatarToRemember)
   return {
@@ -42,11 +42,19 @@ export function readJoinSettings(): JoinSettings {
   }
 }
 
-/** Without the picture where the storage is full, and not at all where there is none. */
-export function saveJoinSettings(settings: JoinSettings): void {
+/** Whether it goes before what the browser remembers. */
+export const isTabRemembered = (): boolean => sessionStorage.getItem(KEY) !== null
+
+/**
+ * Without the picture where the storage is full, and not at all where there is none.
+ * @param isForTab any web page can lead here as whomever it names, which must not replace what the guest has entered
+ */
+export function saveJoinSettings(settings: JoinSettings, isForTab = false): void {
+  if (!isForTab) sessionStorage.removeItem(KEY)
   for (const kept of [settings, { ...settings, avatarToRemember: '' }])
     try {
-      localStorage.setItem(KEY, JSON.stringify(kept))
+      const storage = isForTab ? sessionStorage : localStorage
+      storage.setItem(KEY, JSON.stringify(kept))
       return
     } catch {
       // The next one is smaller.
