@@ -103,6 +103,18 @@ test('of a double click the second half acts only on what the first was aimed at
   expect(pressed).toEqual(['a', 'b', 'b'])
 })
 
+test('of many quick presses all act only on what the first was aimed at, though the browser counts to three', async () => {
+  await show('a', 'b')
+  vi.advanceTimersByTime(5000)
+  rows()[0]?.addEventListener('click', () => void show('b'))
+  for (const detail of [1, 2, 3, 1, 2]) {
+    rows()[0]?.firstElementChild?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail }))
+    click(0, detail)
+    await vi.advanceTimersByTimeAsync(200)
+  }
+  expect(pressed).toEqual(['a'])
+})
+
 test('Enter lets nobody press what had slid there before, but what it has brought itself', async () => {
   const press = async () => {
     document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))

@@ -19,9 +19,15 @@ import {
 /** What a list shows so soon after a key in its search field answers that key. */
 const ANSWER_MS = 1000
 
+/** Within both, a press belongs to the one before. */
+const REPEAT_MS = 500
+const REPEAT_PX = 5
+
 let isPressing = false
 /** What the first of several quick presses was aimed at. */
 let aim: EventTarget | undefined
+let lastPress: MouseEvent | undefined
+let isRepeated = false
 
 /** Whether what happens now is the doing of the user's press. */
 export const isAskedFor = (): boolean => isPressing
@@ -40,6 +46,17 @@ function notePress(): void {
 
 const isTarget = (node: EventTarget) => isPart(node) || (node instanceof Element && node.matches(CONTROLS))
 
+/** The browser counts the presses of a hurried hand to three, and then begins anew. */
+function noteCount(event: MouseEvent): void {
+  const { timeStamp, screenX, screenY, detail } = event
+  isRepeated =
+    lastPress?.detail === 3 &&
+    detail === 1 &&
+    timeStamp - lastPress.timeStamp < REPEAT_MS &&
+    Math.hypot(screenX - lastPress.screenX, screenY - lastPress.screenY) < REPEAT_PX
+  lastPress = event
+}
+
 /** A key presses the button that has the focus, wherever that has moved. */
 function answerPress(event: MouseEvent): void {
   if (event.detail === 0) {
@@ -48,7 +65,8 @@ function answerPress(event: MouseEvent): void {
   }
   noteHand(event)
   const target = event.composedPath().find(isTarget)
-  if (event.detail === 1) aim = target
+  if (event.type === 'mousedown') noteCount(event)
+  if (event.detail === 1 && !isRepeated) aim = target
   // The second half of a double click may act only on what the first was aimed at.
   if (target !== aim || isTooSoon(event)) refuseClick(event)
   else if (event.type === 'click') notePress()
