@@ -26,7 +26,7 @@ export const drafts = reactive({
   notes: new Map<string, string>(),
   /** By conversation and CRM. */
   crm: new Map<string, RecordDraft>(),
-  /** What a lost link has interrupted, by the form's name and what it is about: see `useFormDraft`. */
+  /** What was left half filled in, by the form's name and what it is about: see `useFormDraft`. */
   forms: shallowReactive(new Map<string, unknown>()),
 })
 

@@ -1,14 +1,38 @@
 // Which panel of a group's page is open. It gives way to a synchronisation, and comes back after it.
-import { computed, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { GroupChatContext } from '#ui/chat/groups/groupChatContext.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+import type { Contact } from '#ui/state/directory/contact.ts'
+import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { DirectorySelectionMode } from '#ui/state/values.ts'
 
 const { NONE, PARTICIPANTS, ADDUSER } = GroupChatContext
 const { EXISTING_SESSION } = DirectorySelectionMode
 
-export function useGroupPanel(isActive: () => boolean) {
+/** Whoever is picked to be added waits for that group, and never comes into the next one that is opened. */
+function usePicksOf(sessionId: () => string): void {
+  const groupChat = useGroupChatStore()
+  const keyOf = (id: string) => `people for group ${id}`
+
+  function leave(id: string): void {
+    drafts.forms.set(keyOf(id), groupChat.selectedExistingGroupParticipants)
+    groupChat.clearExistingSessionParticipants()
+  }
+  watch(
+    sessionId,
+    (id, former) => {
+      if (former) leave(former)
+      groupChat.addMultipleExistingGroupParticipants((drafts.forms.get(keyOf(id)) ?? []) as Contact[])
+    },
+    { immediate: true, flush: 'sync' },
+  )
+  onScopeDispose(() => leave(sessionId()))
+}
+
+export function useGroupPanel(sessionId: () => string, isActive: () => boolean) {
+  usePicksOf(sessionId)
   const chosen = ref<GroupChatContext>(NONE)
   const context = computed(() => (chatSyncState.value === 'synced' ? chosen.value : NONE))
 
