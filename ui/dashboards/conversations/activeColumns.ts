@@ -45,6 +45,7 @@ export function activeColumns(
       accessorFn: ({ id }) => id,
       cell: ({ id }) => text(id),
       enableSorting: false,
+      minSize: 105,
       meta: { filterTitle: t('filters.headers.conversations.filter-conversation-ids') },
     },
     {
@@ -130,7 +131,7 @@ export function activeColumns(
       filterFn: ({ original }, _column, chosen) =>
         chosenKeys(chosen).some((state) => isInState(original, state)),
       sortingFn: (a, b) => rankOf(a.original) - rankOf(b.original),
-      minSize: 150,
+      minSize: 168,
       meta: {
         live: true,
         filterType: FilterType.SEARCHABLE_CHECKBOX,
