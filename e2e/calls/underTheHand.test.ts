@@ -36,6 +36,7 @@ test('a press that was meant for one call does nothing to another', async ({ sta
   // Nobody who rings closes a form, nor does the key that closes the search over it.
   const transfer = command(page, 'Transfer')
   await transfer.press('Enter')
+  await page.locator('.transfer-dialog').waitFor()
   await page.keyboard.press('Control+K')
   await page.locator('.contact-search').waitFor()
   await page.keyboard.press('Escape')
