@@ -100,8 +100,9 @@ test('signing in opens the user’s own file, anew where it was damaged, and bri
     await program.page.locator('#email-input').waitFor()
     const [profile = ''] = globSync('.config/*/logs', { cwd: program.home })
     writeFileSync(join(program.home, profile, `../${userIdOf('101')}.db`), 'no database '.repeat(500))
-    await signIn(program.page, sandbox)
-    await program.page.getByText('saved on this device were damaged').waitFor()
+    // The notice goes by itself, on a slow machine before the sign-in is through.
+    const notice = program.page.getByText('saved on this device were damaged').waitFor()
+    await Promise.all([notice, signIn(program.page, sandbox)])
     await vi.waitFor(() => expect(callsOf(userIdOf('101'))).toBeGreaterThan(10))
   } finally {
     await program.stop()
