@@ -59,14 +59,16 @@ function layerOf(element: Element): Element {
 const cutsOff = (around: Element) =>
   around.scrollHeight > around.clientHeight && getComputedStyle(around).overflowY !== 'visible'
 
+/** How far the lists are scrolled that have parts. */
+let scrolled = new Map<Element, number>()
+
 /** Of the list around an element. Its neighbours find it in `known`. */
 function viewAround(element: Element | null, known: Map<Element, DOMRect | undefined>): DOMRect | undefined {
   if (!element) return undefined
-  if (!known.has(element))
-    known.set(
-      element,
-      cutsOff(element) ? element.getBoundingClientRect() : viewAround(element.parentElement, known),
-    )
+  if (known.has(element)) return known.get(element)
+  const isView = cutsOff(element)
+  if (isView) scrolled.set(element, element.scrollTop)
+  known.set(element, isView ? element.getBoundingClientRect() : viewAround(element.parentElement, known))
   return known.get(element)
 }
 
@@ -137,7 +139,7 @@ function protect(place: Place, gone: Place): void {
     settle(place.isRow ? place.element : controlAt(place.element, hand), true)
 }
 
-/** The user has asked for what comes until then. */
+/** The user has asked for the rows that come until then. */
 let meantUntil = -Infinity
 let isMeant = false
 let isScrolling = false
@@ -149,9 +151,13 @@ function look(): void {
   if (frame !== undefined) cancelAnimationFrame(frame)
   clearTimeout(timer)
   frame = timer = undefined
-  const former = places
+  const [former, before] = [places, scrolled]
+  scrolled = new Map()
   places = findPlaces()
-  const isAskedFor = isMeant || performance.now() < meantUntil
+  // A press may come before the event that tells of the scrolling.
+  const hasScrolled = [...scrolled].some(([list, top]) => before.has(list) && before.get(list) !== top)
+  const isAskedFor = isMeant || hasScrolled
+  const isAnswered = performance.now() < meantUntil
   isMeant = isScrolling = false
   if (parts.size === 0) {
     changes?.disconnect()
@@ -159,6 +165,7 @@ function look(): void {
   }
   if (isAskedFor) return
   for (const place of places) {
+    if (isAnswered && place.isRow) continue
     const mayTouch = former.filter(({ thing, box }) => thing !== place.thing && isAtPlaceOf(box, place.box))
     const gone = mayTouch.filter(
       ({ thing }) => !places.some((now) => now.thing === thing && isAtPlaceOf(now.box, place.box)),
@@ -196,7 +203,7 @@ export function removePart(element: Element): void {
 
 export const isPart = (node: EventTarget): boolean => parts.has(node as Element)
 
-/** Whatever comes with the next frame, or until `ms` have passed, is what the user means. */
+/** Whatever comes with the next frame is what the user means, and so are the rows that come until `ms` have passed. */
 export function expectChange(ms = 0): void {
   isMeant = true
   if (ms > 0) meantUntil = performance.now() + ms
