@@ -39,7 +39,10 @@ const storeOnPage = {
   async count(name: string): Promise<number[]> {
     const store = await open(name)
     const found = await store.searchForMessage(['lorem'])
-    return [(await store.get('s')).length, found.length]
+    const counts = [(await store.get('s')).length, found.length]
+    // Two stores of one page would take the file from each other.
+    await store.release()
+    return counts
   },
 
   /** Opens and clears a store through the factory, as a synchronisation from the start does. */
