@@ -206,3 +206,21 @@ test('what answers a search takes a press at once', async () => {
   click(0)
   expect(pressed).toEqual(['b'])
 })
+
+test('rows that answer a search take a press at once, a screen that comes by itself meanwhile does not', async () => {
+  const search = document.createElement('input')
+  search.setAttribute('role', 'searchbox')
+  document.body.append(search)
+  for (const isOfList of [true, false]) {
+    await show()
+    isList.value = isOfList
+    await show('a', 'b')
+    vi.advanceTimersByTime(5000)
+    search.dispatchEvent(new Event('input', { bubbles: true }))
+    vi.advanceTimersByTime(500)
+    await show('b')
+    click(0)
+  }
+  search.remove()
+  expect(pressed).toEqual(['b'])
+})
