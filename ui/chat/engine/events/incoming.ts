@@ -7,7 +7,6 @@ import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { handleMessageSent } from '#ui/chat/engine/outgoing.ts'
 import { fetchMessage, fetchSession } from '#ui/chat/engine/senders.ts'
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
-import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { perLink } from '#ui/chat/engine/turns.ts'
 import { unanswered } from '#ui/chat/engine/unanswered.ts'
 import { Message, MessageStatus, MessageType, type MessageBody } from '#ui/chat/records/message.ts'
@@ -15,7 +14,7 @@ import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { nextTask } from '#ui/foundation/nextTask.ts'
 import { session } from '#ui/state/session/session.ts'
-import { commit, dispatch, store } from '#ui/state/store.ts'
+import { commit, dispatch } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 const REMEMBERED_IDS = 1000
@@ -26,23 +25,13 @@ const arrived = perLink(() => new Set<string>())
 /** Replies whose notification waits for their thread's root, by id. */
 const waitingNotices = perLink(() => new Map<string, Omit<ThreadNotice, 'parentMessage'>>())
 
-/** Messages that a page has brought ahead of their events. */
-const early = perLink(() => new Set<string>())
-
-/** A synchronisation holds the events back, but no page: what is new in one is still to be counted. */
-export function noteEarly(page: readonly Message[]): void {
-  if (chatSyncState.value === 'synced') return
-  const known = store.state.chat.sessionsTimestamp ?? 0n
-  for (const { id, timestamp } of page) if (timestamp > known) early().add(id)
-}
-
 /** True once for each id, however often the server repeats its message. */
 export async function isFirstArrival(db: IDatabaseService, id: string): Promise<boolean> {
   const ids = arrived()
   if (ids.has(id)) return false
   const [oldest] = ids.add(id)
   if (oldest && ids.size > REMEMBERED_IDS) ids.delete(oldest)
-  return early().delete(id) || !(await db.getById(id))
+  return !(await db.getById(id))
 }
 
 function constructMessage(event: MessageEvent, from: string): Message {

@@ -1,5 +1,4 @@
 // Sessions that come, go and move: the events about them, and the server's answer where one was asked for.
-import { whenever } from '@vueuse/core'
 import type { ServerSession } from '#ui/chat/chat.wire.ts'
 import type { ChatServerEvents as Events, SessionEvent } from '#ui/chat/chatEvents.wire.ts'
 import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
@@ -8,13 +7,10 @@ import { addedNotices } from '#ui/chat/engine/events/groups.ts'
 import { handleNewOrModifiedThreads } from '#ui/chat/engine/events/threads.ts'
 import { messagesFetch } from '#ui/chat/engine/fetching/sessionPages.ts'
 import { filterValidSessions, getSortedPinnedSessions, heldSession } from '#ui/chat/engine/lookups.ts'
-import { fetchSession } from '#ui/chat/engine/senders.ts'
-import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { takeBackReads } from '#ui/chat/engine/sync/unconfirmedReads.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { isSessionRecord, isThreadRecord, listOf } from '#ui/chat/records/serverRecords.ts'
-import { currentLink } from '#ui/session/link/link.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
@@ -96,22 +92,11 @@ async function handleSessionUserHasBeenAddedToFetched(
   if (notice) emitter.emit('chat_message_received_notify', notice)
 }
 
-/** The record counts messages whose events a synchronisation holds back: they would count again after it. */
-function fetchAfterSync(id: string, actionId: string): void {
-  const link = currentLink()
-  const fetch = () => link === currentLink() && fetchSession(id, actionId)
-  whenever(() => chatSyncState.value === 'synced', fetch, { once: true })
-}
-
 export async function handleSessionFetched(
   record: ServerSession,
   actionId: string,
   db: IDatabaseService,
 ): Promise<void> {
-  if (chatSyncState.value !== 'synced') {
-    fetchAfterSync(record.id, actionId)
-    return
-  }
   if (actionId === ChatActionIds.FETCH_ADDED_SESSION)
     return handleSessionUserHasBeenAddedToFetched(record, db)
   const session = await takeSession(record, db)

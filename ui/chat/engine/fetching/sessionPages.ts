@@ -3,7 +3,6 @@
 import type { MessageRecord } from '#ui/chat/chat.wire.ts'
 import { ChatActionIds, MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
 import { emitter } from '#ui/chat/engine/emitter.ts'
-import { noteEarly } from '#ui/chat/engine/events/incoming.ts'
 import { Outstanding } from '#ui/chat/engine/fetching/outstanding.ts'
 import { ThreadMessageCachingManager } from '#ui/chat/engine/fetching/threadMessageCachingManager.ts'
 import { heldSession, isOwn } from '#ui/chat/engine/lookups.ts'
@@ -108,7 +107,6 @@ export async function handleMessagesFetched(
   // The server's newest page lacks what has never reached it.
   if (actionId === ChatActionIds.FETCH)
     messages.push(...unsentIn(sessionId).filter(({ id }) => !records.some((record) => record.id === id)))
-  noteEarly(messages)
   // The sender hears only of what is stored; the reader gets the page in any case.
   const isStored = await db.addMultiple(messages).then(
     () => true,

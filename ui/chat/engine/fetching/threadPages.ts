@@ -3,7 +3,6 @@ import type { MessageRecord, MessagesFetchDirection } from '#ui/chat/chat.wire.t
 import { ThreadEvents } from '#ui/chat/chatEvents.wire.ts'
 import { MessageFetchActionIds, MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
-import { noteEarly } from '#ui/chat/engine/events/incoming.ts'
 import { Outstanding } from '#ui/chat/engine/fetching/outstanding.ts'
 import { isOwn } from '#ui/chat/engine/lookups.ts'
 import {
@@ -78,7 +77,6 @@ export async function handleThreadMessagesFetched(
   const { threadId, sessionId, count } = asked
   const messages = records.map((record) => MessageFactory.createMessage(record))
   const [newestBefore] = await db.getFromThread(threadId, 1)
-  noteEarly(messages)
   // A page that can't be stored is shown all the same.
   const isStored = await db.addMultiple(messages).then(
     () => true,

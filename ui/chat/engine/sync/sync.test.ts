@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { userIdOf } from '#sandbox/company/company.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 import { expectAgreement } from '#ui/chat/engine/testing/agreement.ts'
-import { eventually, openOffice, type Device } from '#ui/chat/engine/testing/devices.ts'
+import { eventually, openOffice } from '#ui/chat/engine/testing/devices.ts'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 
 test('the demo arrives whole, and a re-sync touches nothing but the chats', async () => {
@@ -105,51 +105,6 @@ test.each([
   const [stored] = await db.getAllSessions()
   expect([(await nora.stored(written)).text, stored?.unread]).toEqual(['Not lost', 1])
 })
-
-test.each<[string, (nora: Device, session_id: string) => Promise<unknown>]>([
-  [
-    'page',
-    (nora, id) => nora.answer('chat_messages_fetched', () => nora.api.messagesFetch(nora.session(id))),
-  ],
-  [
-    'record',
-    async ({ page: { CvproxyManager: proxy } }, session_id) => {
-      const heard: string[] = []
-      proxy.emitter.on('recv-msg', (text) => heard.push(text))
-      const request = { action: ChatActions.FETCH_SESSION, session_id }
-      proxy.send(request)
-      await eventually(() => expect(heard.join()).toContain(request.action))
-    },
-  ],
-])(
-  'a message of which a session’s %s tells before its event, during a synchronisation, counts once',
-  async (_, ask) => {
-    const { server, device, quiet } = await openOffice()
-    const id = server.between('tomasz', 'nora')
-    server.say('tomasz', id, 'One')
-    const nora = await (await device('nora')).signIn()
-    nora.page.endSession()
-    await nora.signIn()
-    await nora.page.database().clear(id)
-    nora.page.endSession()
-
-    server.group('tomasz', 'Something new', 'nora')
-    const files = nora.page.FileSharingModule
-    const download = files.downloadSyncFile.bind(files)
-    const isSlow = Promise.withResolvers<undefined>()
-    const downloading = vi
-      .spyOn(files, 'downloadSyncFile')
-      .mockImplementation((file) => isSlow.promise.then(() => download(file)))
-    await nora.connect()
-    await eventually(() => expect(downloading).toHaveBeenCalled())
-    server.say('tomasz', id, 'Two')
-    await ask(nora, id)
-    isSlow.resolve(undefined)
-    await quiet()
-    expect(nora.session(id).unread).toBe(2)
-    await expectAgreement(nora, server)
-  },
-)
 
 test('what was read while the server could not hear of it is unread again, as the server has it', async () => {
   const { server, device, quiet } = await openOffice()
