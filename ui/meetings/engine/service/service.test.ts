@@ -83,7 +83,7 @@ test('up to a meeting behind the loaded part the list has all others, too', asyn
     meetings.add(nora, { name: 'Shift', utc_date_time: inHours(1 + at / 4) }),
   )
   await fetchListScheduled()
-  expect(listed().length).toBeLessThanOrEqual(50)
+  expect(listed().length).toBeLessThan(shifts.length)
   const last = control.schedule({ host: nora.email, name: 'Handover', utc_date_time: inHours(29) })
   await expect.poll(() => listed().at(-1)?.name).toBe('Handover')
   await fillGap('scheduled')
