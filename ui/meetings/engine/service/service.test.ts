@@ -158,7 +158,10 @@ test('a series that a colleague deletes while one of it is being changed leaves 
 })
 
 test('a new time for a series leaves its days alone, whichever occurrence was selected', async () => {
-  const standUps = () => listed().filter((one) => one.name === 'Stand-up' && !one.is_exception)
+  // One that is due stays where it is.
+  const isAhead = (one: Meeting) => localeDate(one) > new Date()
+  const standUps = () =>
+    listed().filter((one) => one.name === 'Stand-up' && !one.is_exception && isAhead(one))
   const before = new Map(standUps().map((one) => [one.id, localeDate(one).toDateString()]))
   editMeeting(standUps()[3]!, { isWholeSeries: true })
   fillForm({ time: '12:00' })
