@@ -46,12 +46,14 @@ export function demoMeetings(meetings: Meetings, everybody: readonly Person[]): 
   const guest = { email: 'o.whitcombe@whitcombe-sons.example', name: 'Oliver Whitcombe', role: 10 as const }
   const withTomasz = { participants: [{ extension: tomasz.extension, role: 10 as const }] }
 
-  const nine = `${writeTime(Date.now() - 24 * HOUR).slice(0, 10)} 09:00:00`
+  // Whoever is trying the program at that time isn't called away from what they try.
+  const isMorning = Math.abs(new Date().getUTCHours() - 8) <= 3
+  const daily = `${writeTime(Date.now() - 24 * HOUR).slice(0, 10)} ${isMorning ? '15' : '09'}:00:00`
   const standUp = meetings.add(nora, {
     ...withTomasz,
     name: 'Stand-up',
-    utc_date_time: nine,
-    date_time: nine,
+    utc_date_time: daily,
+    date_time: daily,
     date_time_location: 'Europe/Stockholm',
     duration: 15,
     recurrence: 'FREQ=WEEKLY;INTERVAL=1;BYDAY=MO,TU,WE,TH,FR',
