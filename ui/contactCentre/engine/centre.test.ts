@@ -536,12 +536,18 @@ test('after a reload what never left can be sent, and what failed and went again
   await wait(10)
   service.messages['b']?.push(messageOf('x', { time: Date.now() * 1e6, message: 'Taken', from: MINE }))
   service.messages['a']?.push(messageOf('wamid', { time: Date.now() * 1e6, message: 'Arrived', from: MINE }))
+  // The same words go out later.
+  service.answers = {}
+  void sendMessage({ ticketId: 'a', messageId: 'later', message: 'Lost', type: 0, private: false })
+  await wait(10)
+  service.tell('replace_msg_id', { ticket_id: 'a', old: 'later', new: 'wamid 2' })
+  service.messages['a']?.push(messageOf('wamid 2', { time: Date.now() * 1e6, message: 'Lost', from: MINE }))
 
   reload()
   await signIn()
   selectTicketById('a')
   await wait(10)
-  expect(texts('a')).toEqual(['Text 1', 'Text 2', 'Taken', 'Arrived', 'Lost'])
+  expect(texts('a')).toEqual(['Text 1', 'Text 2', 'Taken', 'Arrived', 'Lost', 'Lost'])
   expect(ticket('a').messages.at(-1)).toMatchObject({
     id: 'id of Lost',
     isFailed: true,

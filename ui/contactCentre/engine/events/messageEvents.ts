@@ -1,6 +1,6 @@
 // What the service tells of messages: they come, arrive, are seen, and are being typed.
 import type { OmniEventHandlers } from '#ui/contactCentre/engine/client/omniClient.ts'
-import { forgetUntaken } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
+import { forgetUntaken, keepRenamed } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import {
   readCarbonCopy,
   readReceivedEmail,
@@ -89,6 +89,7 @@ export const messageEvents: OmniEventHandlers = {
     const message = useTicketsStore().getTicketById(ticket_id)?.getMessageById(old)
     if (message) message.id = next
     forgetUntaken(({ id }) => id === old)
+    keepRenamed(ticket_id, next)
   },
   carbon_seen: ({ ticket_id, unread_msgs }) => {
     const ticket = useTicketsStore().getTicketById(ticket_id)

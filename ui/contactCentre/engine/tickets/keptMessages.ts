@@ -1,5 +1,6 @@
-// What a reload must not lose: the messages that the service hasn't taken yet, and in whose place of those that failed on
-// their way others went. The service goes on listing these, and whoever sent them again would send them twice.
+// What a reload must not lose: the messages that the service hasn't taken yet, in whose place of those that failed on
+// their way others went, and which are surely others. The service goes on listing those that failed, and whoever sent
+// them again would send them twice.
 import { keptList } from '#ui/chat/engine/keptList.ts'
 import type { MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import type { OmniContentType, OmniFileRecord } from '#ui/contactCentre/omni.wire.ts'
@@ -28,9 +29,10 @@ const isId = (value: unknown): value is string => typeof value === 'string'
 
 const untaken = keptList('cc-untaken-', isUntaken)
 const replaced = keptList('cc-replaced-', isId)
+const renamed = keptList('cc-renamed-', isId)
 
 /** Far more than an agent's open conversations hold. */
-const MOST_REPLACED = 1000
+const MOST_IDS = 1000
 
 /** In the order in which they were written. */
 export const untakenMessages = untaken.read
@@ -51,5 +53,12 @@ export const forgetAllUntaken = (): void => untaken.write([])
 /** These outlast a sign-out. */
 export const replacedIds = replaced.read
 
-export const keepReplaced = (id: string): void =>
-  replaced.write([...replaced.read(), id].slice(-MOST_REPLACED))
+export const keepReplaced = (id: string): void => replaced.write([...replaced.read(), id].slice(-MOST_IDS))
+
+/** The new ids of messages that were taken while another of their conversation was not: none of them is that one. */
+export const renamedIds = renamed.read
+
+export function keepRenamed(ticket: string, id: string): void {
+  if (untaken.read().some(({ ticketId }) => ticketId === ticket))
+    renamed.write([...renamed.read(), id].slice(-MOST_IDS))
+}

@@ -1,6 +1,6 @@
 // Fetches the messages of a conversation, page by page, and joins them with what has come or was written meanwhile.
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
-import { forgetUntaken, replacedIds } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
+import { forgetUntaken, renamedIds, replacedIds } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { readMessage } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
@@ -100,7 +100,8 @@ function findUntaken(
   page: readonly TicketMessage[],
   heldById: ReadonlyMap<string, TicketMessage>,
 ): ReadonlySet<TicketMessage> {
-  const arrived = page.filter(({ id, isMyMessage }) => isMyMessage && !heldById.has(id))
+  const others = new Set([...heldById.keys(), ...renamedIds()])
+  const arrived = page.filter(({ id, isMyMessage }) => isMyMessage && !others.has(id))
   const doubtful = held.filter(({ isTaken, isFailed }) => isFailed && !isTaken)
   return new Set(
     held.filter((message) => {
