@@ -9,6 +9,8 @@ import { transferredFiles } from '#ui/widgets/attachments/transferredFiles.ts'
 import { getCompressedImage } from '#ui/widgets/pictures/compression.ts'
 
 const maxNumberOfSelectedFiles = 10
+/** In bytes, for all files of a message together. */
+const MMS_BUDGET = 512_000
 const PHOTOS = ['image/jpeg', 'image/png']
 const PICTURES = [...PHOTOS, 'image/gif']
 export const supportedMmsFiles = [
@@ -35,19 +37,49 @@ export function draftOf(sessionId: string): SmsDraftMessage {
   return draftOf(sessionId)
 }
 
-/** Gives how many were left out for their size: the first that doesn't fit, and all after it. */
-async function attach(sessionId: string, files: File[], compressed: string[]): Promise<number> {
-  for (const [at, original] of files.entries()) {
+export const remainingMmsSpace = (files: readonly File[]): number =>
+  files.reduce((left, { size }) => left - size, MMS_BUDGET)
+
+interface LeftOut {
+  tooLarge: number
+  tooMany: number
+}
+
+/** What is too large leaves out all after it, too. */
+async function add(files: File[], added: readonly File[], compressed: string[]): Promise<LeftOut> {
+  let tooMany = 0
+  for (const [at, original] of added.entries()) {
     const file = compressed.includes(original.type)
       ? await getCompressedImage(original).catch(() => original)
       : original
-    const draft = draftOf(sessionId)
-    if (draft.files.length >= maxNumberOfSelectedFiles)
-      toast.error(t('sms.max-number-of-selected-files-reached'))
-    else if (file.size < draft.remainingMmsSpace) draft.files.push(file)
-    else return files.length - at
+    if (files.length >= maxNumberOfSelectedFiles) tooMany++
+    else if (file.size < remainingMmsSpace(files)) files.push(file)
+    else return { tooMany, tooLarge: added.length - at }
   }
-  return 0
+  return { tooMany, tooLarge: 0 }
+}
+
+/** By the list that they join: the files that are being made smaller. */
+const preparations = new WeakMap<readonly File[], Promise<boolean>>()
+
+export const arePreparing = (files: readonly File[]): boolean => preparations.has(files)
+
+/** Waits for the files that are still to join the list. False when some of them were left out, of which the user was told. */
+export const areComplete = (files: readonly File[]): Promise<boolean> =>
+  preparations.get(files) ?? Promise.resolve(true)
+
+/** Gives how many were left out for their size. */
+async function attach(sessionId: string, added: File[], compressed: string[]): Promise<number> {
+  const { files } = draftOf(sessionId)
+  const before = areComplete(files)
+  const adding = before.then(() => add(files, added, compressed))
+  const preparation = adding.then(async ({ tooLarge, tooMany }) => (await before) && tooLarge + tooMany === 0)
+  preparations.set(files, preparation)
+  await preparation
+  if (preparations.get(files) === preparation) preparations.delete(files)
+  const { tooLarge, tooMany } = await adding
+  if (tooMany > 0) toast.error(t('sms.max-number-of-selected-files-reached'))
+  return tooLarge
 }
 
 export async function attachChosen(sessionId: string, files: File[]): Promise<void> {
