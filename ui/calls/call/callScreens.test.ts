@@ -13,6 +13,7 @@ import Dialpad from '#ui/calls/dialpad/Dialpad.vue'
 import Keypad from '#ui/calls/dialpad/Keypad.vue'
 import { droppedPerson } from '#ui/calls/drops.ts'
 import { identifyCaller } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { conferences } from '#ui/calls/engine/conferencing/conferences.ts'
 import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import AudioRecording from '#ui/calls/info/AudioRecording.vue'
@@ -253,11 +254,13 @@ test('whoever is picked for a new conference waits for it through another screen
   expect(names(mount(AddUserDialog, { isCreatingConf }).root)).toEqual([expect.stringContaining('Ida')])
 })
 
-test('an idle room is started once, also during another call, and again after a failed start', async () => {
+test('an idle room is started once, also during another call, and again with the same people after a failed start', async () => {
   vi.useFakeTimers()
+  const people = ['103', '104'].map((extension) => ({ name: '', extension }))
+  commit('conferencing/SET_CREATING_CONFERENCE_PARTICIPANTS', people)
   commit('callmanager/ADD_CALL_SESSION', heldCall('c1', { state: CONNECTED, connectedNum: '102' }))
   onTestFinished(() => commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'c1'))
-  const started = vi.fn<() => void>()
+  const started = vi.fn<(room: unknown, people: unknown) => void>()
   onTestFinished(emitter.on('conf-start', started))
   const { enter } = using(() => useConferenceEntry(() => new Conference({ number: '801', dynamic_conf: 0 })))
 
@@ -266,7 +269,15 @@ test('an idle room is started once, also during another call, and again after a 
   expect(started).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(15_000)
   enter()
-  expect(started).toHaveBeenCalledTimes(2)
+  expect(started.mock.calls.map(([, asked]) => asked)).toEqual([people, people])
+  conferences.updateStartConferenceBgJob({
+    conf_number: '801',
+    number: '103',
+    id: 'job',
+    state: 1,
+    state_text: '',
+  })
+  expect(store.state.conferencing.selectedCreatingConferenceParticipants).toEqual(people.slice(1))
 })
 
 test("a wrap-up ignores typed text, other keys' releases, a foreign colour and another call's answer", async () => {

@@ -1,9 +1,10 @@
-// Starts or joins the conference that is chosen in a list, once, with the people who are picked for it.
+// Starts or joins the conference that is chosen in a list, once, with the people who are picked for it. Each stays picked
+// until the PBX calls them: a dead line takes nobody away.
 import { refAutoReset } from '@vueuse/core'
 import { computed, watch } from 'vue'
 import type { Conference } from '#ui/calls/engine/records/conference.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { dispatch, store } from '#ui/state/store.ts'
+import { store } from '#ui/state/store.ts'
 
 /** A start that has brought no call by then has failed, and may be tried again. */
 const START_TIMEOUT_MS = 15_000
@@ -36,7 +37,6 @@ export function useConferenceEntry(selected: () => Conference | null) {
     if (uid && dynamic_conf === 1) emitter.emit('conf-dyn-join', { uid }, people)
     else if (number) emitter.emit('conf-start', conference, people)
     else emitter.emit('conf-dyn-start', people)
-    void dispatch('conferencing/clearCreatingConferenceParticipants')
   }
 
   return { isJoining, alreadyJoined, enter }

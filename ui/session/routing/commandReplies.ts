@@ -27,7 +27,7 @@ const resumeConsultation = (uid: string) => engine('callManager').resumeConsulta
 const refusals: Record<Exclude<Request['action'], 'cancel_bg_job'>, Refusal> = {
   call: { text: 'notifications.call-failed' },
   start_conf: { text: 'notifications.call-failed' },
-  hangup: { text: 'call.hangup-error' },
+  hangup: { text: 'call.hangup-error', putRight: (uid) => engine('callManager').keepCallSession(uid) },
   park: { text: 'call.park-error' },
   transfer_blind: notTransferred,
   transfer_attended: { ...notTransferred, putRight: (uid) => engine('callManager').endConsultation(uid) },

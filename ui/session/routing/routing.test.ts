@@ -125,6 +125,7 @@ test('a refused command says so, and puts right what the screen shows already', 
   take({ action: 'park', actionid: 'there' })
   expect(told).toHaveBeenCalledTimes(4)
   expect(calls.endConsultation).toHaveBeenCalledExactlyOnceWith('there')
+  expect(calls.keepCallSession).toHaveBeenCalledExactlyOnceWith('there')
   expect(conferencing.keepMember).toHaveBeenCalledExactlyOnceWith('member')
 })
 

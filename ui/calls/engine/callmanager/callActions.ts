@@ -28,7 +28,7 @@ export function hangupCallSession(session: CallSession): void {
   }
   expectEnd(session.id)
   // Whoever has hung up isn't heard any more, however long the PBX takes.
-  sip_session?.closeMicrophone()
+  if (sip_session) sip_session.isHungUp = true
   if (session.supervisedTransfer) {
     emitter.emit('transfer-attended-cancel', uid)
     setTimeout(() => emitter.emit('call-hangup', uid), CANCEL_TRANSFER_MS)
@@ -36,6 +36,17 @@ export function hangupCallSession(session: CallSession): void {
   else sip_session?.terminate()
   headsetIntegration.announceEnd(session)
   engine('notifications').closeNotification(uid)
+}
+
+/** The PBX has refused to hang it up. Whoever took the call for over is heard again only once they say so. */
+export function keepCallSession(uid: string): void {
+  const session = store.getters['callmanager/getCallSessionByUid'](uid)
+  if (!session) return
+  headsetIntegration.announceCall(session.call)
+  if (session.incall) headsetIntegration.announceConnected(session.call)
+  if (!session.sip_session) return
+  session.sip_session.isHungUp = false
+  if (!session.ringing) muteCallSession(session)
 }
 
 export function holdCallSession(session: CallSession): void {

@@ -2,6 +2,10 @@
 import type { Conference, BgJobReport } from '#ui/calls/engine/records/conference.ts'
 import { commit, dispatcher, store } from '#ui/state/store.ts'
 
+/** Whoever is called into a conference has been brought along, and waits for the next one no more. */
+const unpick = ({ number }: BgJobReport): void =>
+  commit('conferencing/REMOVE_CREATING_CONFERENCE_PARTICIPANT', { extension: number })
+
 export const conferences = {
   get conferences(): readonly Conference[] {
     return store.state.conferencing.conferences
@@ -15,8 +19,12 @@ export const conferences = {
   confMute: dispatcher('conferencing/confMute'),
   confTalking: dispatcher('conferencing/confTalking'),
   keepMember: (uid: string): void => commit('conferencing/CONF_KEEP_MEMBER', uid),
-  updateStartConferenceBgJob: (report: BgJobReport): void =>
-    commit('conferencing/updateStartConferenceBgJob', report),
-  updateAddIntoCallBgJob: (report: BgJobReport): void =>
-    commit('conferencing/updateAddIntoCallBgJob', report),
+  updateStartConferenceBgJob(report: BgJobReport): void {
+    unpick(report)
+    commit('conferencing/updateStartConferenceBgJob', report)
+  },
+  updateAddIntoCallBgJob(report: BgJobReport): void {
+    unpick(report)
+    commit('conferencing/updateAddIntoCallBgJob', report)
+  },
 }

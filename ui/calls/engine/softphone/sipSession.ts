@@ -38,9 +38,8 @@ export class SipSession {
   readonly microphone = new Microphone(async (track) => this.connection?.getSenders()[0]?.replaceTrack(track))
   /** When it was connected, by `steadyNow`. */
   startTime: number | null = null
-  /** The user has ended it, so whatever goes wrong from there on is no failure. */
-  isHungUp = false
   readonly #session: Invitation | Inviter
+  #isHungUp = false
   #isMuted = false
   #wantsHold = false
   /** What the other side has agreed to. */
@@ -78,6 +77,17 @@ export class SipSession {
     return (
       this.#session instanceof Invitation && this.#session.state === SessionState.Initial && !this.#isTaken
     )
+  }
+
+  /** The user has ended it: nobody hears them any more, and whatever goes wrong from there on is no failure. */
+  get isHungUp(): boolean {
+    return this.#isHungUp
+  }
+
+  /** The end is on its way through the PBX, which may refuse it: then the call goes on. */
+  set isHungUp(isHungUp: boolean) {
+    this.#isHungUp = isHungUp
+    this.#switchMicrophone()
   }
 
   get isTerminated(): boolean {
@@ -141,12 +151,6 @@ export class SipSession {
       .catch((error: unknown) => logger.sip.warn('Failed to send a key', { error }))
   }
 
-  /** The user has hung up; the call's end is on its way through the PBX. */
-  closeMicrophone(): void {
-    this.isHungUp = true
-    this.microphone.close()
-  }
-
   /** The call is off the screen. The PBX ends it and says why; when it doesn't, it is ended from here. */
   release(): void {
     this.microphone.close()
@@ -154,7 +158,7 @@ export class SipSession {
   }
 
   terminate(): void {
-    this.closeMicrophone()
+    this.#closeMicrophone()
     this.#sendEnd().catch((error: unknown) => {
       logger.sip.warn('[CONN] terminateSIP error, falling back to dispose', { error })
       this.dispose()
@@ -163,11 +167,16 @@ export class SipSession {
 
   /** Ends it without waiting for the other side. */
   dispose(): void {
-    this.closeMicrophone()
+    this.#closeMicrophone()
     clearTimeout(this.#releaseTimer)
     this.#session
       .dispose()
       .catch((error: unknown) => logger.sip.debug('[CONN] fallback dispose also failed', { error }))
+  }
+
+  #closeMicrophone(): void {
+    this.isHungUp = true
+    this.microphone.close()
   }
 
   async #sendEnd(): Promise<unknown> {
@@ -194,7 +203,7 @@ export class SipSession {
   }
 
   #switchMicrophone(): void {
-    this.microphone.isEnabled = !this.#isMuted && !this.#wantsHold
+    this.microphone.isEnabled = !this.#isMuted && !this.#wantsHold && !this.#isHungUp
   }
 
   async #negotiateHold(): Promise<void> {

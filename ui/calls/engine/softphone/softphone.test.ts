@@ -175,6 +175,22 @@ test('a call is heard only while it is neither muted, held nor hung up', async (
   expect(heardAfter).toEqual([false, false, false, true, false, false, false, true, false])
 })
 
+test('a call that the PBX refuses to hang up goes on muted, and one that it refuses to turn away can be answered', async () => {
+  const isHeard = await listenIn('a')
+  const caller = phone.ring('b')
+  for (const uid of ['a', 'b']) {
+    callManager.hangupCallSession(phone.call(uid))
+    callManager.keepCallSession(uid)
+  }
+  expect([phone.call('a').softphone_options.micMuted, isHeard()]).toEqual([true, false])
+  callManager.unmuteCallSession(phone.call('a'))
+  expect(isHeard()).toBe(true)
+  callManager.answerCallSession(phone.call('b'))
+  await phone.wait()
+  expect(caller.session.accept).toHaveBeenCalled()
+  expect(phone.call('b').softphone_options.micMuted).toBe(false)
+})
+
 test('of two calls only the resumed one is heard, and one that the PBX has ended is not, even without a BYE', async () => {
   const calls = [await listenIn('a'), await listenIn('b')]
   const heard = () => calls.map((isHeard) => isHeard())
