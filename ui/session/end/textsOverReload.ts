@@ -12,7 +12,7 @@ import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 
 const KEY = 'text-over-reload '
 
-/** Each with what an entry begins as. */
+/** Each with what an entry begins as, if that has parts. */
 const kept = {
   chat: () => new MessageDraft(),
   chatMentions: () => [],
@@ -20,13 +20,14 @@ const kept = {
   threadMentions: () => [],
   sms: () => new SmsDraftMessage(),
   tickets: () => ({}),
-} satisfies { [Name in keyof typeof drafts]?: () => object }
+  notes: undefined,
+} satisfies { [Name in keyof typeof drafts]?: (() => object) | undefined }
 
 interface LeftText {
   userId: string
   name: keyof typeof kept
   id: string
-  entry: object
+  entry: object | string
 }
 
 interface LostFiles {
@@ -71,7 +72,10 @@ export function takeTexts(userId: string): void {
       toast.warning(t('files.missing-since-reload', { names }), { timeout: Infinity })
     }
     // The page may have been reloaded to a version that knows other drafts.
-    else if (left.name in kept)
-      (drafts[left.name] as Map<string, object>).set(left.id, Object.assign(kept[left.name](), left.entry))
+    else if (left.name in kept) {
+      const start = kept[left.name]
+      const entry = start ? Object.assign(start(), left.entry) : left.entry
+      ;(drafts[left.name] as Map<string, unknown>).set(left.id, entry)
+    }
   }
 }

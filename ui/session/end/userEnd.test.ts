@@ -42,6 +42,7 @@ test('what was being written is there again after a reload but for its files, fo
     drafts.chat.set('larger', new MessageDraft('x'.repeat(ROOM * 0.7)))
     drafts.chat.set('large', large)
     drafts.chat.set('s', written)
+    drafts.notes.set('t', 'Wants a')
     dispatchEvent(new Event('pagehide'))
     vi.resetModules()
     const page = await import('#ui/session/end/userEnd.ts')
@@ -49,10 +50,10 @@ test('what was being written is there again after a reload but for its files, fo
     const told = vi.spyOn(toast, 'warning').mockReturnValue('')
     page.claimPage(userId)
     const { drafts: found } = await import('#ui/foundation/drafts.ts')
-    return [Object.fromEntries(found.chat), told.mock.calls.map(([text]) => text)]
+    return [Object.fromEntries([...found.chat, ...found.notes]), told.mock.calls.map(([text]) => text)]
   }
   expect(await textsAfterReload('nora')).toEqual([
-    { s: new MessageDraft('Half a sen', 'asked'), large },
+    { s: new MessageDraft('Half a sen', 'asked'), large, t: 'Wants a' },
     [expect.stringContaining('a.txt')],
   ])
   expect(await textsAfterReload('tomasz')).toEqual([{}, []])
