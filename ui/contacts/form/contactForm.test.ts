@@ -98,6 +98,23 @@ test("a department that isn't the user's stays; the user's last one goes only wh
   await vi.waitFor(() => expect(page.server.asked.at(-1)?.body).toMatchObject({ department_ids: ['3'] }))
 })
 
+test('an edit that was left open takes nothing back of what a colleague has saved meanwhile', async () => {
+  const page = await openBookPage(CreateNewExternalContact, { query: { edit: 'true', contactId: '17' } })
+  await page.find('.tag', 'Customer Care')
+  const number = (last: string) => ({ label: 'home', number: `+44207946000${last}` }) as const
+  const { phones, ...others } = await page.service.getContact('17')
+  await page.service.editContact('17', { ...others, company: 'Kite', phones: [...phones, number('1')] })
+  await page.type(LAST_NAME, 'Holt')
+  await page.type('[type=tel]', number('2').number)
+  await page.click(SAVE)
+  await page.find('div', 'the list')
+  expect(page.server.asked.at(-1)?.body).toMatchObject({
+    last_name: 'Holt',
+    company: 'Kite',
+    phones: [{ number: number('2').number }, ...phones.slice(1), number('1')],
+  })
+})
+
 test("a late answer doesn't fill the form of the next contact, nor does one that isn't there keep the last", async () => {
   const page = await openBookPage(CreateNewExternalContact)
   const edit = (contactId: string) => page.router.push({ query: { edit: 'true', contactId } })

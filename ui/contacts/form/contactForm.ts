@@ -56,6 +56,38 @@ const isFilled = (entry: Phone | Email) => valueOf(entry).trim() !== ''
 export const entryKey = (entry: Phone | Email): string =>
   `${entry.label}-${valueOf(entry)}`.trim().toLowerCase()
 
+/** What the user has added or removed, applied to what the list is now. */
+function mergeLists<Entry>(
+  mine: readonly Entry[],
+  began: readonly Entry[],
+  now: readonly Entry[],
+  keyOf: (entry: Entry) => string,
+): Entry[] {
+  const [own, former, current] = [mine, began, now].map((list) => new Set(list.map(keyOf)))
+  const isIn = (set: ReadonlySet<string> | undefined, entry: Entry) => Boolean(set?.has(keyOf(entry)))
+  return [
+    ...mine.filter((entry) => !isIn(former, entry) || isIn(current, entry)),
+    ...now.filter((entry) => !isIn(former, entry) && !isIn(own, entry)),
+  ]
+}
+
+/**
+ * A colleague may have saved the contact since the form was filled: what the user has left alone is as it is now.
+ * @param began what the form was filled with
+ */
+export function withCurrentValues(form: ContactForm, began: ContactForm, now: ContactForm): ContactForm {
+  const untouched = Object.entries(now).filter(
+    ([field]) => form[field as keyof ContactForm] === began[field as keyof ContactForm],
+  )
+  return formOf({
+    ...form,
+    ...Object.fromEntries(untouched),
+    phones: mergeLists(form.phones, began.phones, now.phones, entryKey),
+    emails: mergeLists(form.emails, began.emails, now.emails, entryKey),
+    department_ids: mergeLists(form.department_ids, began.department_ids, now.department_ids, String),
+  })
+}
+
 function getDuplicateIndices(rows: readonly (Phone | Email)[]): Set<number> {
   const keys = rows.map((row) => isFilled(row) && entryKey(row))
   return new Set(keys.flatMap((key, at) => (key && keys.indexOf(key) !== keys.lastIndexOf(key) ? at : [])))

@@ -3,7 +3,13 @@ import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { useRoute, type LocationQuery } from 'vue-router'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
-import { areFormsEqual, formOf, formOfCustomer, type ContactForm } from '#ui/contacts/form/contactForm.ts'
+import {
+  areFormsEqual,
+  formOf,
+  formOfCustomer,
+  withCurrentValues,
+  type ContactForm,
+} from '#ui/contacts/form/contactForm.ts'
 import type { CustomerTicket, LinkingContext } from '#ui/contacts/form/formTypes.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -32,8 +38,7 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
   const customerKey = () => (isEditMode.value ? '' : JSON.stringify(context()?.ticket?.defaultCustomerInfo))
   const hasChanges = computed(() => !!existing.value && !areFormsEqual(form.value, formOf(existing.value)))
 
-  /** What the form began with. Nobody misses a form that holds nothing else. */
-  let filledWith = formOf()
+  // Nobody misses a form that holds nothing but what it began with.
   onScopeDispose(() => {
     if (areFormsEqual(form.value, filledWith)) draft.value = undefined
   })
@@ -42,25 +47,28 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     values: draft,
     isInterrupted,
     end,
-  } = useFormDraft<ContactForm | undefined>(draftKey, () => undefined)
+  } = useFormDraft<{ form: ContactForm; began: ContactForm } | undefined>(draftKey, () => undefined)
   /** Answers with what was saved, if it was. */
   const { values: saving } = useFormDraft<Promise<ExternalContact | undefined> | undefined>(
     () => `saving ${draftKey()}`,
     () => undefined,
   )
-  const form = ref(draft.value ?? formOf())
+  const form = ref(draft.value?.form ?? formOf())
+  /** What the form began with. */
+  let filledWith = draft.value?.began ?? formOf()
   let interruptedKey = isInterrupted ? draftKey() : undefined
 
   function fill(contact?: ExternalContact): void {
     const customer = context()?.ticket?.defaultCustomerInfo
-    existing.value = contact
-    filledWith = customer && !contact ? formOfCustomer(customer) : formOf(contact)
-    // What the user had typed is newer than what the book says.
-    if (interruptedKey === draftKey()) return
-    interruptedKey = undefined
-    form.value = structuredClone(filledWith)
     const isStillToLoad = contactId.value && !contact
-    draft.value = isStillToLoad ? undefined : form.value
+    existing.value = contact
+    if (interruptedKey !== draftKey()) interruptedKey = undefined
+    else if (isStillToLoad) return
+    const start = customer && !contact ? formOfCustomer(customer) : formOf(contact)
+    // What the user had typed is newer than what the book says.
+    form.value = interruptedKey ? withCurrentValues(form.value, filledWith, start) : structuredClone(start)
+    filledWith = start
+    draft.value = isStillToLoad ? undefined : { form: form.value, began: start }
   }
 
   watch(

@@ -1,5 +1,5 @@
 // Writes contacts into the book, and ties conversations to them when the user agrees. The whole page can tell while it does.
-import type { ContactFields } from '#ui/contacts/contacts.wire.ts'
+import type { ContactFields, ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { during, isCreating, isUpdating } from '#ui/contacts/engine/busyFlags.ts'
 import type { Customer, Linkable } from '#ui/contacts/linking/customer.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
@@ -40,7 +40,12 @@ export function useContacts() {
     isCreating,
     isUpdating,
     createContact: (fields: ContactFields) => during('creating', service.createContact(fields)),
-    updateContact: (id: string, fields: ContactFields) => during('updating', service.editContact(id, fields)),
+    /** The PBX takes a contact only as a whole, so the change is made to what it is by now. */
+    updateContact: (id: string, change: (now: ExternalContact) => ContactFields) =>
+      during(
+        'updating',
+        service.getContact(id).then((now) => service.editContact(id, change(now))),
+      ),
     linkContact,
     unlinkContact,
   }
