@@ -45,6 +45,12 @@ test('whoever takes a conversation over, no whisper and no half sentence reaches
     centre.received(id).map(({ message, metadata }) => message || metadata?.files?.map(({ name }) => name))
   await expect.poll(received).toEqual(['I am sorry!', ['one.png'], ['two.png']])
 
+  centre.failUpload('three.png')
+  await hers.locator('.composer input[type=file]').setInputFiles([photo('three.png')])
+  await press(hers, 'Send')
+  const again = hers.getByRole('button', { name: 'Try again' })
+  await again.waitFor()
+
   const other = centre.write('And I?', { channel: 'whatsapp', customer: 'aaliyah' })
   centre.agent('2001').pick(other)
   await ticketRow(hers, 'And I?').waitFor()
@@ -52,6 +58,7 @@ test('whoever takes a conversation over, no whisper and no half sentence reaches
   await composer(his).pressSequentially('And ask')
   centre.agent('2002').transfer(id, 'messages', '2002')
   await hers.getByText('assigned to Samuel Adeyemi').waitFor()
+  await again.waitFor({ state: 'detached' })
   await hers.keyboard.type('ga')
   await hers.keyboard.press('Enter')
   await topBar(his).getByRole('button', { name: 'Transfer' }).waitFor()
