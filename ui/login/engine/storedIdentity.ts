@@ -24,6 +24,9 @@ export function keptCredentials(): { email: string; password: string } | null {
   return hadSession && mayReconnect() && email && password ? { email, password } : null
 }
 
+/** The session has ended by itself, and the user hasn't turned to the sign-in yet. */
+export const wasInterrupted = (): boolean => hadSession && shouldReconnect()
+
 /** The fields hold what somebody types now, not the credentials of the lost session. */
 export function forgetKeptCredentials(): void {
   hadSession = false
