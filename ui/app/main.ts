@@ -23,6 +23,7 @@ import '#ui/app/earlyEngines.ts'
 import { loadIcons } from '#ui/kit/icons/findIcon.ts'
 import { register } from '#ui/kit/register.ts'
 import { letCaretRest } from '#ui/kit/theme/restingCaret.ts'
+import { keepRowsInView } from '#ui/kit/lists/rowsInView.ts'
 
 declare global {
   /** What runs here, for whoever looks at the page from outside. */
@@ -32,6 +33,7 @@ declare global {
 setupGlobalErrorHandlers()
 connectKit()
 letCaretRest()
+keepRowsInView()
 if (isDesktop) {
   getDisplayMediaDesktop()
   initDesktopEventListeners()

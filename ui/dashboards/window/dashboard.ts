@@ -7,6 +7,7 @@ import { MetricsService } from '#ui/dashboards/engine/metricsService.ts'
 import DashboardDetach from '#ui/dashboards/window/DashboardDetach.vue'
 import { applyEditionIcon } from '#ui/foundation/look/branding.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
+import { keepRowsInView } from '#ui/kit/lists/rowsInView.ts'
 import { pageFacts } from '#ui/kit/pageFacts.ts'
 import { TokenSession } from '#ui/session/rest/tokenSession.ts'
 import { useDashboardStore } from '#ui/state/dashboard.ts'
@@ -27,4 +28,5 @@ if (serverIp) {
 }
 
 applyEditionIcon()
+keepRowsInView()
 createApp(DashboardDetach).use(pinia).mount('#app')
