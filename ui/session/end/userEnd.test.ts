@@ -50,7 +50,10 @@ test('what was being written is there again after a reload but for its files, fo
     const told = vi.spyOn(toast, 'warning').mockReturnValue('')
     page.claimPage(userId)
     const { drafts: found } = await import('#ui/foundation/drafts.ts')
-    return [Object.fromEntries([...found.chat, ...found.notes]), told.mock.calls.map(([text]) => text)]
+    return [
+      Object.fromEntries<unknown>([...found.chat, ...found.notes]),
+      told.mock.calls.map(([text]) => text),
+    ]
   }
   expect(await textsAfterReload('nora')).toEqual([
     { s: new MessageDraft('Half a sen', 'asked'), large, t: 'Wants a' },
