@@ -1,6 +1,6 @@
 // The pictures of files in conversations with customers: small ones, and those that stand in the text of a mail.
 import { dataUrlToFile, readThumbnail, toBase64 } from '#ui/chat/engine/files/localFiles.ts'
-import { downloadFile, downloadThumbnail } from '#ui/contactCentre/engine/client/service.ts'
+import { downloadPicture, downloadThumbnail } from '#ui/contactCentre/engine/client/service.ts'
 import type { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
 import { strangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
 import { wakePictures } from '#ui/foundation/texts/cleanMail.ts'
@@ -13,7 +13,7 @@ import {
 
 export const ticketPictures: ThumbnailService<ThumbnailFile> = {
   downloadThumbnail: async ({ id }, downloadOriginal) => ({
-    src: await toBase64(await (downloadOriginal ? downloadFile(id ?? '') : downloadThumbnail(id ?? ''))),
+    src: await toBase64(await (downloadOriginal ? downloadPicture(id ?? '') : downloadThumbnail(id ?? ''))),
   }),
 }
 

@@ -1,10 +1,13 @@
 // Whatever picture comes from outside goes through here before it is drawn. A few lines of SVG can hold up the page for
 // ever, and a photo of a few KB can take a gigabyte.
+import { countFrames } from '#ui/foundation/pictures/frames.ts'
 import { objectAddressOf } from '#ui/foundation/pictures/objectAddress.ts'
 
-const MOST_BYTES = 8_000_000
+export const MOST_BYTES = 8_000_000
 /** A photo of 24 megapixels is drawn. */
 const MOST_PIXELS = 30_000_000
+/** A minute and a half of a film. */
+const MOST_FRAMES = 2000
 
 /** How the files of each type begin. What their senders call them counts for nothing. */
 const beginnings: [type: string, beginning: RegExp][] = [
@@ -12,7 +15,8 @@ const beginnings: [type: string, beginning: RegExp][] = [
   ['image/jpeg', /^\xFF\xD8\xFF/],
   ['image/gif', /^GIF8/],
   ['image/webp', /^RIFF.{4}WEBP/s],
-  ['image/avif', /^.{4}ftypavi[fs]/s],
+  // A still one: nothing tells how many frames the others have.
+  ['image/avif', /^.{4}ftypavif/s],
   ['image/bmp', /^BM/],
 ]
 
@@ -23,6 +27,9 @@ async function typeOf(file: Blob): Promise<string | undefined> {
   const text = String.fromCharCode(...bytes)
   return beginnings.find(([, beginning]) => beginning.test(text))?.[0]
 }
+
+/** Before any address of it is given to an image. */
+export const hasFewFrames = async (file: Blob): Promise<boolean> => (await countFrames(file)) <= MOST_FRAMES
 
 /** Whether it may be drawn. The browser reads only its header for this. */
 export async function isSmallEnough(address: string): Promise<boolean> {
@@ -36,6 +43,7 @@ export async function isSmallEnough(address: string): Promise<boolean> {
 export async function strangersPicture(file: Blob): Promise<Blob> {
   const type = await typeOf(file)
   if (!type || file.size > MOST_BYTES) throw new Error(`No picture to draw: ${file.type}, ${file.size} bytes`)
+  if (!(await hasFewFrames(file))) throw new Error('The picture has too many frames to be drawn')
   const picture = file.slice(0, file.size, type)
   const address = await objectAddressOf(picture)
   const isDrawable = await isSmallEnough(address)

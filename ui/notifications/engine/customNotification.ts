@@ -18,6 +18,9 @@ export interface NotificationOptions {
   timeout?: number
 }
 
+/** More than any desktop shows. A stranger's text may have millions of characters, which the system would take in. */
+const MOST_CHARACTERS = 500
+
 /** Those that show or wait for their picture, by id. */
 const open = new Map<string, CustomNotification>()
 
@@ -34,8 +37,8 @@ export class CustomNotification {
 
   constructor(title: string, options: NotificationOptions = {}, onClick?: () => unknown) {
     this.id = options.id ?? crypto.randomUUID()
-    this.title = title
-    this.options = options
+    this.title = title.slice(0, MOST_CHARACTERS)
+    this.options = { ...options, body: options.body?.slice(0, MOST_CHARACTERS) }
     this.onClick = onClick
   }
 

@@ -65,6 +65,7 @@ beforeEach(() => {
 
 test.each([
   [fromAnn('ann', ' Hello '), ['Ann says: | Hello']],
+  [fromAnn('ann', 'x'.repeat(100_000)), [`Ann says: | ${'x'.repeat(500)}`]],
   [fromAnn('loud', '{"name":"a.pdf"}', { type: 'file' }), ['Sales | Ann says:\na.pdf']],
   [fromAnn('loud', `Ask [${ANN}:Ann]`, mention(false)), ['Sales | Ann\nAsk @Ann']],
   [fromAnn('muted', 'Hello'), []],

@@ -1,6 +1,7 @@
 // One entry of the PBX's extension directory.
 import { markRaw, shallowReactive } from 'vue'
 import { PhoneNumber } from '#ui/state/directory/phoneNumber.ts'
+import { nameOrEmpty } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
@@ -45,11 +46,11 @@ export class Contact {
   constructor(record: Partial<ExtensionRecord>, customServerIP = '') {
     this.customServerIP = customServerIP
     this.user_id = record.user_id ?? ''
-    this.name = record.name ?? ''
+    this.name = nameOrEmpty(record.name)
     this.extension = record.extension ?? ''
     this.email = record.email ?? ''
-    this.title = record.title ?? ''
-    this.location = record.location ?? ''
+    this.title = nameOrEmpty(record.title)
+    this.location = nameOrEmpty(record.location)
     this.departments = record.departments ?? []
     this.sms_did = record.sms_did ?? ''
     this.sms_numbers = record.sms_numbers ?? []

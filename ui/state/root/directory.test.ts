@@ -72,6 +72,13 @@ test('the open contact stays open under a new extension, and as a former colleag
   expect(router.currentRoute.value.path).toBe('/archived/tomas')
 })
 
+test('a colleague with an endless name gets a short one', async () => {
+  const [name, short] = ['Tomas '.repeat(9999), 'Tomas '.repeat(99).slice(0, 200)]
+  await load([nora, person('tomas', '102', { name, title: name })], [{ user_id: 'olga', name, avatar: '' }])
+  expect(store.state.contacts?.getByUserId('tomas')).toMatchObject({ name: short, title: short })
+  expect(store.getters.archivedUsersById.get('olga')?.name).toBe(short)
+})
+
 test('a user who has gone on to another page stays there, whatever becomes of the contact', async () => {
   await load([nora, person('tomas', '102')])
   await dispatch('selectExtension', { extension: '102' })

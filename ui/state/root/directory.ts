@@ -3,6 +3,7 @@ import { toRaw } from 'vue'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { ContactsContainer } from '#ui/state/directory/contactsContainer.ts'
 import { loadPhoneNumberFormats } from '#ui/state/directory/phoneNumber.ts'
+import { nameOrEmpty } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { currentRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -72,7 +73,10 @@ export const directoryActions = {
     const user = contacts.find((contact) => contact.user_id === ownId)
     if (user) commit('SET_CURRENT_USER', user)
     commit('SET_CONTACTS', contacts)
-    commit('SET_ARCHIVED', archived)
+    commit(
+      'SET_ARCHIVED',
+      archived.map((record) => ({ ...record, name: nameOrEmpty(record.name) })),
+    )
     // Nobody waits for it; names and numbers show meanwhile.
     void loadPhoneNumberFormats()
     if (!isReload) return

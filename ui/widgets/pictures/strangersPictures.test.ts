@@ -28,6 +28,12 @@ vi.stubGlobal(
 beforeEach(() => (side = 100))
 
 const png = '\x89PNG\r\n\x1A\n'
+/** Each begins with its length, and ends with a checksum. */
+const apng = (frames: number) => `${png}\0\0\0\x01IHDR-----${'\0\0\0\x01fcTL-----'.repeat(frames)}`
+const webp = (frames: number) => `RIFF----WEBPVP8X\x01\0\0\0--${'ANMF\x02\0\0\0--'.repeat(frames)}`
+/** With two colours for all frames and for each, and a comment before each. */
+const gif = (frames: number) =>
+  `GIF89a----\x80--------${`!\xFE\x02,,\0,--------\x80------\x02\x01-\0`.repeat(frames)};`
 const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0))
 
 test.each([
@@ -36,6 +42,12 @@ test.each([
   ['an SVG', 'image/png', [bytes('<svg xmlns="http://www.w3.org/2000/svg"/>')], 100, undefined],
   ['a PNG of 8 MB', 'image/png', [bytes(png), new Uint8Array(8_000_000)], 100, undefined],
   ['a PNG of 256 megapixels', 'image/png', [bytes(png)], 16_000, undefined],
+  ['a GIF of 2,000 frames', '', [bytes(gif(2000))], 100, 'image/gif'],
+  ['a GIF of 2,001 frames', '', [bytes(gif(2001))], 100, undefined],
+  ['a PNG of 2,000 frames', '', [bytes(apng(2000))], 100, 'image/png'],
+  ['a PNG of 2,001 frames', '', [bytes(apng(2001))], 100, undefined],
+  ['a WebP of 2,000 frames', '', [bytes(webp(2000))], 100, 'image/webp'],
+  ['a WebP of 2,001 frames', '', [bytes(webp(2001))], 100, undefined],
 ])('%s that is called %j', async (_, type, parts, width, drawn) => {
   side = width
   const picture = strangersPicture(new Blob(parts, { type }))

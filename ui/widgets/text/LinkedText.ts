@@ -1,13 +1,23 @@
 // Plain text with its links. It makes text nodes and links out of the program only, so anybody's text is safe in it.
 import { h } from 'vue'
 import { foreignAddress } from '#ui/foundation/texts/foreignAddress.ts'
+import { formatEmojis } from '#ui/widgets/text/emoticons.ts'
 import { cutLinks } from '#ui/widgets/text/formatting.ts'
+import LongText from '#ui/widgets/text/LongText.vue'
 import { marked } from '#ui/widgets/text/MarkedText.ts'
 
-export const LinkedText = ({ text }: { text: string }) =>
+const linked = (text: string) =>
   cutLinks(text).flatMap((piece) =>
     piece.href && foreignAddress(piece.href)
       ? h('a', { href: piece.href, target: '_blank', rel: 'noopener noreferrer' }, piece.text)
       : marked(piece.text),
   )
-LinkedText.props = ['text']
+
+/** With `emojis` it has them for emoticons. */
+export const LinkedText = ({ text, emojis }: { text: string; emojis?: boolean }) =>
+  h(
+    LongText,
+    { text },
+    { default: ({ part }: { part: string }) => linked(emojis ? formatEmojis(part) : part) },
+  )
+LinkedText.props = { text: String, emojis: Boolean }

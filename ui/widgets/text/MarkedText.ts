@@ -5,8 +5,11 @@ import { splitMatches } from '#ui/chat/engine/text/highlighting.ts'
 /** With emoji or brackets in it, a node takes the browser a time that grows with the square of its length. */
 const NODE = /[^]{1,499}(?:\s|$)|[^]{1,500}/gu
 
+/** Marks stacked on one letter take it such a time, too. No language has as many. */
+const STACK = /(\p{M}{30})\p{M}+/gu
+
 export const marked = (text: string, pattern?: RegExp): (string | VNode)[] =>
-  splitMatches(text, pattern).flatMap<string | VNode>((piece) =>
+  splitMatches(text.replaceAll(STACK, '$1'), pattern).flatMap<string | VNode>((piece) =>
     piece.marked ? h('mark', piece.text) : (piece.text.match(NODE) ?? ''),
   )
 

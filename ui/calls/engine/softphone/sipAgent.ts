@@ -12,6 +12,7 @@ import {
   type URI,
 } from 'sip.js'
 import { logSipLine } from '#ui/calls/engine/softphone/sipLog.ts'
+import { withoutLongNames } from '#ui/calls/engine/softphone/sipNames.ts'
 import { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 
@@ -81,6 +82,9 @@ export class SipAgent {
         },
       },
     })
+    const { transport } = this.#userAgent
+    const take = transport.onMessage
+    transport.onMessage = (message) => take?.(withoutLongNames(message))
     this.#registerer = new Registerer(this.#userAgent, { logConfiguration: false })
   }
 

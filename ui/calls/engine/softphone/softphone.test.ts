@@ -3,6 +3,7 @@
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { withoutLongNames } from '#ui/calls/engine/softphone/sipNames.ts'
 import { logSipLine } from '#ui/calls/engine/softphone/sipLog.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
@@ -340,3 +341,13 @@ test.each([
     for (const done of [told, refresh]) expect(done).toHaveBeenCalledTimes(failures)
   },
 )
+
+test.each([
+  ['"Ann \\"<Lee>\\"" <sip:1@pbx.test>', '"Ann \\"<Lee>\\"" <sip:1@pbx.test>'],
+  [`"${'\\"<Ann>'.repeat(9999)}" <sip:1@pbx.test>`, '<sip:1@pbx.test>'],
+  [`${'Ann '.repeat(9999)} <sip:1@pbx.test>`, '<sip:1@pbx.test>'],
+])('the library reads no endless name: %.20s', (from, read) => {
+  const invite = (sender: string) =>
+    `INVITE sip:101@pbx.test SIP/2.0\r\nFrom: ${sender};tag=1\r\nTo: <sip:101@pbx.test>\r\n`
+  expect(withoutLongNames(invite(from))).toBe(invite(read))
+})

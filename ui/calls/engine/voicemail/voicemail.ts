@@ -5,6 +5,14 @@ import type { VoicemailFolder, VoicemailRecord } from '#ui/session/voicemail.wir
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
 
+const LONGEST_PART = 200
+
+/** Callers may name themselves endlessly. The number stands at the end. */
+const shortened = (callerid: string) =>
+  callerid.length > 2 * LONGEST_PART
+    ? callerid.slice(0, LONGEST_PART) + callerid.slice(-LONGEST_PART)
+    : callerid
+
 export class Voicemail {
   /** The same in every listing, as long as the message stays in its folder. */
   readonly id: string
@@ -20,7 +28,8 @@ export class Voicemail {
 
   static listOf(records: readonly VoicemailRecord[], folder: VoicemailFolder): Voicemail[] {
     const seen = new Map<string, number>()
-    return records.map((record) => {
+    return records.map((listed) => {
+      const record = { ...listed, callerid: shortened(listed.callerid) }
       const key = [folder, record.callerid, record.timestamp, record.duration].join(' ')
       const twins = seen.get(key) ?? 0
       seen.set(key, twins + 1)
@@ -52,7 +61,8 @@ export class Voicemail {
   }
 
   get callerExtension(): string {
-    return /<([^>]*)>/.exec(this.callerid)?.[1] ?? this.callerid
+    // A caller's name may hold brackets with another number.
+    return /<([^<>]*)>[^<>]*$/.exec(this.callerid)?.[1] ?? this.callerid
   }
 
   /** The PBX has a word in place of a number that was withheld. */
@@ -65,7 +75,7 @@ export class Voicemail {
     return readableNumber(
       store.state.contacts?.getByExtension(number)?.name ||
         getVoicemailContactMatch(number)?.name ||
-        this.callerid.replace(/<.*/s, '') ||
+        this.callerid.replace(/<[^<>]*(?:>[^<>]*)?$/, '') ||
         number,
     )
   }

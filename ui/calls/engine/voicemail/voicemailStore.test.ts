@@ -38,7 +38,9 @@ test.each([
   ['5550100', '5550100', '5550100'],
   ['<5550100>', '5550100', '5550100'],
   ['Anna <201', 'Anna <201', 'Anna '],
-])('the caller %s has a number and a name', (callerid, callerExtension, callerName) => {
+  ['Bank <0900> <201>', '201', 'Bank <0900> '],
+  [`${'Anna '.repeat(9999)}<201>`, '201', 'Anna '.repeat(79)],
+])('the caller %.20s has a number and a name', (callerid, callerExtension, callerName) => {
   expect(Voicemail.listOf(folder(callerid), 'new')[0]).toMatchObject({ callerExtension, callerName })
 })
 

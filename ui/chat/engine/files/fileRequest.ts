@@ -1,6 +1,7 @@
 // One request to the PBX's file service. Only XMLHttpRequest tells how far an upload has got.
 import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { hasFewFrames, MOST_BYTES } from '#ui/foundation/pictures/strangersPicture.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { getApiTokenHash } from '#ui/session/identity/deviceIdentity.ts'
 import { store } from '#ui/state/store.ts'
@@ -73,4 +74,11 @@ export async function requestFile({
     signal?.addEventListener('abort', () => request.abort())
     request.send(body)
   })
+}
+
+/** For a picture that nobody has asked for: it shows by itself. */
+export async function requestPicture(request: Omit<FileRequest, 'mostBytes'>): Promise<Blob> {
+  const picture = await requestFile({ ...request, mostBytes: MOST_BYTES })
+  if (!(await hasFewFrames(picture))) throw new TransferFailure(ErrorCode.TOO_LARGE)
+  return picture
 }

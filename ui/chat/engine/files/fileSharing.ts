@@ -2,7 +2,7 @@
 import mime from 'mime/lite'
 import { shallowReactive } from 'vue'
 import { FSS_FILE_PATH, FSSUploadEndpoints, type StoredFile } from '#ui/chat/chat.wire.ts'
-import { requestFile } from '#ui/chat/engine/files/fileRequest.ts'
+import { requestFile, requestPicture } from '#ui/chat/engine/files/fileRequest.ts'
 import {
   bytesOf,
   getThumbnail,
@@ -22,9 +22,6 @@ export type FileTransfer = {
   progress: number
   readonly abort: () => void
 } & ({ kind: 'upload'; result: Promise<string> } | { kind: 'download'; result: Promise<Blob> })
-
-/** Of a picture that nobody has asked for: it shows by itself. */
-const MOST_PICTURE_BYTES = 8_000_000
 
 type OnProgress = (percent: number, messageId: string) => void
 type Work<Result> = (signal: AbortSignal, report: (percent: number) => void) => Promise<Result>
@@ -105,8 +102,7 @@ export const FileSharingModule = {
   ): Promise<{ src: string }> {
     const fresh = timestamp === undefined ? '' : `&timestamp=${encodeURIComponent(timestamp)}`
     const path = pathOf(downloadOriginal ? file.id : file.thumbnail) + fresh
-    const bytes = await requestFile({ path, mostBytes: MOST_PICTURE_BYTES })
-    return { src: await toBase64(bytes) }
+    return { src: await toBase64(await requestPicture({ path })) }
   },
 
   /** The zip archive as it comes: it is unpacked off the page's thread. */

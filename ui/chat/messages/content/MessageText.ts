@@ -9,6 +9,7 @@ import type { Message } from '#ui/chat/records/message.ts'
 import { store } from '#ui/state/store.ts'
 import { loadDataAndOpenAvatarContextMenu } from '#ui/widgets/contextMenu/loaders.ts'
 import { parseMessageSegments } from '#ui/widgets/text/codeFences.ts'
+import LongText from '#ui/widgets/text/LongText.vue'
 
 function mention(piece: MentionPiece, pattern?: RegExp) {
   const { who, label } = describeMention(piece)
@@ -25,17 +26,17 @@ function mention(piece: MentionPiece, pattern?: RegExp) {
 const readable = (message: Message, text: string) =>
   message.isMentionType ? formatMentionMessage(text) : text
 
-const plainText = (message: Message): string =>
-  parseMessageSegments(message.text)
+const plainText = (message: Message, text: string): string =>
+  parseMessageSegments(text)
     .map((segment) => (segment.type === 'code' ? codeAsText(segment) : readable(message, segment.content)))
     .join('')
 
 const stop = (event: Event) => event.stopPropagation()
 
-export const MessageText: FunctionalComponent<{ message: Message }> = ({ message }) => {
+function draw(message: Message, part: string) {
   const pattern = searchPatternFor(message.id)
-  if (store.getters['chat/isPlainTextMessage'](message.id)) return marked(plainText(message), pattern)
-  return piecesOf(message).flatMap((piece) => {
+  if (store.getters['chat/isPlainTextMessage'](message.id)) return marked(plainText(message, part), pattern)
+  return piecesOf(message, part).flatMap((piece) => {
     if (piece.kind === 'code') return h(CodeBlock, { code: piece.code, lang: piece.lang, pattern })
     if (piece.kind === 'mention') return mention(piece, pattern)
     if (piece.kind === 'rest') return marked(readable(message, piece.text), pattern)
@@ -45,4 +46,7 @@ export const MessageText: FunctionalComponent<{ message: Message }> = ({ message
       : text
   })
 }
+
+export const MessageText: FunctionalComponent<{ message: Message }> = ({ message }) =>
+  h(LongText, { text: message.text }, { default: ({ part }: { part: string }) => draw(message, part) })
 MessageText.props = ['message']

@@ -9,9 +9,11 @@ beforeAll(() => void vi.useFakeTimers())
 afterAll(() => void vi.useRealTimers())
 
 test('some hundred links and blocks of code are drawn, and the rest is there as it was typed', () => {
-  const body = { content: 'see http://a.example ```b``` '.repeat(4000), status: 'sent' }
+  const content = 'see http://a.example ```b``` '.repeat(4000)
+  const body = { content, status: 'sent' }
   const pieces = piecesOf(
     MessageFactory.createMessage({ session_id: 's', type: 'text', timestamp: 1n, body }),
+    content,
   )
   expect(pieces.length).toBeLessThan(400)
   const rest = pieces.at(-1)

@@ -44,8 +44,9 @@ function withinLimit(pieces: Piece[]): Piece[] {
 /** Rows are made again at every scroll. */
 const known = new WeakMap<Message, { text: string; type: string; pieces: Piece[] }>()
 
-export function piecesOf(message: Message): Piece[] {
-  const { text, type } = message
+/** @param text the part of the message that is drawn */
+export function piecesOf(message: Message, text: string): Piece[] {
+  const { type } = message
   const former = known.get(message)
   if (former?.text === text && former.type === type) return former.pieces
   const pieces = withinLimit(cut(text, message.isMentionType))

@@ -1,5 +1,5 @@
 // The page's one way to the contact-centre service: over the socket of this session, and over HTTPS with its token.
-import { requestFile, type FileRequest } from '#ui/chat/engine/files/fileRequest.ts'
+import { requestFile, requestPicture, type FileRequest } from '#ui/chat/engine/files/fileRequest.ts'
 import { OmniSdkErrorCode, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
 import type { OmniClient } from '#ui/contactCentre/engine/client/omniClient.ts'
 import {
@@ -92,16 +92,18 @@ export async function uploadFile(file: File, name: string, transfer: Transfer = 
 export const downloadFile = (fileId: string, transfer: Transfer = {}): Promise<Blob> =>
   requestServiceFile({ query: { file_id: fileId }, ...transfer })
 
-export const downloadThumbnail = (fileId: string, transfer?: Transfer): Promise<Blob> =>
-  downloadFile(`${fileId}_thumb.jpg`, transfer)
+/** For a picture that shows by itself. */
+export const downloadPicture = (fileId: string): Promise<Blob> =>
+  requestServiceFile({ query: { file_id: fileId } }, requestPicture)
 
-async function requestServiceFile({
-  query,
-  signal,
-  ...request
-}: Omit<FileRequest, 'path'> & { query: Record<string, string> }): Promise<Blob> {
+export const downloadThumbnail = (fileId: string): Promise<Blob> => downloadPicture(`${fileId}_thumb.jpg`)
+
+async function requestServiceFile(
+  { query, signal, ...request }: Omit<FileRequest, 'path'> & { query: Record<string, string> },
+  send = requestFile,
+): Promise<Blob> {
   const { token, ended } = demandConnection()
-  return requestFile({
+  return send({
     ...request,
     path: `${OMNI_HTTP_PATH}files?${new URLSearchParams(query)}`,
     authorization: `Bearer ${token}`,
