@@ -18,8 +18,9 @@ export const drafts = reactive({
   voice: new Map<string, VoiceDraft>(),
   /** By conversation id. */
   sms: new Map<string, SmsDraftMessage>(),
-  /** The picture messages whose upload failed, by uid. */
+  /** The picture messages whose upload failed, by uid, and those that are being uploaded. */
   smsUnsent: new Map<string, SMSMessage>(),
+  smsUploading: new Map<string, SMSMessage>(),
   /** By the id of the conversation with a customer. */
   tickets: new Map<string, TicketDraft>(),
   /** The notes on conversations and calls with customers, by their ids. */

@@ -560,6 +560,13 @@ test('after a reload what never left can be sent, and what failed and went again
   expect(untakenMessages().map(({ message }) => message)).toEqual(['Lost', 'Taken'])
 })
 
+test('notes that were half typed before a reload are in view, though a colleague has the conversation by then', async () => {
+  drafts.notes.set('a', 'Wants a')
+  service.tickets = [ticketOf('a', { assignee: 'Agent/2002' }), ticketOf('b')]
+  await signIn()
+  expect(listed('assigned')).toEqual(['a (inactive)', 'b'])
+})
+
 test('a message of which an event tells counts as sent, however late its answer is', async () => {
   await signIn()
   service.answers.send_msg = () => undefined

@@ -44,7 +44,8 @@ onEnd('user', takeItems)
 
 export function leaveTexts(userId: string): void {
   takeItems()
-  const lost = [...drafts.smsUnsent.values()].flatMap(({ files }) => files.map(({ name }) => name))
+  const pictureMessages = [...drafts.smsUnsent.values(), ...drafts.smsUploading.values()]
+  const lost = pictureMessages.flatMap(({ files }) => files.map(({ name }) => name))
   if ([...drafts.voice.values()].some(({ sound }) => sound)) lost.push(t('chat.voice-message'))
   function withoutFiles(key: string, value: unknown): unknown {
     if (!/files$/i.test(key)) return value

@@ -40,15 +40,23 @@ export const unsentMessagesOf = (sessionId: string): SMSMessage[] =>
 const upload = async (file: FileRecord): Promise<FileRecord> =>
   file.id ? file : (JSON.parse(await FileSharingModule.upload(file, timeBasedUuid())) as StoredFile)
 
-/** Uploads the files first. A message that fails there stays in memory, since the local store can't hold its files. */
+/**
+ * Uploads the files first. A message that fails there stays in memory, since the local store can't hold its files; of one
+ * that a reload interrupts the text is left.
+ */
 export async function sendMessage(message: SMSMessage): Promise<void> {
+  const { uid } = message
   const ownLink = sentHere()
   let files: FileRecord[] | undefined
+  if (message.files.length > 0) drafts.smsUploading.set(uid, message)
+  if (message.files.length > 0 && message.message)
+    keepUntaken({ ...message, type: SMSMessageType.SMS, files: [] })
   try {
     files = await Promise.all(message.files.map(upload))
   } catch (error) {
     showTransferError('chat.upload-failed', error)
   }
+  drafts.smsUploading.delete(uid)
   if (files && ownLink === sentHere()) await submit({ ...message, files })
   else keepUnsent(message)
 }
@@ -113,7 +121,9 @@ export async function updateStatus(uid: string, status: SMSMessageStatus): Promi
 
 /** For a synchronised conversation: what an earlier link left unanswered has never reached the server. */
 export async function failLostMessages(sessionId: string, messages: SMSMessage[]): Promise<void> {
-  const untaken = untakenOf(sessionId).filter(({ uid }) => !sentHere().has(uid) && !drafts.smsUnsent.has(uid))
+  const isHere = (uid: string) =>
+    sentHere().has(uid) || drafts.smsUnsent.has(uid) || drafts.smsUploading.has(uid)
+  const untaken = untakenOf(sessionId).filter(({ uid }) => !isHere(uid))
   // The page may have ended before the local store was written.
   messages.push(...untaken.filter(({ uid }) => !messages.some((stored) => stored.uid === uid)))
   const lost = messages.filter(

@@ -14,6 +14,7 @@ async function computerOf(office: Office, mailbox: string, conversations = 1) {
   const { composeMessage, updateStatus } = await import('#ui/sms/engine/sending.ts')
   const { inTurn, storedMessages } = await import('#ui/sms/engine/storage.ts')
   const destinations = await import('#ui/sms/engine/destinations.ts')
+  const { drafts } = await import('#ui/foundation/drafts.ts')
   const { nameOfConversation } = await import('#ui/sms/engine/naming.ts')
   const { store, toast, endSession } = device.page
   const conversation = (id: string) => store.getters['sms/getConversation'](id)
@@ -38,6 +39,7 @@ async function computerOf(office: Office, mailbox: string, conversations = 1) {
     store,
     errors,
     composeMessage,
+    drafts,
     conversation,
     nameOfConversation,
     shown,
@@ -230,7 +232,8 @@ test('a text that the local store had no time to write can be sent again after a
   const { control } = office.sandbox
   const nora = await computerOf(office, 'nora')
   const id = control.sms.idOf(STATION)
-  const tries = async () => (await nora.sync(id)).filter(({ message }) => message === 'Into the void')
+  const tries = async (text = 'Into the void') =>
+    (await nora.sync(id)).filter(({ message }) => message === text)
   const restart = async () => {
     nora.endSession()
     await nora.signIn()
@@ -249,6 +252,14 @@ test('a text that the local store had no time to write can be sent again after a
   await eventually(() => expect(control.sms.messagesWith(STATION).at(-1)?.status).toBe(DELIVERED))
   await restart()
   expect(await tries()).toHaveLength(1)
+
+  // The files of a picture message, which are only in memory, don't take its text along.
+  const file = { id: null, name: 'gone.jpg', size: 1, type: 'image/jpeg', content: {} as File }
+  await nora.api.sendMessage(nora.composeMessage(id, 'The mast', [file]))
+  expect(await tries('The mast')).toMatchObject([{ files: [file] }])
+  nora.drafts.smsUnsent.clear()
+  await restart()
+  expect(await tries('The mast')).toMatchObject([{ files: [], status: FAILED }])
 })
 
 test('a deleted text leaves the preview, also of a conversation that was never opened', async () => {

@@ -9,7 +9,10 @@ const isMessage = (value: unknown): value is MessageFields =>
 const { read, write } = keptList('sms-untaken-', isMessage)
 
 export const keepUntaken = (message: SMSMessage): void =>
-  write([...read(), { ...message, timestamp: Number(message.timestamp) }])
+  write([
+    ...read().filter(({ uid }) => uid !== message.uid),
+    { ...message, timestamp: Number(message.timestamp) },
+  ])
 
 export const untakenOf = (sessionId: string): SMSMessage[] =>
   read()

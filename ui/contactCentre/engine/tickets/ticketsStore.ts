@@ -149,6 +149,11 @@ export const useTicketsStore = defineStore('tickets', {
         listed.set(id, ticket)
       }
       this.tickets = listed
+      // After a reload what was being written is there before the conversations are.
+      for (const id of new Set([...drafts.tickets.keys(), ...drafts.notes.keys()])) {
+        const ticket = this.tickets.get(id)
+        if (ticket && !held.has(id)) keepUnsentInView(ticket)
+      }
       // A service that has only just begun may list none.
       if (records.length > 0) forgetUntaken(({ ticketId }) => !listed.has(ticketId))
       this.restoreUntaken(untakenMessages().filter(({ ticketId }) => !held.has(ticketId)))
