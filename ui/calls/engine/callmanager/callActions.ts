@@ -7,7 +7,7 @@ import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 import { transferAttendedComplete } from '#ui/session/requests/callRequests.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { commit, store } from '#ui/state/store.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 
 /** The PBX needs a moment to take a transfer back before the call can be hung up. */
 const CANCEL_TRANSFER_MS = 1000
@@ -44,9 +44,13 @@ export function keepCallSession(uid: string): void {
   if (!session) return
   headsetIntegration.announceCall(session.call)
   if (session.incall) headsetIntegration.announceConnected(session.call)
-  if (!session.sip_session) return
-  session.sip_session.isHungUp = false
-  if (!session.ringing) muteCallSession(session)
+  const { sip_session } = session
+  // The network has cut it off here, and the PBX has kept the other side.
+  if (sip_session?.isTerminated) void dispatch('callmanager/endSipSession', sip_session)
+  else if (sip_session) {
+    sip_session.isHungUp = false
+    if (!session.ringing) muteCallSession(session)
+  }
 }
 
 export function holdCallSession(session: CallSession): void {

@@ -197,11 +197,15 @@ test('an attended transfer to an outside number can be completed at once', async
   expect(serializeCallSession(phone.call('a')).transferButtonsDisabled).toBe(false)
 })
 
-test('hanging up in an attended transfer takes the transfer back first', async () => {
+test('hanging up in an attended transfer takes the transfer back first, and names nobody as spoken with', async () => {
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
   await phone.speak('a')
-  await dispatch('callmanager/setSupervisedUI', { uid: 'a', isSupervised: true })
+  transferAttended(phone.call('a'), '103')
+  callManager.updateCall(record('a', { state: CONNECTED, connectedNum: '103' }))
   callManager.hangupCallSession(phone.call('a'))
   expect(phone.commands).toEqual(['cancel a'])
+  callManager.updateCall(record('a', { state: CONNECTED }))
+  expect(told).not.toHaveBeenCalled()
   await phone.wait(1000)
   expect(phone.commands).toEqual(['cancel a', 'hangup a'])
 })

@@ -30,7 +30,8 @@ export function followConsultation({ commit }: Context, session: CallSession, re
   }
   if (!supervisedTransfer || !isBack) return false
   commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
-  tellParty(record, getCallContactName(uid) || session.contactName)
+  // Whoever has hung up speaks with nobody: the call's end follows.
+  if (!session.sip_session?.isHungUp) tellParty(record, getCallContactName(uid) || session.contactName)
   return true
 }
 

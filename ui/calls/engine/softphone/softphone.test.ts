@@ -192,6 +192,14 @@ test('a call that the PBX refuses to hang up goes on muted, and one that it refu
   expect(phone.call('b').softphone_options.micMuted).toBe(false)
 })
 
+test('a call that the network has cut off here, and the PBX keeps, shows as one on another phone', async () => {
+  await phone.speak('a')
+  phone.agent.loseConnection()
+  await phone.wait(3000)
+  callManager.keepCallSession('a')
+  expect(phone.call('a').softphone_options.softphone).toBe(false)
+})
+
 test('of two calls only the resumed one is heard, and one that the PBX has ended is not, even without a BYE', async () => {
   const calls = [await listenIn('a'), await listenIn('b')]
   const heard = () => calls.map((isHeard) => isHeard())
