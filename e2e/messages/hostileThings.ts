@@ -40,6 +40,24 @@ export const foreignMail = `<style>p { background: u\\72l(${foreign}?sheet) } @i
 /** Nothing but a report, which the editor, as a part of the page, would take seconds to lay out. */
 export const longMail = `<table>${'<tr><td>1<td>2<td>3'.repeat(1000)}</table><p>The end</p>`
 
+const cells = (count: number) => `<table>${'<tr><td>1<td>2<td>3<td>4'.repeat(count / 4)}</table>`
+
+/** By what they have too much of. */
+export const hostileMails: Record<string, { html: string; message?: string; cc?: string[] }> = {
+  'Slow looks': { html: slowMail },
+  'Foreign pictures': { html: foreignMail },
+  '2,000 cells': { html: cells(2000) },
+  '20,000 cells': { html: cells(20_000) },
+  '49,000 cells': { html: cells(49_000) },
+  'A million tags': { html: '<b>x</b>'.repeat(1_000_000) },
+  '5 MB of text': { html: `<p>${'Words and more. '.repeat(325_000)}` },
+  'A picture of 5 MB': { html: `<img src="data:image/png;base64,${'iVBORw0KGgo='.repeat(425_000)}">` },
+  '500 readers': {
+    html: '',
+    cc: Array.from({ length: 500 }, (_, at) => `reader${at}@foreign.example`),
+  },
+}
+
 /** Far above what a busy machine needs for anything harmless, and far below what these take. */
 export const LONGEST_TASK_MS = 8000
 

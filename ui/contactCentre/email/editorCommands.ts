@@ -16,7 +16,10 @@ export interface EditorApi {
   focus(): void
   run(command: EditorCommand): void
   isActive(command: EditorCommand): boolean
-  insertForwardedEmail(html: string): Promise<void>
+  /** What stands above it. */
+  insertForwardedEmail(head: string): Promise<void>
+  /** The mail itself, once it is clean. */
+  fillForwardedEmail(html: string): void
   /** Undo takes it away, and whoever empties it, too. */
   hasForwardedEmail(): boolean
   getHtml(): string

@@ -1,11 +1,15 @@
 // A mail as it is passed on: below a line that tells whose it was, with its looks.
+import { cleanParts } from '#ui/contactCentre/email/mailCleaner.ts'
 import { toMilliseconds } from '#ui/contactCentre/engine/tickets/messageTimes.ts'
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
-import type { WholeMail } from '#ui/contactCentre/records/ticketDraft.ts'
+import type { AwaitedMail, EmailDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { d, t, tLabel } from '#ui/foundation/internationalisation.ts'
-import { cleanMail, wakePictures } from '#ui/foundation/texts/cleanMail.ts'
+import { wakePictures } from '#ui/foundation/texts/cleanMail.ts'
 import { escapeText, textToHtml } from '#ui/foundation/texts/escaping.ts'
 import { bareAddress } from '#ui/foundation/texts/validation.ts'
+
+/** A page takes long to draw thousands. */
+const MOST_LINKS = 100
 
 const linkTo = (address: string): string => {
   const text = escapeText(bareAddress(address))
@@ -15,7 +19,8 @@ const linkTo = (address: string): string => {
 function headOf({ mail, from, time }: TicketMessage): string {
   const date = toMilliseconds(time)
   const { to = [], cc = [], bcc = [], subject = '' } = mail ?? {}
-  const people = (addresses: readonly string[]) => addresses.map(linkTo).join(', ')
+  const people = (addresses: readonly string[]) =>
+    addresses.length > MOST_LINKS ? escapeText(addresses.join(', ')) : addresses.map(linkTo).join(', ')
   const lines = [
     `---------- ${t('email.forwarded-message')} ---------`,
     `${tLabel('email.from')} ${escapeText(mail?.from || from)}`,
@@ -28,49 +33,23 @@ function headOf({ mail, from, time }: TicketMessage): string {
   return `<div class="qv-attr">${lines.map((line) => `${line}<br>`).join('')}</div>`
 }
 
-interface Parts {
-  /** As a part of a page. */
-  html: string
-  /** Its style sheets would reach the page around the editor, so they wait aside until the mail goes. */
-  styles: string
-}
+/** What stands above it. */
+export const forwardedHead = (message: TicketMessage): string => `${headOf(message)}<br><br>`
 
-/** The editor is a part of the page, which would stand still for seconds over the thousands of cells of a long report. */
-const MOST_ELEMENTS = 3000
-const MOST_CHARACTERS = 200_000
-
-const isLong = ({ body }: Document): boolean =>
-  body.querySelectorAll('*').length > MOST_ELEMENTS || body.textContent.length > MOST_CHARACTERS
-
-const parse = (rawHtml: string) => new DOMParser().parseFromString(cleanMail(rawHtml), 'text/html')
-
-function partsOf(mail: Document): Parts {
-  const sheets = [...mail.querySelectorAll('style')]
-  for (const sheet of sheets) sheet.remove()
-  // The ground and the font of many newsletters are the body's.
-  const paper = mail.createElement('div')
-  for (const { name, value } of mail.body.attributes) paper.setAttribute(name, value)
-  paper.style.backgroundColor ||= mail.body.getAttribute('bgcolor') ?? ''
-  paper.append(...mail.body.childNodes)
-  const styles = wakePictures(sheets.map(({ outerHTML }) => outerHTML).join(''))
-  return { html: paper.outerHTML, styles }
-}
+export const forwardedMail = ({ mail, message }: TicketMessage): AwaitedMail => ({
+  rawHtml: mail?.rawHtml || textToHtml(message),
+  text: message,
+})
 
 /** With the mail itself where it is too long for the editor: it is shown below, and goes as it came. */
-export function forwardedMail(message: TicketMessage): Parts & { whole?: WholeMail } {
-  const head = `${headOf(message)}<br><br>`
-  const { rawHtml } = message.mail ?? {}
-  if (!rawHtml) return { html: `${head}<div>${textToHtml(message.message)}</div>`, styles: '' }
-  const mail = parse(rawHtml)
-  if (isLong(mail)) return { html: head, styles: '', whole: { rawHtml, text: message.message } }
-  const { html, styles } = partsOf(mail)
-  return { html: head + html, styles }
-}
-
-/** What goes out of a mail that the editor doesn't hold. */
-export function wholeParts({ rawHtml }: WholeMail): Parts {
-  const { html, styles } = partsOf(parse(rawHtml))
-  return { html: wakePictures(html), styles }
+export async function forwardedParts({
+  rawHtml,
+  text,
+}: AwaitedMail): Promise<Pick<EmailDraft, 'html' | 'styles' | 'whole'>> {
+  const { isLong, html, styles } = await cleanParts(rawHtml)
+  return isLong
+    ? { html: '', styles: '', whole: { html: wakePictures(html), styles, text } }
+    : { html, styles }
 }
 
 /** What goes out. */

@@ -14,10 +14,17 @@ export interface DraftAttachment {
   progress: number
 }
 
-/** A forwarded mail that is too long for the editor. */
-export interface WholeMail {
+/** A forwarded mail that is yet to be cleaned. */
+export interface AwaitedMail {
   /** As it came. */
   rawHtml: string
+  text: string
+}
+
+/** A forwarded mail that is too long for the editor. */
+export interface WholeMail {
+  html: string
+  styles: string
   text: string
 }
 
@@ -36,7 +43,9 @@ export interface EmailDraft {
   /** Without the style sheets of a forwarded mail, which go out in its head. */
   html: string
   styles: string
-  whole?: WholeMail
+  whole?: WholeMail | undefined
+  /** Its head stands in the text already. */
+  awaited?: AwaitedMail | undefined
   forwardedAttachments: FileAttachment[]
   isReplying: boolean
   areToAndSubjectInputsVisible: boolean

@@ -1,46 +1,39 @@
 // Makes a stranger's mail harmless without changing how it looks: for the frame that shows it, the editor and a forward.
-import makePurifier, { type Config, type DOMPurify, type WindowLike } from 'dompurify'
-import { onEnd } from '#ui/foundation/endings.ts'
+import makePurifier, { type Config, type DOMPurify } from 'dompurify'
 import { foreignAddress } from '#ui/foundation/texts/foreignAddress.ts'
 
-/** So many mails, the newest, are remembered: one comes through several doors, and cleaning costs six times a parse. */
-const REMEMBERED = 100
-
-const cleaned = new Map<string, string>()
-onEnd('user', () => cleaned.clear())
+/** The page's, also in the frame that cleans for it: that takes them over. */
+export const surroundings = {
+  host: location.host,
+  /**
+   * Before an address it keeps a picture from being fetched: it names an empty one, and what follows is only a remark. No mail
+   * can bring it along.
+   */
+  asleep: `data:,${crypto.randomUUID()}#`,
+}
 
 let purifier: DOMPurify | undefined
 
 /** One of its own, since its hook would change the links of every other text, too. */
 function ownPurifier(): DOMPurify {
-  // Browsers report each "onerror=" to the page's security policy even while they parse what never runs, but not in a
-  // window that is gone.
-  const frame = document.createElement('iframe')
-  document.body.append(frame)
-  const own = makePurifier(frame.contentWindow as unknown as WindowLike)
-  frame.remove()
+  const own = makePurifier()
   own.addHook('afterSanitizeAttributes', cleanElement)
   return own
 }
 
-/**
- * Before an address it keeps a picture from being fetched: it names an empty one, and what follows is only a remark. No mail
- * can bring it along.
- */
-const ASLEEP = `data:,${crypto.randomUUID()}#`
-
 /** Whether pictures wait on other servers. */
-export const hasSleepingPictures = (clean: string): boolean => clean.includes(`${ASLEEP}http`)
+export const hasSleepingPictures = (clean: string): boolean => clean.includes(`${surroundings.asleep}http`)
 
 /** With the addresses as they came: for a mail that goes out, and for who wants to see its pictures. */
-export const wakePictures = (clean: string): string => clean.replaceAll(ASLEEP, '')
+export const wakePictures = (clean: string): string => clean.replaceAll(surroundings.asleep, '')
 
 /** No SVG is let in: a few lines of one can take minutes to draw. */
 function sleepingPicture(address: string): string {
-  if (address.startsWith(ASLEEP)) return address
-  if (/^(?:cid:|data:image\/(?!svg))/i.test(address)) return ASLEEP + address
-  const url = foreignAddress(address)
-  return ASLEEP + (url?.protocol.startsWith('http') ? url.href : '')
+  const { asleep, host } = surroundings
+  if (address.startsWith(asleep)) return address
+  if (/^(?:cid:|data:image\/(?!svg))/i.test(address)) return asleep + address
+  const url = foreignAddress(address, host)
+  return asleep + (url?.protocol.startsWith('http') ? url.href : '')
 }
 
 /** Letters may be written as numbers, and hide an address. */
@@ -89,7 +82,7 @@ function cleanElement(element: Element): void {
       element.setAttribute(name, String(MOST_JOINED))
   if (!/^(?:a|area)$/i.test(element.nodeName)) return
   const link = element.getAttribute('href') ?? ''
-  if (!link.startsWith('#') && !foreignAddress(link)) element.removeAttribute('href')
+  if (!link.startsWith('#') && !foreignAddress(link, surroundings.host)) element.removeAttribute('href')
   // A link that names one of the program's own windows would open in it.
   element.setAttribute('target', '_blank')
   element.setAttribute('rel', 'noopener noreferrer')
@@ -136,19 +129,18 @@ function isEndless(html: string): boolean {
 const withoutTags = (html: string): string =>
   `<pre style="font: inherit; white-space: pre-wrap">${html.replaceAll(/<style[^]*?(?:<\/style|$)|<[^>]*>?/gi, ' ')}</pre>`
 
+/** Browsers report these to the page's security policy even while they parse what never runs. */
+const withoutReports = (html: string): string =>
+  html.replaceAll(/<[a-z][^>]*/gi, (tag) =>
+    tag.replace(/^<base(?![\w-])/i, '<meta').replaceAll(/(?<=[\s/"'])on(?=[a-z]+\s*=)/gi, 'no-on'),
+  )
+
 /**
  * A whole document, since most styles of a mail stand in its head. They reach the page around it, so it belongs into a
- * frame of its own.
+ * frame of its own. It takes seconds for a long one, so pages have it done elsewhere: see `mailCleaner.ts`.
  */
-export function cleanMail(html: string): string {
-  const known = cleaned.get(html)
-  if (known !== undefined) return known
-  const clean = sanitize(isEndless(html) ? withoutTags(html) : html, { WHOLE_DOCUMENT: true })
-  const [oldest] = cleaned.keys()
-  if (cleaned.size >= REMEMBERED && oldest !== undefined) cleaned.delete(oldest)
-  cleaned.set(html, clean)
-  return clean
-}
+export const cleanMail = (html: string): string =>
+  sanitize(isEndless(html) ? withoutTags(html) : withoutReports(html), { WHOLE_DOCUMENT: true })
 
 /** For the editor, which is a part of the page: no document, and no style sheet. */
 export const cleanMailText = (html: string): string =>

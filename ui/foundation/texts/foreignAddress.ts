@@ -2,7 +2,7 @@
 // and that one would take over the user's session.
 
 /** Only for a whole address: a browser takes every other for a place in the program. */
-export function foreignAddress(address: string): URL | null {
+export function foreignAddress(address: string, ownHost = location.host): URL | null {
   const url = URL.parse(address.trim().replace(/^\/\//, 'https://'))
-  return url?.host === location.host ? null : url
+  return url?.host === ownHost ? null : url
 }

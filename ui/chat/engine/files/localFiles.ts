@@ -1,5 +1,6 @@
 // Reads files of this computer for uploads and previews.
 import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
+import { base64ToBytes } from '#ui/foundation/base64.ts'
 
 export interface Dimensions {
   width: number
@@ -34,8 +35,7 @@ export const pictureTypeOf = (extension: string): string | undefined =>
 export function dataUrlToFile(dataUrl: string, fileName: string): File {
   const comma = dataUrl.indexOf(',')
   const type = /:(.*?);/.exec(dataUrl.slice(0, comma))?.[1] ?? ''
-  const bytes = Uint8Array.from(atob(dataUrl.slice(comma + 1)), (character) => character.charCodeAt(0))
-  return new File([bytes], fileName, { type })
+  return new File([base64ToBytes(dataUrl.slice(comma + 1))], fileName, { type })
 }
 
 /** The file itself, so that a large one never has to fit into memory. One that has gone since it was chosen fails. */

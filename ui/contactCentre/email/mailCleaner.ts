@@ -1,0 +1,95 @@
+// Has strangers' mails cleaned in a frame without an origin: browsers give that a process of its own, so a mail that takes
+// seconds doesn't hold up the page, which gets nothing before it is clean.
+import { onWatcherCleanup, shallowRef, watch, type ShallowRef } from 'vue'
+import type { CleaningRequest } from '#ui/contactCentre/email/cleaningFrame.ts'
+import script from '#ui/contactCentre/email/cleaningFrame.ts?worker&url'
+import { services, type Services } from '#ui/contactCentre/email/cleaningServices.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
+import { surroundings } from '#ui/foundation/texts/cleanMail.ts'
+
+/** A frame that has loaded tells so within this time, or its script is missing. */
+const READY_MS = 3000
+
+let cleaner: Promise<HTMLIFrameElement | undefined> | undefined
+
+/** Nothing where the script can't be had, as from a development server. */
+function openCleaner(): Promise<HTMLIFrameElement | undefined> {
+  const frame = document.createElement('iframe')
+  frame.hidden = true
+  frame.sandbox.value = 'allow-scripts'
+  const { href } = new URL(script, location.href)
+  frame.srcdoc = `<!doctype html>
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; script-src ${href}; style-src 'unsafe-inline'">
+<script src="${href}">\x3C/script>`
+  const { promise, resolve } = Promise.withResolvers<HTMLIFrameElement | undefined>()
+  const hear = ({ source }: MessageEvent) => {
+    if (source && source === frame.contentWindow) resolve(frame)
+  }
+  addEventListener('message', hear)
+  void promise.then(() => removeEventListener('message', hear))
+  frame.addEventListener('load', () => setTimeout(resolve, READY_MS))
+  document.body.append(frame)
+  return promise
+}
+
+/**
+ * The frame shares its process with the mails that show, and goes with it if one of them takes too much memory. Browsers
+ * tell nobody, so a silent one is replaced.
+ */
+const SILENCE_MS = 20_000
+const MOST_TRIES = 3
+
+async function clean<Name extends keyof Services>(
+  service: Name,
+  html: string,
+  tries = 1,
+): Promise<ReturnType<Services[Name]>> {
+  const asked = (cleaner ??= openCleaner())
+  const frame = await asked
+  if (!frame) return services[service](html) as ReturnType<Services[Name]>
+  const { port1: port, port2 } = new MessageChannel()
+  const { promise, resolve, reject } = Promise.withResolvers<ReturnType<Services[Name]>>()
+  const silence = setTimeout(() => {
+    port.close()
+    frame.remove()
+    if (cleaner === asked) cleaner = undefined
+    if (tries < MOST_TRIES) resolve(clean(service, html, tries + 1))
+    else reject(new Error('The mail could not be cleaned'))
+  }, SILENCE_MS)
+  port.onmessage = ({ data }: MessageEvent<ReturnType<Services[Name]>>) => {
+    clearTimeout(silence)
+    port.close()
+    resolve(data)
+  }
+  frame.contentWindow?.postMessage({ service, html, surroundings } satisfies CleaningRequest, '*', [port2])
+  return promise
+}
+
+/** For the editor, and for another mail. */
+export const cleanParts = (html: string): Promise<ReturnType<Services['parts']>> => clean('parts', html)
+
+/** So many mails, the newest, are remembered: one comes through several doors, and again as the reader scrolls. */
+const REMEMBERED = 100
+const cleaned = new Map<string, string>()
+onEnd('user', () => cleaned.clear())
+
+/** As a page of its own; undefined until it is clean. */
+export function useCleanMail(html: () => string): Readonly<ShallowRef<string | undefined>> {
+  const page = shallowRef<string>()
+  watch(
+    html,
+    async (raw) => {
+      page.value = cleaned.get(raw)
+      if (page.value !== undefined) return
+      const superseded = new AbortController()
+      onWatcherCleanup(() => superseded.abort())
+      const found = await clean('page', raw)
+      const [oldest] = cleaned.keys()
+      if (cleaned.size >= REMEMBERED && oldest !== undefined) cleaned.delete(oldest)
+      cleaned.set(raw, found)
+      if (!superseded.signal.aborted) page.value = found
+    },
+    { immediate: true },
+  )
+  return page
+}
