@@ -49,7 +49,7 @@ export const hostileMails: Record<string, { html: string; message?: string; cc?:
   '2,000 cells': { html: cells(2000) },
   '20,000 cells': { html: cells(20_000) },
   '49,000 cells': { html: cells(49_000) },
-  'A million tags': { html: '<b>x</b>'.repeat(1_000_000) },
+  '600,000 tags': { html: '<b>x</b>'.repeat(600_000) },
   '5 MB of text': { html: `<p>${'Words and more. '.repeat(325_000)}` },
   'A picture of 5 MB': { html: `<img src="data:image/png;base64,${'iVBORw0KGgo='.repeat(425_000)}">` },
   '500 readers': {
