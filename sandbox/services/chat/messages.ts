@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { ReactionStatus, type MessageBody } from '#ui/chat/chat.wire.ts'
 import { ThreadEvents, type RecordedEvent } from '#ui/chat/chatEvents.wire.ts'
-import type { Post } from './model.ts'
+import type { Chat, Post } from './model.ts'
 import {
   activeReadersOf,
   assertActive,
@@ -31,6 +31,12 @@ function contentOf(post: Post) {
   return { msg_type: type, subtype, body: post.content }
 }
 
+/** Also by a message that its writer has cleared away since. */
+const isTaken = ({ posts, threads }: Chat, id: string): boolean =>
+  [posts, ...[...threads.values()].map((thread) => thread.posts)].some((list) =>
+    list.some((post) => post.id === id),
+  )
+
 /** A message that comes a second time is only acknowledged again. */
 export function send(visit: Visit, draft: Draft, threadId?: string): Post {
   const { server, chat, userId: from, client } = visit
@@ -40,7 +46,7 @@ export function send(visit: Visit, draft: Draft, threadId?: string): Post {
     return place.post
   }
   const known = locate(visit, draft.id)
-  if (known && known.post.from !== from) throw notAllowed()
+  if (known ? known.post.from !== from : isTaken(chat, draft.id)) throw notAllowed()
   if (known) return acknowledge(known)
   assertActive(visit)
   const thread = threadId ? findThread(visit, threadId) : undefined

@@ -32,13 +32,13 @@ import { fetchMessage } from '#ui/chat/engine/senders.ts'
 import type { ChatEventQueue } from '#ui/chat/engine/store/chatEventQueue.ts'
 import {
   handleConnectionState,
-  isSyncing,
   prepareSync,
   readStoredAhead,
   stopSync,
   syncSessions,
   triggerFullSync,
 } from '#ui/chat/engine/sync/chatSync.ts'
+import { isSyncing } from '#ui/chat/engine/sync/heldFrames.ts'
 import { makeChatStateMachineTransition, type ChatSyncEvent } from '#ui/chat/engine/sync/syncMachine.ts'
 import { forgetUnanswered } from '#ui/chat/engine/unanswered.ts'
 import { store } from '#ui/state/store.ts'

@@ -12,6 +12,7 @@ import { handleMessageRefused } from '#ui/chat/engine/outgoing.ts'
 import { handleChangeRefused, handleGroupRefused } from '#ui/chat/engine/refusals.ts'
 import { forgetOwedChanges } from '#ui/chat/engine/sync/catchUp.ts'
 import { handleFileSync } from '#ui/chat/engine/sync/chatSync.ts'
+import { takeReply } from '#ui/chat/engine/sync/heldFrames.ts'
 import { repeatLostChanges } from '#ui/chat/engine/sync/repeating.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
 import {
@@ -138,5 +139,6 @@ export async function handleReply(reply: Reply): Promise<void> {
   if (error_code !== undefined) tellRefusal(action, error_code)
   const take = takers[action]
   if (action === ChatActions.SYNC) await handleFileSync(reply)
-  else if (take) await inTurn(action, (db) => take(reply, isText(actionid) ? actionid : '', db))
+  else if (take)
+    takeReply(() => void inTurn(action, (db) => take(reply, isText(actionid) ? actionid : '', db)))
 }

@@ -34,10 +34,12 @@ export function useChat({ session, list, isHidden }: ChatHost) {
   const { scrolledToBottom, numOfNew } = shown
   useSharedHistory(shown, () => session().id)
 
-  function sendMessageSeen(): void {
-    if (isHidden() || shown.isLoading.value || !shown.allMessagesAfterLoaded.value) return
+  /** Says whether there was anything to tell the server. */
+  function sendMessageSeen(): boolean {
+    if (isHidden() || shown.isLoading.value || !shown.allMessagesAfterLoaded.value) return false
     const message = messageToAcknowledge(session(), shown.messages.value, store.state.currentUser.user_id)
     void ChatAPI.messageSendSeen(message, session().marked_unread)
+    return !!message
   }
 
   function acknowledgeIfLookedAt(): void {
@@ -52,8 +54,9 @@ export function useChat({ session, list, isHidden }: ChatHost) {
     if (!isNew || !store.state.tabFocused) return
     isNew = false
     const { id, group } = session()
-    if (group || numOfNew.value === 0) sendMessageSeen()
-    if (group && !isHidden()) void dispatch('chat/clearSessionUnread', id)
+    const isTold = (group || numOfNew.value === 0) && sendMessageSeen()
+    // At once, and never alone: the server would go on counting.
+    if (group && isTold) void dispatch('chat/clearSessionUnread', id)
     void ChatAPI.sessionUpdate(session())
   }
 

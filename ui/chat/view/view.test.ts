@@ -26,7 +26,7 @@ test.for([
   [{ unread: 1 }, 'own event', 'event'],
   [{ unread: 1, group: {} }, 'incoming event', 'event'],
   [{ unread: 1 }, 'incoming deleted own preview', 'incoming'],
-  [{ unread: 1 }, 'seen own', undefined],
+  [{ unread: 1 }, 'seen own', 'seen'],
   [{ unread: 1, group: {} }, 'event seen event own own', 'event'],
   [{ marked_unread: true, message: message('own') }, 'incoming', 'own'],
   [{ message: message('incoming') }, 'incoming', undefined],

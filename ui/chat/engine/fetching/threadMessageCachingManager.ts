@@ -5,6 +5,7 @@ import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { askForThreadPage } from '#ui/chat/engine/fetching/threadPages.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
 import type { Message } from '#ui/chat/records/message.ts'
+import { currentLink } from '#ui/session/link/link.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 /** A page waits no longer than this for the server, in milliseconds. */
@@ -58,13 +59,18 @@ async function cacheSessionChatMessages(
   refresh: () => Promise<Message[]> = () => Promise.resolve(page),
 ): Promise<void> {
   const { rows, bare } = await addStoredPreviews(db, page)
-  if (bare.length === 0 || page.length === 1) release(rows)
-  else
-    void threadMessagesFetchForCache(bare).then(() =>
-      inTurn('a page that was held', async (current) => {
-        if (current === db) release((await addStoredPreviews(db, await refresh())).rows)
-      }),
-    )
+  if (bare.length === 0 || page.length === 1) {
+    release(rows)
+    return
+  }
+  const link = currentLink()
+  void threadMessagesFetchForCache(bare).then(() => {
+    // Nobody waits for it on a later link.
+    if (link !== currentLink()) return
+    void inTurn('a page that was held', async (current) => {
+      if (current === db) release((await addStoredPreviews(db, await refresh())).rows)
+    })
+  })
 }
 
 /** For the stretches around a jump's target: they wait for no server, and get the previews that are stored. */

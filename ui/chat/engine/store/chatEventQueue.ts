@@ -1,8 +1,11 @@
-// The chat events that arrive while a synchronisation runs.
+// The chat events that arrive while a synchronisation runs, and the replies among them.
 import { FifoQueue } from '#ui/foundation/lists/fifoQueue.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 
-export class ChatEventQueue extends FifoQueue<CvpEvent> {
+/** Takes a reply, as the function that it waits in. */
+type HeldReply = () => void
+
+export class ChatEventQueue extends FifoQueue<CvpEvent | HeldReply> {
   readonly #ignored: readonly string[]
 
   /** @param ignored names of events that are worth nothing later */
@@ -11,7 +14,7 @@ export class ChatEventQueue extends FifoQueue<CvpEvent> {
     this.#ignored = ignored
   }
 
-  override enqueue(event: CvpEvent): void {
-    if (!this.#ignored.includes(event.getName())) super.enqueue(event)
+  override enqueue(frame: CvpEvent | HeldReply): void {
+    if (typeof frame === 'function' || !this.#ignored.includes(frame.getName())) super.enqueue(frame)
   }
 }

@@ -7,6 +7,7 @@ import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { fetchSessionsViaFile } from '#ui/chat/engine/senders.ts'
 import { applySync, showInSlices } from '#ui/chat/engine/sync/applySync.ts'
 import { askForOwedChanges, rememberOwedChanges } from '#ui/chat/engine/sync/catchUp.ts'
+import { holdEvents, holdReplies, releaseReplies, replay } from '#ui/chat/engine/sync/heldFrames.ts'
 import { sendLostMessages, tellLostGroups } from '#ui/chat/engine/sync/repeating.ts'
 import type { SyncSlice } from '#ui/chat/engine/sync/syncFile.ts'
 import { chatSyncState, makeChatStateMachineTransition } from '#ui/chat/engine/sync/syncMachine.ts'
@@ -19,8 +20,6 @@ import { hasTexts } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import type { CvpEvent } from '#ui/session/cvpEvent.ts'
-import { handleChatEvent } from '#ui/session/routing/chatEvents.ts'
 import { session } from '#ui/state/session/session.ts'
 import { commit, store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
@@ -29,9 +28,6 @@ const REPLY_TIMEOUT = 60_000
 const FIRST_RETRY_DELAY = 1000
 const LONGEST_RETRY_DELAY = 60_000
 const STORED_AT_ONCE = 500
-
-/** Their time isn't the moment of a change that the file holds, or a view waits for them. */
-const ALWAYS_REPLAYED = /_(session_pinned|session_unpinned|session_created|msg_sent)$/
 
 interface Pass {
   actionId: string
@@ -42,16 +38,9 @@ interface Pass {
   timer?: ReturnType<typeof setTimeout>
 }
 
-const sync = perLink<{ passes: number; failures: number; isHolding: boolean }>(() => ({
-  passes: 0,
-  failures: 0,
-  isHolding: true,
-}))
+const sync = perLink(() => ({ passes: 0, failures: 0 }))
 
 let running: Pass | undefined
-
-/** From the sign-in until the sessions are stored, events wait in `pendingChatEvents`. */
-export const isSyncing = (): boolean => sync().isHolding
 
 /** Ends the pass that is running, whichever link it belongs to. */
 export function stopSync(): void {
@@ -137,9 +126,10 @@ function startPass(isFull: boolean): void {
   const actionId = isFull ? ChatActionIds.FULL_SYNC : actionIdOf(state.passes)
   const { isAsked, answer } = ahead()
   forgetAnswer()
+  if (!answer) releaseReplies()
   const pass: Pass = (running = { actionId, isFull, since: null, stop: new AbortController() })
   state.passes++
-  state.isHolding = true
+  holdEvents()
   makeChatStateMachineTransition(isFull ? 'RESYNC' : 'GET_SYNC')
   void step(pass, async (db) => {
     const stored = store.state.chat.sessions.length === 0 ? await takeStored(db, pass.stop.signal) : []
@@ -159,6 +149,7 @@ function forgetAnswer(): void {
 
 function fail(pass: Pass, error: unknown, isServerDown = false): void {
   if (pass !== running) return
+  releaseReplies()
   const state = sync()
   logger.chat.error('Chat file sync failed', { error: String(error) })
   if (isServerDown) makeChatStateMachineTransition('DISCONNECT')
@@ -187,6 +178,7 @@ export function handleConnectionState({ connected }: Record<string, unknown>): v
   if (sync().passes === 0) return
   if (connected !== true) {
     stopSync()
+    releaseReplies()
     makeChatStateMachineTransition('DISCONNECT')
   } else if (chatSyncState.value === 'disconnected') startPass(false)
 }
@@ -195,15 +187,6 @@ async function* getSessionsViaFile(file: unknown): AsyncGenerator<SyncSlice> {
   if (hasTexts(file, 'id'))
     yield* syncSlices(await FileSharingModule.downloadSyncFile(file), session.currentUserId)
   else yield { deletedSessions: [] }
-}
-
-/** What happened up to the file's time is in the file; applied again it would count twice. */
-function replay(upTo: bigint): void {
-  const { pendingChatEvents: held } = store.state.chat
-  const isInFile = ({ event, timestamp }: CvpEvent) =>
-    typeof timestamp === 'bigint' && timestamp <= upTo && !ALWAYS_REPLAYED.test(event)
-  for (let event = held.dequeue(); event; event = held.dequeue())
-    if (!isInFile(event)) void handleChatEvent(Object.assign({}, event))
 }
 
 async function handleSessionsFileFetch(
@@ -221,7 +204,7 @@ async function handleSessionsFileFetch(
       // Before the views read what is stored.
       await sendLostMessages(db)
       signal.throwIfAborted()
-      Object.assign(sync(), { isHolding: false, failures: 0 })
+      sync().failures = 0
       makeChatStateMachineTransition('SAVE_SYNC')
       replay(timestamp)
     }
@@ -246,8 +229,12 @@ async function handleSessionsFileFetch(
 
 export async function handleFileSync(reply: Record<string, unknown>): Promise<void> {
   const pass = running
-  if (ahead().isAsked) ahead().answer = reply
+  if (ahead().isAsked) {
+    ahead().answer = reply
+    holdReplies()
+  }
   if (!pass?.actionId || (reply.actionid ?? pass.actionId) !== pass.actionId) return
+  holdReplies()
   pass.actionId = ''
   clearTimeout(pass.timer)
   if (!isTimestamp(reply.timestamp)) {

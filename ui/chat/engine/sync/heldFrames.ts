@@ -1,0 +1,51 @@
+// What arrives during a synchronisation. Its file holds the server's state at one moment: what the server tells later
+// waits until that is applied, and then follows in the order in which it came. So nothing is counted twice or missed.
+import { perLink } from '#ui/chat/engine/turns.ts'
+import type { CvpEvent } from '#ui/session/cvpEvent.ts'
+import { handleChatEvent } from '#ui/session/routing/chatEvents.ts'
+import { store } from '#ui/state/store.ts'
+
+/** Their time isn't the moment of a change that the file holds, or a view waits for them. */
+const ALWAYS_REPLAYED = /_(session_pinned|session_unpinned|session_created|msg_sent)$/
+
+const holding = perLink(() => ({ events: true, replies: false }))
+
+/** From the sign-in until the sessions are stored, events wait in `pendingChatEvents`. */
+export const isSyncing = (): boolean => holding().events
+
+export function holdEvents(): void {
+  holding().events = true
+}
+
+/** From the answer on that names the file. Earlier replies are older than the file, and go before it. */
+export function holdReplies(): void {
+  holding().replies = true
+}
+
+export function takeReply(take: () => void): void {
+  if (holding().replies) store.state.chat.pendingChatEvents.enqueue(take)
+  else take()
+}
+
+/** The file won't be applied: the next one is newer than they are. */
+export function releaseReplies(): void {
+  if (!holding().replies) return
+  holding().replies = false
+  const { pendingChatEvents: held } = store.state.chat
+  const events: CvpEvent[] = []
+  for (let next = held.dequeue(); next; next = held.dequeue())
+    if (typeof next === 'function') next()
+    else events.push(next)
+  for (const event of events) held.enqueue(event)
+}
+
+/** What happened up to the file's time is in the file; applied again it would count twice. */
+export function replay(upTo: bigint): void {
+  Object.assign(holding(), { events: false, replies: false })
+  const { pendingChatEvents: held } = store.state.chat
+  const isInFile = ({ event, timestamp }: CvpEvent) =>
+    typeof timestamp === 'bigint' && timestamp <= upTo && !ALWAYS_REPLAYED.test(event)
+  for (let next = held.dequeue(); next; next = held.dequeue())
+    if (typeof next === 'function') next()
+    else if (!isInFile(next)) void handleChatEvent(Object.assign({}, next))
+}
