@@ -46,7 +46,8 @@ export async function aimAt(target: Locator, keys?: string): Promise<() => Promi
   const page = target.page()
   const { x, y } = await target.evaluate((button) => {
     const { left, top, width, height } = button.getBoundingClientRect()
-    const now = performance.now()
+    // What it has pressed last is long answered.
+    const now = performance.now() + 1000
     performance.now = () => now
     return { x: left + width / 2, y: top + height / 2 }
   })

@@ -37,7 +37,7 @@ test('from the chosen one of several radio buttons at its start, Tab goes back t
   expect(document.activeElement?.id).toBe('done')
 })
 
-test('the second press of a double click on what has opened it closes no dialog', async () => {
+test('neither the second press of a double click on what has opened it nor one that it has come under closes a dialog', async () => {
   watchPresses()
   const close = vi.fn<() => void>()
   const { root } = mount(() => [
@@ -47,7 +47,10 @@ test('the second press of a double click on what has opened it closes no dialog'
   await nextTick()
   const press = (target: Element | null, detail: number) =>
     target?.dispatchEvent(new MouseEvent('mousedown', { detail, bubbles: true, cancelable: true }))
-  const backdrop = document.querySelector('.base-dialog-backdrop')
+  const backdrop = document.querySelector<HTMLElement>('.base-dialog-backdrop')
+  press(backdrop, 1)
+  expect(close).not.toHaveBeenCalled()
+  await vi.waitUntil(() => !backdrop?.dataset.settling)
   press(root.querySelector('button'), 1)
   press(backdrop, 2)
   expect(close).not.toHaveBeenCalled()

@@ -2,8 +2,12 @@
 // have been on its way to what is gone.
 
 export const SETTLING_MS = 1200
+/** What floats in over the page: whoever presses later than that has seen it. */
+const ARRIVAL_MS = 400
 const LOOK_EVERY_MS = 200
 const SCROLLING_MS = 100
+/** A list that has grown scrolls by itself, as to show what has come at its end, unless the user has just turned the wheel. */
+const FOLLOWING_MS = 400
 /** What is still there after so long has not ended, as when a transfer is refused. */
 const END_MS = 5000
 export const CONTROLS = 'a, button, [role="button"]'
@@ -59,15 +63,35 @@ function layerOf(element: Element): Element {
 const cutsOff = (around: Element) =>
   around.scrollHeight > around.clientHeight && getComputedStyle(around).overflowY !== 'visible'
 
-/** How far the lists are scrolled that have parts. */
-let scrolled = new Map<Element, number>()
+interface Scroll {
+  top: number
+  height: number
+  grownAt: number
+}
+
+/** Of the lists that have parts, now and at the look before. */
+let scrolls = new Map<Element, Scroll>()
+let formerScrolls = scrolls
+let scrollWishedUntil = -Infinity
+
+export const noteScrollWish = (): number => (scrollWishedUntil = performance.now() + FOLLOWING_MS)
+
+function scrollOf({ scrollTop: top, scrollHeight: height }: Element, before?: Scroll): Scroll {
+  const hasGrown = before && before.height !== height
+  return { top, height, grownAt: hasGrown ? performance.now() : (before?.grownAt ?? -Infinity) }
+}
+
+function isFollowing({ grownAt }: Scroll): boolean {
+  const now = performance.now()
+  return now < grownAt + FOLLOWING_MS && now >= scrollWishedUntil
+}
 
 /** Of the list around an element. Its neighbours find it in `known`. */
 function viewAround(element: Element | null, known: Map<Element, DOMRect | undefined>): DOMRect | undefined {
   if (!element) return undefined
   if (known.has(element)) return known.get(element)
   const isView = cutsOff(element)
-  if (isView) scrolled.set(element, element.scrollTop)
+  if (isView) scrolls.set(element, scrollOf(element, formerScrolls.get(element)))
   known.set(element, isView ? element.getBoundingClientRect() : viewAround(element.parentElement, known))
   return known.get(element)
 }
@@ -106,12 +130,13 @@ function release(): void {
   if (settling.size > 0) setTimeout(release, LOOK_EVERY_MS)
 }
 
-function settle(element: Element | undefined, isWhole: boolean): void {
+function settle(element: Element | undefined, isWhole: boolean, ms = SETTLING_MS): void {
   if (!element) return
-  if (settling.size === 0) setTimeout(release, SETTLING_MS)
+  if (settling.size === 0) setTimeout(release, LOOK_EVERY_MS)
+  const former = settling.get(element)
   const mark = {
-    until: performance.now() + SETTLING_MS,
-    isWhole: isWhole || !!settling.get(element)?.isWhole,
+    until: Math.max(performance.now() + ms, former?.until ?? 0),
+    isWhole: isWhole || !!former?.isWhole,
   }
   settling.set(element, mark)
   element.setAttribute('data-settling', mark.isWhole ? 'whole' : 'commands')
@@ -143,6 +168,8 @@ function protect(place: Place, gone: Place): void {
 let meantUntil = -Infinity
 let isMeant = false
 let isScrolling = false
+/** What moves in them does so by the user's hand, and nothing else does. */
+let scrolledLists = new Set<Node>()
 let frame: number | undefined
 let timer: ReturnType<typeof setTimeout> | undefined
 let changes: MutationObserver | undefined
@@ -151,12 +178,18 @@ function look(): void {
   if (frame !== undefined) cancelAnimationFrame(frame)
   clearTimeout(timer)
   frame = timer = undefined
-  const [former, before] = [places, scrolled]
-  scrolled = new Map()
+  const former = places
+  formerScrolls = scrolls
+  scrolls = new Map()
   places = findPlaces()
   // A press may come before the event that tells of the scrolling.
-  const hasScrolled = [...scrolled].some(([list, top]) => before.has(list) && before.get(list) !== top)
-  const isAskedFor = isMeant || hasScrolled
+  for (const [list, scroll] of scrolls) {
+    const before = formerScrolls.get(list)
+    if (before && before.top !== scroll.top && !isFollowing(scroll)) scrolledLists.add(list)
+  }
+  const moved = [...scrolledLists]
+  scrolledLists = new Set()
+  const isAskedFor = isMeant
   const isAnswered = performance.now() < meantUntil
   isMeant = isScrolling = false
   if (parts.size === 0) {
@@ -165,15 +198,17 @@ function look(): void {
   }
   if (isAskedFor) return
   for (const place of places) {
-    if (isAnswered && place.isRow) continue
+    if ((isAnswered && place.isRow) || moved.some((list) => list.contains(place.element))) continue
     const mayTouch = former.filter(({ thing, box }) => thing !== place.thing && isAtPlaceOf(box, place.box))
     const gone = mayTouch.filter(
       ({ thing }) => !places.some((now) => now.thing === thing && isAtPlaceOf(now.box, place.box)),
     )
     if (gone.length === 0) continue
     const isNewHere = hasMoved(place, former)
+    // What floats uncovers others when it goes: a menu's items do so by the user's hand.
     for (const other of gone)
-      if (other.layer === place.layer ? isNewHere : other.layer !== document.body) protect(place, other)
+      if (other.layer === place.layer ? isNewHere : other.layer !== document.body && !other.isRow)
+        protect(place, other)
   }
 }
 
@@ -186,6 +221,9 @@ function noteChanges(records: MutationRecord[]): void {
   if (records.some(({ type, target }) => type === 'childList' || parts.has(target as Element))) lookSoon()
   else timer ??= setTimeout(look, LOOK_EVERY_MS)
 }
+
+/** It has floated in by itself, and the hand may be on its way to what lies below. */
+export const settleArrival = (element: Element): void => settle(element, false, ARRIVAL_MS)
 
 export function addPart(element: Element, part: Part): void {
   if (!changes) {
@@ -206,14 +244,20 @@ export const isPart = (node: EventTarget): boolean => parts.has(node as Element)
 /** Whatever comes with the next frame is what the user means, and so are the rows that come until `ms` have passed. */
 export function expectChange(ms = 0): void {
   isMeant = true
-  if (ms > 0) meantUntil = performance.now() + ms
+  meantUntil = Math.max(meantUntil, performance.now() + ms)
   if (parts.size > 0) lookSoon()
 }
 
 /** Where things are is asked when the scrolling pauses. */
 export function noteScroll({ target }: Event): void {
   if (![...parts.keys()].some((part) => (target as Node).contains(part))) return
-  isMeant = isScrolling = true
+  const known = scrolls.get(target as Element)
+  if (known && isFollowing(scrollOf(target as Element, known))) {
+    lookSoon()
+    return
+  }
+  scrolledLists.add(target as Node)
+  isScrolling = true
   if (frame !== undefined) cancelAnimationFrame(frame)
   clearTimeout(timer)
   frame = undefined

@@ -20,6 +20,13 @@ const List = () =>
     return withDirectives(h('li', { key: thing }, buttons), [[vActsOn, thing, '', { row: isList.value }]])
   })
 
+/** Happy DOM has none, as if everything floated. */
+Object.defineProperty(HTMLElement.prototype, 'offsetParent', {
+  get(this: HTMLElement) {
+    return this.matches('body, .floating') ? null : document.body
+  },
+})
+
 const rows = () => [...document.querySelectorAll('li')]
 
 function boxOf(this: Element): DOMRect {
@@ -45,8 +52,12 @@ async function show(...shown: string[]): Promise<void> {
   await nextTick()
 }
 
+/** It goes on from test to test, as what the page remembers does. */
+let clock = 0
+
 beforeEach(() => {
   vi.useFakeTimers()
+  vi.advanceTimersByTime((clock += 100_000))
   boxes = vi.spyOn(Element.prototype, 'getBoundingClientRect').mockImplementation(boxOf)
   pressed = []
   things.value = []
@@ -161,6 +172,49 @@ test('a thing that the user could not end, as by a refused transfer, is guarded 
   expect(pressed).toEqual([])
 })
 
+test.each([
+  { why: 'the list follows what has come at its end', grows: 20, events: [], taken: [] },
+  { why: 'the user turns the wheel meanwhile', grows: 20, events: ['wheel'], taken: ['b'] },
+  { why: 'the user drags its bar', grows: 0, events: [], taken: ['b'] },
+])('where a list scrolls since $why, presses reach $taken', async ({ grows, events, taken }) => {
+  await show('a', 'b', 'c')
+  const list = rows()[0]!.parentElement!
+  list.style.overflow = 'auto'
+  let scrollHeight = 3 * ROW
+  Object.defineProperty(list, 'scrollHeight', { get: () => scrollHeight })
+  vi.advanceTimersByTime(5000)
+  scrollHeight += grows
+  list.scrollTop = ROW
+  for (const event of [...events, 'scroll']) list.dispatchEvent(new Event(event, { bubbles: true }))
+  await show('b', 'c')
+  click(0)
+  expect(pressed).toEqual(taken)
+})
+
+test('what floats in by itself takes no press that was on its way, what the user has asked for does', () => {
+  const button = () => h('button', { onClick: () => pressed.push('float') })
+  const float = () =>
+    withDirectives(h('li', { class: 'floating' }, button()), [[vActsOn, 'float', '', { floating: true }]])
+  const at = { bubbles: true, cancelable: true, detail: 1, clientX: 5, clientY: 5 }
+  const pressFloat = () =>
+    document.querySelector('.floating button')?.dispatchEvent(new MouseEvent('click', at))
+
+  const byItself = mount(float)
+  vi.advanceTimersByTime(150)
+  pressFloat()
+  expect(pressed).toEqual([])
+  vi.advanceTimersByTime(400)
+  pressFloat()
+  byItself.unmount()
+
+  let asked: typeof byItself | undefined
+  document.body.addEventListener('click', () => (asked = mount(float)), { once: true })
+  document.body.click()
+  pressFloat()
+  asked?.unmount()
+  expect(pressed).toEqual(['float', 'float'])
+})
+
 test('a page on which nothing changes is not laid out again and again to see where things are', async () => {
   await show('a', 'b')
   vi.advanceTimersByTime(1000)
@@ -194,17 +248,6 @@ test('the rest of a number goes to no other thing, before a pause', () => {
     taken.push(keys.takesNextInRow())
   }
   expect(taken).toEqual([true, false, false, false, true])
-})
-
-// The last one with a list, for the clock begins anew in each.
-test('what answers a search takes a press at once', async () => {
-  await show('a', 'b')
-  const { root } = mount(() => h('input', { role: 'searchbox' }))
-  root.firstElementChild?.dispatchEvent(new InputEvent('input', { bubbles: true }))
-  vi.advanceTimersByTime(500)
-  await show('b')
-  click(0)
-  expect(pressed).toEqual(['b'])
 })
 
 test('rows that answer a search take a press at once, a screen that comes by itself meanwhile does not', async () => {

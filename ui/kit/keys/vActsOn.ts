@@ -12,12 +12,15 @@ import {
   noteEnd,
   noteHand,
   noteScroll,
+  noteScrollWish,
   removePart,
+  settleArrival,
   SETTLING_MS,
 } from '#ui/kit/keys/places.ts'
 
-/** What a list shows so soon after a key in its search field answers that key. */
+/** What a list shows so soon after a key in its search field answers that key, and after a press that press. */
 const ANSWER_MS = 1000
+const PRESS_ANSWER_MS = 400
 
 /** Within both, a press belongs to the one before. */
 const REPEAT_MS = 500
@@ -37,10 +40,11 @@ export const lookAnew = (): void => expectChange()
 
 function notePress(): void {
   lookIfDue()
+  noteScrollWish()
   isPressing = true
   setTimeout(() => {
     isPressing = false
-    lookAnew()
+    expectChange(PRESS_ANSWER_MS)
   })
 }
 
@@ -72,7 +76,10 @@ function answerPress(event: MouseEvent): void {
   else if (event.type === 'click') notePress()
 }
 
-const answerKey = ({ key }: KeyboardEvent) => key === 'Enter' && notePress()
+function answerKey({ key }: KeyboardEvent): void {
+  if (key === 'Enter') notePress()
+  else if (/^Arrow|^Page|^Home$|^End$|^Tab$/.test(key)) noteScrollWish()
+}
 
 function answerInput({ target }: Event): void {
   if ((target as Element).matches('[role="searchbox"], [role="combobox"]')) expectChange(ANSWER_MS)
@@ -89,6 +96,8 @@ export function watchPresses(): void {
   document.addEventListener('keydown', answerKey, true)
   document.addEventListener('input', answerInput, true)
   document.addEventListener('pointermove', noteHand, { capture: true, passive: true })
+  document.addEventListener('wheel', noteScrollWish, { capture: true, passive: true })
+  document.addEventListener('touchmove', noteScrollWish, { capture: true, passive: true })
   document.addEventListener('scroll', noteScroll, { capture: true, passive: true })
   // Whoever comes back to the page sees what has come meanwhile.
   document.addEventListener('visibilitychange', lookAnew)
@@ -97,13 +106,20 @@ export function watchPresses(): void {
 /** The user ends the thing: whatever comes in its place can be used at once, but for what lies under the same press. */
 export const expectEnd = (thing: string): void => noteEnd(thing, isPressing)
 
+/** For what floats over the page, unless the user's press has just brought it. */
+export function guardArrival(element: Element): void {
+  watchPresses()
+  if (!isPressing) settleArrival(element)
+}
+
 /**
  * The part is keyed by the thing that it names, or it would keep the focus for the next one. Without a name it is the thing.
- * With `.row` it is one of a list.
+ * With `.row` it is one of a list, with `.floating` it comes by itself over what is there.
  */
-export const vActsOn: Directive<HTMLElement, unknown, 'row'> = {
+export const vActsOn: Directive<HTMLElement, unknown, 'row' | 'floating'> = {
   mounted(element, { value, modifiers }) {
     watchPresses()
+    if (modifiers.floating) guardArrival(element)
     addPart(element, { thing: value ?? element, isRow: !!modifiers.row })
   },
   updated(element, { value, oldValue, modifiers }) {
