@@ -1,0 +1,30 @@
+// @vitest-environment happy-dom
+// When a meeting that is being changed may begin.
+import '#ui/testing/store.ts'
+import '#ui/calls/engine/register.ts'
+import '#ui/meetings/engine/register.ts'
+import { expect, test, vi } from 'vitest'
+import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { editMeeting } from '#ui/meetings/engine/service/scheduling.ts'
+import type { Meeting } from '#ui/meetings/records/meeting.ts'
+import ScheduleMeetingView from '#ui/meetings/schedule/ScheduleMeetingView.vue'
+import { commit, store } from '#ui/state/store.ts'
+import { mount } from '#ui/testing/mount.ts'
+
+test('a meeting whose start has just passed gets another name, but no other start that has passed', async () => {
+  const request = vi.spyOn(ConnectorModule, 'request').mockResolvedValue({})
+  const due = { id: '7', name: 'Plans', utc_date_time: '2024-03-03 12:00:00', duration: 30, participants: [] }
+  editMeeting(due as unknown as Meeting)
+  const { root } = mount(ScheduleMeetingView)
+  async function save(fields: object): Promise<void> {
+    const { scheduledMeetingForm } = store.state.meeting
+    commit('meeting/SET_FIELDS', { scheduledMeetingForm: { ...scheduledMeetingForm, ...fields } })
+    const button = [...root.querySelectorAll('button')].find((one) => one.textContent.trim() === 'Save')
+    button?.click()
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+  await save({ name: 'New plans', date: '2024-03-04' })
+  expect(request).not.toHaveBeenCalled()
+  await save({ date: '2024-03-03' })
+  expect(request).toHaveBeenCalledWith('update', { id: '7', payload: { name: 'New plans' } })
+})
