@@ -10,6 +10,7 @@ import {
   topBar,
 } from '#e2e/contactCentre/steps.ts'
 import { test } from '#e2e/journey.ts'
+import { endlessTexts, LONGEST_TASK_MS, watchTasks } from '#e2e/messages/hostileThings.ts'
 
 const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from('A picture') })
 
@@ -80,6 +81,11 @@ test('whoever takes a conversation over, no whisper and no half sentence reaches
   await composer(hers).pressSequentially('ga')
   await hers.keyboard.press('Enter')
   await expect.poll(() => received().at(-1)).toBe('Dear Helga')
+
+  const longestTask = await watchTasks(hers)
+  for (const text of [...endlessTexts, 'The end']) centre.write(text, { ticket: id, channel: 'whatsapp' })
+  await bubble(hers, 'The end').waitFor()
+  expect(await longestTask()).toBeLessThan(LONGEST_TASK_MS)
   expect([agnieszka.errors, samuel.errors]).toEqual([[], []])
 })
 

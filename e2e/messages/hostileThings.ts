@@ -58,6 +58,9 @@ export const hostileMails: Record<string, { html: string; message?: string; cc?:
   },
 }
 
+/** A letter with more accents than a browser lays out in a minute, and more links than anybody reads. */
+export const endlessTexts = [`a${'\u0301'.repeat(90_000)}`, 'http://a.example '.repeat(5000)]
+
 /** Far above what a busy machine needs for anything harmless, and far below what these take. */
 export const LONGEST_TASK_MS = 8000
 

@@ -10,6 +10,7 @@ import {
   rename,
   watchMischief,
 } from '#e2e/messages/hostileTexts.ts'
+import { endlessTexts, LONGEST_TASK_MS, watchTasks } from '#e2e/messages/hostileThings.ts'
 import type { Stage } from '#e2e/stage.ts'
 
 const harbourOf = (stage: Stage) =>
@@ -215,8 +216,14 @@ describe('messages', () => {
       async () => expect(await brokenParts(page)).toEqual([]),
     )
 
+    const longestTask = await watchTasks(page)
     await chat.row('The only reply').locator('.bubble').click()
-    await new Conversation(page, 'thread').row('The only reply').waitFor()
+    const thread = new Conversation(page, 'thread')
+    await thread.row('The only reply').waitFor()
+    for (const text of [...endlessTexts, 'The end'])
+      server.say('tomasz', 'group-1', text, { threadId: 'group-1-1' })
+    await thread.row('The end').waitFor()
+    expect(await longestTask()).toBeLessThan(LONGEST_TASK_MS)
     const names = texts.filter((text, at) => at % 16 === 0 && /^[ -~]{2,100}$/.test(text))
     for (const name of [...names, 'Z̮̞̠͙͔ͅḀ̗̞͈̻̗Ḷ͙͎̯̹̞͓G̻O̭̗̮ \u202Eright to left', '﷽'.repeat(100)]) {
       await rename(stage, page, name)

@@ -19,6 +19,11 @@ const LONGEST_NAME = 200
 /** Of somebody outside, who may have written thousands of characters: the page would take seconds to draw them everywhere. */
 export const nameOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_NAME)
 
+const LONGEST_LINE = 1000
+
+/** Of what stands on one line, such as a subject: nobody sees more, and laying out all of it may take as long. */
+export const lineOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_LINE)
+
 export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 /** What a JSON text says; undefined for no text and for anything else. */

@@ -6,6 +6,7 @@ import { h, nextTick, shallowRef } from 'vue'
 import { pinia } from '#ui/state/pinia.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
 import { store } from '#ui/state/store.ts'
+import { CellContent } from '#ui/tables/cells.ts'
 import Table from '#ui/tables/Table.vue'
 import TableTabs from '#ui/tables/TableTabs.vue'
 import type { TableColumn } from '#ui/tables/columns.ts'
@@ -32,6 +33,13 @@ function show(...ids: string[]) {
 beforeEach(() => {
   tables.$reset()
   Object.assign(document, { fonts: { ready: Promise.resolve() } })
+})
+
+test('a cell draws no more of an endless text than anybody sees on a line', () => {
+  const text = 'word '.repeat(20_000)
+  const column = { id: 'notes', header: '', accessorFn: () => text }
+  const { root } = mount(CellContent, { column, record: {}, rowId: '1' })
+  expect(root.textContent).toBe(text.slice(0, 1000))
 })
 
 test('another filter leads to the top, the same columns described anew do not', async () => {

@@ -1,12 +1,15 @@
 // What columns draw their cells with.
 import { h, withDirectives, type FunctionalComponent, type VNode, type VNodeChild } from 'vue'
+import { lineOrEmpty } from '#ui/foundation/checks.ts'
 import { vTitle } from '#ui/kit/tooltips/vTitle.ts'
 import TableDataActionCell from '#ui/tables/TableDataActionCell.vue'
 import { textOf, type TableColumn } from '#ui/tables/columns.ts'
 
 /** A text on one line, which shows in full on hover where it is cut. */
-export const getOverflowCellElement = (text: string): VNode =>
-  withDirectives(h('div', { class: 'cut' }, text), [[vTitle, text]])
+export function getOverflowCellElement(text: string): VNode {
+  const line = lineOrEmpty(text)
+  return withDirectives(h('div', { class: 'cut' }, line), [[vTitle, line]])
+}
 
 /** A cell with room for buttons, which show on demand, and for a warning. */
 export const getCellElement = (

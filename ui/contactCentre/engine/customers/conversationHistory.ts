@@ -11,6 +11,7 @@ import {
   type HistoryPage,
   type HistoryTicket,
 } from '#ui/contactCentre/records/historyTicket.ts'
+import { lineOrEmpty } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { decodeTags } from '#ui/foundation/texts/escaping.ts'
 import { store } from '#ui/state/store.ts'
@@ -54,7 +55,7 @@ const readActivity = (activity: ContactActivitiesResponse['activities'][number])
   creationTime: activity.date,
   closedTime: activity.closed_time ?? 0,
   duration: activity.duration ?? 0,
-  subject: activity.subject ?? '',
+  subject: lineOrEmpty(activity.subject),
   description: activity.description ?? '',
   agent: activity.agent_id ?? '',
   agentName: activity.agent_name ?? '',
@@ -93,7 +94,7 @@ const mapConversationHistoryTicket = (ticket: OmniArchivedTicket): HistoryTicket
   creationTime: ticket.creation_time,
   closedTime: ticket.closed_time ?? 0,
   duration: ticket.duration ?? 0,
-  subject: decodeTags(ticket.subject ?? ''),
+  subject: lineOrEmpty(decodeTags(ticket.subject ?? '')),
   description: decodeTags(ticket.description ?? ''),
   agent: ticket.agent ?? '',
   agentName: '',

@@ -8,7 +8,7 @@ import type { HistoryPage, HistoryTicket } from '#ui/contactCentre/records/histo
 import { TicketType, ticketTypeOf, type TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
 import type { ContactLinkSummary, ExternalContact, PersonType } from '#ui/contacts/contacts.wire.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
-import { nameOrEmpty } from '#ui/foundation/checks.ts'
+import { lineOrEmpty, nameOrEmpty } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { decodeTags } from '#ui/foundation/texts/escaping.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
@@ -118,7 +118,7 @@ export class Ticket {
       email: email ?? '',
       avatarUrl: avatar_url ?? '',
     }
-    this.subject = decodeTags(record.subject ?? '')
+    this.subject = lineOrEmpty(decodeTags(record.subject ?? ''))
     this.description = decodeTags(record.description ?? '')
     this.queueId = record.queue_id ?? this.queueId
     this.queueEnterTime = record.queue_enter_time ?? this.queueEnterTime
