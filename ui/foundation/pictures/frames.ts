@@ -1,12 +1,12 @@
-// Counts the frames of an animated picture without decoding it. A browser reads them all before it draws the first: a
-// file of a megabyte can have so many that the page stands still for minutes.
+// Tells whether an animated picture has too many frames, without decoding it. A browser reads them all before it draws
+// the first: a file of a megabyte can have so many that the page stands still for minutes.
 
 const FRAME = { png: 0x66_63_54_4c, webp: 0x41_4e_4d_46 } // "fcTL", "ANMF"
 
-function countChunks(bytes: DataView, type: 'png' | 'webp'): number {
+function countChunks(bytes: DataView, type: 'png' | 'webp', most: number): number {
   let frames = 0
   let at = type === 'png' ? 8 : 12
-  while (at + 8 <= bytes.byteLength) {
+  while (at + 8 <= bytes.byteLength && frames <= most) {
     if (type === 'png') {
       if (bytes.getUint32(at + 4) === FRAME.png) frames++
       at += 12 + bytes.getUint32(at)
@@ -24,26 +24,26 @@ const byteAt = (bytes: DataView, at: number) => (at < bytes.byteLength ? bytes.g
 /** The length of the colours that a GIF may have for all frames, and for each. */
 const coloursOf = (flags: number) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
 
-function countGifFrames(bytes: DataView): number {
+function countGifFrames(bytes: DataView, most: number): number {
   let frames = 0
   let at = 13 + coloursOf(byteAt(bytes, 10))
-  for (;;) {
+  while (frames <= most) {
     const kind = byteAt(bytes, at)
     if (kind === 0x2c) {
       frames++
       at += 11 + coloursOf(byteAt(bytes, at + 9))
     } else if (kind === 0x21) at += 2
-    else return frames
+    else break
     for (let length = byteAt(bytes, at); length > 0; length = byteAt(bytes, at)) at += length + 1
     at++
   }
+  return frames
 }
 
-/** 0 for a still picture of some types. */
-export async function countFrames(file: Blob): Promise<number> {
+export async function hasMoreFrames(file: Blob, most: number): Promise<boolean> {
   const bytes = new DataView(await file.arrayBuffer())
-  if (bytes.byteLength < 16) return 0
-  if (bytes.getUint32(0) === 0x47_49_46_38) return countGifFrames(bytes)
-  if (bytes.getUint32(0) === 0x89_50_4e_47) return countChunks(bytes, 'png')
-  return bytes.getUint32(8) === 0x57_45_42_50 ? countChunks(bytes, 'webp') : 0
+  if (bytes.byteLength < 16) return false
+  if (bytes.getUint32(0) === 0x47_49_46_38) return countGifFrames(bytes, most) > most
+  if (bytes.getUint32(0) === 0x89_50_4e_47) return countChunks(bytes, 'png', most) > most
+  return bytes.getUint32(8) === 0x57_45_42_50 && countChunks(bytes, 'webp', most) > most
 }

@@ -1,6 +1,6 @@
 // Whatever picture comes from outside goes through here before it is drawn. A few lines of SVG can hold up the page for
 // ever, and a photo of a few KB can take a gigabyte.
-import { countFrames } from '#ui/foundation/pictures/frames.ts'
+import { hasMoreFrames } from '#ui/foundation/pictures/frames.ts'
 import { objectAddressOf } from '#ui/foundation/pictures/objectAddress.ts'
 
 export const MOST_BYTES = 8_000_000
@@ -29,27 +29,56 @@ async function typeOf(file: Blob): Promise<string | undefined> {
 }
 
 /** Before any address of it is given to an image. */
-export const hasFewFrames = async (file: Blob): Promise<boolean> => (await countFrames(file)) <= MOST_FRAMES
+export const hasFewFrames = async (file: Blob): Promise<boolean> => !(await hasMoreFrames(file, MOST_FRAMES))
 
-/** Whether it may be drawn. The browser reads only its header for this. */
-export async function isSmallEnough(address: string): Promise<boolean> {
+/** The browser reads only its header for this. */
+async function measure(address: string): Promise<{ width: number; pixels: number }> {
   const picture = new Image()
   picture.src = address
   await new Promise((resolve) => (picture.onload = picture.onerror = resolve))
-  return picture.naturalWidth * picture.naturalHeight <= MOST_PIXELS
+  const { naturalWidth: width, naturalHeight: height } = picture
+  return { width, pixels: width * height }
 }
 
-/** The same picture under its true type. Rejects for what is no picture, or none that a page can draw unharmed. */
-export async function strangersPicture(file: Blob): Promise<Blob> {
+/** Whether it may be drawn. */
+export const isSmallEnough = async (address: string): Promise<boolean> =>
+  (await measure(address)).pixels <= MOST_PIXELS
+
+async function check(file: Blob): Promise<{ picture: Blob; width: number; pixels: number }> {
   const type = await typeOf(file)
   if (!type || file.size > MOST_BYTES) throw new Error(`No picture to draw: ${file.type}, ${file.size} bytes`)
   if (!(await hasFewFrames(file))) throw new Error('The picture has too many frames to be drawn')
   const picture = file.slice(0, file.size, type)
   const address = await objectAddressOf(picture)
-  const isDrawable = await isSmallEnough(address)
+  const size = await measure(address)
   URL.revokeObjectURL(address)
-  if (!isDrawable) throw new Error('The picture has too many pixels to be drawn')
-  return picture
+  if (size.pixels > MOST_PIXELS) throw new Error('The picture has too many pixels to be drawn')
+  return { picture, ...size }
+}
+
+/** The same picture under its true type. Rejects for what is no picture, or none that a page can draw unharmed. */
+export const strangersPicture = async (file: Blob): Promise<Blob> => (await check(file)).picture
+
+/** More than any face or preview needs. */
+const PREVIEW_PIXELS = 1_000_000
+/** One at a time: each takes up to 100 MB while it is read. */
+let shrinking: Promise<unknown> = Promise.resolve()
+
+/** As `strangersPicture`, for a face or a small preview. A list of large ones would take more memory than a page has. */
+export async function strangersPreview(file: Blob): Promise<Blob> {
+  const { picture, width, pixels } = await check(file)
+  if (pixels <= PREVIEW_PIXELS) return picture
+  const resizeWidth = Math.ceil(width * Math.sqrt(PREVIEW_PIXELS / pixels))
+  const shrunk = shrinking.then(() => shrink(picture, resizeWidth))
+  shrinking = shrunk.catch(() => undefined)
+  return shrunk
+}
+
+async function shrink(picture: Blob, resizeWidth: number): Promise<Blob> {
+  const small = await createImageBitmap(picture, { resizeWidth, resizeQuality: 'medium' })
+  const canvas = new OffscreenCanvas(small.width, small.height)
+  canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(small)
+  return canvas.convertToBlob({ type: 'image/webp' })
 }
 
 /** From a server that says of a file whatever it likes: the bytes count, and no more of them are taken than a picture has. */
@@ -64,5 +93,5 @@ export async function fetchStrangersPicture(address: string): Promise<Blob> {
       out.enqueue(piece)
     },
   })
-  return strangersPicture(await new Response(answer.body.pipeThrough(limited)).blob())
+  return strangersPreview(await new Response(answer.body.pipeThrough(limited)).blob())
 }

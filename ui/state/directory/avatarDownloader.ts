@@ -1,6 +1,6 @@
 // Fetches avatar pictures: those of contacts, and those of people who only meet the user in a meeting.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { strangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
+import { strangersPreview } from '#ui/foundation/pictures/strangersPicture.ts'
 
 export class AvatarDownloader {
   readonly #headers = desktopAPI?.desktopRequestHeaders
@@ -20,5 +20,5 @@ async function fetchPicture(url: string, headers: Record<string, string>): Promi
     throw new Error(`Failed to fetch avatar! ${error instanceof Error ? error.message : String(error)}`)
   })
   if (!answer.ok) throw new Error(`Failed to fetch avatar! ${answer.status} ${answer.statusText}`)
-  return strangersPicture(await answer.blob())
+  return strangersPreview(await answer.blob())
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { strangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
+import { strangersPicture, strangersPreview } from '#ui/foundation/pictures/strangersPicture.ts'
 import { mount, untilClickable } from '#ui/testing/mount.ts'
 import StrangersPicture from '#ui/widgets/pictures/StrangersPicture.vue'
 
@@ -56,6 +56,35 @@ test.each([
     () => undefined,
   )
   expect(drawnType).toBe(drawn)
+})
+
+test('large faces are made small one after another, and small ones stay as they are', async () => {
+  const file = new Blob([bytes(png)])
+  expect((await strangersPreview(file)).size).toBe(file.size)
+  side = 5000
+  let reading = 0
+  const widths: unknown[] = []
+  vi.stubGlobal('createImageBitmap', async (_: Blob, { resizeWidth }: ImageBitmapOptions) => {
+    widths.push([resizeWidth, ++reading])
+    await Promise.resolve()
+    reading--
+    return {}
+  })
+  const canvas = { getContext: () => null, convertToBlob: () => Promise.resolve(new Blob(['small'])) }
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    vi.fn().mockImplementation(function () {
+      return canvas
+    }),
+  )
+  const drawn = await Promise.all([strangersPreview(file), strangersPreview(file)])
+  expect([widths, await drawn[1].text()]).toEqual([
+    [
+      [1000, 1],
+      [1000, 1],
+    ],
+    'small',
+  ])
 })
 
 test('the server of a foreign picture is asked only once the user wants to see it', async () => {

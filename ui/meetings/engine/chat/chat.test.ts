@@ -59,7 +59,7 @@ vi.stubGlobal(
 )
 // Only a browser can look at pictures.
 vi.mock('#ui/foundation/pictures/strangersPicture.ts', () => ({
-  strangersPicture: (file: Blob) => Promise.resolve(file),
+  strangersPreview: (file: Blob) => Promise.resolve(file),
   fetchStrangersPicture: (address: string) => fetch(address).then((answer) => answer.blob()),
 }))
 const upload = vi.fn((_address: string) => Promise.resolve(new Response()))
