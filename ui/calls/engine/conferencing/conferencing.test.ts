@@ -35,8 +35,10 @@ test('a dial-out becomes a member in its place, and its late last report brings 
   pbx.confStarted(running)
   for (const number of ['103', '102']) pbx.confJoin(member(number))
   pbx.confLeave(member('103'))
-  for (const number of ['102', '103', '104'])
-    for (const update of [pbx.updateStartConferenceBgJob, pbx.updateAddIntoCallBgJob]) update(job(number, 5))
+  for (const number of ['102', '103', '104']) {
+    pbx.updateStartConferenceBgJob(job(number, 5))
+    pbx.updateAddIntoCallBgJob(job(number, 5))
+  }
   expect(rows(onScreen)).toEqual(['102 present', '103 hangup', '104 5'])
   pbx.updateAddIntoCallBgJob(job('103', 1))
   expect(rows(onScreen)).toEqual(['102 present', '104 5', '103 1'])
