@@ -2,8 +2,8 @@
 // have been on its way to what is gone.
 
 export const SETTLING_MS = 1200
-/** What floats in over the page: whoever presses later than that has seen it. */
-const ARRIVAL_MS = 400
+/** What floats in over the page, or comes all the time as messages do: whoever presses later than that has seen it. */
+const BRIEFLY_MS = 400
 const LOOK_EVERY_MS = 200
 const SCROLLING_MS = 100
 /** A list that has grown scrolls by itself, as to show what has come at its end, unless the user has just turned the wheel. */
@@ -23,6 +23,7 @@ interface Part {
   thing: unknown
   /** Of a list, and not what the user is busy with, such as a call. */
   isRow: boolean
+  isBrief: boolean
 }
 
 interface Place extends Part {
@@ -39,7 +40,7 @@ let hand: Point = { x: -1, y: -1 }
 /** What the user ends themselves, and where they have pressed for it: there they may press once too often. */
 const ended = new Map<unknown, { since: number; pressed: Point | undefined }>()
 /** What takes no press yet: the commands of a part, or the whole element. */
-const settling = new Map<Element, { until: number; isWhole: boolean }>()
+const settling = new Map<Element, { until: number; isWhole: boolean; isBrief: boolean }>()
 
 const holds = (box: DOMRect, { x, y }: Point) =>
   x >= box.left && x < box.right && y >= box.top && y < box.bottom
@@ -137,9 +138,10 @@ function settle(element: Element | undefined, isWhole: boolean, ms = SETTLING_MS
   const mark = {
     until: Math.max(performance.now() + ms, former?.until ?? 0),
     isWhole: isWhole || !!former?.isWhole,
+    isBrief: ms === BRIEFLY_MS && former?.isBrief !== false,
   }
   settling.set(element, mark)
-  element.setAttribute('data-settling', mark.isWhole ? 'whole' : 'commands')
+  element.setAttribute('data-settling', mark.isBrief ? 'briefly' : mark.isWhole ? 'whole' : 'commands')
 }
 
 const controlsOf = (element: Element, selector: string): Element[] => [
@@ -158,10 +160,11 @@ function protect(place: Place, gone: Place): void {
     if (end.pressed) settle(controlAt(place.element, end.pressed), true)
     return
   }
-  if (place.isRow || !gone.isRow) settle(place.element, false)
+  const ms = place.isBrief ? BRIEFLY_MS : SETTLING_MS
+  if (place.isRow || !gone.isRow) settle(place.element, false, ms)
   // Where the hand is already, it has been aimed.
   if ([place.box, gone.box].every((box) => holds(box, hand)))
-    settle(place.isRow ? place.element : controlAt(place.element, hand), true)
+    settle(place.isRow ? place.element : controlAt(place.element, hand), true, ms)
 }
 
 /** The user has asked for the rows that come until then. */
@@ -223,7 +226,9 @@ function noteChanges(records: MutationRecord[]): void {
 }
 
 /** It has floated in by itself, and the hand may be on its way to what lies below. */
-export const settleArrival = (element: Element): void => settle(element, false, ARRIVAL_MS)
+export function settleArrival(element: Element): void {
+  if (performance.now() >= meantUntil) settle(element, false, BRIEFLY_MS)
+}
 
 export function addPart(element: Element, part: Part): void {
   if (!changes) {

@@ -114,16 +114,18 @@ export function guardArrival(element: Element): void {
 
 /**
  * The part is keyed by the thing that it names, or it would keep the focus for the next one. Without a name it is the thing.
- * With `.row` it is one of a list, with `.floating` it comes by itself over what is there.
+ * With `.row` it is one of a list, and with `.brief`, too, of one that moves all the time. With `.floating` it comes by itself
+ * over what is there.
  */
-export const vActsOn: Directive<HTMLElement, unknown, 'row' | 'floating'> = {
+export const vActsOn: Directive<HTMLElement, unknown, 'row' | 'brief' | 'floating'> = {
   mounted(element, { value, modifiers }) {
     watchPresses()
     if (modifiers.floating) guardArrival(element)
-    addPart(element, { thing: value ?? element, isRow: !!modifiers.row })
+    addPart(element, { thing: value ?? element, isRow: !!modifiers.row, isBrief: !!modifiers.brief })
   },
   updated(element, { value, oldValue, modifiers }) {
-    if (value !== oldValue) addPart(element, { thing: value, isRow: !!modifiers.row })
+    if (value !== oldValue)
+      addPart(element, { thing: value, isRow: !!modifiers.row, isBrief: !!modifiers.brief })
   },
   beforeUnmount: removePart,
 }
