@@ -52,3 +52,12 @@ test('engines that fail to load are told of, and the next try works', async ({ s
   await signInAsNora(page)
   await arrive(page)
 })
+
+test('a page that is loaded anew in the middle of a sign-in has them, too', async ({ stage }) => {
+  const { page } = await stage.client('nora')
+  await page.route(ENGINES, () => undefined, { times: 1 })
+  await page.reload()
+  await page.waitForFunction(() => sessionStorage.getItem('login-machine-state') === '"connectingSocket"')
+  await Promise.all([page.waitForRequest(ENGINES), page.reload()])
+  await arrive(page)
+})

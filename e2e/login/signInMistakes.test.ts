@@ -49,9 +49,13 @@ test('a first password is told which rule it breaks', async ({ stage }) => {
   await says(page, 'The two passwords differ.')
 })
 
-test('a wrong agent PIN gets the keyboard, and its error follows the language', async ({ stage }) => {
+test('a wrong agent PIN after a single sign-on gets the keyboard, and its error follows the language', async ({
+  stage,
+}) => {
   const page = await stage.visitor()
-  await submit(page, 'samuel@larkfield.test', 'larkfield')
+  await page.getByRole('button', { name: 'Single sign-on' }).click()
+  await page.getByRole('button', { name: /Larkfield ID/ }).click()
+  await page.getByRole('button', { name: /Samuel/ }).click()
   await page.getByRole('button', { name: /Agent/ }).click()
   await page.locator('#agent-id-input').fill('2002')
   await page.locator('#agent-pin-input').fill('0')
@@ -61,6 +65,9 @@ test('a wrong agent PIN gets the keyboard, and its error follows the language', 
   await page.getByRole('combobox', { name: 'Language' }).click()
   await page.getByRole('option', { name: /Nederlands/ }).click()
   await says(page, 'De pincode van de agent is onjuist.')
+  await page.locator('#agent-pin-input').fill('4712')
+  await page.keyboard.press('Enter')
+  await page.waitForURL((url) => !url.pathname.startsWith('/login'))
 })
 
 test('"Set it up now" leads to the portal, and the second factor works from then on', async ({ stage }) => {

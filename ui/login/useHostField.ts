@@ -37,6 +37,7 @@ export function useHostField() {
   function fill(account: UserAccount | null, isAnotherAccount: boolean): void {
     isOffered = false
     text.value = isAnotherAccount ? '' : parseHostInput(hostOf(account))
+    if (!isAnotherAccount) offerHost()
     void useHost()
   }
 
@@ -58,15 +59,14 @@ export function useHostField() {
     },
   })
 
-  // After a search that found no server, the domain that was tried can be corrected.
-  watch(
-    () => store.state.socket.srvExtractedHost,
-    (domain) => {
-      if (text.value || !domain) return
-      text.value = domain
-      isOffered = true
-    },
-  )
+  /** After a search that found no server, the domain that was tried can be corrected. */
+  function offerHost(): void {
+    const { srvFailed, srvExtractedHost } = store.state.socket
+    if (text.value || !srvFailed || !srvExtractedHost) return
+    text.value = srvExtractedHost
+    isOffered = true
+  }
+  watch(() => store.state.socket.srvExtractedHost, offerHost)
 
   /** What the program filled in goes when its reason does; what the user typed stays. */
   function withdrawOfferedHost(): void {

@@ -29,7 +29,7 @@ test.each<[string, Fault]>([
   page.sandbox.control.addFault(fault)
   await page.signIn()
   await vi.waitFor(() => expect(page.isSignedIn || page.message).toBeTruthy())
-  if (!page.isSignedIn) expect(page.message).toMatch(/^[A-Z][^.]+\.( [A-Z][^.]+\.)?$/)
+  if (!page.isSignedIn) expect(page.message).toMatch(/^([A-Z]|[\w.]+ is )[^.]+\.( [A-Z][^.]+\.)?$/)
   if (!page.isSignedIn) await page.signIn()
   await page.works()
 })

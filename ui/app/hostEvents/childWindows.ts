@@ -5,7 +5,7 @@ import { loginActor } from '#ui/login/engine/loginActor.ts'
 
 /** `url` is the whole address that the provider sent the user back to. */
 export function takeSsoCallback(url: string): void {
-  void engine('singleSignOn').processSsoLoginParams(new URL(url).searchParams)
+  engine('singleSignOn').processSsoLoginParams(new URL(url).searchParams)
 }
 
 export function childWindowClosed(windowName: string): void {

@@ -27,9 +27,7 @@ function takeClickedNumber(number: string): void {
 }
 
 /** Takes the parameters up; gives the address to go on to when the user should not see them. */
-export async function handleSsoAndClickToDial(
-  to: RouteLocationNormalized,
-): Promise<RouteLocationRaw | undefined> {
+export function handleSsoAndClickToDial(to: RouteLocationNormalized): RouteLocationRaw | undefined {
   const number = [to.query.clickToDialNumber].flat()[0]
   if (number && to.matched.some(({ name }) => name === RouteNames.HOME_VOICE))
     takeClickedNumber(number.replace(CLICK_TO_DIAL_PROTOCOL, ''))
@@ -37,7 +35,7 @@ export async function handleSsoAndClickToDial(
   const page = new URL(location.href)
   const isSignIn = to.path.startsWith('/login')
   if (isSignIn && SSO_URL_PARAMS.some((key) => page.searchParams.has(key))) {
-    await engine('singleSignOn').processSsoLoginParams(page.searchParams)
+    engine('singleSignOn').processSsoLoginParams(page.searchParams)
     history.replaceState(history.state, '', page.origin + page.pathname)
   }
   // The router would write them into the address again.

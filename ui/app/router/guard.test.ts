@@ -91,7 +91,7 @@ test('what an identity provider sends back is taken up once and leaves the addre
   const page = new URL('https://pbx.larkfield.test/login?redirect=/contacts&sso_token=secret')
   vi.stubGlobal('location', page)
   vi.stubGlobal('history', { replaceState: (_: null, __: string, address: string) => (page.href = address) })
-  const processSsoLoginParams = vi.fn(() => Promise.resolve())
+  const processSsoLoginParams = vi.fn()
   registerEngine('singleSignOn', { processSsoLoginParams })
   expect(await open('/login?redirect=/contacts&sso_token=secret')).toBe('/login?redirect=/contacts')
   expect(processSsoLoginParams).toHaveBeenCalledOnce()

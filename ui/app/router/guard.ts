@@ -17,7 +17,7 @@ export async function guard(
   const paths = { to: target, from: buildPathWithoutSsoParams(from.path, from.query) }
   logger.app.debug(`Route changed: ${paths.from} -> ${paths.to}`, paths)
 
-  const withoutParameters = await handleSsoAndClickToDial(to)
+  const withoutParameters = handleSsoAndClickToDial(to)
   if (withoutParameters) return withoutParameters
 
   if (to.name === RouteNames.LOGIN_TFA && engine('login').getSnapshot().value !== 'awaiting2FA') {

@@ -1,12 +1,13 @@
 // The work of a sign-in: each step drives the link to the PBX and waits for what the link says.
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { commit, dispatch, store } from '#ui/state/store.ts'
+import { dispatch, store } from '#ui/state/store.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { isEdition, type Edition } from '#ui/session/records/edition.ts'
 import { LoginFailure, ProxyRefusal, TFA_TOKEN_INVALID } from '#ui/login/engine/failures.ts'
+import { answerRefusal, answerSsoRefusal } from '#ui/login/engine/refusals.ts'
+import { AuthErrorType } from '#ui/session/login.wire.ts'
 import { shouldReconnect, wasDisplacedByNewerSession } from '#ui/session/identity/reconnect.ts'
-import { takeStoredToken } from '#ui/login/engine/storedIdentity.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
@@ -46,10 +47,7 @@ export class Auth {
     if (wasDisplacedByNewerSession())
       refuse('web session displaced by a newer tab', phrase('login.signed-in-elsewhere'))
     if (!shouldReconnect()) refuse('reconnect suppressed after logout', phrase('common.disconnected'))
-    const { userPass, userToken, socketState } = store.state.socket
-    // A sign-in that a reload interrupted goes on with the stored token; the typed password is gone.
-    if (!userPass && !userToken) await takeStoredToken()
-    if (socketState !== SocketState.CONNECTED) await connect()
+    if (store.state.socket.socketState !== SocketState.CONNECTED) await connect()
     hasNonce = false
     CvproxyManager.getNonceFromCvp()
   }
@@ -118,13 +116,19 @@ function keepOnceAccepted(password: string, signal: AbortSignal): void {
 
 /** Rejects when the login is refused. */
 async function refusal(signal: AbortSignal): Promise<never> {
-  const [code, message] = await emitter.next('auth-err', signal)
-  throw new ProxyRefusal(code, message)
+  const refused = emitter.next('auth-err', signal).then(([code, message]) => {
+    // An answer that nobody could read says nothing against the user.
+    if (code === AuthErrorType.UNREADABLE_REPLY) throw new LoginFailure('The reply is not readable', message)
+    throw answerRefusal(code, message)
+  })
+  const ssoRefused = emitter.next('sso-auth-err', signal).then(([code]) => {
+    throw answerSsoRefusal(code)
+  })
+  return Promise.race([refused, ssoRefused])
 }
 
 function refuse(reason: string, text: string): never {
   logger.cvproxy.info(`[CONN] Connect refused — ${reason}`)
-  commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
   throw new LoginFailure(reason, text)
 }
 
@@ -132,7 +136,6 @@ async function connect(): Promise<void> {
   try {
     await CvproxyManager.connect()
   } catch (error) {
-    commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
     const host = store.state.socket.serverIp
     throw new LoginFailure(String(error), phrase('login.unable-to-connect-to-the-server', { host }))
   }

@@ -9,7 +9,8 @@ import {
   type UserAccount,
 } from '#ui/session/identity/accounts.ts'
 import type { Edition } from '#ui/session/records/edition.ts'
-import type { LoginContext, LoginEvent } from '#ui/login/engine/loginEvents.ts'
+import { describeLoginFailure, LoginFailure, ProxyRefusal } from '#ui/login/engine/failures.ts'
+import type { LoginContext, LoginEvent, Plan } from '#ui/login/engine/loginEvents.ts'
 
 type EventOf<Type extends LoginEvent['type']> = Extract<LoginEvent, { type: Type }>
 type Changes = Partial<LoginContext>
@@ -22,6 +23,14 @@ export const initialContext: LoginContext = {
   editionsOnlyAuth: false,
   authInitiatedFromEditionSelect: false,
   errorMessage: '',
+  portal: '',
+  progress: '',
+  isViewOpen: false,
+  plan: 'rest',
+  attempts: null,
+  byToken: false,
+  lastSession: null,
+  provisionedEdition: null,
   password: '',
   newPassword: '',
   host: '',
@@ -29,6 +38,12 @@ export const initialContext: LoginContext = {
 
 /** A sign-in begins: the last one's error has been read. */
 export const attemptBegins = { errorMessage: '' } satisfies Changes
+
+export const beginByToken = (attempts: number | null = null): Changes => ({
+  ...attemptBegins,
+  attempts,
+  byToken: true,
+})
 
 /** What belonged to one sign-in alone, when it is over. */
 export const attemptEnds = {
@@ -39,12 +54,34 @@ export const attemptEnds = {
   host: '',
 } satisfies Changes
 
-export function submitLogin(known: UserAccount | null, event: EventOf<'LOGIN.SUBMIT'>): Changes {
-  const { email, password, edition, agentNumber, agentPin } = event
+/** @param wasAnswered the server was there */
+export function attemptFails(context: LoginContext, error: unknown, wasAnswered: boolean): Changes {
+  const portal = error instanceof ProxyRefusal ? (error.portal ?? context.portal) : ''
+  return { errorMessage: describeLoginFailure(error), portal, plan: planAfter(context, error, wasAnswered) }
+}
+
+function planAfter({ attempts, editionsOnlyAuth }: LoginContext, error: unknown, wasAnswered: boolean): Plan {
+  if (error instanceof ProxyRefusal) return 'rest'
+  const missing = error instanceof LoginFailure ? error.missing : 'link'
+  // A change of edition, and another name for the server, have to come from the user.
+  if (missing === 'brand' && !editionsOnlyAuth) return 'askBrand'
+  if (missing !== 'link' && attempts === null) return 'rest'
+  return wasAnswered ? 'retry' : 'retryUnanswered'
+}
+
+export function submitLogin(
+  known: UserAccount | null,
+  { provisionedEdition }: LoginContext,
+  event: EventOf<'LOGIN.SUBMIT'>,
+): Changes {
+  const { email, password, agentNumber, agentPin, attempts = null } = event
+  const edition = event.edition ?? provisionedEdition
   const account = known?.id ? known : draftAccount({ email })
   const agent = mergeAgentCredentials(account.agent, agentNumber, agentPin)
   return {
     ...attemptBegins,
+    attempts,
+    byToken: false,
     password,
     loginMethod: LoginModes.PASSWORD,
     userAccount: {
@@ -103,6 +140,7 @@ export function selectAccount(account: UserAccount | null): Changes {
     userAccount: account,
     loginMethod: account?.authType.type ?? LoginModes.PASSWORD,
     errorMessage: '',
+    lastSession: null,
   }
 }
 
@@ -143,7 +181,7 @@ export function changeAuthType(
 ): Changes {
   const known = type === LoginModes.SSO ? userAccount?.authType.sso_provider : ''
   const authType = { type, sso_provider: provider ?? known ?? '' }
-  return { loginMethod: type, userAccount: userAccount && { ...userAccount, authType } }
+  return { errorMessage: '', loginMethod: type, userAccount: userAccount && { ...userAccount, authType } }
 }
 
 /** Whoever signs out is offered again only if the account is saved. */

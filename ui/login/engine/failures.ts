@@ -6,24 +6,35 @@ import { AuthErrorType } from '#ui/session/login.wire.ts'
 /** The PBX's code for the token of a trusted device that it no longer takes. */
 export const TFA_TOKEN_INVALID = 198
 
+/** What a login came to nothing for: no server was found, its brand is unknown, or the link to it failed. */
+type Missing = 'server' | 'brand' | 'link'
+
 /** A step that failed in a way that we have words for. */
 export class LoginFailure extends Error {
   readonly text: string
+  readonly missing: Missing
 
   /** @param reason for the log */
-  constructor(reason: string, text: string) {
+  constructor(reason: string, text: string, missing: Missing = 'link') {
     super(reason)
     this.text = text
+    this.missing = missing
   }
 }
 
 /** The PBX said no: with a code, and for some codes with a text of its own. */
 export class ProxyRefusal extends Error {
   readonly code: number
+  /**
+   * The server on whose portal the user has to set up a second factor first; empty for none, undefined when the code
+   * tells nothing about it.
+   */
+  readonly portal: string | undefined
 
-  constructor(code: number, text = '') {
+  constructor(code: number, text = '', portal?: string) {
     super(text)
     this.code = code
+    this.portal = portal
   }
 }
 
@@ -46,9 +57,11 @@ export function describeLoginFailure(error: unknown): string {
   if (error instanceof LoginFailure) return error.text
   if (!(error instanceof ProxyRefusal)) return phrase('login.no-usable-answer')
   const { code, message } = error
-  if (code === AuthErrorType.WRONG_EMAIL_OR_PASS) return phrase('login.wrong-email-or-password')
   if (isAgentError(code)) return getCCAuthErrorDescription(code)
-  return message || phrase('login.refused')
+  if (message) return message
+  return phrase(
+    code === AuthErrorType.WRONG_EMAIL_OR_PASS ? 'login.wrong-email-or-password' : 'login.refused',
+  )
 }
 
 /** Some codes of the PBX have no words of their own; the user still has to know that the code didn't do. */

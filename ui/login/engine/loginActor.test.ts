@@ -5,7 +5,10 @@ import type { UserAccount } from '#ui/session/identity/accounts.ts'
 import type { LoginEvent } from './loginEvents.ts'
 
 const never = () => new Promise<never>(() => undefined)
+vi.mock('#ui/session/link/link.ts', () => ({ disconnect: () => undefined }))
 vi.mock('#ui/login/engine/steps.ts', () => ({
+  prepare: never,
+  welcome: async () => (await import('./storedIdentity.ts')).canSignInAgain({ lastSession: null }),
   Auth: { connectSocketAndGetNonce: never, waitForNonce: never, authenticate: never, verify2FA: never },
   logout: () => undefined,
   openIdentityProvider: () => undefined,
@@ -19,6 +22,7 @@ async function load() {
     send: (event: LoginEvent) => loginActor.send(event),
     state: () => loginActor.getSnapshot().value,
     context: () => loginActor.getSnapshot().context,
+    isOpening: () => loginActor.getSnapshot().children.unattended?.getSnapshot().matches('opening') ?? false,
   }
 }
 
@@ -87,7 +91,12 @@ test.each([
   page.send(submit)
   expect(page.state()).toBe('connectingSocket')
   store()
-  expect((await load()).state()).toBe(state)
+  const next = await load()
+  // What the steps need is not there before the page has built its view.
+  expect(next.state()).toBe('idle')
+  next.send({ type: 'VIEW.OPENED' })
+  await vi.waitFor(() => expect(next.isOpening()).toBe(false))
+  expect(next.state()).toBe(state)
 })
 
 test('who comes back from an identity provider is not signed in by an older token', async () => {

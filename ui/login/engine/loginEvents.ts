@@ -2,6 +2,18 @@
 import type { LoginModes, SsoProvider, UserAccount } from '#ui/session/identity/accounts.ts'
 import type { Edition } from '#ui/session/records/edition.ts'
 
+/** What the program does by itself while nobody signs in; `unattended.ts` carries it out. */
+export type Plan =
+  | 'rest'
+  /** The sign-in view has opened: the page may be able to sign in with what it has stored. */
+  | 'open'
+  /** The last login failed in a way that may pass. */
+  | 'retry'
+  /** The same, and nobody has answered. */
+  | 'retryUnanswered'
+  /** The PBX didn't tell its brand, so the same login has to wait. */
+  | 'askBrand'
+
 export interface LoginContext {
   /** The selected account: the sign-in form shows it, and the login takes its edition and agent data. */
   userAccount: UserAccount | null
@@ -14,6 +26,21 @@ export interface LoginContext {
   /** The running login was started by confirming an edition. */
   authInitiatedFromEditionSelect: boolean
   errorMessage: string
+  /** The server on whose portal the error can be mended; empty for none. */
+  portal: string
+  /** Which server is tried, while it isn't the first. */
+  progress: string
+  /** The sign-in view is open; behind another one the program doesn't sign in by itself. */
+  isViewOpen: boolean
+  plan: Plan
+  /** Logins in a row that the program has begun by itself; null once the user has begun one. */
+  attempts: number | null
+  /** The login in progress uses a stored token, not the e-mail address and the password. */
+  byToken: boolean
+  /** Its credentials may sign in again, until somebody types others or selects an account. */
+  lastSession: { since: number; attempts: number } | null
+  /** What an administrator has set for all new accounts. */
+  provisionedEdition: Edition | null
   /** Of the login in progress; never stored. */
   password: string
   newPassword: string
@@ -31,8 +58,10 @@ export type LoginEvent =
       edition: Edition | null
       agentNumber: string
       agentPin: string
+      attempts?: number | null
     }
-  | { type: 'LOGIN.AUTH_TOKEN' }
+  | { type: 'LOGIN.AUTH_TOKEN'; attempts?: number | null }
+  | { type: 'LOGIN.PROGRESS'; text: string }
   | { type: 'LOGIN.SSO'; url: string; provider: SsoProvider; host?: string }
   /** `changesEdition` says what the sign-on was started for, where the page has been left meanwhile. */
   | { type: 'LOGIN.SSO_TOKEN_FETCHED'; changesEdition?: boolean }
@@ -42,6 +71,7 @@ export type LoginEvent =
   | { type: 'EDITION.SELECT'; edition: Edition }
   | { type: 'EDITION.CONFIRM'; edition: Edition; agentNumber: string; agentPin: string }
   | { type: 'EDITION.CHANGE'; url?: string }
+  | { type: 'EDITION.PROVISIONED'; edition: Edition | null }
   | { type: 'ACCOUNT.SELECT'; account: UserAccount }
   | { type: 'ACCOUNT.SAVE'; account: UserAccount }
   | { type: 'ACCOUNT.REMOVE_SAVED'; id: string }
@@ -60,6 +90,11 @@ export type LoginEvent =
   | { type: 'RESET' }
   | { type: 'LEGACY.MIGRATE'; accounts: UserAccount[]; selectedAccount: UserAccount | null }
   | { type: 'LOGOUT' }
+  | { type: 'VIEW.OPENED' }
+  | { type: 'VIEW.CLOSED' }
+  /** Whoever types means another sign-in than the one that the program would repeat. */
+  | { type: 'FORM.CHANGED' }
+  | { type: 'NETWORK.ONLINE' }
 
 export type LoginState =
   | 'idle'
@@ -87,6 +122,3 @@ export const TRANSIENT_LOGIN_STATES: readonly LoginState[] = [
   'selectingEdition',
   'awaiting2FA',
 ]
-
-/** A reconnect may start from here. */
-export const RECONNECTABLE_LOGIN_STATES: readonly LoginState[] = ['idle', 'loggedIn']

@@ -1,16 +1,20 @@
 // Where each answer of the PBX leads, and whose account is selected afterwards.
-import '#ui/testing/page.ts'
+import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createActor, waitFor } from 'xstate'
 import { draftAccount, type UserAccount } from '#ui/session/identity/accounts.ts'
+import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import type { AuthenticationInput, AuthenticationOutcome } from './auth.ts'
 import type { LoginEvent, LoginState } from './loginEvents.ts'
 import { ProxyRefusal } from './failures.ts'
 import { loginMachine } from './loginMachine.ts'
 
+vi.mock('#ui/foundation/system/callInTab.ts', () => ({ isCallInOtherTab: () => Promise.resolve(true) }))
 const answer = vi.hoisted(() => vi.fn<(input: AuthenticationInput) => Promise<AuthenticationOutcome>>())
 const verify = vi.hoisted(() => vi.fn<() => Promise<void>>())
 vi.mock('#ui/login/engine/steps.ts', () => ({
+  prepare: () => Promise.resolve(),
+  welcome: () => Promise.resolve(true),
   Auth: {
     connectSocketAndGetNonce: () => Promise.resolve(),
     waitForNonce: () => Promise.resolve(),
@@ -51,12 +55,7 @@ beforeEach(() => {
 const reach = (state: LoginState) => waitFor(actor, (snapshot) => snapshot.matches(state))
 
 test.each<[string, unknown, LoginState, string]>([
-  [
-    'a wrong password',
-    new ProxyRefusal(110, 'Wrong.'),
-    'idle',
-    'The e-mail address or the password is wrong.',
-  ],
+  ['a wrong password', new ProxyRefusal(110), 'idle', 'The e-mail address or the password is wrong.'],
   ['a refusal with words', new ProxyRefusal(999, 'Closed today.'), 'idle', 'Closed today.'],
   ['no answer', new Error('timeout'), 'idle', 'The server sent an invalid answer. Try again.'],
   ['a first password', new ProxyRefusal(104), 'firstTimeLogin', ''],
@@ -137,6 +136,35 @@ test('agent data stay with their account, and after it the one that was used las
   expect(savedAccounts.map(({ agent }) => agent?.number)).toEqual([undefined, undefined, '1'])
   actor.send({ type: 'ACCOUNT.REMOVE_SAVED', id: 'tomasz' })
   expect(actor.getSnapshot().context.userAccount?.id).toBe('nora')
+})
+
+test('behind another screen no sign-in goes on, and none begins', async () => {
+  actor.send({ type: 'VIEW.OPENED' })
+  actor.send(submit)
+  expect(actor.getSnapshot().value).toBe('connectingSocket')
+  actor.send({ type: 'VIEW.CLOSED' })
+  expect(actor.getSnapshot()).toMatchObject({ value: 'idle', context: { errorMessage: '' } })
+
+  const rejected = Promise.withResolvers<AuthenticationOutcome>()
+  answer.mockReturnValueOnce(rejected.promise)
+  actor.send({ type: 'VIEW.OPENED' })
+  actor.send(submit)
+  await reach('authenticating')
+  actor.send({ type: 'VIEW.CLOSED' })
+  rejected.reject(new Error('timeout'))
+  const { children } = await reach('idle')
+  expect(children.unattended?.getSnapshot().value).toBe('resting')
+})
+
+test('no page that opens, or gets its network back, ends a call in another tab', async () => {
+  TokenStorageService.setSSOToken('x')
+  const isAsked = () => waitFor(actor, ({ context }) => context.errorMessage !== '')
+  actor.send({ type: 'VIEW.OPENED' })
+  await isAsked()
+  actor.send({ type: 'ERROR.CLEAR' })
+  actor.send({ type: 'NETWORK.ONLINE' })
+  expect((await isAsked()).value).toBe('idle')
+  TokenStorageService.removeAll()
 })
 
 test('a lost session goes back to the form with its reason', async () => {

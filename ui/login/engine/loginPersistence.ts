@@ -70,17 +70,9 @@ function resolveTabSessionValue(): LoginState {
 /** Storage that is full or switched off costs the user the memory, not the sign-in. */
 export function persist({ value, context }: LoginSnapshot): void {
   const userAccount = context.userAccount && withoutSecrets(context.userAccount)
-  const snapshot = {
-    value,
-    context: {
-      ...context,
-      userAccount,
-      savedAccounts: context.savedAccounts.map(withoutSecrets),
-      password: '',
-      newPassword: '',
-      errorMessage: '',
-    },
-  }
+  const { saveAccount, savedAccounts } = context
+  const accounts = { userAccount, savedAccounts: savedAccounts.map(withoutSecrets) }
+  const snapshot = { value, context: { ...initialContext, saveAccount, ...accounts } }
   try {
     localStorage.setItem(MACHINE_ID, JSON.stringify({ version: VERSION, snapshot }))
     sessionStorage.setItem(SESSION_VALUE_KEY, JSON.stringify(value))

@@ -2,15 +2,8 @@
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { commit, store } from '#ui/state/store.ts'
-import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { getSSOErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
-import {
-  describeLoginFailure,
-  isAgentError,
-  ProxyRefusal,
-  TFA_TOKEN_INVALID,
-} from '#ui/login/engine/failures.ts'
-import { loginActor } from '#ui/login/engine/loginActor.ts'
+import { isAgentError, ProxyRefusal, TFA_TOKEN_INVALID } from '#ui/login/engine/failures.ts'
 import { PROXY_TOKEN, TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { AuthErrorType } from '#ui/session/login.wire.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
@@ -24,39 +17,33 @@ const SECOND_FACTOR_NOT_CONFIGURED = 188
 const tokenErrors = [191, 192, 193, 402, 403, 404]
 const ssoErrors = [...tokenErrors, 194, 195, 196, 400, 401, 405, 406]
 
-/**
- * Says whether the user has to set up a second factor first, in the PBX's self-care portal; undefined when this code
- * tells nothing about it.
- */
-export function handleAuthError(code: number, message: string): boolean | undefined {
-  if (code === AuthErrorType.FIRST_TIME) return undefined
-  if (ssoErrors.includes(code)) {
-    handleSSOAuthError(code)
-    return undefined
-  }
+/** Undoes what a refused login would spoil for the next one, and says what the user reads. */
+export function answerRefusal(code: number, message: string): ProxyRefusal {
+  const { serverIp, userPass } = store.state.socket
+  if (code === AuthErrorType.FIRST_TIME) return new ProxyRefusal(code)
+  if (ssoErrors.includes(code)) return answerSsoRefusal(code)
   if (isAgentError(code)) {
-    // The login machine shows these; the link stays for another try on it.
+    // The link stays for another try on it.
     commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
-    return undefined
+    return new ProxyRefusal(code)
   }
-  // It would spoil every later sign-in as well; without it the PBX asks for a code again.
+  // Without it the PBX asks for a code again.
   if (code === TFA_TOKEN_INVALID) TokenStorageService.removeAuthToken()
   // Without a password it is the token that is wrong.
-  if (code === AuthErrorType.WRONG_EMAIL_OR_PASS && !store.state.socket.userPass) forgetRefusedToken()
-  CvproxyManager.disconnect()
-  loginActor.send({ type: 'ERROR', message: explain(code, message) })
+  if (code === AuthErrorType.WRONG_EMAIL_OR_PASS && !userPass) forgetRefusedToken()
   if (code === IMPORTANT_REFUSAL) {
     toast.error(message)
-    return undefined
+    return new ProxyRefusal(code, message)
   }
-  return code === SECOND_FACTOR_NOT_CONFIGURED
+  const portal = code === SECOND_FACTOR_NOT_CONFIGURED ? serverIp : ''
+  return new ProxyRefusal(code, explain(code, message), portal)
 }
 
 function explain(code: number, message: string): string {
   if (code === SECOND_FACTOR_NOT_CONFIGURED) return phrase('login.need-to-configure-tfa')
   if (code === AuthErrorType.EDITION_NOT_ALLOWED)
     return phrase('login.requested-edition-is-not-allowed', { brandName: Branding.APP_NAME })
-  return message || describeLoginFailure(new ProxyRefusal(code))
+  return message
 }
 
 /** It would be sent again with every sign-in, also with one by password. */
@@ -65,9 +52,9 @@ function forgetRefusedToken(): void {
   else TokenStorageService.removeItem(PROXY_TOKEN)
 }
 
-export function handleSSOAuthError(code: number): void {
+/** The same for a login by the token of an identity provider. */
+export function answerSsoRefusal(code: number): ProxyRefusal {
+  if (isAgentError(code)) return answerRefusal(code, '')
   if (tokenErrors.includes(code) || code === AuthErrorType.WRONG_EMAIL_OR_PASS) forgetRefusedToken()
-  CvproxyManager.disconnect()
-  loginActor.send({ type: 'RESET' })
-  loginActor.send({ type: 'ERROR', message: getSSOErrorDescription(code) })
+  return new ProxyRefusal(code, getSSOErrorDescription(code))
 }

@@ -1,45 +1,42 @@
 // Finds a server that answers: tries the candidates in order, and says which one is being tried.
 import { t } from '#ui/foundation/internationalisation.ts'
+import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
-import { commit, dispatch, store } from '#ui/state/store.ts'
+import { commit, store } from '#ui/state/store.ts'
+import { LoginFailure } from '#ui/login/engine/failures.ts'
+import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { extractSrvHost, resolveHosts, type ConnectionCandidate } from '#ui/foundation/signIn/hosts.ts'
-import { SocketState } from '#ui/state/session/socket.ts'
 
 /**
- * True when a server answered; it is then the current one. Otherwise the link state holds the domain that was tried,
- * for the user to correct.
- * @param report told what to show while a server after the first is tried; null for nothing special
- * @param isWanted false once the user has cancelled
+ * Resolves when a server has answered; it is then the current one. When none does, the link state holds the domain that
+ * was tried, for the user to correct.
  */
-export async function connectToServer(
-  report: (progress: string | null) => void,
-  isWanted: () => boolean,
-): Promise<boolean> {
+export async function connectToServer(ending: AbortSignal): Promise<void> {
   const { serverIp } = store.state.socket
   const email = store.getters['socket/getDecodedUserEmail']
+  const domain = extractSrvHost(email)
   commit('socket/SET_SRV_FAILED', false)
   commit('socket/SET_SRV_EXTRACTED_HOST', '')
   const candidates = await resolveHosts(serverIp, email)
   for (const [index, candidate] of candidates.entries()) {
-    if (!isWanted()) return false
-    if (candidate.isForeign && !(await isKnown(candidate, extractSrvHost(email)))) continue
-    if (!isWanted()) return false
-    report(describeAttempt(candidate, index, candidates.length))
-    if (await connect(candidate)) {
-      report(null)
-      return true
-    }
+    ending.throwIfAborted()
+    if (candidate.isForeign && !(await isKnown(candidate, domain))) continue
+    ending.throwIfAborted()
+    loginActor.send({ type: 'LOGIN.PROGRESS', text: describeAttempt(candidate, index, candidates.length) })
+    if (await connect(candidate)) return
   }
-  report(null)
-  if (!isWanted()) return false
+  ending.throwIfAborted()
   commit('socket/SET_SERVER_IP', serverIp)
   commit('socket/SET_SRV_FAILED', true)
-  commit('socket/SET_SRV_EXTRACTED_HOST', extractSrvHost(email))
-  await dispatch('socket/setSocketState', SocketState.DISCONNECTED)
-  return false
+  commit('socket/SET_SRV_EXTRACTED_HOST', domain)
+  const host = serverIp || domain
+  const text = host
+    ? phrase('login.unable-to-connect-to-the-server', { host })
+    : phrase('login.email-has-no-domain')
+  throw new LoginFailure('No server answers', text, 'server')
 }
 
 /** It would get the password, so the user has to know it. The answer holds for everybody who signs in here. */
@@ -55,8 +52,8 @@ async function isKnown({ host }: ConnectionCandidate, domain: string): Promise<b
   return isConfirmed
 }
 
-function describeAttempt({ isDirectFallback }: ConnectionCandidate, index: number, total: number) {
-  if (index === 0) return null
+function describeAttempt({ isDirectFallback }: ConnectionCandidate, index: number, total: number): string {
+  if (index === 0) return ''
   if (isDirectFallback) return t('login.trying-direct-connection')
   return t('login.trying-backup-server', { current: index + 1, total })
 }

@@ -7,7 +7,6 @@ import { processSsoLoginParams, requestSSOData } from './singleSignOn.ts'
 import { rememberSsoStart } from './ssoStart.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 
-vi.mock('./brandEdition.ts', () => ({ setAppEdition: () => Promise.resolve(true) }))
 const ask = vi.fn<typeof fetch>()
 vi.stubGlobal('fetch', ask)
 
@@ -43,30 +42,30 @@ beforeEach(() => {
   vi.stubGlobal('history', { replaceState: () => undefined })
 })
 
-test('a return counts once, and only after a sign-on that was started here', async () => {
-  await comeBack('sso_token=of-a-stranger')
+test('a return counts once, and only after a sign-on that was started here', () => {
+  comeBack('sso_token=of-a-stranger')
   expect(TokenStorageService.getSSOToken()).toBeNull()
 
   rememberSsoStart({ changesEdition: true })
-  await comeBack('sso_token=mine&error_code=192')
+  comeBack('sso_token=mine&error_code=192')
   expect(TokenStorageService.getSSOToken()).toBe('mine')
   expect(loginActor.getSnapshot()).toMatchObject({
     value: 'connectingSocket',
     context: { editionsOnlyAuth: true },
   })
-  await comeBack('sso_token=of-a-stranger')
+  comeBack('sso_token=of-a-stranger')
   expect(TokenStorageService.getSSOToken()).toBe('mine')
 })
 
-test('a refused sign-on says why, and one that the user gave up says nothing', async () => {
+test('a refused sign-on says why, and one that the user gave up says nothing', () => {
   rememberSsoStart({ changesEdition: false })
-  await comeBack('error_code=196')
+  comeBack('error_code=196')
   expect(loginActor.getSnapshot().context.errorMessage).toBe('Single sign-on failed.')
 
   loginActor.send({ type: 'ERROR.CLEAR' })
   setDontReconnect()
   rememberSsoStart({ changesEdition: false })
-  await comeBack('error_code=196')
+  comeBack('error_code=196')
   clearDontReconnect()
   expect(loginActor.getSnapshot().context.errorMessage).toBe('')
 })

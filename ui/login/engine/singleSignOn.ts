@@ -4,7 +4,6 @@ import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { getSSOErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
 import type { SsoProvider } from '#ui/session/identity/accounts.ts'
-import { setAppEdition } from '#ui/login/engine/brandEdition.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { allowSignIn, shouldReconnect } from '#ui/session/identity/reconnect.ts'
@@ -56,7 +55,7 @@ function isSsoProvider(value: unknown): value is SsoProvider {
  * Takes what a provider's return brought. It counts once, and only after a sign-on that was started here: anybody can
  * send a link with a token of theirs, which would sign the user in to their account.
  */
-export async function processSsoLoginParams(params: URLSearchParams): Promise<void> {
+export function processSsoLoginParams(params: URLSearchParams): void {
   const token = params.get('sso_token')
   const code = params.get('error_code')
   if (token === null && code === null) return
@@ -69,7 +68,6 @@ export async function processSsoLoginParams(params: URLSearchParams): Promise<vo
   if (token) {
     allowSignIn()
     TokenStorageService.setSSOToken(token)
-    await setAppEdition()
     loginActor.send({ type: 'LOGIN.SSO_TOKEN_FETCHED', ...start })
   } else if (token === null) {
     if (code) loginActor.send({ type: 'ERROR', message: getSSOErrorDescription(parseInt(code, 10)) })

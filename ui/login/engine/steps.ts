@@ -7,6 +7,8 @@ import { rememberSsoStart, type SsoStart } from '#ui/login/engine/ssoStart.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 
 export { Auth } from '#ui/login/engine/auth.ts'
+export { prepare } from '#ui/login/engine/preparation.ts'
+export { welcome } from '#ui/login/engine/welcome.ts'
 export { logout } from '#ui/session/end/logout.ts'
 
 /** The link counts as connected again, so that the view shows and not the progress of the sign-in. */

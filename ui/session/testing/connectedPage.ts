@@ -13,7 +13,8 @@ import { logout } from '#ui/session/end/logout.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
-import { useLoginController } from '#ui/login/engine/useLoginController.ts'
+import { unattendedState } from '#ui/login/engine/loginState.ts'
+import { cancelLogin, signInByEmail, useUnattendedLogin } from '#ui/login/engine/signIn.ts'
 
 registerEngine('login', loginActor)
 Object.assign(desktopAPI ?? {}, {
@@ -25,7 +26,6 @@ Branding.APP_EDITION = BrandEdition.VARNOK
 networkMonitor.start()
 
 let sandbox: Sandbox
-let controller: ReturnType<typeof useLoginController>
 let links = 0
 
 // The sign-in view is there exactly while nobody is signed in.
@@ -35,7 +35,7 @@ watch(
   (isSignedIn) => {
     view?.stop()
     view = isSignedIn ? undefined : effectScope()
-    view?.run(() => (controller = useLoginController()))
+    view?.run(useUnattendedLogin)
   },
   { immediate: true, flush: 'post' },
 )
@@ -74,15 +74,15 @@ export const page = {
   },
   /** What the sign-in view says. */
   get message(): string {
-    return controller.state.isConnError ? 'No connection.' : loginActor.getSnapshot().context.errorMessage
+    return loginActor.getSnapshot().context.errorMessage
   },
   /** The sign-in view says "Reconnecting" in place of its form. */
   get isReconnecting(): boolean {
-    return controller.isReconnectPending.value
+    return unattendedState.value?.matches('awaitingNetwork') ?? false
   },
   /** As the button of the sign-in form does. */
-  signIn: (login = nora) => controller.startLoginProcessViaEmail(login),
-  cancel: () => controller.cancelLogin(),
+  signIn: (login = nora) => signInByEmail(login),
+  cancel: () => cancelLogin(),
   /** Resolves when the user's data are there: a link that only looks open doesn't count. */
   works: () =>
     vi.waitFor(() =>

@@ -39,7 +39,7 @@ test('a server that cannot tell its brand is asked again, and the typed password
   // For an address there is nothing to look up but the brand.
   await dispatch('socket/setServerIp', '127.0.0.1')
   await page.signIn()
-  expect(page.message).toMatch(/is not responding/)
+  await vi.waitFor(() => expect(page.message).toMatch(/is not responding/))
   await vi.advanceTimersByTimeAsync(5000)
   vi.useRealTimers()
   await page.works()
