@@ -16,7 +16,7 @@ const AREAS = Object.entries({
   login: /^login\/.*\.vue$/,
   engines: /^app\/sessionEngines\.ts$/,
   home: /^shell\/|^calls\/voice\/(VoiceTab|history\/)|^contacts\/(attention|callWhenAvailable|directory)\//,
-  chat: /^chat\/(?!composer\/)|^calls\/contact\//,
+  chat: /^chat\/(?!composer\/)|^contacts\/colleague\//,
   meetingService: /^meetings\/engine\/service\//,
   meetings: /^meetings\/(history|list|organize|schedule|tab)\/|^meetings\/preJoin\/InternalPreJoin/,
   meetingSession: /^meetings\/(live|panels|pictureInPicture|preJoin|engine\/session)\//,

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 // What the line under a colleague's name says of where they are.
 import { expect, test } from 'vitest'
-import { presenceLine } from '#ui/calls/contact/presenceLine.ts'
+import { presenceLine } from '#ui/contacts/colleague/presenceLine.ts'
 import type { PresenceRecord } from '#ui/session/presence.wire.ts'
 import { Presence } from '#ui/session/records/presence.ts'
 
