@@ -1,16 +1,14 @@
 // Plain text with its links. It makes text nodes and links out of the program only, so anybody's text is safe in it.
 import { h } from 'vue'
-import { foreignAddress } from '#ui/foundation/texts/foreignAddress.ts'
 import { formatEmojis } from '#ui/widgets/text/emoticons.ts'
 import { cutLinks } from '#ui/widgets/text/formatting.ts'
 import LongText from '#ui/widgets/text/LongText.vue'
 import { marked } from '#ui/widgets/text/MarkedText.ts'
+import { strangersLink } from '#ui/widgets/text/strangersLink.ts'
 
 const linked = (text: string) =>
-  cutLinks(text).flatMap((piece) =>
-    piece.href && foreignAddress(piece.href)
-      ? h('a', { href: piece.href, target: '_blank', rel: 'noopener noreferrer' }, piece.text)
-      : marked(piece.text),
+  cutLinks(text).flatMap(({ text: shown, href }) =>
+    href ? strangersLink(href, marked(shown)) : marked(shown),
   )
 
 /** With `emojis` it has them for emoticons. */

@@ -10,6 +10,7 @@ import { store } from '#ui/state/store.ts'
 import { loadDataAndOpenAvatarContextMenu } from '#ui/widgets/contextMenu/loaders.ts'
 import { parseMessageSegments } from '#ui/widgets/text/codeFences.ts'
 import LongText from '#ui/widgets/text/LongText.vue'
+import { strangersLink } from '#ui/widgets/text/strangersLink.ts'
 
 function mention(piece: MentionPiece, pattern?: RegExp) {
   const { who, label } = describeMention(piece)
@@ -31,8 +32,6 @@ const plainText = (message: Message, text: string): string =>
     .map((segment) => (segment.type === 'code' ? codeAsText(segment) : readable(message, segment.content)))
     .join('')
 
-const stop = (event: Event) => event.stopPropagation()
-
 function draw(message: Message, part: string) {
   const pattern = searchPatternFor(message.id)
   if (store.getters['chat/isPlainTextMessage'](message.id)) return marked(plainText(message, part), pattern)
@@ -41,9 +40,7 @@ function draw(message: Message, part: string) {
     if (piece.kind === 'mention') return mention(piece, pattern)
     if (piece.kind === 'rest') return marked(readable(message, piece.text), pattern)
     const text = marked(piece.text, pattern)
-    return piece.href
-      ? h('a', { href: piece.href, target: '_blank', rel: 'noopener noreferrer', onClick: stop }, text)
-      : text
+    return piece.href ? strangersLink(piece.href, text) : text
   })
 }
 
