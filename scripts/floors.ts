@@ -8,7 +8,7 @@ const FLOORS: [path: RegExp, floor: number][] = [
   [/^ui\/foundation\/|\.wire\.ts$|^ui\/\w+\/records\//, 1],
   [/^ui\/kit\//, 2],
   [/^ui\/(state|storage)\//, 3],
-  [/^ui\/session\//, 4],
+  [/^ui\/(session|files)\//, 4],
   [/^ui\/(widgets|tables)\//, 6],
   [/^ui\/shell\//, 8],
   [/^ui\/(app|gallery)\//, 9],

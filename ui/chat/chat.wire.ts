@@ -74,26 +74,6 @@ export type MessagesFetchDirection = (typeof MessagesFetchDirection)[keyof typeo
 export const ReactionStatus = { NEW: 'new', UPDATE: 'update', DELETE: 'delete' } as const
 export type ReactionStatus = (typeof ReactionStatus)[keyof typeof ReactionStatus]
 
-export const FSS_FILE_PATH = '/fss/file'
-/** Below "/fss/". */
-export const FSSUploadEndpoints = { FILE: 'file', GROUP_ICON: 'group-icon' } as const
-
-/** A file of the file service. */
-export interface StoredFile {
-  /** None until the upload has finished. */
-  id: string | null
-  name: string
-  size: number
-  /** A `MessageFileType`. */
-  type: string
-  dimensions?: string | null
-  /** The id of its small picture, where the service made one. */
-  thumbnail?: string | null
-  thumb_size?: number | null
-  /** "320x240" */
-  thumb_dim?: string | null
-}
-
 /** Who wrote a message, what it says and how far it got. Events carry the fields of their kind instead. */
 export interface MessageBody {
   from?: string

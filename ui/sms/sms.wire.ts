@@ -1,5 +1,6 @@
 // What travels to and from the PBX's text message service. Replies carry the name of their request.
-import type { MessagesFetchDirection, StoredFile } from '#ui/chat/chat.wire.ts'
+import type { MessagesFetchDirection } from '#ui/chat/chat.wire.ts'
+import type { StoredFile } from '#ui/files/fileService.wire.ts'
 
 type ValueOf<Members> = Members[keyof Members]
 

@@ -1,7 +1,7 @@
 // The file service: the files of messages, the icons of groups, and the file of each synchronisation.
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
-import { FSS_FILE_PATH, FSSUploadEndpoints, type StoredFile } from '#ui/chat/chat.wire.ts'
+import { FSS_FILE_PATH, FSSUploadEndpoints, type StoredFile } from '#ui/files/fileService.wire.ts'
 import type { SignedInClient } from '../../client.ts'
 import type { Person } from '../../company/company.ts'
 import { readDemoFile } from '../../files/demoFiles.ts'

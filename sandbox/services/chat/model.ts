@@ -1,5 +1,6 @@
 // What the chat server keeps. People are user ids, times are nanoseconds of one clock that only rises.
-import type { MessageBody, StoredFile } from '#ui/chat/chat.wire.ts'
+import type { MessageBody } from '#ui/chat/chat.wire.ts'
+import type { StoredFile } from '#ui/files/fileService.wire.ts'
 
 export interface Post {
   id: string

@@ -1,5 +1,5 @@
 // The conversations with which the SMS server begins, and made-up ones of any size.
-import type { StoredFile } from '#ui/chat/chat.wire.ts'
+import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { SMSMessageStatus } from '#ui/sms/sms.wire.ts'
 import { userIdOf } from '../../company/company.ts'
 import { smsLines } from '../../company/people.ts'

@@ -1,9 +1,9 @@
 // Which of the files that are pasted, dropped or picked join those that wait in a composer. Each refusal says why.
-import { isUnderUploadLimit, MAX_FILES_AT_ONCE } from '#ui/chat/files/uploadLimits.ts'
 import type { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import type { TransferredFiles } from '#ui/files/transferredFiles.ts'
+import { isUnderUploadLimit, MAX_FILES_AT_ONCE } from '#ui/files/uploadLimits.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import type { TransferredFiles } from '#ui/widgets/attachments/transferredFiles.ts'
 
 export function filesToAttach(
   { clipboardFiles, editingMessage }: MessageDraft,

@@ -3,12 +3,12 @@ import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { extractMentionContent, formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
+import { FileMessageTypeTranslation } from '#ui/files/fileKinds.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
-import { FileMessageTypeTranslation } from '#ui/widgets/attachments/fileKinds.ts'
 import { stripCodeFences } from '#ui/widgets/text/codeFences.ts'
 
 export const departedName = (name: string): string => `(${t('chat.deleted')}) ${name}`

@@ -2,17 +2,14 @@
 import { until } from '@vueuse/core'
 import { reactive } from 'vue'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
-import { FileSharingModule, type FileTransfer } from '#ui/chat/engine/files/fileSharing.ts'
-import { ErrorCode, showTransferError, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
-import { decodeFile, type FileRecord } from '#ui/chat/records/fileRecord.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
+import { FileSharingModule, transferOf } from '#ui/files/fileSharing.ts'
+import { decodeFile, type FileRecord } from '#ui/files/records/fileRecord.ts'
+import { ErrorCode, showTransferError, TransferFailure } from '#ui/files/transferFailure.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { store } from '#ui/state/store.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
-
-export const transferOf = (messageId: string): FileTransfer | undefined =>
-  FileSharingModule.getPendingTransfers().find(({ msg_id }) => msg_id === messageId)
 
 /**
  * The records of the files that this page sends, by message id. The local store can't hold a file's bytes, and only what

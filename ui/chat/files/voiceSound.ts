@@ -1,8 +1,7 @@
 // The sound of a voice message in a form that the page can play: from the cache, or downloaded and put there.
-import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
-import { transferOf } from '#ui/chat/files/transfers.ts'
-import type { FileRecord } from '#ui/chat/records/fileRecord.ts'
+import { FileSharingModule, transferOf } from '#ui/files/fileSharing.ts'
+import type { FileRecord } from '#ui/files/records/fileRecord.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { isAudioTypePlayable } from '#ui/widgets/audio/useAudio.ts'

@@ -1,8 +1,8 @@
 // Whether the file of the message whose menu is open is in the download folder.
 import { shallowRef, watch } from 'vue'
 import type { Message } from '#ui/chat/records/message.ts'
+import { getStoredFileName } from '#ui/files/localCopies.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { getStoredFileName } from '#ui/widgets/attachments/localCopies.ts'
 import { contextmenu } from '#ui/widgets/contextMenu/slots.ts'
 
 /** Its name there, or empty. Null while the host is asked: the menu waits, or its entries would move under the pointer. */

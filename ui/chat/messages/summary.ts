@@ -1,8 +1,8 @@
 // A message in one line of plain text, as a quote shows it.
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import type { Message } from '#ui/chat/records/message.ts'
+import { FileMessageTypeTranslation } from '#ui/files/fileKinds.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { FileMessageTypeTranslation } from '#ui/widgets/attachments/fileKinds.ts'
 
 export function summaryOf(message: Message): string {
   if (message.isVoiceType) return t('chat.voice-message')

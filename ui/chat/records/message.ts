@@ -2,9 +2,9 @@
 import { reactive } from 'vue'
 import type { MessageBody, MessageRecord, Timestamp } from '#ui/chat/chat.wire.ts'
 import { eventNotificationText, eventText } from '#ui/chat/records/eventTexts.ts'
-import { decodeFile, type FileRecord } from '#ui/chat/records/fileRecord.ts'
 import { MessageReaction, type MessageInfo } from '#ui/chat/records/reactions.ts'
 import { surroundings, type ChatUser } from '#ui/chat/records/surroundings.ts'
+import { decodeFile, type FileRecord } from '#ui/files/records/fileRecord.ts'
 import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
 
 export type { MessageBody, MessageRecord, Timestamp }

@@ -1,6 +1,5 @@
 // Makes messages from the records of the wire, the local store and the composer.
 import { v1 as timeBasedUuid } from 'uuid'
-import { getFileType, type FileRecord } from '#ui/chat/records/fileRecord.ts'
 import {
   Message,
   MessagePayload,
@@ -11,6 +10,7 @@ import {
   nowTimestamp,
   type MessageRecord,
 } from '#ui/chat/records/message.ts'
+import { getFileType, type FileRecord } from '#ui/files/records/fileRecord.ts'
 
 export const MessageFactory = {
   /** A record without an id is a new message. */

@@ -1,11 +1,11 @@
 // Brings the files of a mail to the server while it is written. It belongs to no screen.
-import { showTransferError } from '#ui/chat/engine/files/transferFailure.ts'
 import { uploadFile } from '#ui/contactCentre/engine/client/service.ts'
 import { readFile } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { DraftAttachment } from '#ui/contactCentre/records/ticketDraft.ts'
 import { attachFiles } from '#ui/contactCentre/tickets/draftFiles.ts'
 import { draftOf } from '#ui/contactCentre/tickets/ticketDrafts.ts'
+import { showTransferError } from '#ui/files/transferFailure.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
 /** Also for one that has failed. */

@@ -7,10 +7,10 @@ import {
   withoutShownPictures,
 } from '#ui/contactCentre/files/ticketPictures.ts'
 import { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
-import { fetchPicture } from '#ui/widgets/attachments/thumbnails.ts'
+import { fetchPicture } from '#ui/files/thumbnails.ts'
 
 vi.mock('#ui/contactCentre/engine/client/service.ts')
-vi.mock('#ui/widgets/attachments/thumbnails.ts', { spy: true })
+vi.mock('#ui/files/thumbnails.ts', { spy: true })
 
 test('pictures in the text of a mail show beside one whose id makes no sense, and go out as they came', async () => {
   vi.mocked(fetchPicture).mockResolvedValue('data:image/png;base64,AAAA')

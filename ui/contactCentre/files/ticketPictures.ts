@@ -1,15 +1,15 @@
 // The pictures of files in conversations with customers: small ones, and those that stand in the text of a mail.
-import { dataUrlToFile, readThumbnail, toBase64 } from '#ui/chat/engine/files/localFiles.ts'
 import { downloadPicture, downloadThumbnail } from '#ui/contactCentre/engine/client/service.ts'
 import type { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
-import { strangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
-import { wakePictures } from '#ui/foundation/texts/cleanMail.ts'
+import { dataUrlToFile, readAsDataUrl, toBase64 } from '#ui/files/localFiles.ts'
 import {
   fetchPicture,
   remotePicture,
   type ThumbnailFile,
   type ThumbnailService,
-} from '#ui/widgets/attachments/thumbnails.ts'
+} from '#ui/files/thumbnails.ts'
+import { strangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
+import { wakePictures } from '#ui/foundation/texts/cleanMail.ts'
 
 export const ticketPictures: ThumbnailService<ThumbnailFile> = {
   downloadThumbnail: async ({ id }, downloadOriginal) => ({
@@ -43,7 +43,7 @@ export async function inlinePicture(
 ): Promise<string | undefined> {
   if (address.startsWith('data:'))
     try {
-      return await readThumbnail(await strangersPicture(dataUrlToFile(address, '')))
+      return await readAsDataUrl(await strangersPicture(dataUrlToFile(address, '')))
     } catch {
       return undefined
     }

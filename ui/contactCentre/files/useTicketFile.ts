@@ -1,11 +1,11 @@
 // What the user can do with a file of a conversation with a customer, and whether a copy of it is on this computer.
 import { onMounted, ref } from 'vue'
-import { showTransferError } from '#ui/chat/engine/files/transferFailure.ts'
 import { downloadFile } from '#ui/contactCentre/engine/client/service.ts'
 import type { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
+import { findLocalCopy } from '#ui/files/localCopies.ts'
+import { showTransferError } from '#ui/files/transferFailure.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
-import { findLocalCopy } from '#ui/widgets/attachments/localCopies.ts'
-import { useFileOpening, type Attachment } from '#ui/widgets/attachments/useFileOpening.ts'
+import { useFileOpening, type Attachment } from '#ui/widgets/files/useFileOpening.ts'
 
 async function fetchFile(file: FileAttachment): Promise<Blob | undefined> {
   if (file.content) return file.content

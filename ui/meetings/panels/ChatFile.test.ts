@@ -7,7 +7,7 @@ import type { FileMessage } from '#ui/meetings/engine/chat/files.ts'
 import { retryUpload } from '#ui/meetings/engine/chat/index.ts'
 import ChatFile from '#ui/meetings/panels/ChatFile.vue'
 import { mount } from '#ui/testing/mount.ts'
-import { provideFileOpening } from '#ui/widgets/attachments/useFileOpening.ts'
+import { provideFileOpening } from '#ui/widgets/files/useFileOpening.ts'
 
 vi.mock('#ui/meetings/engine/chat/index.ts', () => ({
   describe: vi.fn(),

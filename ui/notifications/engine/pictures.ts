@@ -1,7 +1,7 @@
 // The picture of a notification. One that can't be had is replaced: the notification matters more.
-import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
-import { pictureTypeOf, readThumbnail } from '#ui/chat/engine/files/localFiles.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { FileSharingModule } from '#ui/files/fileSharing.ts'
+import { pictureTypeOf, readAsDataUrl } from '#ui/files/localFiles.ts'
 import { hasTexts, parseJson } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { isSmallEnough } from '#ui/foundation/pictures/strangersPicture.ts'
@@ -17,7 +17,7 @@ export const defaultPictures = { group, person, thread }
 export async function avatarPicture(user: unknown): Promise<string> {
   if (!(user instanceof Contact) || !user.avatar) return person
   try {
-    return await readThumbnail(await new AvatarDownloader().download(user.avatar))
+    return await readAsDataUrl(await new AvatarDownloader().download(user.avatar))
   } catch (error) {
     logger.app.error('Failed to download avatar for notification', { error: String(error) })
     return person

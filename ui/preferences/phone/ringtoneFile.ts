@@ -1,5 +1,5 @@
 // The user's own ringtone: which files will do, and how one is stored.
-import { readThumbnail as readAsDataUrl } from '#ui/chat/engine/files/localFiles.ts'
+import { readAsDataUrl } from '#ui/files/localFiles.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch } from '#ui/state/store.ts'

@@ -8,7 +8,7 @@ import { sendDraft } from '#ui/sms/composer/sendDraft.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 
 const compressed = vi.hoisted(() => new Map<string, PromiseWithResolvers<File>>())
-vi.mock('#ui/widgets/pictures/compression.ts', () => ({
+vi.mock('#ui/files/compression.ts', () => ({
   getCompressedImage: ({ name }: File) => compressed.get(name)?.promise,
 }))
 

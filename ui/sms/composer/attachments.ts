@@ -1,12 +1,12 @@
 // Takes files into a conversation's draft, as far as a picture message can hold them.
+import { getCompressedImage } from '#ui/files/compression.ts'
+import { transferredFiles } from '#ui/files/transferredFiles.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { maySendSms } from '#ui/sms/engine/destinations.ts'
 import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 import { store } from '#ui/state/store.ts'
-import { transferredFiles } from '#ui/widgets/attachments/transferredFiles.ts'
-import { getCompressedImage } from '#ui/widgets/pictures/compression.ts'
 
 const maxNumberOfSelectedFiles = 10
 /** In bytes, for all files of a message together. */

@@ -1,5 +1,5 @@
 // The records of text messages: what the local store keeps, and what is made of any record that comes in.
-import type { FileRecord } from '#ui/chat/records/fileRecord.ts'
+import type { FileRecord } from '#ui/files/records/fileRecord.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 import { normalizeContactInfoList } from '#ui/sms/records/contactInfo.ts'
 import { SMSMessageType, type SmsContactInfoEntry, type SMSMessageStatus } from '#ui/sms/sms.wire.ts'

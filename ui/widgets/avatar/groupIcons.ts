@@ -1,7 +1,7 @@
 // The pictures of groups, by their chat session: every view of a group shows the same download.
 import { shallowReactive } from 'vue'
-import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
-import { pictureTypeOf } from '#ui/chat/engine/files/localFiles.ts'
+import { FileSharingModule } from '#ui/files/fileSharing.ts'
+import { pictureTypeOf } from '#ui/files/localFiles.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { isSmallEnough } from '#ui/foundation/pictures/strangersPicture.ts'

@@ -1,14 +1,14 @@
 // Changing a group's icon: the file service keeps the picture, and the chat server tells the group where.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
-import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
+import { getCompressedImage } from '#ui/files/compression.ts'
+import { FileSharingModule } from '#ui/files/fileSharing.ts'
+import { pickPicture } from '#ui/files/pickPicture.ts'
 import { parseRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { session } from '#ui/state/session/session.ts'
 import { dispatch } from '#ui/state/store.ts'
-import { getCompressedImage } from '#ui/widgets/pictures/compression.ts'
-import { pickPicture } from '#ui/widgets/pictures/pickPicture.ts'
 
 /** @param iconData the file service's record as JSON text; empty for the default icon */
 export function setGroupIcon(sessionId: string, iconData: string): Promise<void> {

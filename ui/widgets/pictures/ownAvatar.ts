@@ -1,12 +1,12 @@
 // Changing the user's own picture, from the picker to the PBX.
-import { toBase64 } from '#ui/chat/engine/files/localFiles.ts'
+import { getCompressedImage } from '#ui/files/compression.ts'
+import { toBase64 } from '#ui/files/localFiles.ts'
+import { pickPicture } from '#ui/files/pickPicture.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { failAvatarChange } from '#ui/session/avatarFailure.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
-import { getCompressedImage } from '#ui/widgets/pictures/compression.ts'
-import { pickPicture } from '#ui/widgets/pictures/pickPicture.ts'
 
 /** In MB. */
 const maxAvatarSize = 10

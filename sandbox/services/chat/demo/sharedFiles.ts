@@ -1,5 +1,5 @@
 // The demo's files on the chat server's file service.
-import type { StoredFile } from '#ui/chat/chat.wire.ts'
+import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { demoFiles, sizeOfDemoFile, type DemoFile, type DemoFileName } from '../../../files/demoFiles.ts'
 import type { ChatData } from '../model.ts'
 

@@ -5,9 +5,9 @@ import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { holdFile, uploadAndSend } from '#ui/chat/files/transfers.ts'
-import { acceptedFiles } from '#ui/chat/files/uploadLimits.ts'
 import { MessageStatus, nowTimestamp, type Message } from '#ui/chat/records/message.ts'
 import { constructFileMessage } from '#ui/chat/records/messageFactory.ts'
+import { acceptedFiles } from '#ui/files/uploadLimits.ts'
 import { store } from '#ui/state/store.ts'
 
 /** Views show its changes. */

@@ -7,13 +7,13 @@ import { effectScope } from 'vue'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
-import { FileSharingModule } from '#ui/chat/engine/files/fileSharing.ts'
-import { pictureBox } from '#ui/chat/files/fileCard.ts'
-import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
 import { useMessageWindow, type MessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
+import { FileSharingModule } from '#ui/files/fileSharing.ts'
+import { ErrorCode, TransferFailure } from '#ui/files/transferFailure.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
 import { at, message } from '#ui/storage/testing/records.ts'
+import { pictureBox } from '#ui/widgets/files/fileCard.ts'
 
 afterEach(() => vi.restoreAllMocks())
 

@@ -5,7 +5,6 @@ import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
-import { measurePicture } from '#ui/chat/files/fileCard.ts'
 import { rejoinUpload } from '#ui/chat/files/transfers.ts'
 import type { BusEvents } from '#ui/chat/messages/listContext.ts'
 import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
@@ -17,6 +16,7 @@ import { MessageStatus, MessageType, type Message } from '#ui/chat/records/messa
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
+import { measurePicture } from '#ui/widgets/files/fileCard.ts'
 
 export interface WindowHost {
   place: () => Place

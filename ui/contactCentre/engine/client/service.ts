@@ -1,5 +1,4 @@
 // The page's one way to the contact-centre service: over the socket of this session, and over HTTPS with its token.
-import { requestFile, requestPicture, type FileRequest } from '#ui/chat/engine/files/fileRequest.ts'
 import { OmniSdkErrorCode, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
 import type { OmniClient } from '#ui/contactCentre/engine/client/omniClient.ts'
 import {
@@ -8,6 +7,7 @@ import {
   type OmniFileRecord,
   type OmniHttpActions,
 } from '#ui/contactCentre/omni.wire.ts'
+import { requestFile, requestPicture, type FileRequest } from '#ui/files/fileRequest.ts'
 import { camelCaseKeys } from '#ui/foundation/camelCase.ts'
 import { isRecord, parseJson } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'

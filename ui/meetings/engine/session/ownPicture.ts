@@ -1,5 +1,5 @@
 // The user's photo, which the others in a meeting have from the user's own client.
-import { dataUrlToFile } from '#ui/chat/engine/files/localFiles.ts'
+import { dataUrlToFile } from '#ui/files/localFiles.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { AvatarDownloader } from '#ui/state/directory/avatarDownloader.ts'
 import { pinia } from '#ui/state/pinia.ts'

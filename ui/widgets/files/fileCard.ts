@@ -1,8 +1,8 @@
 // The figures of a file's card: its size in words, and the box of its picture.
 import { toRaw } from 'vue'
-import type { FileRecord } from '#ui/chat/records/fileRecord.ts'
-import { resizeDimensions } from '#ui/widgets/attachments/fileKinds.ts'
-import { localPicture, remotePicture, type ThumbnailFile } from '#ui/widgets/attachments/thumbnails.ts'
+import { resizeDimensions } from '#ui/files/fileKinds.ts'
+import type { FileRecord } from '#ui/files/records/fileRecord.ts'
+import { localPicture, remotePicture, type ThumbnailFile } from '#ui/files/thumbnails.ts'
 
 export function formattedFileSize(size: number): string {
   if (size > 1024 ** 2) return `${(size / 1024 ** 2).toFixed(2)} MB`

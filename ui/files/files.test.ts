@@ -1,12 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
+import { resizeDimensions } from '#ui/files/fileKinds.ts'
+import { buildMediaLoaderUrl, isPreviewable, withSuffix } from '#ui/files/fileNames.ts'
+import { cachedPicture, fetchPicture, remotePicture } from '#ui/files/thumbnails.ts'
+import { isUnsafeFile } from '#ui/files/unsafeFiles.ts'
+import { validateImageFile } from '#ui/files/validateImageFile.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { resizeDimensions } from '#ui/widgets/attachments/fileKinds.ts'
-import { buildMediaLoaderUrl, isPreviewable, withSuffix } from '#ui/widgets/attachments/fileNames.ts'
-import { decideWheelAction, pickMostVisiblePage } from '#ui/widgets/attachments/preview/zoom.ts'
-import { cachedPicture, fetchPicture, remotePicture } from '#ui/widgets/attachments/thumbnails.ts'
-import { isUnsafeFile } from '#ui/widgets/attachments/unsafeFiles.ts'
-import { validateImageFile } from '#ui/widgets/attachments/validateImageFile.ts'
 
 test.each([
   ['Photo.JPG', true, false],
@@ -73,17 +72,6 @@ test('a GIF that would take a gigabyte to draw shows its still thumbnail', async
   expect(cachedPicture('g')).toBe('data:image/jpeg;base64,small')
   await fetchPicture(service, { ...file, thumbnail: null }, { id: 'alone', type: 'gif', isOriginal: true })
   expect(cachedPicture('alone')).toBe('')
-})
-
-test("the rest of a zoom gesture doesn't scroll, and of two pages equally in view the earlier counts", () => {
-  const wheel = (timeStamp: number) =>
-    decideWheelAction({ ctrlKey: false, metaKey: false, timeStamp }, 1000).action
-  expect([wheel(1150), wheel(1250)]).toEqual(['suppress', 'passthrough'])
-  const pages = [
-    { page: 6, top: 50, bottom: 200 },
-    { page: 5, top: -90, bottom: 50 },
-  ]
-  expect(pickMostVisiblePage(pages, 0, 100, 1)).toBe(6)
 })
 
 const jpeg = [0xff, 0xd8, 0xff, 0, 0xff, 0xd9]

@@ -1,5 +1,5 @@
 // One request to the PBX's file service. Only XMLHttpRequest tells how far an upload has got.
-import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
+import { ErrorCode, TransferFailure } from '#ui/files/transferFailure.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { hasFewFrames, MOST_BYTES } from '#ui/foundation/pictures/strangersPicture.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'

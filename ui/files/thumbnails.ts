@@ -1,9 +1,9 @@
 // Which picture stands for a file, and the pictures that were fetched: rows are made again at every scroll.
-import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
+import { extensionOf } from '#ui/files/fileNames.ts'
+import { ErrorCode, TransferFailure } from '#ui/files/transferFailure.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { isSmallEnough } from '#ui/foundation/pictures/strangersPicture.ts'
-import { extensionOf } from '#ui/widgets/attachments/fileNames.ts'
 
 export interface ThumbnailFile {
   /** None until it is uploaded. */

@@ -1,5 +1,5 @@
 // Reads files of this computer for uploads and previews.
-import { ErrorCode, TransferFailure } from '#ui/chat/engine/files/transferFailure.ts'
+import { ErrorCode, TransferFailure } from '#ui/files/transferFailure.ts'
 import { base64ToBytes } from '#ui/foundation/base64.ts'
 
 export interface Dimensions {
@@ -53,7 +53,7 @@ export async function bytesOf({ content, dataUrl = '', name }: LocalFile): Promi
 export const read = (file: Blob): Promise<ArrayBuffer> => file.arrayBuffer()
 
 /** As a data address. */
-export function readThumbnail(file: Blob): Promise<string> {
+export function readAsDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader()
     reader.addEventListener('load', () => resolve(reader.result as string))
@@ -64,7 +64,7 @@ export function readThumbnail(file: Blob): Promise<string> {
 }
 
 export async function toBase64(file: Blob): Promise<string> {
-  const address = await readThumbnail(file)
+  const address = await readAsDataUrl(file)
   return address.slice(address.indexOf(',') + 1)
 }
 

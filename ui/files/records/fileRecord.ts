@@ -1,5 +1,5 @@
 // The file of a file or voice message.
-import type { StoredFile } from '#ui/chat/chat.wire.ts'
+import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 

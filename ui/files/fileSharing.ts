@@ -1,17 +1,17 @@
 // The page's one client of the PBX's file service. Whatever fails here fails with a `TransferFailure`.
 import mime from 'mime/lite'
 import { shallowReactive } from 'vue'
-import { FSS_FILE_PATH, FSSUploadEndpoints, type StoredFile } from '#ui/chat/chat.wire.ts'
-import { requestFile, requestPicture } from '#ui/chat/engine/files/fileRequest.ts'
+import { requestFile, requestPicture } from '#ui/files/fileRequest.ts'
+import { FSS_FILE_PATH, FSSUploadEndpoints, type StoredFile } from '#ui/files/fileService.wire.ts'
 import {
   bytesOf,
   getThumbnail,
   getThumbnailDimensions,
   read,
-  readThumbnail,
+  readAsDataUrl,
   toBase64,
   type LocalFile,
-} from '#ui/chat/engine/files/localFiles.ts'
+} from '#ui/files/localFiles.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 
 /** A transfer that is running. A view that is built anew finds it here and goes on showing it. */
@@ -27,6 +27,10 @@ type OnProgress = (percent: number, messageId: string) => void
 type Work<Result> = (signal: AbortSignal, report: (percent: number) => void) => Promise<Result>
 
 const pending = shallowReactive<FileTransfer[]>([])
+
+/** By the id of its message, attachment or icon; reactive. */
+export const transferOf = (id: string): FileTransfer | undefined =>
+  pending.find(({ msg_id }) => msg_id === id)
 
 function unlist(transfer: FileTransfer | undefined): void {
   const at = transfer ? pending.indexOf(transfer) : -1
@@ -67,7 +71,7 @@ const pathOf = (id?: string | null) => `${FSS_FILE_PATH}?id=${encodeURIComponent
 
 export const FileSharingModule = {
   read,
-  readThumbnail,
+  readThumbnail: readAsDataUrl,
   getThumbnail,
   getThumbnailDimensions,
 
@@ -112,11 +116,11 @@ export const FileSharingModule = {
   getPendingTransfers: (): readonly FileTransfer[] => pending,
 
   cancel(msgId: string): void {
-    pending.find(({ msg_id }) => msg_id === msgId)?.abort()
+    transferOf(msgId)?.abort()
   },
 
   removePendingTransfer(msgId: string): void {
-    unlist(pending.find(({ msg_id }) => msg_id === msgId))
+    unlist(transferOf(msgId))
   },
 
   cancelAllPendingTransfers(): void {

@@ -1,21 +1,16 @@
 // The one way from a click on an attachment to the file: the question about unsafe names, the download, and then the
 // preview, the system's own program or a browser's tab.
 import { inject, provide, type InjectionKey } from 'vue'
+import { baseName, isPreviewable } from '#ui/files/fileNames.ts'
+import { findLocalCopy, openLocalCopy, saveLocalCopy, setStoredFileName } from '#ui/files/localCopies.ts'
+import { confirmUnsafeFile, isUnsafeFile } from '#ui/files/unsafeFiles.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { EnvironmentManager } from '#ui/foundation/system/environment.ts'
 import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
-import { baseName, isPreviewable } from '#ui/widgets/attachments/fileNames.ts'
-import {
-  findLocalCopy,
-  openLocalCopy,
-  saveLocalCopy,
-  setStoredFileName,
-} from '#ui/widgets/attachments/localCopies.ts'
-import { confirmUnsafeFile, isUnsafeFile } from '#ui/widgets/attachments/unsafeFiles.ts'
-import { useMediaPreview } from '#ui/widgets/attachments/useMediaPreview.ts'
+import { useMediaPreview } from '#ui/widgets/files/useMediaPreview.ts'
 
 export interface Attachment {
   /** While one is being fetched, further clicks on it do nothing. */

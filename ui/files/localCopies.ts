@@ -1,11 +1,11 @@
 // The copies of files in the desktop program's download folder: making one, finding it again, opening it.
+import { baseName, savableName, withSuffix } from '#ui/files/fileNames.ts'
+import { confirmUnsafeFile, isUnsafeFile } from '#ui/files/unsafeFiles.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import type { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
-import { baseName, savableName, withSuffix } from '#ui/widgets/attachments/fileNames.ts'
-import { confirmUnsafeFile, isUnsafeFile } from '#ui/widgets/attachments/unsafeFiles.ts'
 import type { FileReadyPayload } from '#host/types/data.ts'
 
 const FILE_READY_TTL_MS = 60_000

@@ -1,7 +1,7 @@
 // Files that can run code when the system opens them, and the question before it does.
+import { savableName } from '#ui/files/fileNames.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
-import { savableName } from '#ui/widgets/attachments/fileNames.ts'
 
 const maliciousExtensions: readonly string[] =
   `.7z .accda .accdb .accde .accdr .ace .ade .adp .app .appimage .appinstaller .application .appref-ms

@@ -1,6 +1,6 @@
 // What one preview shows. It owns the address of bytes in memory, and lets go of it with the preview or its owner.
 import { onScopeDispose, shallowRef } from 'vue'
-import { buildMediaLoaderUrl, isPdf, isVideo } from '#ui/widgets/attachments/fileNames.ts'
+import { buildMediaLoaderUrl, isPdf, isVideo } from '#ui/files/fileNames.ts'
 
 export interface Preview {
   src: string

@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { openLocalCopy, saveLocalCopy } from '#ui/files/localCopies.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { mount } from '#ui/testing/mount.ts'
-import { openLocalCopy, saveLocalCopy } from '#ui/widgets/attachments/localCopies.ts'
-import { provideFileOpening, type FileOpening } from '#ui/widgets/attachments/useFileOpening.ts'
+import { provideFileOpening, type FileOpening } from '#ui/widgets/files/useFileOpening.ts'
 
 vi.mock('#ui/foundation/desktop.ts', () => ({ desktopAPI: undefined, isDesktop: true }))
-vi.mock('#ui/widgets/attachments/localCopies.ts', () => ({
+vi.mock('#ui/files/localCopies.ts', () => ({
   saveLocalCopy: vi.fn((_content: Blob, name: string) => Promise.resolve(`/downloads/${name}`)),
   openLocalCopy: vi.fn(),
 }))
