@@ -15,7 +15,7 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   const { calls } = stage.sandbox.control
   const [nora, tomasz] = await Promise.all([Phone.signIn(stage, 'nora'), Phone.signIn(stage, 'tomasz')])
   await nora.page.evaluate(() =>
-    Object.assign(probe.state.preferences.modules.callPopup.callStarted, {
+    Object.assign(probe.state.preferences.callPopup.callStarted, {
       url: `${location.origin}/logo.svg?from=%callerid%`,
       enabledForInbound: true,
     }),

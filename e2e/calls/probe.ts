@@ -11,7 +11,7 @@ interface Probe {
     callerIDPrefix: string
     callbackNumber: string
     conferencing: { conferences: { participants: { speaking?: boolean }[] }[] }
-    preferences: { phone: Record<string, unknown>; modules: { callPopup: { callStarted: object } } }
+    preferences: { phone: Record<string, unknown>; callPopup: { callStarted: object } }
   }
   /** Every connection that was made and isn't closed. */
   connections: Set<RTCPeerConnection>

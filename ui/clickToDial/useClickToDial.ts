@@ -5,12 +5,10 @@ import { startListening } from '#ui/clickToDial/engine/handOver.ts'
 import { handleRecordingCommand, takeNumber, takeProtocolAction } from '#ui/clickToDial/engine/links.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { Device } from '#ui/session/calls.wire.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 const OTHER_DEVICE_DELAY = 200
@@ -38,7 +36,7 @@ export function useClickToDial(): void {
     ([number, bySoftphone, isRegistered], _, onCleanup) => {
       if (!number || !store.state.isClickToDialConfirmed) return
       // Who wants to confirm all numbers finds it in the dial pad.
-      if (SettingsStorageService.getPhoneConfirmNumberPreference(session.currentUserId)) return
+      if (store.state.preferences.phone.confirmNumber) return
       if (bySoftphone && !isRegistered) return
       const timer = setTimeout(makeClickToDialCall, bySoftphone ? 0 : OTHER_DEVICE_DELAY, number)
       onCleanup(() => clearTimeout(timer))

@@ -9,25 +9,14 @@ test('a new user reads defaults', () => {
   expect([
     settings.getSortingContactsByStatus('nora'),
     settings.getContactsGridView('nora'),
-    settings.getShowFloatingCallBarPreference('nora'),
-    settings.getPhoneConfirmNumberPreference('nora'),
-    settings.getCallWaitingBeepPreference('nora'),
-    settings.getRingtoneTypePreference('nora'),
     settings.getShowingModalEnabled('nora', 'supervise-info'),
     settings.getChatListMode('nora'),
     settings.getThreadPanelWidth('nora') > 0,
-  ]).toEqual([true, false, true, false, true, 'default', true, 0, true])
+  ]).toEqual([true, false, true, 0, true])
 })
 
 test.each([
   ['settings-contacts-grid-view-', 'TRUE', () => settings.getContactsGridView('nora'), false],
-  [
-    'preferences-phone-show-floating-call-bar-',
-    '0',
-    () => settings.getShowFloatingCallBarPreference('nora'),
-    true,
-  ],
-  ['preferences-phone-confirm-number-', '', () => settings.getPhoneConfirmNumberPreference('nora'), false],
   ['settings-external-contacts-page-size-', '-5', () => settings.getExternalContactsPageSize('nora'), null],
   ['settings-external-contacts-page-size-', 'abc', () => settings.getExternalContactsPageSize('nora'), null],
   ['settings-external-contacts-page-size-', '25', () => settings.getExternalContactsPageSize('nora'), 25],

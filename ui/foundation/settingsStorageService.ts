@@ -2,7 +2,6 @@
 import type { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { parseJson, parseRecord } from '#ui/foundation/checks.ts'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
-import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/look/themeSettings.ts'
 
 /** Settings of the installation. */
@@ -25,18 +24,13 @@ const UserKey = {
   CHAT_COLLAPSED: 'settings-chat-collapsed-',
   DIRECTORY_LIST_MODE: 'settings-directory-list-mode-',
   LAYOUT: 'settings-layout-',
-  CONFIRM_NUMBER: 'preferences-phone-confirm-number-',
-  CALL_WAITING_BEEP: 'preferences-phone-call-waiting-beep-',
-  RINGTONE_TYPE: 'preferences-phone-ringtone-type-',
   CUSTOM_RINGTONE_NAME: 'preferences-phone-custom-ringtone-name-',
   EMERGENCY_LOCATION: 'preferences-phone-emergency-location-',
   EMERGENCY_LOCATION_OVERRIDES: 'preferences-phone-emergency-location-floor-and-room-overrides-',
-  SHOW_FLOATING_CALL_BAR: 'preferences-phone-show-floating-call-bar-',
   CALLER_ID: 'caller-id-',
   CALLER_ID_TYPE: 'caller-id-type-',
   EXTERNAL_CONTACTS_PAGE_SIZE: 'settings-external-contacts-page-size-',
   EXTERNAL_CONTACTS_NAME_SORT: 'settings-external-contacts-name-sort-',
-  DEFAULT_CONTACT_ACTION: 'settings-default-contact-action-',
   SENT_ATTENTION_REQUESTS: 'sent-attention-requests-',
 } as const
 type UserKey = (typeof UserKey)[keyof typeof UserKey]
@@ -58,10 +52,6 @@ export type RememberedDialog =
   | 'download-unsafe-file'
   | 'logout-confirmation-modal'
 
-/** What choosing a colleague in the search does. */
-export const ContactAction = { CALL: 'call', CHAT: 'chat', SMS: 'sms', MEETING: 'meeting' } as const
-export type ContactAction = (typeof ContactAction)[keyof typeof ContactAction]
-
 export type AgentDevice = 'softphone' | 'deskphone'
 
 /** Widths in pixels, each there once it was set. */
@@ -77,12 +67,6 @@ const isThemeSetting = (text: string | null): text is ThemeSetting => text !== n
 const read = (key: UserKey, userId: string) => localStorage.getItem(key + userId)
 const write = (key: UserKey, userId: string, value: string | number | boolean) =>
   localStorage.setItem(key + userId, String(value))
-
-/** A saved yes or no; the default for no text, and for one that is neither. */
-function readFlag(key: UserKey, userId: string, initial: boolean): boolean {
-  const value = parseJson(read(key, userId))
-  return typeof value === 'boolean' ? value : initial
-}
 
 /** Changes one field of a saved record and keeps the others. */
 function writeField(key: string, field: string, value: unknown): void {
@@ -276,23 +260,6 @@ export class SettingsStorageService {
     writeField(`${dialog}-${userId}`, 'modalEnabled', isEnabled)
   }
 
-  static getPhoneConfirmNumberPreference(userId: string): boolean {
-    return readFlag(UserKey.CONFIRM_NUMBER, userId, false)
-  }
-
-  static getCallWaitingBeepPreference(userId: string): boolean {
-    return readFlag(UserKey.CALL_WAITING_BEEP, userId, true)
-  }
-
-  static getRingtoneTypePreference(userId: string): RingtoneType {
-    const type = read(UserKey.RINGTONE_TYPE, userId)
-    return Object.values(RingtoneType).find((known) => known === type) ?? RingtoneType.DEFAULT
-  }
-
-  static setRingtoneTypePreference(userId: string, type: RingtoneType): void {
-    write(UserKey.RINGTONE_TYPE, userId, type)
-  }
-
   static getCustomRingtone(userId: string): { name: string } | undefined {
     const name = read(UserKey.CUSTOM_RINGTONE_NAME, userId)
     return name === null ? undefined : { name }
@@ -309,17 +276,18 @@ export class SettingsStorageService {
     return typeof id === 'string' || typeof id === 'number' ? id : null
   }
 
+  /** Null for none. */
+  static setEmergencyLocationPreference(userId: string, id: string | number | null): void {
+    write(UserKey.EMERGENCY_LOCATION, userId, JSON.stringify(id))
+  }
+
   /** Floors and rooms by address, as JSON text. */
   static getEmergencyLocationFloorAndRoomOverridesPreference(userId: string): string | null {
     return read(UserKey.EMERGENCY_LOCATION_OVERRIDES, userId)
   }
 
-  static getShowFloatingCallBarPreference(userId: string): boolean {
-    return read(UserKey.SHOW_FLOATING_CALL_BAR, userId) !== 'false'
-  }
-
-  static setShowFloatingCallBarPreference(userId: string, isEnabled: boolean): void {
-    write(UserKey.SHOW_FLOATING_CALL_BAR, userId, isEnabled)
+  static setEmergencyLocationFloorAndRoomOverridesPreference(userId: string, overrides: string): void {
+    write(UserKey.EMERGENCY_LOCATION_OVERRIDES, userId, overrides)
   }
 
   static getPermanentCallerId(userId: string): string | null {
@@ -388,15 +356,5 @@ export class SettingsStorageService {
 
   static setSentAttentionRequests(userId: string, sent: ReadonlyMap<string, number>): void {
     write(UserKey.SENT_ATTENTION_REQUESTS, userId, JSON.stringify([...sent]))
-  }
-
-  static getDefaultContactAction(userId: string): string | null {
-    return read(UserKey.DEFAULT_CONTACT_ACTION, userId)
-  }
-
-  /** Null asks the user every time. */
-  static setDefaultContactAction(userId: string, action: ContactAction | null): void {
-    if (action) write(UserKey.DEFAULT_CONTACT_ACTION, userId, action)
-    else localStorage.removeItem(UserKey.DEFAULT_CONTACT_ACTION + userId)
   }
 }

@@ -1,5 +1,5 @@
 // The `media` module of the store: the audio devices and headsets that the page may use.
-import { readRecord } from '#ui/state/preferences/storedRecord.ts'
+import { readSaved } from '#ui/state/preferences/saved.ts'
 import type { ActionContext, StoreModule } from '#ui/state/operations.ts'
 import { dispatch } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -65,7 +65,7 @@ export const media = {
       const devices = await allowedHeadsets()
       if (!devices || userId !== session.currentUserId) return
       const chosen = chooseHeadset(devices)
-      if (chosen) await dispatch('preferences/setHeadsetDevice', chosen.productName)
+      if (chosen) await dispatch('preferences/takeHeadset', chosen.productName)
       commit('SET_HEADSET_DEVICE_LIST', devices)
     },
   },
@@ -80,6 +80,6 @@ async function allowedHeadsets(): Promise<HeadsetDevice[] | undefined> {
 /** The only one there is; else the one that the user has saved, or the first where nothing is saved. */
 function chooseHeadset(devices: readonly HeadsetDevice[]): HeadsetDevice | undefined {
   if (devices.length <= 1) return devices[0]
-  const saved = readRecord('preferences-audio-')
-  return saved ? devices.find(({ productName }) => productName === saved.headset_device) : devices[0]
+  const { headsetDevice } = readSaved('audio')
+  return headsetDevice ? devices.find(({ productName }) => productName === headsetDevice) : devices[0]
 }

@@ -22,6 +22,8 @@ export function refused(router: Router) {
   commit('SET_FIELDS', { tabFocussed: true })
   // @ts-expect-error a volume is a number
   void dispatch('preferences/setRingVolume', 'loud')
+  // @ts-expect-error it would not be saved: `usePreferences` is there to set it
+  store.state.preferences.meeting.mirrorMyVideo = true
   // @ts-expect-error no such getter
   expect('isSignedIn' satisfies keyof typeof store.getters)
   // @ts-expect-error no such dialog

@@ -2,7 +2,7 @@
 import { contactDataOf } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { showCall } from '#ui/calls/engine/callmanager/showCall.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
-import { ContactAction } from '#ui/foundation/settingsStorageService.ts'
+import { ContactAction } from '#ui/foundation/values/contactAction.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { organizeMeeting } from '#ui/meetings/engine/organizeMeeting.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'

@@ -44,7 +44,6 @@ export function useHeadsetChoice() {
   function choose(name: string): void {
     if (!name) return
     void dispatch('preferences/setHeadsetDevice', name)
-    void dispatch('preferences/saveAudioChanges')
   }
 
   /** The browser opens its chooser only straight from a click. */

@@ -3,25 +3,18 @@ import { until } from '@vueuse/core'
 import type { MsiEnterpriseConfig } from '#host/types/app.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { mutations } from '#ui/state/preferences/mutations.ts'
-import {
-  readStoredPhoneFlag,
-  writePhoneSetting,
-  type AddressId,
-  type FloorAndRoom,
-} from '#ui/state/preferences/phone.ts'
-import type { RingtoneType } from '#ui/foundation/values/ringtone.ts'
-import type { PreferencesState } from '#ui/state/preferences/state.ts'
-import { SettingsStorageService, type ContactAction } from '#ui/foundation/settingsStorageService.ts'
-import { commits, type ActionContext } from '#ui/state/operations.ts'
-import { CallerIdState, PhoneDeviceEnum, type PhoneDevice } from '#ui/state/values.ts'
-import { commit as commitToStore, dispatch } from '#ui/state/store.ts'
-import { session } from '#ui/state/session/session.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import { commits } from '#ui/state/operations.ts'
+import { applyDevices } from '#ui/state/preferences/audio.ts'
+import type { mutations } from '#ui/state/preferences/mutations.ts'
+import type { AddressId, FloorAndRoom } from '#ui/state/preferences/phone.ts'
+import { isPhonePreferenceSaved } from '#ui/state/preferences/saved.ts'
+import { setters, type Context, type Setter } from '#ui/state/preferences/setters.ts'
+import { session } from '#ui/state/session/session.ts'
+import { commit as commitToStore, dispatch } from '#ui/state/store.ts'
+import { CallerIdState, PhoneDeviceEnum, type PhoneDevice } from '#ui/state/values.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
-
-type Mutations = typeof mutations
-type Context = ActionContext<PreferencesState, Mutations>
 
 interface CustomRingtone {
   /** A data URL. */
@@ -37,19 +30,26 @@ const FIRST_SCREEN_MS = 2000
 const RINGTONE_SETTING = 'custom_ringtone_data_'
 
 /** An action that is the mutation and no more. */
-const only = commits<Mutations>()
+const only = commits<typeof mutations>()
+
+/** Saves a preference, and does what else its change asks for. */
+const sets =
+  <Value>(set: Setter<Value>, follow: (context: Context) => void): Setter<Value> =>
+  (context, value) => {
+    set(context, value)
+    follow(context)
+  }
+const leadCalls = ({ state }: Context) => applyDevices(state.audio)
+/** The user's choice is kept for later while the PBX forces a device. */
+const holdToForced = ({ state, commit }: Context) =>
+  commit('SET_PBX_FORCED_PHONE', state.phone.pbxForcedPhone)
 
 export const actions = {
+  ...setters,
+
   /** Loads what the user who has just signed in has saved. What depends on the devices follows. */
   init({ state, commit }: Context): void {
-    commit('INITIALIZE_PHONE')
-    commit('INITIALIZE_AUDIO')
-    commit('INITIALIZE_ALERTS')
-    commit('INITIALIZE_MODULES')
-    commit('INITIALIZE_MEETING')
-    commit('INITIALIZE_CHAT')
-    commit('INITIALIZE_SEARCH')
-    commit('INITIALIZE_OTHER')
+    commit('INITIALIZE')
     desktopAPI?.setChatDownloadFolderPath(state.chat.chatDownloadFolderPath)
     const { callerId, callerIdType } = state.phone
     if (callerId) {
@@ -74,8 +74,6 @@ export const actions = {
   },
 
   initializeAudio: only('INITIALIZE_AUDIO'),
-  initializeModules: only('INITIALIZE_MODULES'),
-  initializeCallPopup: only('INITIALIZE_CALL_POPUP'),
 
   /** A centrally managed installation brings phones for users who have not chosen any. */
   async applyMsiPhoneDefaults(): Promise<void> {
@@ -89,9 +87,9 @@ export const actions = {
     const { enabledPhoneModes, defaultPhoneMode } = config
     if (enabledPhoneModes !== undefined) {
       const enabled = enabledPhoneModes.split(',').map(phoneMode)
-      if (readStoredPhoneFlag('preferences-phone-use-deskphone-') === null)
+      if (!isPhonePreferenceSaved('useDeskphone'))
         await dispatch('preferences/setUseDeskphone', enabled.includes(PhoneDeviceEnum.DESKPHONE))
-      if (readStoredPhoneFlag('preferences-phone-use-softphone-') === null)
+      if (!isPhonePreferenceSaved('useSoftphone'))
         await dispatch('preferences/setUseSoftphone', enabled.includes(PhoneDeviceEnum.SOFTPHONE))
     }
     const phone = phoneMode(defaultPhoneMode ?? '')
@@ -108,31 +106,8 @@ export const actions = {
     commit('SET_PBX_FORCED_PHONE', null)
   },
 
-  setConfirmNumberPreference({ commit }: Context, confirms: boolean): void {
-    commit('SET_CONFIRM_NUMBER_PREFERENCE', confirms)
-    writePhoneSetting('preferences-phone-confirm-number-', confirms)
-  },
-  setCallWaitingBeepPreference({ commit }: Context, isEnabled: boolean): void {
-    commit('SET_CALL_WAITING_BEEP_PREFERENCE', isEnabled)
-    writePhoneSetting('preferences-phone-call-waiting-beep-', isEnabled)
-  },
-  setShowFloatingCallBar({ commit }: Context, isEnabled: boolean): void {
-    commit('SET_SHOW_FLOATING_CALL_BAR', isEnabled)
-    SettingsStorageService.setShowFloatingCallBarPreference(session.currentUserId, isEnabled)
-  },
-  /** Kept for later while the PBX forces a device. */
-  setUseDeskphone({ state, commit }: Context, isEnabled: boolean): void {
-    if (!state.phone.pbxForcedPhone) commit('SET_USE_DESKPHONE', isEnabled)
-    writePhoneSetting('preferences-phone-use-deskphone-', isEnabled)
-  },
-  setUseSoftphone({ state, commit }: Context, isEnabled: boolean): void {
-    if (!state.phone.pbxForcedPhone) commit('SET_USE_SOFTPHONE', isEnabled)
-    writePhoneSetting('preferences-phone-use-softphone-', isEnabled)
-  },
-  setRingtoneType({ commit }: Context, type: RingtoneType): void {
-    commit('SET_RINGTONE_TYPE', type)
-    SettingsStorageService.setRingtoneTypePreference(session.currentUserId, type)
-  },
+  setUseDeskphone: sets(setters.setUseDeskphone, holdToForced),
+  setUseSoftphone: sets(setters.setUseSoftphone, holdToForced),
 
   /** No sound removes the one that is saved. Fails when the user's database does. */
   async setCustomRingtone({ commit }: Context, { data = '', name = '' }: CustomRingtone): Promise<void> {
@@ -167,83 +142,45 @@ export const actions = {
   markUpdateLocationModalAsShown: only('SET_UPDATE_LOCATION_MODAL_SHOWN'),
   saveEmergencyAddressChanges({ commit }: Context, addressId: AddressId | null): void {
     commit('SET_EMERGENCY_ADDRESS', addressId)
-    commit('SAVE_EMERGENCY_ADDRESS_DATA')
+    SettingsStorageService.setEmergencyLocationPreference(session.currentUserId, addressId)
   },
   /** Two empty texts remove what was typed for the chosen address. */
-  saveEmergencyAddressFloorAndRoomOverrides({ commit }: Context, override: FloorAndRoom): void {
+  saveEmergencyAddressFloorAndRoomOverrides({ state, commit }: Context, override: FloorAndRoom): void {
     const isEmpty = !override.floor && !override.room
     commit('SET_EMERGENCY_ADDRESS_FLOOR_AND_ROOM_OVERRIDES', isEmpty ? undefined : override)
-    commit('SAVE_EMERGENCY_ADDRESS_FLOOR_AND_ROOM_OVERRIDES')
+    SettingsStorageService.setEmergencyLocationFloorAndRoomOverridesPreference(
+      session.currentUserId,
+      JSON.stringify([...state.phone.emergencyAddressFloorAndRoomOverrides]),
+    )
   },
 
-  setInputDevice: only('SET_INPUT_DEVICE'),
-  setOutputDevice: only('SET_OUTPUT_DEVICE'),
-  setRingingDevice: only('SET_RINGING_DEVICE'),
-  setRingVolume({ commit }: Context, volume: number): void {
-    commit('SET_RING_VOLUME', volume)
-    commit('SAVE_AUDIO_CHANGES')
+  setInputDevice: sets(setters.setInputDevice, leadCalls),
+  setOutputDevice: sets(setters.setOutputDevice, leadCalls),
+  setRingingDevice: sets(setters.setRingingDevice, leadCalls),
+  setRingVolume: sets(setters.setRingVolume, ({ state }) =>
+    engine('mediaManager').changeRingVolume(state.audio.ringVolume),
+  ),
+  /** Takes the product name. */
+  setHeadsetDevice(context: Context, device: string): void {
+    takeHeadset(context, device)
+    setters.setHeadsetDevice(context, device)
   },
-  /** Takes the product name. It lasts once `saveAudioChanges` follows. */
-  setHeadsetDevice({ state, commit }: Context, device: string): void {
-    const previous = state.audio.headsetDevice
-    commit('SET_HEADSET_DEVICE', device)
-    engine('headset').onHeadsetDeviceChanged(previous, device)
-  },
+  takeHeadset,
   setHeadsetConnectionStatus: only('SET_HEADSET_CONNECTION_STATUS'),
-  setHeadsetIntegrationEnabled: only('SET_HEADSET_INTEGRATION_ENABLED'),
-  saveAudioChanges: only('SAVE_AUDIO_CHANGES'),
 
-  setCallNotification: only('SET_CALL_NOTIFICATION'),
-  setSignedInNotification: only('SET_SIGNED_IN_NOTIFICATION'),
-  setMessageNotification: only('SET_MESSAGE_NOTIFICATION'),
-  setFocusOnIncomingCall: only('SET_FOCUS_ON_INCOMING_CALL'),
-  saveAlertsChanges: only('SAVE_ALERTS_CHANGES'),
-
-  setCallPopupCallStartedConfig: only('SET_CALL_POPUP_CALL_STARTED'),
-  setCallPopupCallAnsweredConfig: only('SET_CALL_POPUP_CALL_ANSWERED'),
-  setCallPopupCallFinishedConfig: only('SET_CALL_POPUP_CALL_FINISHED'),
-  saveCallPopupCallStartedChanges: only('SAVE_CALL_POPUP_CALL_STARTED'),
-  saveCallPopupCallAnsweredChanges: only('SAVE_CALL_POPUP_CALL_ANSWERED'),
-  saveCallPopupCallFinishedChanges: only('SAVE_CALL_POPUP_CALL_FINISHED'),
-
-  setShowMeetingJoinLink: only('SET_SHOW_MEETING_JOIN_LINK'),
-  setTurnOffMeetingCamera: only('SET_TURN_OFF_MEETING_CAMERA'),
-  setMuteMeetingMicrophone: only('SET_MUTE_MEETING_MICROPHONE'),
-  setNoiseSuppression: only('SET_NOISE_SUPPRESSION'),
-  setSoundNotificationRaiseHand: only('SET_SOUND_NOTIFICATION_RAISE_HAND'),
-  setHideCarouselOnScreenSharingPreference: only('SET_HIDE_CAROUSEL_ON_SCREEN_SHARING_PREFERENCE'),
-  setShowScheduledMeetingNotification: only('SET_SHOW_SCHEDULED_MEETING_NOTIFICATION'),
-  setScheduledMeetingNotificationMinutes: only('SET_SCHEDULED_MEETING_NOTIFICATION_MINUTES'),
-  setRemindRecordOnJoin: only('SET_REMIND_RECORD_ON_JOIN'),
-  setMirrorMyVideo: only('SET_MIRROR_MY_VIDEO'),
-  setFullscreenOnJoin: only('SET_FULLSCREEN_ON_JOIN'),
-  setMeetingRecordingsFolderPath: only('SET_MEETING_RECORDINGS_FOLDER_PATH'),
-  saveMeetingChanges: only('SAVE_MEETING_CHANGES'),
-
-  setIncludeThreadsInTotalUnreadCount: only('SET_INCLUDE_THREADS_IN_TOTAL_UNREAD_COUNT'),
-  setChatFontSizeScale({ commit }: Context, scale: number): void {
-    commit('SET_CHAT_FONT_SIZE_SCALE', scale)
-    commit('SAVE_CHAT_CHANGES')
-  },
-  /** The host downloads there at once. It lasts once `saveChatChanges` follows. */
-  setChatDownloadFolderPath({ commit }: Context, path: string): void {
-    commit('SET_CHAT_DOWNLOAD_FOLDER_PATH', path)
-    desktopAPI?.setChatDownloadFolderPath(path)
-  },
-  saveChatChanges: only('SAVE_CHAT_CHANGES'),
-
-  setDefaultContactAction({ commit }: Context, action: ContactAction | null): void {
-    commit('SET_DEFAULT_CONTACT_ACTION', action)
-    commit('SAVE_SEARCH_CHANGES')
-  },
-  setMediaPreviewEnabled({ commit }: Context, isEnabled: boolean): void {
-    commit('SET_MEDIA_PREVIEW_ENABLED', isEnabled)
-    commit('SAVE_OTHER_CHANGES')
-  },
-  saveOtherChanges: only('SAVE_OTHER_CHANGES'),
+  setChatDownloadFolderPath: sets(setters.setChatDownloadFolderPath, ({ state }) =>
+    desktopAPI?.setChatDownloadFolderPath(state.chat.chatDownloadFolderPath),
+  ),
 
   setTheme: only('SET_THEME'),
   setSystemSettingsTheme: only('SET_SYSTEM_SETTINGS_THEME'),
+}
+
+/** Points to a headset that is there while the user's own isn't, and so isn't saved. */
+function takeHeadset({ state, commit }: Context, device: string): void {
+  const previous = state.audio.headsetDevice
+  commit('SET_PREFERENCE', { section: 'audio', name: 'headsetDevice', value: device })
+  engine('headset').onHeadsetDeviceChanged(previous, device)
 }
 
 /** The device that an administrator's text names, however it is written. */

@@ -49,10 +49,9 @@ test.each([
   expect(applied).toEqual(['changeAudioInput none', 'changeAudioOutput none', 'changeAudioRinging none'])
 })
 
-test('a save applies only the device that has changed', async () => {
+test('a choice applies only the device that has changed', async () => {
   await dispatch('preferences/setRingVolume', 0.5)
-  await dispatch('preferences/setRingingDevice', 'default')
-  await dispatch('preferences/saveAudioChanges')
+  for (const device of ['default', 'default']) await dispatch('preferences/setRingingDevice', device)
   expect(applied).toEqual(['changeAudioRinging default'])
 })
 

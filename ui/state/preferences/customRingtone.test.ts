@@ -22,7 +22,7 @@ const ringtone = () => {
 }
 async function signInAgain(): Promise<void> {
   commit('CLEAR_STATE')
-  commit('preferences/INITIALIZE_PHONE')
+  commit('preferences/INITIALIZE')
   await dispatch('preferences/loadCustomRingtoneData')
 }
 

@@ -1,6 +1,11 @@
 // What a user's preferences are after a sign-in, whatever is stored, plugged in or forced, and whoever was here before.
 import '#ui/testing/store.ts'
+import { isDeepStrictEqual as equals } from 'node:util'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { parseRecord } from '#ui/foundation/checks.ts'
+import type { Kind } from '#ui/state/preferences/kinds.ts'
+import { defaults, linesOf, sections } from '#ui/state/preferences/table.ts'
+import { usePreferences } from '#ui/state/preferences/usePreferences.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
 
@@ -20,10 +25,47 @@ function signOut(): void {
 
 const device = (kind: MediaDeviceKind, deviceId: string) => ({ kind, deviceId }) as MediaDeviceInfo
 
+/** Something of the kind that isn't its default. */
+function otherThanDefault(kind: Kind<unknown> & { choices?: readonly unknown[] }): unknown {
+  const popUp = {
+    url: 'crm',
+    popupType: 1,
+    ergEnabled: true,
+    enabledForInbound: true,
+    enabledForOutbound: true,
+  }
+  const values = [true, false, 0.9, 2, 'usb', popUp, ...(kind.choices ?? [])]
+  return values.find((value) => equals(kind.read(value), value) && !equals(kind.read(), value))
+}
+
 beforeEach(() => localStorage.clear())
 afterEach(() => {
   signOut()
   vi.unstubAllGlobals()
+})
+
+test('whatever is chosen is there after the next sign-in, and where it got damaged the default is', async () => {
+  const plugIn = () =>
+    dispatch('media/setDeviceList', [device('audioinput', 'usb'), device('audiooutput', 'usb')])
+  const chosen = defaults()
+  await signIn()
+  for (const section of sections)
+    for (const [name, kind] of linesOf(section)) {
+      Object.assign(chosen[section], { [name]: otherThanDefault(kind) })
+      Object.assign(usePreferences(section), { [name]: otherThanDefault(kind) })
+    }
+  signOut()
+  await plugIn()
+  await signIn()
+  expect(preferences()).toMatchObject(chosen)
+
+  for (const key of Object.keys(localStorage)) {
+    const fields = Object.keys(parseRecord(localStorage.getItem(key)) ?? {})
+    save(key, Object.fromEntries(fields.map((field) => [field, []])), '')
+  }
+  signOut()
+  await signIn()
+  expect(preferences()).toMatchObject(defaults())
 })
 
 test('a user finds only what he saved himself', async () => {
@@ -45,7 +87,6 @@ test('a change right after the sign-in, while the microphone is asked for, keeps
   session.currentUserId = 'nora'
   void dispatch('preferences/init')
   await dispatch('preferences/setFocusOnIncomingCall', true)
-  await dispatch('preferences/saveAlertsChanges')
   expect(JSON.parse(localStorage.getItem('preferences-alerts-nora')!)).toEqual({
     call_notification: false,
     signed_in_notification: true,
@@ -57,12 +98,9 @@ test('a change right after the sign-in, while the microphone is asked for, keeps
 test.each([
   ['preferences-audio-', { ring_volume: 1.7 }, () => preferences().audio.ringVolume, 1],
   ['preferences-audio-', { ring_volume: -0.2 }, () => preferences().audio.ringVolume, 0],
-  ['preferences-audio-', { ring_volume: 'loud' }, () => preferences().audio.ringVolume, 1],
   ['preferences-chat-', { fontSizeScale: 3 }, () => preferences().chat.fontSizeScale, 2],
   ['preferences-chat-', { fontSizeScale: 0.5 }, () => preferences().chat.fontSizeScale, 0.85],
   ['preferences-chat-', 'half a reco', () => preferences().chat.fontSizeScale, 1],
-  ['preferences-other-', '{', () => preferences().other.mediaPreviewEnabled, true],
-  ['settings-default-contact-action-', 'email', () => preferences().search.defaultContactAction, null],
   ['preferences-meeting-', {}, () => preferences().meeting.mirrorMyVideo, false],
   ['preferences-meeting-of-nobody-', {}, () => preferences().meeting.mirrorMyVideo, true],
 ])('%s holding %j is read soundly', async (key, stored, read, expected) => {
@@ -71,12 +109,13 @@ test.each([
   expect(read()).toBe(expected)
 })
 
-test('a microphone that was unplugged gives way to the first one, and comes back', async () => {
+test('a microphone that was unplugged gives way to the first one, and comes back whatever was set meanwhile', async () => {
   save('preferences-audio-', { input_device_id: 'desk', headset_device: 'Larkfield H1' })
   await signIn()
   await dispatch('media/setDeviceList', [device('audioinput', 'laptop'), device('audiooutput', 'speaker')])
   await dispatch('preferences/initializeAudio')
   expect(preferences().audio).toMatchObject({ inputDevice: 'laptop', outputDevice: 'speaker' })
+  await dispatch('preferences/setRingVolume', 0.5)
   await dispatch('media/setDeviceList', [device('audioinput', 'laptop'), device('audioinput', 'desk')])
   await dispatch('preferences/initializeAudio')
   expect(preferences().audio).toMatchObject({ inputDevice: 'desk', headsetDevice: 'Larkfield H1' })

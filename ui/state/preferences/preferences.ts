@@ -2,12 +2,11 @@
 import { actions } from '#ui/state/preferences/actions.ts'
 import { mutations } from '#ui/state/preferences/mutations.ts'
 import type { AddressId, FloorAndRoom } from '#ui/state/preferences/phone.ts'
-import type { MeetingPreferences } from '#ui/state/preferences/sections.ts'
 import { preferencesState, type PreferencesState } from '#ui/state/preferences/state.ts'
-import type { ContactAction } from '#ui/foundation/settingsStorageService.ts'
 import type { StoreModule } from '#ui/state/operations.ts'
 import { store } from '#ui/state/store.ts'
 
+/** The user must not be asked about emergency locations yet. */
 const isAwaited = ({ phone }: PreferencesState): boolean =>
   store.state.corvaneConfig.length === 0 ||
   !store.getters.isEmergencyLocationFeatureEnabled ||
@@ -20,13 +19,6 @@ export const preferences = {
   getters: {
     /** As file names have it: 'navy_blue'. */
     theme: ({ selectedTheme }: PreferencesState): string => selectedTheme.replace(/\s+/g, '_').toLowerCase(),
-    systemSettingsTheme: (state: PreferencesState): boolean => state.systemSettingsTheme,
-    meeting: (state: PreferencesState): MeetingPreferences => state.meeting,
-    soundNotificationRaiseHandEnabled: ({ meeting }: PreferencesState): boolean =>
-      meeting.soundNotificationRaiseHand,
-    hideCarouselOnScreenSharingPreference: ({ meeting }: PreferencesState): boolean =>
-      meeting.hideCarouselOnScreenSharingPreference,
-    defaultContactAction: ({ search }: PreferencesState): ContactAction | null => search.defaultContactAction,
 
     getSelectedEmergencyAddressWithOverrides: ({
       phone,
@@ -34,8 +26,6 @@ export const preferences = {
       const { selectedEmergencyAddressId: id, emergencyAddressFloorAndRoomOverrides } = phone
       return id === null ? null : { id, overrides: emergencyAddressFloorAndRoomOverrides.get(id) ?? null }
     },
-    /** True while the user must not be asked about emergency locations yet. */
-    emergencyModalDataReady: isAwaited,
     shouldShowUpdateEmergencyLocationModal: (state: PreferencesState): boolean =>
       !isAwaited(state) &&
       store.state.socket.userEmail !== '' &&

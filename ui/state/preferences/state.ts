@@ -1,45 +1,27 @@
-// The state of the preferences module: one section for each page of the settings.
-import { audioDefaults, type AudioPreferences } from '#ui/state/preferences/audio.ts'
-import { callPopupDefaults, type CallPopupState } from '#ui/state/preferences/callPopup.ts'
-import { phoneDefaults, type PhonePreferences } from '#ui/state/preferences/phone.ts'
-import {
-  alertDefaults,
-  chatDefaults,
-  meetingDefaults,
-  otherDefaults,
-  type AlertPreferences,
-  type ChatPreferences,
-  type MeetingPreferences,
-  type OtherPreferences,
-} from '#ui/state/preferences/sections.ts'
-import type { ContactAction } from '#ui/foundation/settingsStorageService.ts'
+// The state of the preferences module: what the table has, section by section, and what some sections have beyond it.
 import type { SelectedTheme } from '#ui/foundation/look/themeSettings.ts'
+import { ownPhoneState, type OwnPhoneState } from '#ui/state/preferences/phone.ts'
+import { defaults, type Section, type Values } from '#ui/state/preferences/table.ts'
 
-export interface PreferencesState {
-  phone: PhonePreferences
-  audio: AudioPreferences
-  alerts: AlertPreferences
-  modules: { callPopup: CallPopupState }
-  meeting: MeetingPreferences
-  chat: ChatPreferences
-  /** What a click on a contact does; null asks every time. */
-  search: { defaultContactAction: ContactAction | null }
-  other: OtherPreferences
+/** To read only: who wrote here would forget to save. */
+type Kept = { [S in Section]: Readonly<Values[S]> }
+
+export interface PreferencesState extends Kept {
+  phone: Kept['phone'] & OwnPhoneState
+  audio: Kept['audio'] & { headsetConnectionStatus: string }
   /** The look in use; empty until the first choice is applied. */
   selectedTheme: SelectedTheme | ''
   /** The user follows the operating system's look. */
   systemSettingsTheme: boolean
 }
 
-export const preferencesState = (): PreferencesState => ({
-  phone: phoneDefaults(),
-  audio: audioDefaults(),
-  alerts: alertDefaults(),
-  modules: { callPopup: callPopupDefaults() },
-  meeting: meetingDefaults(),
-  chat: chatDefaults(),
-  search: { defaultContactAction: null },
-  other: otherDefaults(),
-  selectedTheme: '',
-  systemSettingsTheme: false,
-})
+export function preferencesState(): PreferencesState {
+  const { phone, audio, ...others } = defaults()
+  return {
+    ...others,
+    phone: { ...phone, ...ownPhoneState() },
+    audio: { ...audio, headsetConnectionStatus: '' },
+    selectedTheme: '',
+    systemSettingsTheme: false,
+  }
+}

@@ -11,31 +11,32 @@ import {
 } from '#ui/calls/engine/devices/callingDevice.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
-import { phoneDefaults, type PhonePreferences } from '#ui/state/preferences/phone.ts'
+import { preferencesState, type PreferencesState } from '#ui/state/preferences/state.ts'
 import { session } from '#ui/state/session/session.ts'
 import { store } from '#ui/state/store.ts'
 
 const CALLBACK = '0046701234567'
+type Phones = Partial<PreferencesState['phone']>
 
 beforeEach(() => void Object.assign(desktopAPI!, { isMsiBuild: false }))
 
-async function change(phones: Partial<PhonePreferences>): Promise<string> {
+async function change(phones: Phones): Promise<string> {
   Object.assign(store.state.preferences.phone, phones)
   await nextTick()
   return selectedChoice()
 }
 
-function signIn(stored: string | null, phones: Partial<PhonePreferences> = {}): void {
+function signIn(stored: string | null, phones: Phones = {}): void {
   session.currentUserId = 'nora'
   localStorage.clear()
   if (stored) SettingsStorageService.setDefaultPhone('nora', stored)
-  Object.assign(store.state.preferences.phone, phoneDefaults(), phones)
+  Object.assign(store.state.preferences.phone, preferencesState().phone, phones)
   const scope = effectScope()
   scope.run(useCallingDevice)
   onTestFinished(() => scope.stop())
 }
 
-test.each<[string | null, Partial<PhonePreferences>, string]>([
+test.each<[string | null, Phones, string]>([
   [null, {}, 'softphone'],
   ['deskphone', {}, 'deskphone'],
   ['deskphone', { useDeskphone: false }, 'softphone'],

@@ -5,11 +5,11 @@ import { watch } from 'vue'
 import { headsetButtons, type ButtonPress } from '#ui/calls/engine/headset/headsetButtons.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { isRecord, textOrEmpty } from '#ui/foundation/checks.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import type { HeadsetDevice } from '#ui/state/media.ts'
-import { readRecord } from '#ui/state/preferences/storedRecord.ts'
+import { readSaved } from '#ui/state/preferences/saved.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 export const HeadsetConnectionStatus = {
@@ -206,13 +206,12 @@ export class HeadsetIntegration {
   #takeConnected(product: string): void {
     this.#connectedDevices.add(product)
     const chosen = preferences().headsetDevice
-    const saved = textOrEmpty(readRecord('preferences-audio-')?.headset_device)
+    const saved = readSaved('audio').headsetDevice
     const preferred = [saved, chosen].find((name) => name && contains(name, product))
     if (preferred) this.#reinitializeHeadset(preferred)
     else if (!chosen && this.#connectedDevices.size === 1) {
       this.#reinitializeHeadset(product)
       void dispatch('preferences/setHeadsetDevice', product)
-      void dispatch('preferences/saveAudioChanges')
     }
   }
 

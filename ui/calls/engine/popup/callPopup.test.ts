@@ -5,10 +5,16 @@ import { expect, test, vi } from 'vitest'
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import type { CallEvent, CallRecord, ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { CallPopupRecord } from '#ui/state/preferences/callPopup.ts'
-import { commit } from '#ui/state/store.ts'
+import { commit, dispatch } from '#ui/state/store.ts'
 
 const own = 'https://crm.test/'
-const trigger = { url: own, popupType: 0, enabledForInbound: true, enabledForOutbound: false } as const
+const trigger = {
+  url: own,
+  popupType: 0,
+  ergEnabled: false,
+  enabledForInbound: true,
+  enabledForOutbound: false,
+} as const
 const through = (queue: string) => ({ agent: { id: '', queue, q_caller_uid: '', survey_enabled: false } })
 const event = (name: CallEvent['event'], fields: Partial<CallRecord>): CallEvent => ({
   type: 'event',
@@ -37,7 +43,7 @@ test.each<[string, Partial<CallRecord>, Partial<CallPopupRecord>, string?]>([
     { number: '502', name: 'Evil', queue_url: 'javascript:alert(1)' },
   ])
   commit('callmanager/LOAD_PARKED_CALLS', [{ uid: 'p', slot: 701 } as ParkedCallRecord])
-  commit('preferences/SET_CALL_POPUP_CALL_STARTED', { ...trigger, ...settings })
+  void dispatch('preferences/setCallStarted', { ...trigger, ...settings })
   new CallPopup().open(event('event_call_started', fields))
   expect(open.mock.calls).toEqual(address ? [[address, '_blank', 'noopener']] : [])
 })
@@ -45,7 +51,7 @@ test.each<[string, Partial<CallRecord>, Partial<CallPopupRecord>, string?]>([
 test('macros are filled and encoded, and the rest of the address stays', () => {
   const request = vi.spyOn(globalThis, 'fetch').mockRejectedValue(new Error('Offline'))
   const url = `${own}a%20b%20?n=%callerid_name%&d=%did%&s=%duration%&%direction%`
-  commit('preferences/SET_CALL_POPUP_CALL_FINISHED', { ...trigger, url, popupType: 2 })
+  void dispatch('preferences/setCallFinished', { ...trigger, url, popupType: 2 })
   const popup = new CallPopup()
   vi.setSystemTime('2026-01-01T10:00:00.2')
   popup.open(event('event_call_connected', {}))

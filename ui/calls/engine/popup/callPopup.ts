@@ -23,7 +23,7 @@ export class CallPopup {
     const { event, cdr_uid } = call
     if (event === 'event_call_updated') return
     if (event === 'event_call_connected') this.#callAnsweredTimestamps.set(cdr_uid, nowInSeconds())
-    const trigger = store.state.preferences.modules.callPopup[EventNameToSettingName[event]]
+    const trigger = store.state.preferences.callPopup[EventNameToSettingName[event]]
     const address = fillMacros(addressToOpen(call, trigger), this.#macroValues(call))
     if (event === 'event_call_finished') this.#callAnsweredTimestamps.delete(cdr_uid)
     // Anything else could run in this page or start a program; a queue's address isn't even the user's own.

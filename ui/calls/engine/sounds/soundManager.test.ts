@@ -32,7 +32,7 @@ test('two calls share one ringtone, which ends with the last of them', () => {
 })
 
 test('during a call another beeps twice every ten seconds until it is gone, also with a silent ringtone', async () => {
-  store.state.preferences.phone.ringtoneType = RingtoneType.SILENT
+  Object.assign(store.state.preferences.phone, { ringtoneType: RingtoneType.SILENT })
   await phone.speak('a')
   const waiting = phone.ring('b')
   await phone.wait(10_400)

@@ -7,7 +7,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { join, leave, startRecording, stopRecording } from '#ui/meetings/engine/recording/index.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
-import { commit } from '#ui/state/store.ts'
+import { dispatch } from '#ui/state/store.ts'
 
 let film: Blob
 vi.mock('#ui/meetings/engine/recording/recorder.ts', () => ({
@@ -38,7 +38,7 @@ beforeEach(() => {
   for (const list of [told, saved, held]) list.length = 0
   refused.mockClear()
   film = new Blob(['film'])
-  commit('preferences/SET_MEETING_RECORDINGS_FOLDER_PATH', '/gone')
+  void dispatch('preferences/setMeetingRecordingsFolderPath', '/gone')
   join({ data: { id: 'stand-up', uuid: 'own', number: '4711' } } as never)
 })
 
