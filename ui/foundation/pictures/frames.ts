@@ -41,9 +41,11 @@ function countGifFrames(bytes: DataView, most: number): number {
 }
 
 export async function hasMoreFrames(file: Blob, most: number): Promise<boolean> {
+  const beginning = new DataView(await file.slice(0, 16).arrayBuffer())
+  if (beginning.byteLength < 16) return false
+  const isGif = beginning.getUint32(0) === 0x47_49_46_38
+  const isPng = beginning.getUint32(0) === 0x89_50_4e_47
+  if (!isGif && !isPng && beginning.getUint32(8) !== 0x57_45_42_50) return false
   const bytes = new DataView(await file.arrayBuffer())
-  if (bytes.byteLength < 16) return false
-  if (bytes.getUint32(0) === 0x47_49_46_38) return countGifFrames(bytes, most) > most
-  if (bytes.getUint32(0) === 0x89_50_4e_47) return countChunks(bytes, 'png', most) > most
-  return bytes.getUint32(8) === 0x57_45_42_50 && countChunks(bytes, 'webp', most) > most
+  return (isGif ? countGifFrames(bytes, most) : countChunks(bytes, isPng ? 'png' : 'webp', most)) > most
 }

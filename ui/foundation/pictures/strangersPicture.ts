@@ -6,6 +6,8 @@ import { objectAddressOf } from '#ui/foundation/pictures/objectAddress.ts'
 export const MOST_BYTES = 8_000_000
 /** A photo of 24 megapixels is drawn. */
 const MOST_PIXELS = 30_000_000
+/** Over the whole window one of the largest telephones is, too. */
+const MOST_OPENED_PIXELS = 120_000_000
 /** A minute and a half of a film. */
 const MOST_FRAMES = 2000
 
@@ -44,28 +46,46 @@ async function measure(address: string): Promise<{ width: number; pixels: number
 export const isSmallEnough = async (address: string): Promise<boolean> =>
   (await measure(address)).pixels <= MOST_PIXELS
 
-async function check(file: Blob): Promise<{ picture: Blob; width: number; pixels: number }> {
+async function check(file: Blob, mostPixels = MOST_PIXELS) {
   const type = await typeOf(file)
-  if (!type || file.size > MOST_BYTES) throw new Error(`No picture to draw: ${file.type}, ${file.size} bytes`)
+  if (!type) throw new Error(`No picture to draw: ${file.type}, ${file.size} bytes`)
   if (!(await hasFewFrames(file))) throw new Error('The picture has too many frames to be drawn')
   const picture = file.slice(0, file.size, type)
   const address = await objectAddressOf(picture)
   const size = await measure(address)
   URL.revokeObjectURL(address)
-  if (size.pixels > MOST_PIXELS) throw new Error('The picture has too many pixels to be drawn')
+  if (size.pixels > mostPixels) throw new Error('The picture has too many pixels to be drawn')
   return { picture, ...size }
 }
 
 /** The same picture under its true type. Rejects for what is no picture, or none that a page can draw unharmed. */
-export const strangersPicture = async (file: Blob): Promise<Blob> => (await check(file)).picture
+export async function strangersPicture(file: Blob): Promise<Blob> {
+  if (file.size > MOST_BYTES) throw new Error('The picture has too many bytes to be drawn')
+  return (await check(file)).picture
+}
+
+/** The same for one that the user has opened. */
+export const openedPicture = async (file: Blob): Promise<Blob> =>
+  (await check(file, MOST_OPENED_PIXELS)).picture
 
 /** More than any face or preview needs. */
 const PREVIEW_PIXELS = 1_000_000
 /** One at a time: each takes up to 100 MB while it is read. */
 let shrinking: Promise<unknown> = Promise.resolve()
 
-/** As `strangersPicture`, for a face or a small preview. A list of large ones would take more memory than a page has. */
-export async function strangersPreview(file: Blob): Promise<Blob> {
+const previews = new WeakMap<Blob, Promise<Blob>>()
+
+/**
+ * As `strangersPicture`, for a face or a small preview. A list of large ones would take more memory than a page has. What
+ * the user adds may come from a stranger, too, and is shown in a composer and again in its message.
+ */
+export function strangersPreview(file: Blob): Promise<Blob> {
+  const preview = previews.get(file) ?? makePreview(file)
+  previews.set(file, preview)
+  return preview
+}
+
+async function makePreview(file: Blob): Promise<Blob> {
   const { picture, width, pixels } = await check(file)
   if (pixels <= PREVIEW_PIXELS) return picture
   const resizeWidth = Math.ceil(width * Math.sqrt(PREVIEW_PIXELS / pixels))

@@ -3,6 +3,7 @@ import { toRaw } from 'vue'
 import { resizeDimensions } from '#ui/files/fileKinds.ts'
 import type { FileRecord } from '#ui/files/records/fileRecord.ts'
 import { localPicture, remotePicture, type ThumbnailFile } from '#ui/files/thumbnails.ts'
+import { hasFewFrames } from '#ui/foundation/pictures/strangersPicture.ts'
 
 export function formattedFileSize(size: number): string {
   if (size > 1024 ** 2) return `${(size / 1024 ** 2).toFixed(2)} MB`
@@ -20,7 +21,7 @@ const measured = new WeakMap<object, number[]>()
 /** Before the message shows, so that its bubble doesn't grow when the picture comes. */
 export async function measurePicture(file: FileRecord): Promise<void> {
   const content = localPicture(file)
-  if (!content) return
+  if (!content || !(await hasFewFrames(content))) return
   const picture = new Image()
   picture.src = URL.createObjectURL(content)
   // Decoding a large photo as well would take too long.

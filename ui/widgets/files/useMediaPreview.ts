@@ -1,6 +1,6 @@
 // What one preview shows. It owns the address of bytes in memory, and lets go of it with the preview or its owner.
 import { onScopeDispose, shallowRef } from 'vue'
-import { buildMediaLoaderUrl, isPdf, isVideo } from '#ui/files/fileNames.ts'
+import { buildMediaLoaderUrl } from '#ui/files/fileNames.ts'
 
 export interface Preview {
   src: string
@@ -27,10 +27,7 @@ export function useMediaPreview() {
   /** Answers with what tells this preview, and no later one, where the file was saved. */
   function openPreviewFromBlob(blob: Blob, fileName: string): (localPath: string) => void {
     closePreview()
-    // What its server calls an SVG would be drawn as one, whatever its name says.
-    const isPicture = !isVideo(fileName) && !isPdf(fileName)
-    const shown = isPicture ? blob.slice(0, blob.size, 'image/png') : blob
-    const src = isGone ? undefined : (previewBlobUrl = URL.createObjectURL(shown))
+    const src = isGone ? undefined : (previewBlobUrl = URL.createObjectURL(blob))
     if (src) preview.value = { src, fileName, localPath: '' }
     return (localPath) => {
       if (src && preview.value?.src === src) preview.value = { src, fileName, localPath }

@@ -3,6 +3,9 @@ import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { strangersPicture, strangersPreview } from '#ui/foundation/pictures/strangersPicture.ts'
 import { mount, untilClickable } from '#ui/testing/mount.ts'
+import ClipboardItem from '#ui/widgets/files/ClipboardItem.vue'
+import FileThumbnail from '#ui/widgets/files/FileThumbnail.vue'
+import ZoomableImage from '#ui/widgets/files/preview/ZoomableImage.vue'
 import StrangersPicture from '#ui/widgets/pictures/StrangersPicture.vue'
 
 vi.mock('#ui/foundation/pictures/objectAddress.ts', () => ({
@@ -77,7 +80,7 @@ test('large faces are made small one after another, and small ones stay as they 
       return canvas
     }),
   )
-  const drawn = await Promise.all([strangersPreview(file), strangersPreview(file)])
+  const drawn = await Promise.all([strangersPreview(file.slice()), strangersPreview(file.slice())])
   expect([widths, await drawn[1].text()]).toEqual([
     [
       [1000, 1],
@@ -85,6 +88,25 @@ test('large faces are made small one after another, and small ones stay as they 
     ],
     'small',
   ])
+})
+
+test('one that the user adds, sends or opens is drawn by the same limits', async () => {
+  const draw = (frames: number) => {
+    const file = new File([bytes(gif(frames))], 'a.gif', { type: 'image/gif' })
+    vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(file))
+    const onError = vi.fn()
+    const shown = [
+      mount(ClipboardItem, { item: file }),
+      mount(FileThumbnail, { file: { name: file.name, type: file.type, content: file }, service: {} }),
+      mount(ZoomableImage, { src: 'blob:', alt: '', onError }),
+    ]
+    return { onError, drawn: () => shown.map(({ root }) => !!root.querySelector('img')) }
+  }
+  const harmless = draw(2)
+  await vi.waitFor(() => expect(harmless.drawn()).toEqual([true, true, true]))
+  const endless = draw(2001)
+  await vi.waitFor(() => expect(endless.onError).toHaveBeenCalledOnce())
+  expect(endless.drawn()).toEqual([false, false, false])
 })
 
 test('the server of a foreign picture is asked only once the user wants to see it', async () => {
