@@ -57,6 +57,32 @@ test('the ringing call is answered, unless another one is shown', () => {
   expect(done).toEqual(['answer ringing', 'hangup spoken'])
 })
 
+test('a caller who could not take the screen from the user is answered by the same keys', () => {
+  const caller = heldCall('caller', { state: CallState.RINGING })
+  caller.hasWaitedForScreen = true
+  calls([caller, heldCall('spoken', { state: CallState.CONNECTED })], 'spoken')
+  press('a')
+  expect(done).toEqual(['answer caller'])
+})
+
+test.each([
+  ['on hold', { state: CallState.CONNECTED }, 'hangup shown'],
+  ['ringing', { state: CallState.RINGING }, 'hangup shown'],
+  ['in wrap-up', { state: CallState.WRAP_UP }, 'hangup spoken'],
+])('while a call %s is shown, whoever hears the user is muted', (_, record, hungUp) => {
+  const isHeard = record.state === CallState.CONNECTED
+  calls(
+    [
+      heldCall('shown', record, { softphone: isHeard, onHold: isHeard }),
+      heldCall('spoken', { state: CallState.CONNECTED }),
+    ],
+    'shown',
+  )
+  press('m')
+  press('h')
+  expect(done).toEqual(['mute spoken', hungUp])
+})
+
 test('of two calls the one that is not on hold is muted and held', () => {
   calls([
     heldCall('held', { state: CallState.CONNECTED }, { onHold: true }),

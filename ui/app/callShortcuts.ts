@@ -5,32 +5,33 @@ import type { CallManager } from '#ui/state/engines/ports.ts'
 import { useKeyboardShortcut } from '#ui/kit/keys/useKeyboardShortcut.ts'
 
 interface Shortcut {
-  appliesTo: (session: CallSession) => boolean | undefined
+  /** The call that it would act on now; none where it doesn't apply. */
+  find: (calls: CallManager) => CallSession | undefined
   act: (calls: CallManager, session: CallSession) => unknown
   /** It would do harm to a call that has just come in the place of the one that was meant. */
   isHarsh?: boolean
 }
 
 /** A call on a desk phone or the mobile app can be neither muted nor held from here. */
-const isOnSoftphone = ({ softphone_options }: CallSession) => softphone_options.softphone
+const ifOnSoftphone = (session?: CallSession) => (session?.softphone_options.softphone ? session : undefined)
 
 const shortcuts: Readonly<Record<string, Shortcut>> = {
   'Mod+Alt+A': {
-    appliesTo: ({ ringing }) => ringing,
+    find: (calls) => calls.findRingingSession(),
     act: (calls, session) => calls.answerCallSession(session),
   },
   'Mod+Alt+H': {
-    appliesTo: () => true,
+    find: (calls) => calls.findActiveSession(),
     act: (calls, session) => calls.hangupCallSession(session),
     isHarsh: true,
   },
   'Mod+Alt+M': {
-    appliesTo: isOnSoftphone,
+    find: (calls) => ifOnSoftphone(calls.findHeardSession()),
     act: (calls, session) =>
       session.softphone_options.micMuted ? calls.unmuteCallSession(session) : calls.muteCallSession(session),
   },
   'Mod+Alt+L': {
-    appliesTo: isOnSoftphone,
+    find: (calls) => ifOnSoftphone(calls.findActiveSession()),
     act: (calls, session) =>
       session.softphone_options.onHold ? calls.unholdCallSession(session) : calls.holdCallSession(session),
     isHarsh: true,
@@ -38,12 +39,11 @@ const shortcuts: Readonly<Record<string, Shortcut>> = {
 }
 
 /** What the shortcut would do now; nothing where it doesn't apply. */
-function findAction({ appliesTo, act, isHarsh }: Shortcut): (() => unknown) | undefined {
+function findAction({ find, act, isHarsh }: Shortcut): (() => unknown) | undefined {
   if (!isLoaded('callManager')) return undefined
   const calls = engine('callManager')
-  const session = calls.findActiveSession()
-  if (!session || !appliesTo(session)) return undefined
-  return () => (!isHarsh || calls.areCallKeysSettled()) && act(calls, session)
+  const session = find(calls)
+  return session && (() => (!isHarsh || calls.areCallKeysSettled()) && act(calls, session))
 }
 
 /** Lives as long as the component that calls it. Without a call the keys are the user's: many layouts type with them. */

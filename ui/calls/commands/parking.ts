@@ -1,4 +1,8 @@
 // The PBX's parking lots, and how a call gets into one.
+import { watch } from 'vue'
+import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { CallParkingModalType } from '#ui/foundation/settingsStorageService.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
@@ -23,13 +27,24 @@ export function freeSlotsOf({ start, end }: ParkingLotRecord): number | undefine
   return Number.isNaN(slots) ? undefined : Math.max(0, slots - occupied.length)
 }
 
-export async function startParkingProcedure(callId: string, { ext }: ParkingLotRecord): Promise<void> {
-  const isConfirmed = await useConfirmDialog().confirm({
-    title: t('call.call-parking'),
-    description: [t('call.call-parking-modal-proceed'), t('call.call-parking-modal-description')],
-    confirmLabel: t('call.park'),
-    rememberKey: CallParkingModalType.PARK_CALL,
-  })
+export async function startParkingProcedure(session: CallSession, { ext }: ParkingLotRecord): Promise<void> {
+  const callId = session.call.uid
+  const isOver = new AbortController()
+  const unwatch = watch(
+    () => !findCallSessionByUid(store.state.callmanager, callId)?.incall,
+    () => isOver.abort(),
+  )
+  const isConfirmed = await useConfirmDialog().confirm(
+    {
+      title: t('call.call-parking'),
+      about: getCallContactName(callId) || session.contactName || t('call.unknown-caller'),
+      description: [t('call.call-parking-modal-proceed'), t('call.call-parking-modal-description')],
+      confirmLabel: t('call.park'),
+      rememberKey: CallParkingModalType.PARK_CALL,
+    },
+    isOver.signal,
+  )
+  unwatch()
   if (!isConfirmed) return
   if (ext === defaultParkingLot().ext) emitter.emit('call-park-default-lot', { callId })
   else emitter.emit('call-park', { callId, parkingLot: ext, tenantCode: store.state.socket.tenantCode })

@@ -95,6 +95,21 @@ test('a caller takes nobody away who writes on the screen, and a transfer to ano
   expect(selectedCall.value.callId).toBe('c')
 })
 
+test('whoever parks one call and speaks on another goes on seeing that', async () => {
+  vi.spyOn(soundManager, 'playIncomingCallSounds').mockReturnValue()
+  await phone.speak('b')
+  callManager.finishCall(record('a'))
+  const parties = {
+    parker_num: store.state.currentUser.extension,
+    parker_name: '',
+    parkee_num: '103',
+    parkee_name: '',
+  }
+  callManager.addToParkedCalls({ uid: 'parked', slot: 701, ...parties })
+  await phone.wait()
+  expect([push.mock.calls, selectedCall.value.callId]).toEqual([[], 'b'])
+})
+
 test.each([
   [200, 'a colleague', []],
   [5000, 'the user', [[{ name: RouteNames.VOICE_PARKED_CALLS_ALL }]]],

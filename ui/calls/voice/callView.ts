@@ -96,8 +96,15 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
   // When the shown call ends, the one that goes on takes its place: its state and its hang-up stay in view.
   watch(isCallViewShown, () => isCallSelected() || selectFirstActiveCall())
 
-  function showOwnParking({ parker_num }: ParkedCallRecord): void {
-    if (parker_num !== store.state.currentUser.extension || selectedSession()?.wrapup || isScreenHeld())
+  /** With somebody else than whoever has been parked. */
+  function isBusyWithOther(parked: string): boolean {
+    const { ringing, incall, wrapup, call, softphone_options } = selectedSession() ?? {}
+    if (wrapup) return true
+    return call?.connectedNum !== parked && !!(ringing || (incall && !softphone_options?.onHold))
+  }
+
+  function showOwnParking({ parker_num, parkee_num }: ParkedCallRecord): void {
+    if (parker_num !== store.state.currentUser.extension || isBusyWithOther(parkee_num) || isScreenHeld())
       return
     if (!isCallViewShown.value && Date.now() - shownCallEndedAt > PARKING_REPORT_MS) return
     exitCallView(VoiceTabSection.PARKED_CALLS)

@@ -7,6 +7,8 @@ import type { Description } from '#ui/kit/dialogs/paragraphs.ts'
 
 export interface ConfirmOptions {
   title: string
+  /** The name of whom or what it is about: the page behind may show something else by now. */
+  about?: string
   description: Description
   confirmLabel?: string
   cancelLabel?: string
@@ -24,6 +26,7 @@ export interface ConfirmOptions {
 const defaults = () => ({
   isOpen: false,
   title: '',
+  about: '',
   description: '' as Description,
   confirmLabel: t('common.confirm'),
   cancelLabel: t('common.cancel'),

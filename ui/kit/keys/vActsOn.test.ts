@@ -143,6 +143,20 @@ test('Enter lets nobody press what had slid there before, but what it has brough
   expect(pressed).toEqual(['c'])
 })
 
+test('what a press has brought is meant, also where the page is drawn before its timers run', async () => {
+  await show('a', 'b')
+  vi.advanceTimersByTime(5000)
+  const frames: FrameRequestCallback[] = []
+  vi.spyOn(globalThis, 'requestAnimationFrame').mockImplementation((draw) => frames.push(draw))
+  rows()[0]?.addEventListener('click', () => void show('b'))
+  click(0)
+  await nextTick()
+  for (const draw of frames.splice(0)) draw(0)
+  await vi.advanceTimersByTimeAsync(600)
+  click(0)
+  expect(pressed).toEqual(['a', 'b'])
+})
+
 test('what comes where nothing was takes a press at once', async () => {
   await show('a')
   vi.advanceTimersByTime(5000)

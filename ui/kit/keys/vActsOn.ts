@@ -42,6 +42,8 @@ function notePress(): void {
   lookIfDue()
   noteScrollWish()
   isPressing = true
+  // The next frame may come before the timer.
+  expectChange()
   setTimeout(() => {
     isPressing = false
     expectChange(PRESS_ANSWER_MS)

@@ -25,6 +25,12 @@ export function saveActiveCallContactData(
   commit('SET_ACTIVE_CALL_CONTACT_DATA', data && original ? { ...data, extension: original } : data)
 }
 
+/** The user speaks on that call from now on: what they see, and what their keys act on, is that one. */
+export function showSpokenCall(context: SessionContext, call: Call): void {
+  if (call.uid && context.state.activeCallContactData?.callId !== call.uid)
+    saveActiveCallContactData(context, { ...contactDataOf(call), callCdrUid: call.cdr_uid })
+}
+
 /** The call has a new other party. Only the call that is shown is followed. */
 export function followActiveCall(context: SessionContext, call: Call): void {
   const shown = context.state.activeCallContactData

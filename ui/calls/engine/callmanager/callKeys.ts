@@ -3,15 +3,32 @@ import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { useSettledKeys } from '#ui/kit/keys/vActsOn.ts'
 import { store } from '#ui/state/store.ts'
 
-/** The call that is shown; else one that rings, one that is spoken on, or any. */
+/** The call that is shown, unless it is over; else one that rings, one that is spoken on, or any. */
 export function findActiveSession(): CallSession | undefined {
   const { callSessions, activeCallContactData } = store.state.callmanager
+  const shown = store.getters['callmanager/getCallSessionByUid'](activeCallContactData?.callId ?? '')
   return (
-    store.getters['callmanager/getCallSessionByUid'](activeCallContactData?.callId ?? '') ??
+    (shown?.wrapup ? undefined : shown) ??
     callSessions.find(({ ringing }) => ringing) ??
     callSessions.find(({ incall, softphone_options }) => incall && !softphone_options.onHold) ??
     callSessions.find(({ incall }) => incall)
   )
+}
+
+/** Also one that hasn't taken the screen from what the user is busy with. */
+export function findRingingSession(): CallSession | undefined {
+  const active = findActiveSession()
+  if (active?.ringing) return active
+  return store.state.callmanager.callSessions.find(
+    ({ ringing, hasWaitedForScreen }) => ringing && hasWaitedForScreen,
+  )
+}
+
+/** Whoever hears the user, whatever is shown: nobody may be told of a closed microphone who is still heard. */
+export function findHeardSession(): CallSession | undefined {
+  const isHeard = ({ incall, softphone_options: { softphone, onHold } }: CallSession) =>
+    incall && softphone && !onHold
+  return store.state.callmanager.callSessions.find(isHeard) ?? findActiveSession()
 }
 
 let keys: ReturnType<typeof useSettledKeys>

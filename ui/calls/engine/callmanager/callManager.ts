@@ -1,7 +1,12 @@
 // The live calls as the session and the shortcuts reach them.
 import * as availability from '#ui/calls/engine/callmanager/availability.ts'
 import * as actions from '#ui/calls/engine/callmanager/callActions.ts'
-import { areCallKeysSettled, findActiveSession } from '#ui/calls/engine/callmanager/callKeys.ts'
+import {
+  areCallKeysSettled,
+  findActiveSession,
+  findHeardSession,
+  findRingingSession,
+} from '#ui/calls/engine/callmanager/callKeys.ts'
 import type { ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { dispatcher, store } from '#ui/state/store.ts'
@@ -29,6 +34,8 @@ export const callManager = {
   takeRemoteDtmf: dispatcher('callmanager/takeRemoteDtmf'),
   clearRemoteDtmf: dispatcher('callmanager/clearRemoteDtmf'),
   findActiveSession,
+  findHeardSession,
+  findRingingSession,
   areCallKeysSettled,
   ...availability,
   ...actions,

@@ -8,7 +8,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { CallRecord } from '#ui/session/calls.wire.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
-import { dispatch } from '#ui/state/store.ts'
+import { dispatch, store } from '#ui/state/store.ts'
 
 /** Time enough for a look at the screen. */
 const SHOWN_MS = 6000
@@ -25,8 +25,9 @@ export function followConsultation({ commit }: Context, session: CallSession, re
   if (!supervisedTransfer || isBack) commit('SET_CONSULTATION', { uid, record: null })
   else if (isNamed(record) && connectedNum !== originalConnectedNum) {
     commit('SET_CONSULTATION', { uid, record })
-    // From now on the PBX has the other party wait, and the target has to hear the user.
-    if (!consultation && session.softphone_options.onHold) unholdCallSession(session)
+    // From now on the PBX has the other party wait, and the target has to hear the user, unless they speak with somebody else.
+    if (!consultation && session.softphone_options.onHold && !store.getters['callmanager/isSoftphoneInUse'])
+      unholdCallSession(session)
   }
   if (!supervisedTransfer || !isBack) return false
   commit('SET_SUPERVISED_UI', { uid, isSupervised: false })

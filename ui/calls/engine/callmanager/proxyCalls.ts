@@ -67,6 +67,7 @@ export const proxyCallActions = {
     if (!session) return
     listInConversations(session)
     if (mayShow(session)) saveActiveCallContactData(context, contactDataOf(call))
+    else session.hasWaitedForScreen = true
     headsetIntegration.announceCall(call)
     if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
     // One that was answered before its record came is connecting until the PBX reports that, too.

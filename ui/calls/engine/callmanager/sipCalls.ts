@@ -1,4 +1,5 @@
 // The softphone's side of the calls, joined with the PBX's records whichever comes first.
+import { showSpokenCall } from '#ui/calls/engine/callmanager/activeContact.ts'
 import {
   extensionShowing,
   listInConversations,
@@ -29,11 +30,11 @@ export const sipCallActions = {
     context.commit('SET_SOFTPHONE_OPTIONS', { callId, softphone: true })
   },
 
-  /** Calls on other phones, and those that nobody speaks on yet, are left alone. */
-  putOtherConvsOnHold({ state }: Context, active: SipSession): void {
-    for (const session of state.callSessions)
-      if (session.sip_session !== active && session.incall && !session.softphone_options.onHold)
-        softphone.holdSIP(session)
+  /** The user speaks on that one. Calls on other phones, and those that nobody speaks on yet, are left alone. */
+  putOtherConvsOnHold(context: Context, active: SipSession): void {
+    for (const session of context.state.callSessions)
+      if (session.sip_session === active) showSpokenCall(context, session.call)
+      else if (session.incall && !session.softphone_options.onHold) softphone.holdSIP(session)
   },
 
   /** The softphone has answered. `id` is the uid, or the SIP Call-ID. */

@@ -8,9 +8,10 @@ const { confirm } = useConfirmDialog()
 export const moveHint = ({ otherFolder }: Voicemail): string =>
   t(otherFolder === 'old' ? 'voicemail.move-to-old-voicemails' : 'voicemail.move-to-new-voicemails')
 
-export const confirmMove = ({ otherFolder }: Voicemail): Promise<boolean> =>
+export const confirmMove = ({ otherFolder, callerName }: Voicemail): Promise<boolean> =>
   confirm({
     title: t('voicemail.move-voicemail-modal-title'),
+    about: callerName,
     description: t(
       otherFolder === 'old'
         ? 'voicemail.move-to-old-voicemail-modal-message'
@@ -19,9 +20,10 @@ export const confirmMove = ({ otherFolder }: Voicemail): Promise<boolean> =>
     confirmLabel: t('voicemail.move'),
   })
 
-export const confirmDelete = (): Promise<boolean> =>
+export const confirmDelete = ({ callerName }: Voicemail): Promise<boolean> =>
   confirm({
     title: t('voicemail.delete-voicemail-modal-title'),
+    about: callerName,
     description: t('voicemail.delete-voicemail-modal-message'),
     confirmLabel: t('common.delete'),
     confirmVariant: 'danger',

@@ -91,7 +91,7 @@ export function useVoicemailPlayer() {
   }
 
   async function remove(voicemail: Voicemail): Promise<void> {
-    if (!(await confirmDelete())) return
+    if (!(await confirmDelete(voicemail))) return
     letGo(voicemail)
     await mailbox.deleteVoicemail(voicemail.id)
   }
