@@ -142,6 +142,20 @@ test('what a dying link has swallowed stays in view, goes again in order, and no
   expect([texts(), onTheirWay()]).toEqual([['one', 'two', 'three', 'four'], []])
 })
 
+test('a reaction and the lowering of another hand are for this moment, and never go later', () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  const send = () => {
+    chat.sendReaction('heart')
+    chat.sendLowerHand('priya')
+  }
+  send()
+  expect(Link.last.sent).toHaveLength(2)
+  Link.last.emit('disconnected')
+  send()
+  enter()
+  expect([Link.last.sent.length, told.mock.calls.length]).toEqual([2, 1])
+})
+
 test('who has written something and left before the user came is named by their card', async () => {
   Link.last.getVCard.mockResolvedValue({ records: [{ type: 'nickname', value: 'Ida Berg' }] })
   Link.last.emit('disconnected')

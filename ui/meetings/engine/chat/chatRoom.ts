@@ -30,6 +30,7 @@ export interface ChatRoomListener {
   told(uuid: string, message: ReceivedMessage): void
 }
 
+type Said = Pick<Message, 'body' | 'headers' | 'links'>
 type UploadService = Awaited<ReturnType<Agent['getUploadService']>>
 
 export class ChatRoom {
@@ -71,11 +72,16 @@ export class ChatRoom {
   }
 
   /** @param id also names it in the history */
-  say(message: Pick<Message, 'body' | 'headers' | 'links'>, id: string = crypto.randomUUID()): void {
-    const said: Message = { ...message, id, to: this.#jid, type: 'groupchat' }
-    if (said.body) said.body = textForXml(said.body)
+  say(message: Said, id: string = crypto.randomUUID()): void {
+    const said = this.#address(message, id)
     this.#unheard.set(id, said)
     if (this.#isIn) this.client.sendMessage(said)
+  }
+
+  /** What is about this moment never goes later. False without a link. */
+  sayNow(message: Said): boolean {
+    if (this.#isIn) this.client.sendMessage(this.#address(message, crypto.randomUUID()))
+    return this.#isIn
   }
 
   /** Rejects where there is none, and at once while the link is down. */
@@ -104,6 +110,11 @@ export class ChatRoom {
     if (this.#isIn)
       await this.client.send('presence', { to: `${this.#jid}/${this.#uuid}`, type: 'unavailable' })
     this.client.disconnect()
+  }
+
+  #address(message: Said, id: string): Message {
+    const { body } = message
+    return { ...message, ...(body && { body: textForXml(body) }), id, to: this.#jid, type: 'groupchat' }
   }
 
   async #enter(): Promise<void> {

@@ -1,5 +1,7 @@
 // The chat of a meeting: texts, files, reactions, hands and photos.
 import type { ReceivedMessage } from 'stanza/protocol'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { getReactionAsset } from '#ui/kit/icons/images.ts'
 import { inBursts } from '#ui/meetings/engine/chat/bursts.ts'
 import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
@@ -119,23 +121,25 @@ export function sendMessage(body: string): void {
   room.say({ body }, id)
 }
 
-const sendHeader = (name: string, value: string, id?: string) => room?.say({ headers: [{ name, value }] }, id)
+const sign = (name: string, value: string) => ({ headers: [{ name, value }] })
 
-/** It says something about this moment, so it waits for no link. @param name as "heart" */
-export const sendReaction = (name: string): void => {
-  if (chat.isConnected) sendHeader(ReactionHeaderName, name)
-}
+/** @param name as "heart" */
+export const sendReaction = (name: string): void => void room?.sayNow(sign(ReactionHeaderName, name))
 
 /** It shows at once, or a second press would say the same again. */
 export function sendRaiseHand(isRaised: boolean): void {
   if (!room) return
   handOnItsWay = crypto.randomUUID()
   participants.addOrUpdateParticipant({ uuid: participants.ownUuid, raisedHand: isRaised })
-  sendHeader(RaiseHandHeaderName, isRaised ? RaiseHandHeaderName : LowerHandHeaderName, handOnItsWay)
+  room.say(sign(RaiseHandHeaderName, isRaised ? RaiseHandHeaderName : LowerHandHeaderName), handOnItsWay)
 }
 
-/** For organizers, and for oneself. */
-export const sendLowerHand = (uuid: string): void => sendHeader(RaiseHandHeaderName, uuid)
+/** For organizers, and for oneself. Later, another's hand may be up for another question. */
+export function sendLowerHand(uuid: string): void {
+  if (uuid === participants.ownUuid) sendRaiseHand(false)
+  else if (!room?.sayNow(sign(RaiseHandHeaderName, uuid)))
+    toast.error(t('meeting.failed-to-establish-connection-with-meeting'))
+}
 
 /** To everybody in the chat. What can't be sent is told to the user. */
 export const sendFiles = (files: readonly File[]): void => {
