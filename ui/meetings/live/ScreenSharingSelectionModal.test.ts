@@ -8,7 +8,11 @@ import ScreenSharingSelectionModal from '#ui/meetings/live/ScreenSharingSelectio
 import { commit, store } from '#ui/state/store.ts'
 import { mount } from '#ui/testing/mount.ts'
 
-vi.mock('#ui/meetings/engine/screens/index.ts', () => ({ startCapture: vi.fn(), startPresenter: vi.fn() }))
+vi.mock('#ui/meetings/engine/screens/index.ts', () => ({
+  callOffPresenter: () => undefined,
+  startCapture: vi.fn(),
+  startPresenter: vi.fn(),
+}))
 
 const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('.base-dialog button')]
 const press = (text: string) =>

@@ -21,7 +21,7 @@ export function mayShare(): boolean {
 export class OwnShare {
   readonly #room: MediaRoom
   readonly #signal: AbortSignal
-  #isStarting = false
+  #starting: AbortController | undefined
   #current: { track: MediaStreamTrack; way: Sent } | undefined
 
   /** @param signal ends with the user's stay in the meeting */
@@ -32,21 +32,29 @@ export class OwnShare {
 
   /** Shares what the user chooses, in place of what they share already. False when that goes on, or nothing is shared. */
   async start(): Promise<boolean> {
-    if (this.#isStarting || !mayShare()) return false
-    this.#isStarting = true
+    if (this.#starting || !mayShare()) return false
+    const starting = new AbortController()
+    this.#starting = starting
+    const signal = AbortSignal.any([this.#signal, starting.signal])
     const track = await captureDisplayTrack()
     try {
       // To choose takes a while.
-      if (!track || this.#signal.aborted || !mayShare()) return false
-      return await this.#send(track)
+      if (!track || signal.aborted || !mayShare()) return false
+      return await this.#send(track, signal)
     } catch (error) {
       logger.media.error('The screen could not be shared', { error: String(error) })
       toast.error(t('meeting.failed-to-establish-connection-with-meeting'))
       return false
     } finally {
-      this.#isStarting = false
+      if (this.#starting === starting) this.#starting = undefined
       if (track !== this.#current?.track) track?.stop()
     }
+  }
+
+  /** The user doesn't want what is about to begin. What they share already goes on. */
+  callOff(): void {
+    this.#starting?.abort()
+    this.#starting = undefined
   }
 
   setPaused(isPaused: boolean): void {
@@ -68,13 +76,14 @@ export class OwnShare {
     this.stop()
   }
 
-  async #send(track: MediaStreamTrack): Promise<boolean> {
+  async #send(track: MediaStreamTrack, signal: AbortSignal): Promise<boolean> {
     const before = this.#current
     if (before) await before.way.replaceTrack(track)
     const way = before?.way ?? (await this.#room.send(track, { hasLayers: false }))
     // The user may have stopped or left meanwhile.
-    if (this.#signal.aborted || this.#current !== before) {
-      way.close()
+    if (signal.aborted || this.#current !== before) {
+      if (before && this.#current === before) await way.replaceTrack(before.track)
+      else way.close()
       return false
     }
     this.#current = { track, way }

@@ -168,6 +168,19 @@ test('another source takes the place of the first without a gap', async () => {
   expect([screens.isCurrentUserScreensharing, way.close.mock.calls.length]).toEqual([false, 1])
 })
 
+test('whoever changes their mind about another source goes on with the first', async () => {
+  await startPresenter()
+  way.replaceTrack.mockImplementationOnce(() => {
+    engineOfScreens.callOffPresenter()
+    return Promise.resolve()
+  })
+  expect([await startPresenter(), screens.isCurrentUserScreensharing]).toEqual([false, true])
+  expect([way.replaceTrack.mock.lastCall, captured.map(({ readyState }) => readyState)]).toEqual([
+    [captured[0]],
+    ['live', 'ended'],
+  ])
+})
+
 test('whoever stops while another source takes the place of the first shares nothing', async () => {
   await startPresenter()
   way.replaceTrack.mockImplementationOnce(() => {
@@ -180,6 +193,10 @@ test('whoever stops while another source takes the place of the first shares not
 test.each<[string, () => unknown]>([
   ['who leaves while they choose', () => getDisplayMedia.mockImplementationOnce(leaveAndCapture)],
   ['whom the room refuses', () => send.mockRejectedValueOnce(new Error('The room is not open'))],
+  [
+    'who closes the choice again before the room has taken the share',
+    () => send.mockImplementationOnce(() => (engineOfScreens.callOffPresenter(), Promise.resolve(way))),
+  ],
   [
     'who is overtaken while they choose',
     () => getDisplayMedia.mockImplementationOnce(() => (show('ann'), capture())),
