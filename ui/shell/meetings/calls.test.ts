@@ -151,13 +151,16 @@ test('an invitation stays when the directory goes with the link, and names who i
   expect(asked.get('budget')?.message).toMatch('Tomasz')
 })
 
-test('whoever is in another meeting when theirs is due is reminded again after it', async () => {
+test('whoever wants to come to a meeting while they are in another one is called again after that', async () => {
   const session = shallowReactive({ isInMeeting: true })
   registerEngine('meetingSession', session as never)
   plan('next', 10)
   expect(await at(9)).toEqual(['next'])
-  asked.get('next')!.onAccept()
+  await invite('begun')
+  const error = vi.spyOn(toast, 'error').mockReturnValue('')
+  for (const { onAccept } of [...asked.values()]) onAccept()
   expect(await at(10)).toEqual([])
+  await vi.waitFor(() => expect(error).toHaveBeenCalledTimes(2))
   session.isInMeeting = false
-  expect(await at(11)).toEqual(['next'])
+  expect(await at(11)).toEqual(['begun', 'next'])
 })

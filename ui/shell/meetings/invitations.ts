@@ -7,6 +7,7 @@ import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { localeDate, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { askInToast } from '#ui/shell/meetings/askInToast.ts'
 import type { MeetingCalls } from '#ui/shell/meetings/calls.ts'
+import { isPostponed, postpone } from '#ui/shell/meetings/postponed.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
@@ -53,12 +54,12 @@ export function listenForInvitations(): void {
 }
 
 async function accept({ id, number }: Meeting): Promise<void> {
-  waiting.delete(id)
   engine('notifications').closeNotification(`meeting-created-${number}`)
-  if (engine('meetingSession').isInMeeting) {
+  if (postpone(id)) {
     refuseSecondMeeting()
     return
   }
+  waiting.delete(id)
   const { acceptInvite } = await import('#ui/meetings/engine/service/oneMeeting.ts')
   acceptInvite(id)
   await openRoute({ name: RouteNames.MEETING_PRE_JOIN, params: { meeting_number: number } })
@@ -73,6 +74,7 @@ function forget({ id, number }: Pick<Meeting, 'id' | 'number'>): void {
 export const invitations: MeetingCalls = {
   current: () =>
     [...waiting]
+      .filter((id) => !isPostponed(id))
       .map((id) => store.state.meeting.meetings.get(id))
       .filter((meeting) => !!meeting)
       .filter(({ status }) => status !== MeetingStatus.ENDED),

@@ -6,6 +6,7 @@ import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { isOver, isSeries, localeDate, toUtcText, type Meeting } from '#ui/meetings/records/meeting.ts'
 import { askInToast } from '#ui/shell/meetings/askInToast.ts'
 import type { MeetingCalls } from '#ui/shell/meetings/calls.ts'
+import { isPostponed, postpone } from '#ui/shell/meetings/postponed.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -14,12 +15,9 @@ const MINUTE = 60_000
 /** At the sign-in: what was due before is past. */
 let since = 0
 const answered = shallowReactive(new Set<string>())
-/** The user was in another meeting, and is reminded again after it. */
-const postponed = shallowReactive(new Set<string>())
 onEnd('user', () => {
   since = 0
   answered.clear()
-  postponed.clear()
 })
 
 /** A meeting that moves is worth another reminder. */
@@ -38,7 +36,6 @@ export const reminders: MeetingCalls = {
     if (!areWanted || !now) return []
     since ||= now
     const { extension } = store.state.currentUser
-    const { isInMeeting } = engine('meetingSession')
     // As the records have it: there may be thousands, and each change of one asks anew.
     const startOfThoseDueAt = (time: number) => toUtcText(new Date(time + leadTime * MINUTE))
     const [after, until] = [startOfThoseDueAt(since), startOfThoseDueAt(now)]
@@ -51,7 +48,7 @@ export const reminders: MeetingCalls = {
         !isSeries(meeting) &&
         !isOver(meeting, now) &&
         !answered.has(keyOf(meeting)) &&
-        !(isInMeeting && postponed.has(keyOf(meeting))),
+        !isPostponed(keyOf(meeting)),
     )
   },
 
@@ -66,8 +63,7 @@ export const reminders: MeetingCalls = {
       ].join('\n'),
       confirmButtonText: t('meeting.start'),
       onAccept() {
-        if (engine('meetingSession').isInMeeting) postponed.add(keyOf(meeting))
-        else answer()
+        if (!postpone(keyOf(meeting))) answer()
         // In another one the user is told why not.
         void start(meeting)
       },
