@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
+import '#ui/calls/engine/register.ts'
 import '#ui/chat/engine/register.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, shallowReactive } from 'vue'
-import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import ChatMessageBox from '#ui/chat/composer/ChatMessageBox.vue'
 import { draftOf, startReply } from '#ui/chat/composer/drafts.ts'
 import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
@@ -13,7 +14,8 @@ import type { Message } from '#ui/chat/records/message.ts'
 import { FileSharingModule } from '#ui/files/fileSharing.ts'
 import { forgetDrafts } from '#ui/foundation/drafts.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { dispatch, store } from '#ui/state/store.ts'
+import { registerEngine } from '#ui/state/engines/engines.ts'
+import { commit, dispatch, store } from '#ui/state/store.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import { message, session, thread } from '#ui/storage/testing/records.ts'
 import { mount, press } from '#ui/testing/mount.ts'
@@ -196,12 +198,36 @@ function microphone(convert: () => Promise<{ blob: Blob }>) {
 }
 vi.mock('#ui/chat/composer/LiveWaveform.vue', () => ({ __esModule: true, default: () => null }))
 
-test('a call ends a recording and keeps it; a send that waits for a failing conversion ends with an error', async () => {
+test('only one listener hears a voice message: no meeting, no call, which ends and keeps it, and no second one', async () => {
+  const yieldSound = vi.fn()
+  registerEngine('meetingSession', { yieldSound } as never)
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  const { track, getUserMedia } = microphone(() => Promise.resolve({ blob: new Blob(['ogg']) }))
+  const [chat, other] = [composer(), composer({ chatSession: session('other') })]
+  const stops = () => track.stop.mock.calls.length
+  await chat.click('Record a voice message')
+  expect(yieldSound.mock.calls).toEqual([[true]])
+  await other.click('Record a voice message')
+  expect([stops(), yieldSound.mock.lastCall]).toEqual([1, [true]])
+  commit('callmanager/ADD_CALL_SESSION', heldCall('a'))
+  expect([stops(), yieldSound.mock.lastCall]).toEqual([2, [true]])
+  await other.click('Discard recording')
+  await other.click('Record a voice message')
+  expect([getUserMedia.mock.calls.length, told.mock.calls]).toEqual([
+    2,
+    [[expect.stringContaining('on a call')]],
+  ])
+  commit('callmanager/DROP_SIP_SESSION', 'sip-a')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(yieldSound.mock.lastCall).toEqual([false])
+})
+
+test('a recording that is stopped is kept; a send that waits for a failing conversion ends with an error', async () => {
   const convert = vi.fn(() => Promise.resolve({ blob: new Blob(['ogg']) }))
   const { track } = microphone(convert)
   const { click, voice, root } = composer()
   await click('Record a voice message')
-  softphone.emitter.emit('call-answer')
+  await click('Stop recording')
   await vi.advanceTimersByTimeAsync(0)
   expect([track.stop.mock.calls.length, voice.mock.calls.length]).toEqual([1, 0])
   await click('Send')

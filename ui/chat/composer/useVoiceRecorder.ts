@@ -3,7 +3,7 @@
 import { until, useIntervalFn } from '@vueuse/core'
 import { v1 as timeBasedUuid } from 'uuid'
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
-import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { isOnThePhone, startDictation } from '#ui/calls/engine/softphone/soundOwner.ts'
 import type { Place } from '#ui/chat/composer/drafts.ts'
 import { sendVoiceLate } from '#ui/chat/composer/lateVoice.ts'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
@@ -11,6 +11,7 @@ import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { onSleep } from '#ui/foundation/system/sleep.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
 import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'
@@ -28,6 +29,12 @@ function openMicrophone(): Promise<MediaStream> {
   return navigator.mediaDevices.getUserMedia({ audio })
 }
 
+/** Whoever is on the phone would hear it, too. */
+function mayRecord(): boolean {
+  if (isOnThePhone()) toast.info(t('chat.microphone-in-call'))
+  return !isOnThePhone()
+}
+
 const release = (stream?: MediaStream) => stream?.getTracks().forEach((track) => track.stop())
 
 /** Belongs to one chat or thread for good. */
@@ -43,6 +50,8 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   const recorderTime = ref(0)
   const micPermissionDenied = ref(false)
   let hasLeft = false
+  /** With a recording. */
+  let ends: (() => void)[] = []
   /** Counts the recordings that were given up: a microphone that comes late for one is let go. */
   let discarded = 0
 
@@ -51,15 +60,19 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   })
 
   async function start(): Promise<void> {
-    if (stage.value.name !== 'idle') return
+    if (stage.value.name !== 'idle' || !mayRecord()) return
     const take = discarded
     let stream: MediaStream | undefined
     making.value = { name: 'asking' }
     try {
       stream = await openMicrophone()
       micPermissionDenied.value = false
-      if (take === discarded) record(stream)
-      else release(stream)
+      if (take !== discarded) release(stream)
+      else if (mayRecord()) record(stream)
+      else {
+        release(stream)
+        discard()
+      }
     } catch (error) {
       release(stream)
       logger.chat.error('Error accessing microphone', { error: String(error) })
@@ -77,6 +90,7 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
       finish()
       void prepare(sound, converter)
     })
+    ends = [startDictation(finish), onSleep(finish)]
     recorder.start()
     making.value = { name: 'recording', recorder }
     recorderTime.value = 0
@@ -109,6 +123,7 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
     clock.pause()
     recorder.stop()
     release(recorder.stream)
+    for (const end of ends) end()
   }
 
   function discard(): void {
@@ -142,8 +157,6 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
     else finish()
   }
 
-  onScopeDispose(softphone.emitter.on('call-invite', finish))
-  onScopeDispose(softphone.emitter.on('call-answer', finish))
   onScopeDispose(leave)
 
   const isActive = computed(() => stage.value.name !== 'idle' && stage.value.name !== 'asking')

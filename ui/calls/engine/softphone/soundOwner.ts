@@ -1,23 +1,47 @@
-// Who has the microphone and the speakers: the softphone's call that is talked on, else the meeting.
-import { nextTick, watch } from 'vue'
+// Who has the microphone and the speakers: the softphone's call that is talked on, else a voice message that is being
+// recorded, else the meeting.
+import { nextTick, shallowRef, watch } from 'vue'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
-const isOnThePhone = () => store.getters['callmanager/isSoftphoneInUse']
+/** Stops the voice message that is being recorded, and keeps it. */
+const stopDictation = shallowRef<() => void>()
+
+/** A guest's page knows no calls. */
+export const isOnThePhone = () =>
+  (store.getters['callmanager/isSoftphoneInUse'] as boolean | undefined) ?? false
+
+/** The meeting has neither microphone nor speakers. */
+export const isSoundTaken = (): boolean => isOnThePhone() || stopDictation.value !== undefined
+
+export const endDictation = (): void => stopDictation.value?.()
+
+/**
+ * What is dictated to one person is for nobody else. The answer gives the sound back.
+ * @param stop is called as soon as somebody else is to hear the user
+ */
+export function startDictation(stop: () => void): () => void {
+  endDictation()
+  stopDictation.value = stop
+  return () => {
+    if (stopDictation.value === stop) stopDictation.value = undefined
+  }
+}
 
 async function giveBack(): Promise<void> {
   // From one call to another there is a moment without any.
   await nextTick()
-  if (!isOnThePhone()) engine('meetingSession').yieldSound(false)
+  if (!isSoundTaken()) engine('meetingSession').yieldSound(false)
 }
 
 /** Once the store has the calls. */
 export function watchSoundOwner(): void {
+  watch(isOnThePhone, (isCall) => isCall && endDictation(), { flush: 'sync' })
   watch(
-    isOnThePhone,
-    (isCall) => {
-      // At once: the call's own microphone opens next.
-      if (isCall) engine('meetingSession').yieldSound(true)
+    isSoundTaken,
+    (isTaken) => {
+      // At once: the microphone opens next.
+      if (isTaken) engine('meetingSession').yieldSound(true)
       else void giveBack()
     },
     { flush: 'sync' },

@@ -5,6 +5,7 @@ import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#ui/calls/engine/register.ts'
 import type { SipAgentOptions } from '#ui/calls/engine/softphone/sipAgent.ts'
+import { startDictation } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { fakeDialog, type FakeDialog } from '#ui/calls/engine/testing/fakeDialog.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -13,6 +14,7 @@ import {
   joinAudio,
   leave,
   muteAudio,
+  rest,
   setAudioInputDevice,
   setNoiseSuppression,
   unmuteAudio,
@@ -217,6 +219,21 @@ test('the phone call that is talked on has the microphone, else the meeting, whi
   commit('callmanager/DROP_SIP_SESSION', 'sip-b')
   await answer()
   expect([heard(), notices()]).toEqual([0, [expect.stringContaining('muted')]])
+})
+
+test('whoever unmutes ends their voice message, and nobody hears the room in which a laptop is opened again', async () => {
+  await enter(true)
+  await answer()
+  const giveBack = startDictation(() => giveBack())
+  expect(heard()).toBe(0)
+  void unmuteAudio()
+  await wait()
+  expect(heard()).toBe(1)
+  rest()
+  agents[0]?.options.onConnectionLost(new Error('Asleep'))
+  await wait(1000)
+  await answer()
+  expect([agents.length, heard()]).toEqual([2, 0])
 })
 
 test('when noise can’t be taken out the switch goes back, and the user is heard all the same', async () => {

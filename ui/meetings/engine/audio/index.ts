@@ -1,6 +1,7 @@
 // The sound of a meeting: a call to its conference. `microphoneEnabled` of the user's own side is the truth about the
 // microphone, for all who show it and for every track that leaves.
 import { watch } from 'vue'
+import { endDictation, isOnThePhone, isSoundTaken } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -28,10 +29,10 @@ let stopStatistics: (() => void) | undefined
 const muted = () => false
 /** Once the sound is there. An organizer may mute the user before. */
 let isMicrophoneWanted = muted
-/** A phone call has closed the microphone. */
-let isLentToCall = false
-/** Of the notice that it is still closed after the call, and how long that shows. */
-const MUTED_AFTER_CALL = { id: 'muted-after-call', timeout: 10_000 }
+/** A phone call or a voice message has closed the microphone. */
+let isLent = false
+/** Of the notice that it is still closed after that, and how long that shows. */
+const STILL_MUTED = { id: 'still-muted', timeout: 10_000 }
 let suppression: NoiseSuppression | undefined
 let lastSuppressionWish = 0
 
@@ -46,9 +47,6 @@ watch(
   () => ownSide.selectedAudioOutputDevice,
   (deviceId) => playMeetingOn(deviceId),
 )
-
-/** A guest's page knows no calls. */
-const isOnThePhone = () => (store.getters['callmanager/isSoftphoneInUse'] as boolean | undefined) ?? false
 
 export async function join(joined: JoinedMeeting): Promise<void> {
   meeting = joined
@@ -82,7 +80,7 @@ async function startAudio(choice: () => boolean): Promise<boolean> {
     begin(call)
     const isWanted = isMicrophoneWanted()
     isMicrophoneWanted = muted
-    if (isWanted && isOnThePhone()) isLentToCall = true
+    if (isWanted && isSoundTaken()) isLent = true
     else if (isWanted) void unmuteAudio()
   } catch (error) {
     logger.media.warn('Failed to join the sound of the meeting', { error: String(error) })
@@ -99,8 +97,8 @@ export async function leaveAudio(): Promise<void> {
   calls.clear()
   current = undefined
   isMicrophoneWanted = muted
-  isLentToCall = false
-  toast.dismiss(MUTED_AFTER_CALL.id)
+  isLent = false
+  toast.dismiss(STILL_MUTED.id)
   stopStatistics?.()
   stopStatistics = undefined
   void setNoiseSuppression(false)
@@ -129,7 +127,7 @@ function createCall(joined: JoinedMeeting): ConferenceCall {
 
 function begin(call: ConferenceCall): void {
   ownSide.audioState = AudioStates.AudioJoinSuccess
-  hushMeeting(isOnThePhone())
+  hushMeeting(isSoundTaken())
   void playMeetingOn(ownSide.selectedAudioOutputDevice)
   hear(call)
   stopStatistics = startMonitoringStats('audio', async () => {
@@ -167,7 +165,7 @@ async function replace(lost: ConferenceCall, joined: JoinedMeeting): Promise<voi
 
 export function muteAudio(): Promise<void> {
   isMicrophoneWanted = muted
-  isLentToCall = false
+  isLent = false
   ownSide.microphoneEnabled = false
   return Promise.resolve()
 }
@@ -178,8 +176,9 @@ export function unmuteAudio(): Promise<void> {
     toast.info(t('meeting.microphone-in-call'))
     return Promise.resolve()
   }
-  isLentToCall = false
-  toast.dismiss(MUTED_AFTER_CALL.id)
+  endDictation()
+  isLent = false
+  toast.dismiss(STILL_MUTED.id)
   if (ownSide.audioState === AudioStates.AudioJoinSuccess) ownSide.microphoneEnabled = true
   return Promise.resolve()
 }
@@ -216,17 +215,23 @@ function noteFailure(error: unknown): undefined {
 }
 
 /**
- * A phone call closes an open microphone, also one that is about to open, and is heard alone. After it the meeting is heard again; the user opens the microphone
- * themselves, for they may still be speaking of the call.
+ * A phone call or a voice message closes an open microphone, also one that is about to open, and is heard alone. After it
+ * the meeting is heard again; the user opens the microphone themselves, for they may still be speaking of the call.
  */
-export function yieldSound(toCall: boolean): void {
-  hushMeeting(toCall)
-  if (toCall) toast.dismiss(MUTED_AFTER_CALL.id)
-  if (toCall && (ownSide.microphoneEnabled || isMicrophoneWanted())) {
+export function yieldSound(isTaken: boolean): void {
+  hushMeeting(isTaken)
+  if (isTaken) toast.dismiss(STILL_MUTED.id)
+  if (isTaken && (ownSide.microphoneEnabled || isMicrophoneWanted())) {
     void muteAudio()
-    isLentToCall = true
-  } else if (!toCall && isLentToCall) {
-    isLentToCall = false
-    toast.info(t('meeting.muted-after-call'), MUTED_AFTER_CALL)
+    isLent = true
+  } else if (!isTaken && isLent) {
+    isLent = false
+    toast.info(t('meeting.muted-after-call'), STILL_MUTED)
   }
+}
+
+export function rest(): void {
+  if (ownSide.microphoneEnabled)
+    toast.info(t('meeting.muted-after-call'), { ...STILL_MUTED, timeout: Infinity })
+  void muteAudio()
 }

@@ -92,6 +92,8 @@ export function leave(): void {
   current = undefined
 }
 
+export const rest = (): void => current?.share.lose()
+
 function obeyKick(from: string, isExternal: boolean): void {
   const { role = MeetingParticipantRole.REGULAR } = participants.getParticipantById(from) ?? {}
   if (role < MeetingParticipantRole.COORGANIZER) return
@@ -110,6 +112,8 @@ export async function sendKickEvent(uuid: string): Promise<void> {
  * come of it.
  */
 export const startPresenter = async (): Promise<boolean> => (await current?.share.start()) ?? false
+
+export const callOffPresenter = (): void => current?.share.callOff()
 
 export const stopPresenter = (): void => current?.share.stop()
 

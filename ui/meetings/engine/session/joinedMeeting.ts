@@ -25,6 +25,8 @@ export interface MeetingEngine {
    * moment of joining.
    */
   leave(): unknown
-  /** A phone call takes the sound, and gives it back once none is left. */
-  yieldSound?(toCall: boolean): void
+  /** A phone call or a voice message takes the sound, and gives it back once none is left. */
+  yieldSound?(isTaken: boolean): void
+  /** The computer sleeps. Nothing leaves it any more until the user says so again. */
+  rest?(): void
 }

@@ -1,6 +1,7 @@
 // Joins a meeting and leaves it again. One at a time, and each start belongs to one joining.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { onSleep } from '#ui/foundation/system/sleep.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import { updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
@@ -99,6 +100,8 @@ export async function joinMeetingServices(
   if (isCameraWanted !== ownSide.cameraEnabled) void setCameraEnabled(isCameraWanted)
   // A reload, or the window's end.
   window.addEventListener('pagehide', () => void leaveServices(), { signal: joining.end.signal })
+  const stayAwake = onSleep(() => joining.engines.forEach((engine) => engine.rest?.()))
+  joining.end.signal.addEventListener('abort', stayAwake)
   keepReadMarks(joining.end.signal)
   void openLive()
   // Not everybody comes by the page that asks for them.
@@ -118,8 +121,8 @@ export async function joinMeetingServices(
   void runEach(joining.engines, (engine) => engine.join(meeting))
 }
 
-export function yieldSound(toCall: boolean): void {
-  for (const engine of current?.engines ?? []) engine.yieldSound?.(toCall)
+export function yieldSound(isTaken: boolean): void {
+  for (const engine of current?.engines ?? []) engine.yieldSound?.(isTaken)
 }
 
 async function openLive(): Promise<void> {

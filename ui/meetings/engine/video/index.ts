@@ -83,6 +83,10 @@ export function join(meeting: JoinedMeeting): void {
   }
 }
 
+export function rest(): void {
+  void setCameraEnabled(false)
+}
+
 export function leave(): void {
   leaveRoom()
   leaveRoom = () => {}
