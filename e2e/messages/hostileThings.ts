@@ -52,9 +52,9 @@ export const hostileMails: Record<string, { html: string; message?: string; cc?:
   '600,000 tags': { html: '<b>x</b>'.repeat(600_000) },
   '5 MB of text': { html: `<p>${'Words and more. '.repeat(325_000)}` },
   'A picture of 5 MB': { html: `<img src="data:image/png;base64,${'iVBORw0KGgo='.repeat(425_000)}">` },
-  '500 readers': {
+  '5,000 readers': {
     html: '',
-    cc: Array.from({ length: 500 }, (_, at) => `reader${at}@foreign.example`),
+    cc: Array.from({ length: 5000 }, (_, at) => `reader${at}@foreign.example`),
   },
 }
 

@@ -18,7 +18,9 @@ export function answerFields(
   if (!mail) return { from: '', to: [], cc: [], bcc: [], subject: '' }
   const { to, cc, bcc, subject } = mail
   const others = (addresses: readonly string[]) =>
-    addresses.map(bareAddress).filter((address) => !mailboxes.some((mailbox) => isSame(mailbox, address)))
+    [...new Set(addresses.map(bareAddress))].filter(
+      (address) => !mailboxes.some((mailbox) => isSame(mailbox, address)),
+    )
   const sender = mail.from ? [bareAddress(mail.from)] : []
   const recipients = {
     [EmailActionEnum.REPLY]: sender,

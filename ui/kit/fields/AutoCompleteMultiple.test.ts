@@ -24,7 +24,8 @@ function addressField(modelValue: string[] = []) {
     const clipboardData = { getData: () => text }
     input.dispatchEvent(Object.assign(new Event('paste', { cancelable: true }), { clipboardData }))
   }
-  return { props, typeAndPress, paste }
+  const chips = () => input.parentElement!.querySelectorAll('.filter-chip').length
+  return { props, typeAndPress, paste, chips }
 }
 
 test('a complete address becomes a chip, anything else stays, and Tab leaves only an empty field', async () => {
@@ -44,4 +45,11 @@ test('a pasted list is cut at commas, semicolons and lines, and each piece check
   const { props, paste } = addressField()
   paste('a@b.example; b@b.example,\nnobody\nC <c@b.example>\n')
   expect(props).toMatchObject({ modelValue: ['a@b.example', 'b@b.example', 'c@b.example'], text: 'nobody' })
+})
+
+test('of thousands of addresses the last hundred are drawn, and all are kept', async () => {
+  const { props, paste, chips } = addressField(['ann@b.example'])
+  paste(Array.from({ length: 5000 }, (_, at) => `reader${at}@b.example`).join(','))
+  await nextTick()
+  expect([props.modelValue.length, chips()]).toEqual([5001, 100])
 })

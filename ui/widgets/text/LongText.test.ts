@@ -3,10 +3,13 @@ import { expect, test, vi } from 'vitest'
 import { mount, untilClickable } from '#ui/testing/mount.ts'
 import { LinkedText } from '#ui/widgets/text/LinkedText.ts'
 
-test('of a text of megabytes a part is drawn, and more of it for whoever asks', async () => {
-  const { root } = mount(LinkedText, { text: 'word http://a.example '.repeat(100_000) })
+test.each([
+  ['megabytes', 'word http://a.example '.repeat(100_000), 30_000],
+  ['thousands of lines', 'a\n'.repeat(9000), 1100],
+])('of a text of %s a part is drawn, and more of it for whoever asks', async (_, text, most) => {
+  const { root } = mount(LinkedText, { text })
   const drawn = () => root.textContent.length
-  expect(drawn()).toBeLessThan(30_000)
+  expect(drawn()).toBeLessThan(most)
   const before = drawn()
   await untilClickable()
   root.querySelector('button')?.click()
