@@ -3,8 +3,9 @@ import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
 import { parseArgs } from 'node:util'
 import { demoAgreement } from '#sandbox/company/agreement.ts'
-import { sandboxSettings, startProgram, type ProgramOptions } from '#scripts/program.ts'
+import { findElectron, sandboxSettings, startProgram } from '#scripts/program.ts'
 import { demoProfiles, type SandboxFacts } from '#scripts/sharedSandbox.ts'
+import { ensureSystemPackages } from '#scripts/systemPackages.ts'
 
 const endings = ['SIGINT', 'SIGTERM'] as const
 
@@ -45,7 +46,10 @@ function tellAccounts({ accounts, domain, port }: SandboxFacts, server?: string)
 }
 
 /** Runs the desktop program, with its profiles among the demo's files. */
-export async function runProgram(sandbox: SandboxFacts, { electron, env }: ProgramOptions): Promise<void> {
+export async function runProgram(sandbox: SandboxFacts, env?: Record<string, string>): Promise<void> {
+  const electron = findElectron()
+  if (!electron && !ensureSystemPackages({ display: false })) process.exit(1)
+  console.log(`Running on ${electron ? 'Electron' : 'electron-local, with the browser of this machine'}.`)
   tellAccounts(sandbox, `pbx.${sandbox.domain}`)
   const program = startProgram({
     electron,

@@ -6,7 +6,6 @@ import { startSandbox } from '#sandbox/index.ts'
 import { life } from '#sandbox/life/index.ts'
 import { buildHost } from '#scripts/build.ts'
 import { offerBrowserEdition, runProgram, wantsFresh } from '#scripts/demo.ts'
-import { findElectron } from '#scripts/program.ts'
 import { joinSandbox } from '#scripts/sharedSandbox.ts'
 import { hasDisplay } from '#scripts/systemPackages.ts'
 
@@ -29,6 +28,6 @@ if (hasDisplay()) {
     joinSandbox({ fresh: wantsFresh }),
     buildHost(),
   ])
-  await runProgram(sandbox, { electron: findElectron(), env: { VARNOK_DEV_SERVER: address } })
+  await runProgram(sandbox, { VARNOK_DEV_SERVER: address })
 } else await offerBrowserEdition(await startSandbox({ pages: await serveSources({}), services: life }))
 process.exit()

@@ -24,16 +24,26 @@ function installWithApt(packages: string[]): boolean {
   return run('update') && run('install', '-y', '--no-install-recommends', ...packages)
 }
 
-/** Returns whether all is there; otherwise it has said in one sentence what to install. */
+const EMOJI_FONT = 'fonts-noto-color-emoji'
+
+/** A browser brings no emoji of its own, and many a Linux has none. */
+const hasEmojiFont = (): boolean =>
+  process.platform !== 'linux' || globSync('/usr/share/fonts/**/*[Ee]moji*').length > 0
+
+/** Returns whether all is there that it can't do without; what is missing it has named in one sentence. */
 export function ensureSystemPackages({ display }: { display: boolean }): boolean {
   const forDisplay = display && process.platform === 'linux' ? ['Xvfb', 'openbox', 'xdotool'] : []
   const missing = [
-    // A machine without a browser has no font for emoji either.
-    ...(findBrowser() ? [] : ['chromium', 'fonts-noto-color-emoji']),
+    ...(findBrowser() ? [] : ['chromium']),
     ...forDisplay.filter((program) => !onPath(program)).map((program) => program.toLowerCase()),
   ]
-  if (missing.length === 0) return true
-  if (installWithApt(missing)) return true
+  const emojiFont = hasEmojiFont() ? [] : [EMOJI_FONT]
+  if (missing.length + emojiFont.length === 0) return true
+  if (installWithApt([...missing, ...emojiFont])) return true
+  if (missing.length === 0) {
+    console.log(`Emoji show as empty boxes here, for want of a font such as "${EMOJI_FONT}".`)
+    return true
+  }
   console.error(
     missing.includes('chromium')
       ? 'Please install Chromium, Chrome or Edge, or name one in VARNOK_BROWSER, and start again.'
