@@ -32,7 +32,12 @@ test('a series reaches a colleague whole, one occurrence moves, and an edit outl
   await press(dialog, 'Wed')
   await press(dialog, 'Mon')
   await dialog.getByRole('radio', { name: 'By' }).click()
-  await fillDate(dialog.getByRole('combobox', { name: 'By' }), '17 Mar 2031')
+  const last = dialog.getByRole('combobox', { name: 'By' })
+  await fillDate(last, '18 Mar 2031')
+  await last.press('ArrowDown')
+  await page.locator('[role="gridcell"]:focus', { hasText: '18' }).press('ArrowLeft')
+  await page.keyboard.press('Enter')
+  await last.and(page.locator(':focus')).waitFor()
   await dialog.getByText('Every week on Wed, Mon, until Mar 17, 2031').waitFor()
   await press(dialog, 'Save')
   // A guest who was typed, but not added, is meant all the same.
