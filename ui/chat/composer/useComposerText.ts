@@ -9,6 +9,7 @@ import {
   type Written,
 } from '#ui/chat/composer/mentionPositions.ts'
 import type { Draft } from '#ui/chat/composer/useDraft.ts'
+import { usePointed } from '#ui/kit/keys/usePointed.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import { store } from '#ui/state/store.ts'
@@ -29,7 +30,6 @@ export function useComposerText(
 ) {
   const groupChat = useGroupChatStore()
   const mentionSearch = ref('')
-  const mentionFocus = ref(0)
 
   const filteredParticipants = computed((): Contact[] => {
     if (!mentionSearch.value) return []
@@ -42,7 +42,11 @@ export function useComposerText(
         name.toLowerCase().includes(wanted),
     )
   })
-  watch(mentionSearch, () => (mentionFocus.value = 0))
+  const { at: mentionFocus } = usePointed(
+    () => filteredParticipants.value,
+    ({ user_id }) => user_id,
+  )
+  watch([mentionSearch, () => filteredParticipants.value.length === 0], () => (mentionFocus.value = 0))
   watch([draft.place, () => draft.text.value === ''], ([, isEmpty], [formerPlace]) => {
     if (isEmpty || draft.place.value !== formerPlace) mentionSearch.value = ''
   })
@@ -106,9 +110,11 @@ export function useComposerText(
     if (event.shiftKey) return
     const candidates = filteredParticipants.value
     const chosen = candidates[mentionFocus.value]
-    if (chosen && event.key === 'Enter') mentionParticipant(chosen)
-    else if (chosen && event.key === 'ArrowUp') mentionFocus.value = Math.max(0, mentionFocus.value - 1)
-    else if (chosen && event.key === 'ArrowDown')
+    if (candidates.length > 0 && event.key === 'Enter') {
+      if (chosen) mentionParticipant(chosen)
+    } else if (candidates.length > 0 && event.key === 'ArrowUp')
+      mentionFocus.value = Math.max(0, mentionFocus.value - 1)
+    else if (candidates.length > 0 && event.key === 'ArrowDown')
       mentionFocus.value = Math.min(candidates.length - 1, mentionFocus.value + 1)
     else if (event.ctrlKey || event.metaKey || !stepOver(event.key)) return
     event.preventDefault()

@@ -28,6 +28,29 @@ test('a screen that appears late gets the keys only when the user is not searchi
   expect([isSearching(), document.activeElement?.tagName]).toEqual([false, 'INPUT'])
 })
 
+test('Enter takes whom the keys point at, though a colleague has come above meanwhile, and nobody once they are gone', async () => {
+  const show = async (...names: string[]) => {
+    const contacts = names.map((name) => new Contact({ name, extension: name, show_in_app: true }))
+    commit('SET_CONTACTS', contacts)
+    await nextTick()
+  }
+  await show('Bo', 'Cleo')
+  const { root } = mount(SearchField)
+  const input = root.querySelector('input')!
+  const asked = async () => {
+    press(input, 'Enter')
+    await nextTick()
+    return document.querySelector('[role="dialog"] legend')?.textContent
+  }
+  input.focus()
+  await nextTick()
+  for (const _ of ['Bo', 'Cleo']) press(input, 'ArrowDown')
+  await show('Anna', 'Bo')
+  expect(await asked()).toBeUndefined()
+  await show('Anna', 'Bo', 'Cleo')
+  expect(await asked()).toBe('Cleo')
+})
+
 test('the other departments follow the chosen one, but only once something is typed', () => {
   const departments = { Hanna: 'Sales', Anna: 'Stores', Bo: 'Sales' }
   commit(

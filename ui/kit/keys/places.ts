@@ -10,7 +10,7 @@ const SCROLLING_MS = 100
 const FOLLOWING_MS = 400
 /** What is still there after so long has not ended, as when a transfer is refused. */
 const END_MS = 5000
-export const CONTROLS = 'a, button, [role="button"]'
+export const CONTROLS = 'a, button, [role="button"], [role="option"], [data-row-command]'
 /** To open a row does no harm. */
 const COMMANDS = `:is(${CONTROLS}):not([data-row-button])`
 

@@ -84,7 +84,8 @@ function answerKey({ key }: KeyboardEvent): void {
 }
 
 function answerInput({ target }: Event): void {
-  if ((target as Element).matches('[role="searchbox"], [role="combobox"]')) expectChange(ANSWER_MS)
+  if ((target as Element).matches('[role="searchbox"], [role="combobox"], [aria-activedescendant]'))
+    expectChange(ANSWER_MS)
 }
 
 let isWatching = false
