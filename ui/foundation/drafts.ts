@@ -25,6 +25,8 @@ export const drafts = reactive({
   tickets: new Map<string, TicketDraft>(),
   /** The notes on conversations and calls with customers, by their ids. */
   notes: new Map<string, string>(),
+  /** To what each of those was written. */
+  notesBefore: new Map<string, string>(),
   /** By conversation and CRM. */
   crm: new Map<string, RecordDraft>(),
   /** What was left half filled in, by the form's name and what it is about: see `useFormDraft`. */

@@ -25,3 +25,23 @@ test('what is typed while the notes are being saved, or refused, stays', async (
   await submit(true, 'Needs a pass')
   expect(drafts.notes.has('a')).toBe(false)
 })
+
+test.each([
+  ['', 'Call back', 'Wants cups', 'Wants cups\nCall back'],
+  ['Wants cups', 'Wants cups. Call back', 'Wants cups. Sent', 'Wants cups. Call back. Sent'],
+  ['Wants cups', 'Wants two cups', 'Has bowls', 'Has bowls\nWants two cups'],
+  ['Wants cups', 'Wants bowls', 'Sent. Wants cups', 'Sent. Wants bowls'],
+])(
+  'notes on %j that are half typed as a colleague writes some keep both: %j and %j',
+  async (before, mine, theirs, both) => {
+    drafts.notes.clear()
+    const { root, unmount } = mount(NotesEditor, { id: 'a', notes: before, save: () => true })
+    const field = root.querySelector('textarea')!
+    field.value = mine
+    field.dispatchEvent(new Event('input'))
+    unmount()
+    const later = mount(NotesEditor, { id: 'a', notes: theirs, save: () => true })
+    await nextTick()
+    expect(later.root.querySelector('textarea')?.value).toBe(both)
+  },
+)

@@ -21,6 +21,7 @@ const kept = {
   sms: () => new SmsDraftMessage(),
   tickets: () => ({}),
   notes: undefined,
+  notesBefore: undefined,
 } satisfies { [Name in keyof typeof drafts]?: (() => object) | undefined }
 
 interface LeftText {
