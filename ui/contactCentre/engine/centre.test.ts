@@ -443,10 +443,12 @@ test('a message is followed under its new name, and one that was read in another
   expect(ticket('b').unreadMessagesCount).toBe(0)
 })
 
-test('agents are told of what customers write to them and of what waits, not of what they or others do', async () => {
+test('agents are told of what customers write to them and of what waits, as long as that holds, not of what they or others do', async () => {
   const announced: string[] = []
   const announce = (id: string) => Promise.resolve(void announced.push(id))
-  registerEngine('notifications', { notifyCcMessageReceived: announce, notifyCcNewTicket: announce } as never)
+  const closeNotification = (id: string) => void announced.push(`no longer ${id}`)
+  const notices = { notifyCcMessageReceived: announce, notifyCcNewTicket: announce, closeNotification }
+  registerEngine('notifications', notices as never)
   service.tickets.push(ticketOf('others', { assignee: 'Agent/2002' }))
   await signIn()
   for (const [ticket_id, from] of [
@@ -465,7 +467,16 @@ test('agents are told of what customers write to them and of what waits, not of 
     ['others', 'automatic', 'Agent/2002'],
   ] as const)
     service.tell('chat_room_event', { ticket_id, msg_id: '8', info: { name: 'assigned', type, agent_id } })
-  expect(announced).toEqual(['a', 'new', 'others', 'new'])
+  service.tell('ticket_assigned', { ticket_id: 'new', agent_id: 'Agent/2002' })
+  expect(announced).toEqual([
+    'a',
+    'new',
+    'no longer ticket-others',
+    'others',
+    'no longer ticket-b',
+    'new',
+    'no longer ticket-new',
+  ])
 })
 
 test('a mail answers the customer’s last one, not our own, and names it so that the customer finds both together', async () => {

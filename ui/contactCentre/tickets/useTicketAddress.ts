@@ -6,6 +6,8 @@ import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 
 export function useTicketAddress(kind: TicketKind): void {
   const route = useRoute()
@@ -14,16 +16,32 @@ export function useTicketAddress(kind: TicketKind): void {
   const omni = useOmniStore()
   const page = route.name
 
+  const showOpenOne = (ticketId: string | undefined) =>
+    void router.replace({ query: ticketId ? { ticketId } : {} })
+
+  function open(id: string): void {
+    selectTicketById(id)
+    if (tickets.selected[kind] === id) return
+    // Whoever comes for a customer must not take the one who shows for them.
+    const agentName = tickets.getTicketById(id)?.agentName
+    toast.info(
+      agentName
+        ? t('cc.ticket-is-assigned-to-the-other-agent', { agentName })
+        : t('cc.conversation-not-yours'),
+    )
+    const shown = tickets.getSelectedTicket(kind)
+    if (shown) showOpenOne(shown.id)
+  }
+
   watch(
     () => omni.isLoggedIn && route.name === page && route.query.ticketId,
-    (id) => typeof id === 'string' && id !== tickets.selected[kind] && selectTicketById(id),
+    (id) => typeof id === 'string' && id !== tickets.selected[kind] && open(id),
     { immediate: true },
   )
   watch(
     () => tickets.getSelectedTicket(kind)?.id,
     (ticketId, former) => {
-      if ((ticketId ?? former) && route.name === page)
-        void router.replace({ query: ticketId ? { ticketId } : {} })
+      if ((ticketId ?? former) && route.name === page) showOpenOne(ticketId)
     },
     { immediate: true },
   )

@@ -12,8 +12,9 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
 type Meeting = Pick<MeetingRecord, 'number' | 'name' | 'utc_date_time'>
 
+/** The last one of a conversation, which its engine takes back once the conversation has changed hands. */
 const aboutTicket = (body: string, ticketId: string | number, kind: TicketKind): Promise<void> =>
-  showBriefly(Branding.APP_NAME, { body }, () =>
+  showBriefly(Branding.APP_NAME, { id: `ticket-${ticketId}`, body }, () =>
     openRoute({
       name: kind === 'messaging' ? RouteNames.HOME_MESSAGING : RouteNames.HOME_EMAIL,
       query: { ticketId },

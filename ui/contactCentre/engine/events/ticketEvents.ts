@@ -35,9 +35,13 @@ function removeFormerOf(ticket: Ticket): void {
 
 /** What the user has written in it stays in view until they give it up. */
 function removeTicket(ticket: Ticket): void {
+  takeBackNotice(ticket.id)
   if (hasUnsentText(ticket)) ticket.inactive = true
   else dropTicket(ticket)
 }
+
+/** Whoever clicks on what no longer holds comes for somebody who isn't there. */
+const takeBackNotice = (id: string) => void engine('notifications').closeNotification(`ticket-${id}`)
 
 function announce(ticket: Ticket): void {
   if (ticket.isMyTicket || !ticket.isAssigned)
@@ -54,6 +58,7 @@ function addTicket(record: OmniTicketRecord): void {
 /** Somebody has it now, or it is back in a queue. */
 function place(ticket: Ticket): void {
   const tickets = useTicketsStore()
+  takeBackNotice(ticket.id)
   removeFormerOf(ticket)
   if (ticket.isMyTicket) tickets.moveToTop(ticket)
   else if (!ticket.isAssigned) tickets.moveToBottom(ticket)
