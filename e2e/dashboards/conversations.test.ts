@@ -28,8 +28,8 @@ test('a call stays with the agent who answered while the supervisor hesitated, a
   await choose(page, 'Take call')
   // Her phone rings, and she answers.
   centre.agent('2001').login()
-  await call.getByText('Active').waitFor()
-  await confirm(page, 'Confirm')
+  await page.getByText('assigned to Agnieszka').waitFor()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
   await call.getByRole('button', actions).click()
   await choose(page, 'Monitor call')
   await confirm(page, 'Yes')

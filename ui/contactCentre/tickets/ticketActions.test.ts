@@ -3,10 +3,19 @@ import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import { ApiError, OmniSdkErrorCode, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
+import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
+import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
+import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { ticketOf } from '#ui/contactCentre/engine/testing/fakeService.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
-import { closeTicket, pickTicket, wasAskedFor } from '#ui/contactCentre/tickets/ticketActions.ts'
+import {
+  closeTicket,
+  pickTicket,
+  wasAskedFor,
+  whileInTheseHands,
+} from '#ui/contactCentre/tickets/ticketActions.ts'
 import { OmniServerError } from '#ui/contactCentre/omni.wire.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -40,6 +49,25 @@ test.each<[string, Error, number]>([
   },
 )
 
+test('a caller is taken or handed on only while they are with whom the user has seen', () => {
+  const queues = useQueuesStore()
+  const omni = useOmniStore()
+  const answer = (agent: string) => void (queues.calls.get('c')!.agentId = agent)
+  omni.clientConnectionState = 'connected'
+  queues.addCall(new QueueCall('501', { uid: 'c', join_time: 1, answer_time: 0 }))
+  const whyNot = whileInTheseHands('c')
+  expect(whyNot()).toBe('')
+  useAgentsStore().addAgent({ id: 'Agent/2', name: 'Ada' })
+  answer('Agent/2')
+  expect(whyNot()).toContain('assigned to Ada')
+  answer('')
+  omni.clientConnectionState = 'pending_reconnection'
+  expect(whyNot()).toContain('not connected')
+  omni.clientConnectionState = 'connected'
+  queues.removeCall('c')
+  expect(whyNot()).toBe('Call ended')
+})
+
 test('a conversation that a colleague has got while the question stood open isnâ€™t closed for them', async () => {
   useTicketsStore().setTickets([ticketOf('a', { assignee: 'Agent/1' })])
   vi.mocked(ask).mockClear()
@@ -48,4 +76,20 @@ test('a conversation that a colleague has got while the question stood open isnâ
   useConfirmDialog().handleConfirm(false)
   await closing
   expect(ask).not.toHaveBeenCalled()
+})
+
+test('a conversation is said to be closed once it is, and not while its customer is asked how it went', async () => {
+  const tell = vi.fn<(text: string) => string>(() => '')
+  vi.spyOn(toast, 'success').mockImplementation(tell)
+  vi.spyOn(toast, 'info').mockImplementation(tell)
+  const tickets = useTicketsStore()
+  tickets.setTickets([ticketOf('a', { assignee: 'Agent/1' })])
+  vi.mocked(ask).mockResolvedValue(undefined as never)
+  for (const isAsked of [true, false]) {
+    const closing = closeTicket({ id: 'a' })
+    useConfirmDialog().handleConfirm(false)
+    if (!isAsked) setTimeout(() => tickets.removeTicket('a'), 10)
+    await closing
+  }
+  expect(tell.mock.calls.flat()).toEqual([expect.stringContaining('survey'), 'The conversation was closed.'])
 })

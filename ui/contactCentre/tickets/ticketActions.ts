@@ -1,11 +1,16 @@
 // What an agent does with a whole conversation, from its row, from its top bar or by a key.
+import { until } from '@vueuse/core'
 import { reactive } from 'vue'
 import { ApiError } from '#ui/contactCentre/engine/client/errors.ts'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
+import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
+import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
+import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { dropTicket, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
-import { OmniServerError } from '#ui/contactCentre/omni.wire.ts'
+import { OmniServerError, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
@@ -70,35 +75,57 @@ export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
 }
 
 /**
- * Why a wish no longer holds that was made while somebody else had the conversation, or nobody; empty while it does.
- * @param holder the agent's id as the question appeared
+ * For a wish that takes a while to be said, about a conversation or a call in a queue: why it no longer holds, because
+ * somebody else has it by now, or nobody; empty while it does.
  */
-export function changeOfHands(ticket: Ticket | undefined, holder: string): string {
-  if (!ticket || ticket.agentId === holder) return ''
-  const { agentName, queueName } = ticket
-  return ticket.isAssigned
-    ? t('cc.ticket-is-assigned-to-the-other-agent', { agentName })
-    : t('cc.chat-room-events.joined-queue', { queueName })
+export function whileInTheseHands(id: string): () => string {
+  const find = () => useTicketsStore().getTicketById(id) ?? useQueuesStore().calls.get(id)
+  const before = find()
+  const holder = before?.agentId
+  return () => {
+    // Only the service knows who talks to whom, and the PBX would tear a caller away from an agent.
+    if (before instanceof QueueCall && !useOmniStore().isConnected) return t('cc.service-not-connected')
+    const now = find()
+    if (now?.agentId === holder) return ''
+    if (!now) return t(before instanceof QueueCall ? 'call.call-ended' : 'cc.conversation-has-been-closed')
+    return now.agentId
+      ? t('cc.ticket-is-assigned-to-the-other-agent', {
+          agentName: useAgentsStore().getAgentNameById(now.agentId),
+        })
+      : t('cc.chat-room-events.joined-queue', {
+          queueName: useQueuesStore().getQueueNameById(now.queueId),
+        })
+  }
 }
 
+/** For the news that follows the service's answer. */
+const CLOSING_MS = 1000
+
 export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
-  const { getTicketById } = useTicketsStore()
-  const holder = getTicketById(id)?.agentId ?? ''
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('cc.close-ticket'),
+    about: useTicketsStore().getTicketById(id)?.contactInfo.name,
     description: t('cc.are-you-sure-you-want-to-close-this-conversation'),
     confirmLabel: t('cc.close-ticket'),
     confirmVariant: 'danger',
     confirmWidth: 150,
+    lapsed: whileInTheseHands(id),
   })
   if (!isConfirmed) return
-  const change = changeOfHands(getTicketById(id), holder)
-  if (change) {
-    toast.error(change)
+  expectEnd(id)
+  try {
+    await ask('close_chat', { ticket_id: id })
+  } catch {
+    toast.error(t('cc.close-ticket-error'))
     return
   }
-  expectEnd(id)
-  await report(ask('close_chat', { ticket_id: id }), 'cc.close-ticket-success', 'cc.close-ticket-error')
+  const isClosed = () => {
+    const ticket = useTicketsStore().getTicketById(id)
+    return !ticket || ticket.status === OmniTicketStatus.CLOSED
+  }
+  // Only the service knows whom it asks how it went.
+  if (await until(isClosed).toBe(true, { timeout: CLOSING_MS })) toast.success(t('cc.close-ticket-success'))
+  else toast.info(t('cc.close-ticket-survey'))
 }
 
 export const stopSupervising = ({ id }: Pick<Ticket, 'id'>): Promise<void> =>

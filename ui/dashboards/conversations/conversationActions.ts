@@ -1,11 +1,13 @@
 // What a supervisor or an agent does with a conversation from the dashboard, beside what its own page offers.
+import { until } from '@vueuse/core'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
+import { endListening } from '#ui/contactCentre/engine/events/peopleEvents.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import type { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
-import { handOver, tellOfFailedTransfer } from '#ui/contactCentre/tickets/ticketActions.ts'
+import { handOver, tellOfFailedTransfer, whileInTheseHands } from '#ui/contactCentre/tickets/ticketActions.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -17,16 +19,19 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { session } from '#ui/state/session/session.ts'
 import { dispatch, store } from '#ui/state/store.ts'
+import { PhoneInfoStatus } from '#ui/state/values.ts'
 
 /** The user stays here, and so is told of a refusal. */
 export async function pickTicket({ id }: Ticket): Promise<void> {
   await ask('pick_chat', { ticket_id: id }).catch(tellOfFailedTransfer)
 }
 
-export async function takeOverTicket({ id, queueId }: Ticket): Promise<void> {
+export async function takeOverTicket({ id, queueId, contactInfo }: Ticket): Promise<void> {
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('cc.take-over'),
+    about: contactInfo.name,
     description: t('cc.are-you-sure'),
+    lapsed: whileInTheseHands(id),
   })
   if (isConfirmed) await handOver(id, queueId, useCurrentAgentStore().agentId)
 }
@@ -54,14 +59,13 @@ export function goToConversation({ id, isEmail }: Ticket): void {
 
 /** To the user's own extension. */
 export async function takeCall({ id }: QueueCall): Promise<void> {
-  const isWaiting = () => useQueuesStore().calls.get(id)?.agentId === ''
-  if (!isWaiting()) return
+  if (useQueuesStore().calls.get(id)?.agentId !== '') return
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('call.call-parking-take-call'),
     description: t('cc.are-you-sure'),
+    lapsed: whileInTheseHands(id),
   })
-  // An agent may have answered meanwhile, and keeps the call.
-  if (!isConfirmed || !isWaiting()) return
+  if (!isConfirmed) return
   transferNative(id, session.currentUserExt)
   void dispatch('callmanager/stopMonitoring')
 }
@@ -77,10 +81,22 @@ export async function monitorCall({ id, agentId }: QueueCall): Promise<void> {
     confirmLabel: t('common.yes'),
     confirmVariant: 'success',
     cancelLabel: t('common.no'),
+    // The agent's next call may be none of the queue's.
+    lapsed: whileInTheseHands(id),
   })
-  // It may have ended meanwhile, and the agent's next call is none of the queue's.
-  if (!isConfirmed || useQueuesStore().calls.get(id)?.agentId !== agentId) return
+  if (!isConfirmed) return
   useDashboardStore().callMonitorInfo = { callId: id, agentId }
   const code = store.getters.getCorvaneConfigFieldValue('cmd_monitoring')
   emitter.emit('make-call', `*${code}${extension}`, { muted: true })
+  void endWithPhone(id, extension)
+}
+
+/** The service may be away as the call ends, but the PBX tells when the agent's phone is at rest. */
+async function endWithPhone(callId: string, extension: string): Promise<void> {
+  const isAtRest = () => store.state.contacts?.getByExtension(extension)?.hint === PhoneInfoStatus.IDLE
+  const isOver = () => useDashboardStore().callMonitorInfo.callId !== callId
+  // A phone that seems so during a call tells nothing.
+  if (isAtRest()) return
+  await until(() => isAtRest() || isOver()).toBe(true)
+  if (!isOver()) endListening()
 }

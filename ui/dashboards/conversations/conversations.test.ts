@@ -2,9 +2,10 @@
 // What state a conversation is in, and which page of closed ones stays when answers cross.
 import '#ui/testing/store.ts'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { effectScope, nextTick, ref } from 'vue'
+import { effectScope, nextTick, reactive, ref } from 'vue'
 import { fetchFromService } from '#ui/contactCentre/engine/client/service.ts'
 import { peopleEvents } from '#ui/contactCentre/engine/events/peopleEvents.ts'
+import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
@@ -30,14 +31,18 @@ import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
 import { useDashboardStore } from '#ui/state/dashboard.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { addModule, dispatch } from '#ui/state/store.ts'
+import { addModule, dispatch, store } from '#ui/state/store.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
+import { PhoneInfoStatus } from '#ui/state/values.ts'
 
 vi.mock('#ui/contactCentre/engine/client/service.ts', { spy: true })
 
 const ticket = (change: Partial<Ticket> = {}) => Object.assign(new Ticket(ticketOf('t')), change)
 const call = (agent: string, join_time = 1, uid = 'c') =>
   new QueueCall('501', { uid, caller_id: '101', agent, join_time, answer_time: 0 })
+
+const hangUp = vi.fn<() => void>()
+addModule('callmanager', { namespaced: true, actions: { stopMonitoring: hangUp } } as never)
 
 const filters = ['open', 'queued', 'supervised', 'solved', 'waiting', 'active']
 
@@ -60,8 +65,6 @@ test.each<[string, Omit<ActiveConversationRecord, 'id'>, string, string[]]>([
 })
 
 test('who listens to an agent’s call does so until that one ends, also where the agent has others', () => {
-  const hangUp = vi.fn<() => void>()
-  addModule('callmanager', { namespaced: true, actions: { stopMonitoring: hangUp } } as never)
   useDashboardStore().callMonitorInfo = { callId: 'heard', agentId: 'Agent/1' }
   for (const uid of ['heard', 'next', 'other']) useQueuesStore().addCall(call('Agent/1', 1, uid))
   peopleEvents.queue_left?.({ uid: 'other' })
@@ -73,6 +76,7 @@ test('who listens to an agent’s call does so until that one ends, also where t
 test('who agrees to listen once the call has ended doesn’t hear the agent’s next one', async () => {
   useAgentsStore().setAgents([{ id: 'Agent/1', name: 'Ada' } as OmniAgentRecord])
   useAgentsStore().updateAgent('Agent/1', { loginExt: '305' })
+  useOmniStore().clientConnectionState = 'connected'
   const calls = vi.fn<(number: string) => void>()
   onTestFinished(emitter.on('make-call', calls))
   const { handleConfirm } = useConfirmDialog()
@@ -84,6 +88,24 @@ test('who agrees to listen once the call has ended doesn’t hear the agent’s 
     await monitoring
     expect(calls).toHaveBeenCalledTimes(hasEnded ? 0 : 1)
   }
+})
+
+test('listening ends with the agent’s call also while the service, which would tell of its end, is away', async () => {
+  hangUp.mockClear()
+  const colleague = reactive<{ hint: PhoneInfoStatus }>({ hint: PhoneInfoStatus.IN_USE })
+  Object.assign(store.state, { contacts: { getByExtension: () => colleague } })
+  useAgentsStore().setAgents([{ id: 'Agent/1', name: 'Ada' } as OmniAgentRecord])
+  useAgentsStore().updateAgent('Agent/1', { loginExt: '305' })
+  useQueuesStore().addCall(call('Agent/1'))
+  useOmniStore().clientConnectionState = 'connected'
+  const monitoring = monitorCall(call('Agent/1'))
+  useConfirmDialog().handleConfirm(false)
+  await monitoring
+  useOmniStore().clientConnectionState = 'pending_reconnection'
+  await nextTick()
+  expect(hangUp).not.toHaveBeenCalled()
+  colleague.hint = PhoneInfoStatus.IDLE
+  await vi.waitFor(() => expect(hangUp).toHaveBeenCalledOnce())
 })
 
 test('the newest conversation comes first, and a call after a conversation of the same second', () => {

@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 // One question at a time, each answered exactly once, and none that the user doesn't want to hear again.
 import '#ui/testing/store.ts'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, ref } from 'vue'
 import { store } from '#ui/state/store.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 
 const { confirm, handleConfirm, handleCancel, reset, isOpen, title, confirmLabel, cancelLabel } =
   useConfirmDialog()
@@ -44,6 +46,21 @@ test('a question that is taken back answers no, and leaves the next one alone', 
   void confirm(question, second.signal)
   first.abort()
   expect(isOpen.value).toBe(true)
+})
+
+test('a question that has lost its sense closes and says why, also under a press that is quicker', async () => {
+  const tell = vi.spyOn(toast, 'error').mockReturnValue('')
+  const why = ref('')
+  const first = confirm({ ...question, lapsed: () => why.value })
+  why.value = 'Nora has it'
+  handleConfirm(false)
+  expect(await first).toBe(false)
+  why.value = ''
+  const second = confirm({ ...question, lapsed: () => why.value })
+  await nextTick()
+  why.value = 'Ada has it'
+  expect(await second).toBe(false)
+  expect(tell.mock.calls).toEqual([['Nora has it'], ['Ada has it']])
 })
 
 test('who asked not to be asked again is taken at their word, others are asked', async () => {

@@ -1,9 +1,10 @@
 // The page's one confirmation dialog: any code can ask a question here and wait for the answer.
-import { shallowReactive, toRefs } from 'vue'
+import { shallowReactive, toRefs, watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { SettingsStorageService, type RememberedDialog } from '#ui/foundation/settingsStorageService.ts'
-import { pageFacts } from '#ui/kit/pageFacts.ts'
 import type { Description } from '#ui/kit/dialogs/paragraphs.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import { pageFacts } from '#ui/kit/pageFacts.ts'
 
 export interface ConfirmOptions {
   title: string
@@ -21,6 +22,8 @@ export interface ConfirmOptions {
   cancelButton?: boolean
   /** False for a question that comes by itself: what the user is typing must not answer it. */
   autoFocus?: boolean
+  /** Why the question has lost its sense since it was asked; empty while it has one. Then it closes and says so. */
+  lapsed?: () => string
 }
 
 const defaults = () => ({
@@ -36,6 +39,7 @@ const defaults = () => ({
   rememberKey: undefined as RememberedDialog | undefined,
   cancelButton: true,
   autoFocus: true,
+  lapsed: undefined as ConfirmOptions['lapsed'],
 })
 
 /** Shallow: the description may be a component. */
@@ -70,7 +74,17 @@ function finish(isConfirmed: boolean): void {
   resolve?.(isConfirmed)
 }
 
+function tellLapse(reason = state.lapsed?.()): boolean {
+  if (!reason) return false
+  toast.error(reason)
+  finish(false)
+  return true
+}
+watch(() => state.lapsed?.(), tellLapse)
+
 function handleConfirm(rememberChecked: boolean): void {
+  // The press may come before the change is drawn.
+  if (tellLapse()) return
   const user = pageFacts.userId()
   if (rememberChecked && state.rememberKey && user)
     SettingsStorageService.setShowingModalEnabled(user, state.rememberKey, false)

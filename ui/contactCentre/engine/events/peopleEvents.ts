@@ -14,10 +14,12 @@ const now = () => Math.floor(Date.now() / 1000)
 
 /** Nobody listens to the agent's next call unasked. */
 export function endOutlastedListening(): void {
-  const dashboard = useDashboardStore()
-  const { callId, agentId } = dashboard.callMonitorInfo
-  if (!callId || useQueuesStore().calls.get(callId)?.agentId === agentId) return
-  dashboard.callMonitorInfo = { callId: '', agentId: '' }
+  const { callId, agentId } = useDashboardStore().callMonitorInfo
+  if (callId && useQueuesStore().calls.get(callId)?.agentId !== agentId) endListening()
+}
+
+export function endListening(): void {
+  useDashboardStore().callMonitorInfo = { callId: '', agentId: '' }
   void dispatch('callmanager/stopMonitoring')
 }
 

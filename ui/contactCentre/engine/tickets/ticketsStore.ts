@@ -30,15 +30,15 @@ const newestFirst = (a: Ticket, b: Ticket) => b.sortPriorityTimestamp - a.sortPr
 const longestWaitFirst = (a: Ticket, b: Ticket) => a.sortPriorityTimestamp - b.sortPriorityTimestamp
 
 /** A message that never left, and waits to be sent again. */
-export const hasUnsentMessage = ({ messages }: Ticket): boolean =>
-  messages.some(({ isFailed, isTaken }) => isFailed && !isTaken)
+export const unsentMessageOf = ({ messages }: Ticket): TicketMessage | undefined =>
+  messages.findLast(({ isFailed, isTaken }) => isFailed && !isTaken)
 
 export const hasUnsentText = (ticket: Ticket): boolean => {
   const draft = drafts.tickets.get(ticket.id)
   return (
     Boolean(draft && (draft.text || draft.files.length > 0 || draft.email)) ||
     drafts.notes.has(ticket.id) ||
-    hasUnsentMessage(ticket)
+    unsentMessageOf(ticket) !== undefined
   )
 }
 
