@@ -1,4 +1,5 @@
-// One request to the PBX's file service. Only XMLHttpRequest tells how far an upload has got.
+// One request to the PBX's file service.
+import { fetchWithProgress } from '#ui/files/fetchWithProgress.ts'
 import { ErrorCode, TransferFailure } from '#ui/files/transferFailure.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { hasFewFrames, MOST_BYTES } from '#ui/foundation/pictures/strangersPicture.ts'
@@ -45,35 +46,22 @@ export async function requestFile({
     ...(contentType && { 'Content-Type': contentType }),
     ...desktopAPI?.desktopRequestHeaders,
   }
-  if (signal?.aborted) throw new TransferFailure(ErrorCode.ABORTED)
-
-  return new Promise((resolve, reject) => {
-    const request = new XMLHttpRequest()
-    request.open(body ? 'POST' : 'GET', address)
-    // The browser puts it together off the page's thread.
-    request.responseType = 'blob'
-    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
-    const moving = body ? request.upload : request
-    moving.addEventListener('progress', (event) => {
-      const { lengthComputable, loaded, total } = event as ProgressEvent
-      if (Math.max(loaded, total) > mostBytes) {
-        reject(new TransferFailure(ErrorCode.TOO_LARGE))
-        request.abort()
-      }
-      if (lengthComputable) onProgress?.((loaded * 100) / total)
-    })
-    request.addEventListener('load', () => {
-      const bytes = request.response as Blob | null
-      const refuse = (cause?: string) => reject(new TransferFailure(request.status, cause))
-      if (request.status === 200 && bytes) resolve(bytes)
-      else if (bytes) bytes.text().then(refuse, () => refuse())
-      else refuse()
-    })
-    request.addEventListener('error', () => reject(new TransferFailure(ErrorCode.CONNECTION_ERROR)))
-    request.addEventListener('abort', () => reject(new TransferFailure(ErrorCode.ABORTED)))
-    signal?.addEventListener('abort', () => request.abort())
-    request.send(body)
+  const tooLarge = new AbortController()
+  const send = fetchWithProgress(({ loaded, total }) => {
+    if (Math.max(loaded, total) > mostBytes) tooLarge.abort()
+    else if (total) onProgress?.((loaded * 100) / total)
   })
+  const answer = await send(address, {
+    method: body ? 'POST' : 'GET',
+    headers,
+    ...(body && { body }),
+    signal: AbortSignal.any([tooLarge.signal, ...(signal ? [signal] : [])]),
+  }).catch(() => {
+    if (tooLarge.signal.aborted) throw new TransferFailure(ErrorCode.TOO_LARGE)
+    throw new TransferFailure(signal?.aborted ? ErrorCode.ABORTED : ErrorCode.CONNECTION_ERROR)
+  })
+  if (answer.status !== 200) throw new TransferFailure(answer.status, await answer.text())
+  return answer.blob()
 }
 
 /** For a picture that nobody has asked for: it shows by itself. */

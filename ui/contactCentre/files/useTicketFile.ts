@@ -3,11 +3,10 @@ import { onMounted, ref } from 'vue'
 import { downloadFile } from '#ui/contactCentre/engine/client/service.ts'
 import type { FileAttachment } from '#ui/contactCentre/records/fileAttachment.ts'
 import { findLocalCopy } from '#ui/files/localCopies.ts'
-import { showTransferError } from '#ui/files/transferFailure.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { useFileOpening, type Attachment } from '#ui/widgets/files/useFileOpening.ts'
 
-async function fetchFile(file: FileAttachment): Promise<Blob | undefined> {
+async function fetchFile(file: FileAttachment): Promise<Blob> {
   if (file.content) return file.content
   Object.assign(file, { status: FileStatus.DOWNLOADING, progress: 0 })
   try {
@@ -16,8 +15,7 @@ async function fetchFile(file: FileAttachment): Promise<Blob | undefined> {
     return content
   } catch (error) {
     file.status = FileStatus.DOWNLOAD_FAILED
-    showTransferError('chat.download-failed', error)
-    return undefined
+    throw error
   }
 }
 

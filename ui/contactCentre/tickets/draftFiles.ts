@@ -2,13 +2,11 @@
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import type { DraftAttachment } from '#ui/contactCentre/records/ticketDraft.ts'
 import { draftOf, isPrivate, markPrivate } from '#ui/contactCentre/tickets/ticketDrafts.ts'
+import { inMegabytes, UploadLimit } from '#ui/files/uploadLimits.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-
-const MEGABYTE = 1024 * 1024
-const MAX_TOTAL_FILES_SIZE_MB = 25
 
 /** What WhatsApp and Facebook deliver, and up to how many megabytes. */
 const META_FILES: Readonly<Record<string, { maxSize: number; types: readonly string[] }>> = {
@@ -35,7 +33,7 @@ function validateMetaFileRequirements(files: readonly File[]): string {
   for (const { type, size } of files) {
     const [kind, rule] = Object.entries(META_FILES).find(([, { types }]) => types.includes(type)) ?? []
     if (!kind || !rule) return t('messaging.file-type-not-supported')
-    if (size > rule.maxSize * MEGABYTE)
+    if (inMegabytes(size) > rule.maxSize)
       return t('messaging.file-size-exceeds', { fileType: kind, maxSize: rule.maxSize })
   }
   return ''
@@ -58,8 +56,8 @@ const sizeOf = (files: readonly File[]) => files.reduce((sum, { size }) => sum +
 export function attachFiles(ticket: Ticket, added: readonly File[]): DraftAttachment[] {
   const { files } = draftOf(ticket.id)
   const former = files.map(({ file }) => file)
-  if (sizeOf([...former, ...added]) > MAX_TOTAL_FILES_SIZE_MB * MEGABYTE) {
-    toast.error(t('cc.max-files-size-exceeded', { sizeMB: MAX_TOTAL_FILES_SIZE_MB }))
+  if (sizeOf([...former, ...added]) > UploadLimit.TO_CUSTOMER) {
+    toast.error(t('cc.max-files-size-exceeded', { sizeMB: inMegabytes(UploadLimit.TO_CUSTOMER) }))
     return []
   }
   if (!areDeliverable(ticket, added)) return []

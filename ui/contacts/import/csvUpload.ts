@@ -1,11 +1,12 @@
 // Which files may be imported, and their upload, which goes on after its page has gone.
 import type { ContactType } from '#ui/contacts/contacts.wire.ts'
 import type { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { inMegabytes, UploadLimit } from '#ui/files/uploadLimits.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
-export const MAX_FILE_SIZE_MB = 10
+export const MAX_FILE_SIZE_MB = inMegabytes(UploadLimit.CONTACT_IMPORT)
 const UPLOAD_TOAST = 'csv-upload'
 /**
  * Nobody notices so short a wait, and an upload to a near PBX is over by then, unless the processor is busy drawing the
@@ -16,7 +17,7 @@ export const UNSEEN_MS = 100
 /** Why a file isn't taken; undefined when it is. */
 export function objectionTo({ name, size }: Pick<File, 'name' | 'size'>): string | undefined {
   if (!name.toLowerCase().endsWith('.csv')) return t('contacts.csv.only-csv-files-are-allowed')
-  if (size > MAX_FILE_SIZE_MB * 1024 * 1024)
+  if (size > UploadLimit.CONTACT_IMPORT)
     return t('contacts.csv.max-files-size-exceeded', { size: MAX_FILE_SIZE_MB })
   return undefined
 }

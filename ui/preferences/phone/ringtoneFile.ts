@@ -1,11 +1,11 @@
 // The user's own ringtone: which files will do, and how one is stored.
 import { readAsDataUrl } from '#ui/files/localFiles.ts'
+import { inMegabytes, UploadLimit } from '#ui/files/uploadLimits.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch } from '#ui/state/store.ts'
 
 const ALLOWED_AUDIO_EXTENSIONS = ['.mp3', '.wav', '.ogg', '.m4a', '.aac']
-const MAX_RINGTONE_SIZE_BYTES = 2 * 1024 * 1024
 
 /** What the system's file dialog offers. */
 export const OFFERED_TYPES = `audio/mpeg,audio/wav,audio/ogg,audio/mp3,audio/x-m4a,audio/aac,${ALLOWED_AUDIO_EXTENSIONS.join()}`
@@ -17,8 +17,8 @@ const isSound = ({ name, type }: File) =>
 /** Gives what went wrong, as a text for the user; the old sound stays then. Empty when all went well. */
 export async function saveRingtoneFile(file: File): Promise<string> {
   if (!isSound(file)) return t('preferences.ringtone-invalid-format')
-  if (file.size > MAX_RINGTONE_SIZE_BYTES)
-    return t('preferences.ringtone-file-too-large', { maxSize: '2 MB' })
+  if (file.size > UploadLimit.RINGTONE)
+    return t('preferences.ringtone-file-too-large', { maxSize: `${inMegabytes(UploadLimit.RINGTONE)} MB` })
   const data = await readAsDataUrl(file).catch(() => '')
   if (!data) return t('preferences.ringtone-read-failed')
   return (await isPlayable(file)) ? save(data, file.name) : t('preferences.ringtone-playback-failed')

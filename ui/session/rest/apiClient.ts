@@ -1,5 +1,5 @@
 // Requests to a REST server. Hooks see every request before it goes out, and every outcome before the caller does.
-import { fetchWithProgress, type UploadProgress } from '#ui/session/rest/uploadProgress.ts'
+import { fetchWithProgress, type Progress } from '#ui/files/fetchWithProgress.ts'
 
 type Param = string | number | bigint | boolean
 
@@ -18,7 +18,7 @@ export interface ApiRequest {
   /** Goes on when the page closes. */
   keepalive?: boolean
   /** Hears how many bytes of `data` have left. */
-  onUploadProgress?: (progress: UploadProgress) => void
+  onUploadProgress?: (progress: Progress) => void
   /** Its access token was renewed once already. */
   isRenewed?: boolean
 }

@@ -1,6 +1,7 @@
 // Takes files into a conversation's draft, as far as a picture message can hold them.
 import { getCompressedImage } from '#ui/files/compression.ts'
 import { transferredFiles } from '#ui/files/transferredFiles.ts'
+import { MAX_FILES_OF_MMS, UploadLimit } from '#ui/files/uploadLimits.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -8,9 +9,6 @@ import { maySendSms } from '#ui/sms/engine/destinations.ts'
 import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 import { store } from '#ui/state/store.ts'
 
-const maxNumberOfSelectedFiles = 10
-/** In bytes, for all files of a message together. */
-const MMS_BUDGET = 512_000
 const PHOTOS = ['image/jpeg', 'image/png']
 const PICTURES = [...PHOTOS, 'image/gif']
 export const supportedMmsFiles = [
@@ -38,7 +36,7 @@ export function draftOf(sessionId: string): SmsDraftMessage {
 }
 
 export const remainingMmsSpace = (files: readonly File[]): number =>
-  files.reduce((left, { size }) => left - size, MMS_BUDGET)
+  files.reduce((left, { size }) => left - size, UploadLimit.MMS)
 
 interface LeftOut {
   tooLarge: number
@@ -52,7 +50,7 @@ async function add(files: File[], added: readonly File[], compressed: string[]):
     const file = compressed.includes(original.type)
       ? await getCompressedImage(original).catch(() => original)
       : original
-    if (files.length >= maxNumberOfSelectedFiles) tooMany++
+    if (files.length >= MAX_FILES_OF_MMS) tooMany++
     else if (file.size < remainingMmsSpace(files)) files.push(file)
     else return { tooMany, tooLarge: added.length - at }
   }

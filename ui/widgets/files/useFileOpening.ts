@@ -3,6 +3,7 @@
 import { inject, provide, type InjectionKey } from 'vue'
 import { baseName, isPreviewable } from '#ui/files/fileNames.ts'
 import { findLocalCopy, openLocalCopy, saveLocalCopy, setStoredFileName } from '#ui/files/localCopies.ts'
+import { showTransferError } from '#ui/files/transferFailure.ts'
 import { confirmUnsafeFile, isUnsafeFile } from '#ui/files/unsafeFiles.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -19,7 +20,7 @@ export interface Attachment {
   size: number
   /** The chat message under which the copy on the disk is remembered. */
   messageId?: string
-  /** Nothing after a failure, which it has reported itself. */
+  /** Its failure is told here. It gives nothing after one that it has told itself. */
   fetch(): Promise<Blob | undefined>
   onSaved?(): void
 }
@@ -32,7 +33,14 @@ const inFlight = new Set<string>()
 async function fetchOnce(file: Attachment): Promise<Blob | undefined> {
   if (inFlight.has(file.key)) return undefined
   inFlight.add(file.key)
-  return file.fetch().finally(() => inFlight.delete(file.key))
+  try {
+    return await file.fetch()
+  } catch (error) {
+    showTransferError('chat.download-failed', error)
+    return undefined
+  } finally {
+    inFlight.delete(file.key)
+  }
 }
 
 function createFileOpening() {

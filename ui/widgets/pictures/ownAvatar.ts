@@ -2,14 +2,12 @@
 import { getCompressedImage } from '#ui/files/compression.ts'
 import { toBase64 } from '#ui/files/localFiles.ts'
 import { pickPicture } from '#ui/files/pickPicture.ts'
+import { inMegabytes, UploadLimit } from '#ui/files/uploadLimits.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { failAvatarChange } from '#ui/session/avatarFailure.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
-
-/** In MB. */
-const maxAvatarSize = 10
 
 /** A picture that is picked after the user has changed is nobody's. */
 const isStill = (userId: string) => store.state.currentUser.user_id === userId
@@ -20,8 +18,8 @@ export async function handleAvatarFileInput(withEditor: boolean): Promise<void> 
   const file = await pickPicture()
   if (!file) return
   const refuse = (reason: string) => void toast.error(`${t('contacts.failed-to-upload-avatar')}. ${reason}`)
-  if (file.size > maxAvatarSize * 1024 * 1024) {
-    refuse(t('files.cant-upload-image-larger-than', { sizeMB: maxAvatarSize }))
+  if (file.size > UploadLimit.AVATAR) {
+    refuse(t('files.cant-upload-image-larger-than', { sizeMB: inMegabytes(UploadLimit.AVATAR) }))
     return
   }
   const picture = await getCompressedImage(file).catch(() => refuse(t('files.not-a-picture')))

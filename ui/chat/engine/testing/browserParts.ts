@@ -73,6 +73,8 @@ export function stubBrowserParts({ port, certificate: ca }: Sandbox): void {
       this.#request?.end(bytes, () => this.upload.dispatchEvent(progress(bytes.length, bytes.length)))
     }
 
+    getAllResponseHeaders = () => ''
+
     abort(): void {
       this.dispatchEvent(new Event('abort'))
       this.#request?.destroy()

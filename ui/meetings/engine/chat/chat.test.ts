@@ -63,7 +63,7 @@ vi.mock('#ui/foundation/pictures/strangersPicture.ts', () => ({
   fetchStrangersPicture: (address: string) => fetch(address).then((answer) => answer.blob()),
 }))
 const upload = vi.fn((_address: string) => Promise.resolve(new Response()))
-vi.mock('#ui/session/rest/uploadProgress.ts', () => ({ fetchWithProgress: () => upload }))
+vi.mock('#ui/files/fetchWithProgress.ts', () => ({ fetchWithProgress: () => upload }))
 
 const ROOM = 'm1@muc.meet.test'
 const store = useMeetingChatStore()

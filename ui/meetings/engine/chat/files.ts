@@ -1,8 +1,9 @@
 // Files in a meeting's chat. Their way to the server and back belongs to no view.
+import { fetchWithProgress } from '#ui/files/fetchWithProgress.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { formatFileSize } from '#ui/foundation/texts/formatting.ts'
 import { fetchStrangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
+import { formatFileSize } from '#ui/foundation/texts/formatting.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
@@ -13,7 +14,6 @@ import {
   type MeetingChatMessage,
 } from '#ui/meetings/engine/session/chatStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
-import { fetchWithProgress } from '#ui/session/rest/uploadProgress.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
 export type FileMessage = MeetingChatMessage & { file: MeetingChatFile }
