@@ -37,6 +37,8 @@ test('a call takes no keys that were meant for something else, and leaves the fo
   await openVoiceTab(page)
   await command(page, 'Transfer').press('Enter')
   await focused('.target-number input')
+  await page.getByPlaceholder('Search contacts').pressSequentially('tomasz\n', { delay: 0 })
+  await page.locator('.transfer-dialog .target').getByText('Tomasz Wiśniewski').waitFor()
   await keyboard.press('Escape')
   await focused('.call-command [aria-label="Transfer"]')
   stranger.hangUp()

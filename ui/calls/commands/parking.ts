@@ -1,8 +1,8 @@
 // The PBX's parking lots, and how a call gets into one.
 import { watch } from 'vue'
-import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { partyOf } from '#ui/calls/info/callState.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { CallParkingModalType } from '#ui/foundation/settingsStorageService.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
@@ -37,7 +37,7 @@ export async function startParkingProcedure(session: CallSession, { ext }: Parki
   const isConfirmed = await useConfirmDialog().confirm(
     {
       title: t('call.call-parking'),
-      about: getCallContactName(callId) || session.contactName || t('call.unknown-caller'),
+      about: partyOf(session),
       description: [t('call.call-parking-modal-proceed'), t('call.call-parking-modal-description')],
       confirmLabel: t('call.park'),
       rememberKey: CallParkingModalType.PARK_CALL,

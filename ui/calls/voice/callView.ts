@@ -56,9 +56,19 @@ function selectFirstActiveCall(): void {
 /** In what the call's screen would take away, as the dial pad isn't. */
 const isWritingHere = () => isWriting() && !!document.activeElement?.closest('.center, .right-sidebar')
 
+/** Whoever opens the screen during a call has come for it, as for the composer of a chat. */
+function leaveNavigation(): void {
+  const { activeElement } = document
+  if (isCallSelected() && activeElement instanceof HTMLElement && activeElement.closest('nav'))
+    activeElement.blur()
+}
+
 /** Comes after the screen has followed its route, which leaves the call view: with a call it opens on that call. */
 export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
-  onMounted(() => isCallViewShown.value || selectFirstActiveCall())
+  onMounted(() => {
+    if (!isCallViewShown.value) selectFirstActiveCall()
+    leaveNavigation()
+  })
   onUnmounted(() => isCallSelected() && dispatch('setActiveTab', null))
 
   // The chat beside a call would take what the user writes elsewhere, and send it to the other party.

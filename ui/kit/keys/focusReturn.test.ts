@@ -20,3 +20,12 @@ test('a dialog that a menu has opened leads back to the menu’s button, or to t
   returnFocus(dialog)
   expect(document.activeElement?.tagName).toBe('SECTION')
 })
+
+test('a dialog whose screen has changed behind it leads to the new one', () => {
+  document.body.innerHTML = '<section id="former"><button></button></section><div id="dialog"></div>'
+  const [former, dialog] = ['former', 'dialog'].map((id) => document.getElementById(id)!)
+  rememberFocus(dialog!, former!.firstElementChild)
+  former!.outerHTML = '<section id="next" data-keeps-focus="screen" tabindex="-1"></section>'
+  returnFocus(dialog!)
+  expect(document.activeElement?.id).toBe('next')
+})

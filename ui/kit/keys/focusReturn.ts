@@ -23,9 +23,17 @@ export function rememberFocus(layer: Element, focused: Element | null): void {
   }
 }
 
-/** What had the focus before the layer; where that was an item of a menu since gone, what opened the menu. */
+const isThere = (element: Element) => element.isConnected && !element.closest('[inert]')
+
+/**
+ * What had the focus before the layer; where that was an item of a menu since gone, what opened the menu. The screen itself,
+ * where it has changed behind the layer.
+ */
 function originOf(layer: Element): HTMLElement | null {
-  const origin = origins.get(layer)?.find((element) => element.isConnected && !element.closest('[inert]'))
+  const former = origins.get(layer)
+  const origin =
+    former?.find(isThere) ??
+    (former?.length && [...document.querySelectorAll('[data-keeps-focus="screen"]')].find(isThere))
   return origin instanceof HTMLElement ? origin : null
 }
 
