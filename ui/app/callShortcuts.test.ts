@@ -59,7 +59,7 @@ test('the ringing call is answered, unless another one is shown', () => {
 
 test('a caller who could not take the screen from the user is answered by the same keys', () => {
   const caller = heldCall('caller', { state: CallState.RINGING })
-  caller.hasWaitedForScreen = true
+  caller.waitsForScreen = true
   calls([caller, heldCall('spoken', { state: CallState.CONNECTED })], 'spoken')
   press('a')
   expect(done).toEqual(['answer caller'])

@@ -25,10 +25,16 @@ export function saveActiveCallContactData(
   commit('SET_ACTIVE_CALL_CONTACT_DATA', data && original ? { ...data, extension: original } : data)
 }
 
+/** The call comes into view by itself, before whoever else rings. */
+export function takeScreen(context: SessionContext, call: Call): void {
+  for (const other of context.state.callSessions)
+    if (other.ringing && other.call.uid !== call.uid) other.waitsForScreen = true
+  saveActiveCallContactData(context, { ...contactDataOf(call), callCdrUid: call.cdr_uid })
+}
+
 /** The user speaks on that call from now on: what they see, and what their keys act on, is that one. */
 export function showSpokenCall(context: SessionContext, call: Call): void {
-  if (call.uid && context.state.activeCallContactData?.callId !== call.uid)
-    saveActiveCallContactData(context, { ...contactDataOf(call), callCdrUid: call.cdr_uid })
+  if (call.uid && context.state.activeCallContactData?.callId !== call.uid) takeScreen(context, call)
 }
 
 /** The call has a new other party. Only the call that is shown is followed. */

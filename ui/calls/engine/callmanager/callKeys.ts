@@ -19,9 +19,7 @@ export function findActiveSession(): CallSession | undefined {
 export function findRingingSession(): CallSession | undefined {
   const active = findActiveSession()
   if (active?.ringing) return active
-  return store.state.callmanager.callSessions.find(
-    ({ ringing, hasWaitedForScreen }) => ringing && hasWaitedForScreen,
-  )
+  return store.state.callmanager.callSessions.find(({ ringing, waitsForScreen }) => ringing && waitsForScreen)
 }
 
 /** Whoever hears the user, whatever is shown: nobody may be told of a closed microphone who is still heard. */

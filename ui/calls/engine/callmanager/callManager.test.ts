@@ -98,6 +98,14 @@ test('the duration of a call on a desk phone is what it has lasted since the ans
   expect(phone.call('a').call.formattedCallTime).toBe('0:01:05')
 })
 
+test('of two who ring at once the other can be answered next by the same keys', () => {
+  callManager.startCall(record('a'))
+  callManager.startCall(record('b'))
+  expect(callManager.findRingingSession()?.call.uid).toBe('b')
+  callManager.connectCall(record('b', { state: CONNECTED }))
+  expect(callManager.findRingingSession()?.call.uid).toBe('a')
+})
+
 test('a call in wrap-up stays the one that is shown until the next is connected', () => {
   callManager.startCall(record('a'))
   callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })

@@ -1,9 +1,5 @@
 // The PBX's side of the calls: they start, are connected and finish, on whichever phone.
-import {
-  contactDataOf,
-  mayShow,
-  saveActiveCallContactData,
-} from '#ui/calls/engine/callmanager/activeContact.ts'
+import { mayShow, takeScreen } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { forgetCaller, identifyCaller } from '#ui/calls/engine/callmanager/callerNames.ts'
 import {
   extensionShowing,
@@ -66,8 +62,8 @@ export const proxyCallActions = {
     const session = findCallSessionByUid(state, call.uid)
     if (!session) return
     listInConversations(session)
-    if (mayShow(session)) saveActiveCallContactData(context, contactDataOf(call))
-    else session.hasWaitedForScreen = true
+    if (mayShow(session)) takeScreen(context, call)
+    else session.waitsForScreen = true
     headsetIntegration.announceCall(call)
     if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
     // One that was answered before its record came is connecting until the PBX reports that, too.
@@ -79,7 +75,7 @@ export const proxyCallActions = {
     const call = new Call(record)
     context.commit('UPDATE_CVPROXY_CALL', call)
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
-    saveActiveCallContactData(context, contactDataOf(call))
+    takeScreen(context, call)
     headsetIntegration.announceConnected(call)
     // Whichever phone has answered it.
     engine('notifications').closeNotification(call.uid)

@@ -23,8 +23,8 @@ export class CallSession {
   confid: string | null
   /** The softphone is ahead of the PBX's reports: it has a call that they don't show, or not as connected. */
   connectingState = false
-  /** It came while the user was in the middle of something that it would have taken away. */
-  hasWaitedForScreen = false
+  /** It rings while another call, or what the user is in the middle of, has the screen. */
+  waitsForScreen = false
   /** An attended transfer is under way. */
   supervisedTransfer = false
   supervisedTransferTarget: string | null = null
