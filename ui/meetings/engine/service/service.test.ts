@@ -168,7 +168,10 @@ test('a new time for a series leaves its days alone, whichever occurrence was se
   expect(await saveEdit()).toBe(true)
   const after = standUps().filter(({ id }) => before.has(id))
   expect(new Map(after.map((one) => [one.id, localeDate(one).toDateString()]))).toEqual(before)
-  expect(new Set(after.map((one) => localeDate(one).getHours()))).toEqual(new Set([12]))
+  expect(localeDate(after[0]!).getHours()).toBe(12)
+  // The series keeps its time where it was planned, also when the clocks change there and not here.
+  const planned = { timeZone: 'Europe/Stockholm', timeStyle: 'short' } as const
+  expect(new Set(after.map((one) => localeDate(one).toLocaleTimeString('en', planned))).size).toBe(1)
 })
 
 test('a series that moves while one of it is on keeps its days, also when another has begun since the form was opened', async () => {
