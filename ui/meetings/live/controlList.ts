@@ -1,6 +1,8 @@
 // What the lists above a meeting's controls are made of.
 
 export interface ControlEntry {
+  /** For a device: others may come before it while the list is open. */
+  id?: string
   text: string
   choose: () => unknown
   /** With a check mark. */

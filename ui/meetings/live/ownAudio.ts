@@ -72,6 +72,7 @@ export function audioList(): ControlList {
   const ownSide = useOwnSideStore()
   const devices = (kind: 'Input' | 'Output', choose: (deviceId: string) => unknown) =>
     store.getters[`media/audio${kind}Devices`].map(({ deviceId, label }) => ({
+      id: deviceId,
       text: shortDeviceName(label),
       selected: deviceId === (ownSide[`selectedAudio${kind}Device`] || 'default'),
       choose: () => choose(deviceId),

@@ -51,6 +51,7 @@ export function cameraList(): ControlList {
     {
       heading: t('meeting.select-video-device'),
       entries: cameras.map(({ deviceId, label }) => ({
+        id: deviceId,
         text: shortDeviceName(label),
         selected: deviceId === selected,
         choose: () => setSelectedVideoInputDevice(deviceId),
