@@ -3,6 +3,7 @@
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { h, nextTick, ref, shallowRef, withDirectives } from 'vue'
 import { expectEnd, useSettledKeys, vActsOn } from '#ui/kit/keys/vActsOn.ts'
+import { useFocusInRows } from '#ui/kit/lists/useFocusInRows.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const ROW = 20
@@ -155,6 +156,25 @@ test('what a press has brought is meant, also where the page is drawn before its
   await vi.advanceTimersByTimeAsync(600)
   click(0)
   expect(pressed).toEqual(['a', 'b'])
+})
+
+test('a key that was on its way to a row that has just gone presses nothing in the next, but soon does', async () => {
+  const List = {
+    setup: () => (useFocusInRows(shallowRef(document.body)), () => h('ol', things.value.map(rowOf))),
+  }
+  const rowOf = (thing: string, at: number) =>
+    h('li', { key: thing, 'data-index': at }, h('button', { onClick: () => pressed.push(thing) }))
+  await show('a', 'b')
+  const { root } = mount(List)
+  root.querySelector('button')?.focus()
+  await show('b')
+  const next = root.querySelector('button')!
+  expect(document.activeElement).toBe(next)
+  for (const ms of [150, 400]) {
+    vi.advanceTimersByTime(ms)
+    next.click()
+  }
+  expect(pressed).toEqual(['b'])
 })
 
 test('what comes where nothing was takes a press at once', async () => {

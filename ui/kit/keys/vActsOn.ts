@@ -22,6 +22,8 @@ import {
 const ANSWER_MS = 1000
 const PRESS_ANSWER_MS = 400
 
+const HEIR_MS = 400
+
 /** Within both, a press belongs to the one before. */
 const REPEAT_MS = 500
 const REPEAT_PX = 5
@@ -63,10 +65,21 @@ function noteCount(event: MouseEvent): void {
   lastPress = event
 }
 
+/** What has got the focus by itself, from a row that is gone, and when. */
+let heir: { element: HTMLElement; since: number } | undefined
+
+/** A key that was on its way to the former row doesn't press it. */
+export function inheritFocus(element: HTMLElement): void {
+  watchPresses()
+  heir = { element, since: performance.now() }
+  element.focus({ preventScroll: true })
+}
+
 /** A key presses the button that has the focus, wherever that has moved. */
 function answerPress(event: MouseEvent): void {
   if (event.detail === 0) {
-    if (event.type === 'click') notePress()
+    if (event.target === heir?.element && performance.now() < heir.since + HEIR_MS) refuseClick(event)
+    else if (event.type === 'click') notePress()
     return
   }
   noteHand(event)

@@ -1,6 +1,7 @@
 // Keeps the keyboard in a list whose rows move and go. Each row's element carries its `data-index`.
 import { onBeforeUpdate, onUpdated, type Ref } from 'vue'
 import { focusableElements } from '#ui/kit/keys/focusableElements.ts'
+import { inheritFocus } from '#ui/kit/keys/vActsOn.ts'
 
 /** @param isActive asked when the rows have changed */
 export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>, isActive = () => true): void {
@@ -22,7 +23,10 @@ export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>, isActive
   onUpdated(() => {
     if (!focused || document.activeElement !== document.body || !isActive()) return
     // An element that is moved among its siblings loses the focus, too.
-    const next = focused.isConnected ? focused : heir(focused)
-    next?.focus({ preventScroll: true })
+    if (focused.isConnected) focused.focus({ preventScroll: true })
+    else {
+      const next = heir(focused)
+      if (next) inheritFocus(next)
+    }
   })
 }
