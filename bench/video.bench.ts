@@ -1,11 +1,13 @@
 // A meeting's pictures, against a bare page that does nothing but show the same ones: how soon the first one moves, and
-// how busy a grid of twelve keeps the page's thread.
+// what a grid of twelve costs the whole browser.
 import assert from 'node:assert/strict'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { BrowserContext, Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
 import { median, type Figure } from '#bench/figure.ts'
+import { childStartedWith, familyOf, processorTime } from '#bench/processes.ts'
+import { openBrowser } from '#e2e/browser.ts'
 import { press } from '#e2e/chat/steps.ts'
 import { openMeetings, openPreJoin } from '#e2e/meetings/steps.ts'
 import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
@@ -14,6 +16,8 @@ import type { PlayedPerson } from '#sandbox/control/playedPerson.ts'
 const ROUNDS = 5
 const OTHERS = 11
 const WATCHED_SECONDS = 12
+/** A browser that has just opened a page has chores of its own. */
+const SETTLING_MS = 5000
 
 declare global {
   /** From the answer to the joining until a picture moves. */
@@ -57,51 +61,37 @@ async function bundleBarePage(): Promise<string> {
   return file.code
 }
 
-async function openBarePage(stage: Stage, script: string, number: string): Promise<Page> {
-  const page = await stage.visitor({ prepare: noteTimes })
+async function openBarePage(page: Page, script: string, number: string): Promise<void> {
   await page.route('**/bare.html', (route) =>
     route.fulfill({ contentType: 'text/html', body: '<body><script type="module" src="/bare.js"></script>' }),
   )
   await page.route('**/bare.js', (route) => route.fulfill({ contentType: 'text/javascript', body: script }))
   await page.goto('/bare.html')
   await page.evaluate((wanted) => globalThis.showMeeting(wanted), number)
-  return page
 }
 
-/**
- * Processor time of the page's thread, in seconds. What its start and the joining have left is cleared away before: at some
- * time that takes as long as many seconds of the meeting.
- */
-async function followThread(page: Page): Promise<() => Promise<number>> {
-  const session = await page.context().newCDPSession(page)
-  await session.send('HeapProfiler.collectGarbage')
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
-  return async () => {
-    const { metrics } = await session.send('Performance.getMetrics')
-    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? NaN
-  }
-}
-
-/**
- * They talk in turn. Answers the share of the time in which the page's thread works.
- * @param turn in seconds
- */
-async function watch(page: Page, people: readonly PlayedPerson[], turn: number): Promise<number> {
+async function untilAllMove(page: Page): Promise<void> {
   const playing = () =>
     page.evaluate(
       () => [...document.querySelectorAll('video')].filter(({ readyState }) => readyState > 2).length,
     )
   while ((await playing()) < OTHERS) await wait(100)
-  const worked = await followThread(page)
-  await wait(1000)
-  const before = await worked()
-  for (let turns = 0; turns < WATCHED_SECONDS / turn; turns++) {
-    const speaker = people[turns % OTHERS]
+}
+
+/**
+ * The people talk in turn. Answers the shares of a core that the browsers take meanwhile, side by side, since the same work
+ * takes longer on a busy machine.
+ */
+async function watch(browsers: number[], people: readonly PlayedPerson[]): Promise<number[]> {
+  const times = () => browsers.map((pid) => processorTime(familyOf(pid)))
+  const before = times()
+  for (let second = 0; second < WATCHED_SECONDS; second++) {
+    const speaker = people[second % OTHERS]
     speaker?.speak()
-    await wait(turn * 1000)
+    await wait(1000)
     speaker?.hush()
   }
-  return ((await worked()) - before) / WATCHED_SECONDS
+  return times().map((time, browser) => (time - (before[browser] ?? NaN)) / 1000 / WATCHED_SECONDS)
 }
 
 export default async function measure(): Promise<Figure[]> {
@@ -125,24 +115,33 @@ export default async function measure(): Promise<Figure[]> {
       await press(page, 'Join')
       own.push(await page.evaluate(() => globalThis.firstPicture))
       if (round < ROUNDS - 1) await press(page, 'Leave')
-      const other = await openBarePage(stage, script, meeting.number)
+      const other = await stage.visitor({ prepare: noteTimes })
+      await openBarePage(other, script, meeting.number)
       bare.push(await other.evaluate(() => globalThis.firstPicture))
       await other.close()
     }
 
     await press(page, 'Switch to the grid')
-    const busy = await watch(page, people, 1)
-    const calm = await watch(page, people, 4)
-    await press(page, 'Leave')
-    const other = await openBarePage(stage, script, meeting.number)
-    const bareBusy = await watch(other, people, 1)
-    const bareCalm = await watch(other, people, 4)
+    const beside = await openBrowser(stage.sandbox)
+    await noteTimes(beside.context)
+    const other = await beside.context.newPage()
+    await other.setViewportSize({ width: 1280, height: 800 })
+    await openBarePage(other, script, meeting.number)
+    await Promise.all([page, other].map(untilAllMove))
+    const browsers = ['playwright_', 'varnok-browser-'].map(childStartedWith)
+    await wait(SETTLING_MS)
+    const [sounding = NaN, silent = NaN] = await watch(browsers, people)
+    await press(page, 'Select microphone')
+    await page.getByRole('menuitem', { name: 'Leave audio' }).click()
+    await wait(SETTLING_MS)
+    const [grid = NaN, bareGrid = NaN] = await watch(browsers, people)
+    await beside.close()
     return [
       { name: 'first moving picture after joining', value: median(own) / median(bare), atMost: 1.3 },
       { name: 'the same', value: median(own), unit: 'ms' },
-      { name: 'work of the thread with twelve tiles', value: busy / bareBusy, atMost: 1.5 },
-      { name: 'the same', value: busy * 100, unit: '% of a core' },
-      { name: 'the same where each talks for four seconds', value: calm / bareCalm },
+      { name: 'a grid of twelve in the whole browser', value: grid / bareGrid, atMost: 1.7 },
+      { name: 'the same', value: grid * 100, unit: '% of a core' },
+      { name: "the same with the meeting's sound", value: sounding / silent },
     ]
   } finally {
     await stage.close()

@@ -54,6 +54,7 @@ export async function openBrowser({
     args: [
       `--ignore-certificate-errors-spki-list=${certificateHash}`,
       `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
+      '--allow-loopback-in-peer-connection',
       WITHOUT_FEATURES,
       ...THRIFT,
     ],
