@@ -16,6 +16,8 @@ export const drafts = reactive({
   threadMentions: new Map<string, MentionPosition[]>(),
   /** By session id, or by that of the thread's root message. */
   voice: new Map<string, VoiceDraft>(),
+  /** By the meeting's id: whoever comes back to it goes on writing. */
+  meeting: new Map<string, string>(),
   /** By conversation id. */
   sms: new Map<string, SmsDraftMessage>(),
   /** The picture messages whose upload failed, by uid, and those that are being uploaded. */

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, shallowReactive } from 'vue'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import ChatMessageBox from '#ui/chat/composer/ChatMessageBox.vue'
-import { draftOf, startReply } from '#ui/chat/composer/drafts.ts'
+import { draftOf, endEdit, startEdit, startReply } from '#ui/chat/composer/drafts.ts'
 import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
@@ -178,6 +178,28 @@ test('an emoticon becomes an emoji with its space; typing is told at once and on
   press(field, 'Enter')
   await vi.advanceTimersByTimeAsync(20_000)
   expect(ChatAPI.sessionSendTyping).toHaveBeenCalledTimes(2)
+})
+
+test('what was half written and attached is there again after an edit, however that ends', async () => {
+  const { field, type, edited } = composer()
+  const place = { session_id: 's', thread_id: '' }
+  const edit = async (id: string) => {
+    startEdit(place, 'Helo', { id, original_content: 'Helo', msg_type: 'text' })
+    await nextTick()
+    expect(field.value).toBe('Helo')
+  }
+  await type('Half a')
+  await vi.advanceTimersByTimeAsync(100)
+  await edit('1')
+  await type(' there')
+  press(field, 'Enter')
+  await nextTick()
+  expect([edited.mock.calls.length, field.value]).toEqual([1, 'Half a'])
+  await edit('1')
+  await edit('2')
+  endEdit(place)
+  await nextTick()
+  expect([field.value, draftOf(place).editingMessage.id]).toEqual(['Half a', ''])
 })
 
 function microphone(convert: () => Promise<{ blob: Blob }>) {

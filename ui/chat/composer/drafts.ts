@@ -1,6 +1,6 @@
 // The draft of a chat or of one of its threads, wherever the store keeps it.
 import type { Message } from '#ui/chat/records/message.ts'
-import { MessageDraft, type MentionPosition } from '#ui/chat/records/messageDraft.ts'
+import { MessageDraft, type EditingMessage, type MentionPosition } from '#ui/chat/records/messageDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { dispatch } from '#ui/state/store.ts'
 
@@ -26,8 +26,24 @@ export function saveMentions({ session_id, thread_id }: Place, mentions: Mention
   else void dispatch('chat/updateMessageMentions', { session_id, mentions })
 }
 
+/** What is typed and attached comes back after it. */
+export function startEdit(place: Place, text: string, editing: Partial<EditingMessage>): void {
+  const draft = draftOf(place)
+  const isEditing = draft.editingMessage.id !== ''
+  const interrupted = isEditing ? draft.interrupted : { draft, mentions: mentionsOf(place) }
+  saveDraft(place, Object.assign(new MessageDraft(text, null, [], editing), { interrupted }))
+}
+
+/** Also for one whose message is gone. */
+export function endEdit(place: Place): void {
+  const { interrupted } = draftOf(place)
+  saveMentions(place, [...(interrupted?.mentions ?? [])])
+  saveDraft(place, interrupted?.draft ?? new MessageDraft())
+}
+
 /** Keeps what is typed and attached, and ends an edit. */
 export function startReply(message: Message): void {
+  if (draftOf(message).interrupted) endEdit(message)
   const { content, clipboardFiles } = draftOf(message)
   void dispatch('chat/cacheRepliedMessage', message)
   saveDraft(message, new MessageDraft(content, message.id, clipboardFiles))

@@ -72,9 +72,11 @@ export function useDraft(wanted: () => Place) {
     pause.start()
   }
 
+  /** After an edit, what it has interrupted is there again. */
   function clear(): void {
-    write({ text: '', mentions: [] })
-    save(new MessageDraft())
+    const { draft: next = new MessageDraft(), mentions: kept = [] } = draft.value.interrupted ?? {}
+    write({ text: next.content, mentions: kept })
+    save(next)
   }
 
   load()

@@ -1,12 +1,11 @@
 // What the entries of a message's menu do.
-import { saveDraft, startReply } from '#ui/chat/composer/drafts.ts'
+import { startEdit, startReply } from '#ui/chat/composer/drafts.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { dropFile } from '#ui/chat/files/transfers.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { isSettled } from '#ui/chat/messages/messageRules.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
-import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { ForwardMessageModalData, useModalsStore } from '#ui/state/modals.ts'
@@ -24,7 +23,7 @@ export function handleReply(message: Message): void {
 
 export function handleEdit(message: Message): void {
   const editing = { id: message.id, original_content: message.text, msg_type: message.type }
-  saveDraft(message, new MessageDraft(readableText(message), null, [], editing))
+  startEdit(message, readableText(message), editing)
 }
 
 export const createThread = (message: Message): Promise<void> =>

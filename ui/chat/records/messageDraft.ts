@@ -30,6 +30,8 @@ export class MessageDraft {
   /** The files that wait to be sent. */
   clipboardFiles: File[]
   editingMessage: EditingMessage
+  /** What was being written when the edit began. */
+  interrupted?: { readonly draft: MessageDraft; readonly mentions: readonly MentionPosition[] } | undefined
 
   constructor(
     content = '',

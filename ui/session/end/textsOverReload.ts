@@ -18,6 +18,7 @@ const kept = {
   chatMentions: () => [],
   thread: () => new MessageDraft(),
   threadMentions: () => [],
+  meeting: undefined,
   sms: () => new SmsDraftMessage(),
   tickets: () => ({}),
   notes: undefined,

@@ -1,13 +1,12 @@
 // Keeps the messages of a window as the engine reports them: statuses, edits, deletions, reactions, and threads.
 import type { ShallowRef } from 'vue'
-import { draftOf, saveDraft, type Place } from '#ui/chat/composer/drafts.ts'
+import { draftOf, endEdit, type Place } from '#ui/chat/composer/drafts.ts'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ThreadEventsInternal as Threads } from '#ui/chat/engine/emitter.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
 import { markSeenUpTo, movedDown, withPreview } from '#ui/chat/messages/window/ordering.ts'
 import { watched } from '#ui/chat/messages/window/outgoing.ts'
 import { MessageStatus, type Message } from '#ui/chat/records/message.ts'
-import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { applyReaction } from '#ui/chat/records/reactions.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -52,7 +51,7 @@ export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: 
   onChatEvent('chat_messages_deleted', ({ sessionId, msgIds }) => {
     if (sessionId !== place().session_id) return
     for (const id of msgIds) change(id, (message) => message.markDeleted())
-    if (msgIds.includes(draftOf(place()).editingMessage.id)) saveDraft(place(), new MessageDraft())
+    if (msgIds.includes(draftOf(place()).editingMessage.id)) endEdit(place())
   })
 
   // A thread's own window holds no roots, so these find nothing to change in it.

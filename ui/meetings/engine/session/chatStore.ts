@@ -47,8 +47,6 @@ export const useMeetingChatStore = defineStore('meetingChat', {
     /** Those that show right now. */
     reactions: [] as MeetingReaction[],
     readMessages: 0,
-    /** It outlives the panel. */
-    draft: '',
     /** The user has just opened the panel, to write. */
     takesFocus: false,
   }),
