@@ -5,7 +5,7 @@ import {
   type ExternalContact,
   type ExternalContactsResponse,
 } from '#ui/contacts/contacts.wire.ts'
-import { hasTexts, isRecord, listOrEmpty } from '#ui/foundation/checks.ts'
+import { hasTexts, isRecord, listOrEmpty, nameOrEmpty } from '#ui/foundation/checks.ts'
 
 const TEXTS = [
   'first_name',
@@ -45,4 +45,4 @@ export const fullNameOf = ({
   first_name,
   last_name,
 }: Pick<ExternalContact, 'first_name' | 'last_name'>): string =>
-  `${first_name} ${last_name}`.replaceAll(/\s+/g, ' ').trim()
+  nameOrEmpty(`${first_name} ${last_name}`.replaceAll(/\s+/g, ' ').trim())

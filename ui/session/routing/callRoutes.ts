@@ -24,13 +24,12 @@ import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 import type { CallHistoryEvent } from '#ui/calls/callHistory.wire.ts'
 
-/** Also a parked one. */
-type NamedCall = Partial<Pick<CallRecord, 'connectedName'> & Pick<ParkedCallRecord, 'parkee_name'>>
+/** Of a call or a parked one, with the numbers: each may be anything that a caller's telephone says. */
+const NAMES = ['connectedName', 'connectedNum', 'parkee_name', 'parkee_num', 'parker_name'] as const
+type NamedCall = Partial<Pick<CallRecord, 'connectedName' | 'connectedNum'> & ParkedCallRecord>
 
 function shortenNames(calls: readonly NamedCall[]): void {
-  for (const call of calls)
-    for (const field of ['connectedName', 'parkee_name'] as const)
-      if (call[field]) call[field] = nameOrEmpty(call[field])
+  for (const call of calls) for (const field of NAMES) if (call[field]) call[field] = nameOrEmpty(call[field])
 }
 
 type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'

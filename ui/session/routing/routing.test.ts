@@ -107,9 +107,14 @@ test('a caller who gives an endless name gets a short one', () => {
   const calls = fakeEngine('callManager')
   fakeEngine('callPopup')
   take({ type: 'event', event: 'event_call_started', uid: 'one', connectedName: 'Ann '.repeat(9999) })
-  take({ action: 'parked_calls', calls: [{ uid: 'two', parkee_name: 'Ben '.repeat(9999) }] })
+  take({
+    action: 'parked_calls',
+    calls: [{ uid: 'two', parkee_num: '5'.repeat(9999), parker_name: 'Ben '.repeat(9999) }],
+  })
   expect(calls.startCall).toHaveBeenCalledWith(expect.objectContaining({ connectedName: 'Ann '.repeat(50) }))
-  expect(calls.loadParkedCalls).toHaveBeenCalledWith([{ uid: 'two', parkee_name: 'Ben '.repeat(50) }])
+  expect(calls.loadParkedCalls).toHaveBeenCalledWith([
+    { uid: 'two', parkee_num: '5'.repeat(200), parker_name: 'Ben '.repeat(50) },
+  ])
 })
 
 test('a refused command says so, and puts right what the screen shows already', () => {
