@@ -3,6 +3,7 @@ import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ExternalContactColumnID as Column } from '#ui/contacts/page/ids.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { getDropdownTooltipTitle, getEmailIconClass, getIconClass } from '#ui/contacts/records/labels.ts'
+import { lineOrEmpty, nameOrEmpty } from '#ui/foundation/checks.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { openEmailClient } from '#ui/foundation/system/openEmailClient.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
@@ -41,7 +42,14 @@ interface LabelledNumber {
 
 const listOf = (type: ValueList['type'], values: ListedValue[]): ValueList => ({
   type,
-  values: values.filter(({ value }) => value),
+  values: values
+    .filter(({ value }) => value)
+    .map((listed) => ({
+      ...listed,
+      value: nameOrEmpty(listed.value),
+      text: lineOrEmpty(listed.text),
+      tooltip: lineOrEmpty(listed.tooltip),
+    })),
 })
 
 function showNumber({ number, label }: LabelledNumber) {
