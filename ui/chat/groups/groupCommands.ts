@@ -1,6 +1,6 @@
 // What a member can do to a group. All but the conference ask first, and keep the group that they were asked for.
 import { Conference } from '#ui/calls/engine/records/conference.ts'
-import { confirmDeletion } from '#ui/chat/menus/deleteSession.ts'
+import { chatName, confirmDeletion } from '#ui/chat/menus/deleteSession.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { ChatUser } from '#ui/chat/records/surroundings.ts'
@@ -59,6 +59,7 @@ export async function transformIntoShared(sessionId: string): Promise<void> {
 export async function leaveGroup(sessionId: string): Promise<void> {
   const isConfirmed = await confirm({
     title: t('chat.leave-group-modal-title'),
+    about: chatName(sessionId),
     description: [t('chat.leave-group-modal-message1'), t('chat.leave-group-modal-message2')],
     confirmLabel: t('chat.leave'),
     confirmVariant: 'danger',
@@ -67,7 +68,7 @@ export async function leaveGroup(sessionId: string): Promise<void> {
 }
 
 export async function leaveAndDeleteGroup(sessionId: string): Promise<void> {
-  if (!(await confirmDeletion('chat.leave-delete-group-modal-title'))) return
+  if (!(await confirmDeletion(sessionId, 'chat.leave-delete-group-modal-title'))) return
   ChatAPI.sessionGroupLeaveAndDelete(sessionId)
   await dispatch('threads/hideThreadPanel')
   await openRoute({ name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } })

@@ -2,15 +2,23 @@
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { store } from '#ui/state/store.ts'
 
-export const confirmDeletion = (title: MessageKey): Promise<boolean> =>
+/** Of the colleague or the group. */
+export function chatName(sessionId: string): string | undefined {
+  const chat = store.getters.chatSessions.find(({ id }) => id === sessionId)
+  return store.state.contacts?.getByUserId(chat?.remote ?? '')?.name ?? chat?.name
+}
+
+export const confirmDeletion = (sessionId: string, title: MessageKey): Promise<boolean> =>
   useConfirmDialog().confirm({
     title: t(title),
+    about: chatName(sessionId),
     description: [t('chat.leave-delete-group-modal-message2'), t('chat.leave-delete-group-modal-message1')],
     confirmLabel: t('common.delete'),
     confirmVariant: 'danger',
   })
 
 export async function deleteSession(sessionId: string, title: MessageKey): Promise<void> {
-  if (await confirmDeletion(title)) ChatAPI.sessionDelete(sessionId)
+  if (await confirmDeletion(sessionId, title)) ChatAPI.sessionDelete(sessionId)
 }

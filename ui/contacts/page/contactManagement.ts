@@ -1,6 +1,7 @@
 // What a user may do with a contact of the book, as the entries of its row's panel.
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
+import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -10,16 +11,17 @@ import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { store } from '#ui/state/store.ts'
 import { entriesOf, type MenuEntry } from '#ui/widgets/contextMenu/entries.ts'
 
-async function deleteContact(id: string, onDeleted: () => void): Promise<void> {
+async function deleteContact(contact: ExternalContact, onDeleted: () => void): Promise<void> {
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('external-contacts.delete-contact-title'),
+    about: fullNameOf(contact),
     description: t('external-contacts.delete-contact'),
     confirmLabel: t('common.delete'),
     confirmVariant: 'danger',
   })
   if (!isConfirmed) return
   try {
-    await ContactService.getInstance().deleteContact(id)
+    await ContactService.getInstance().deleteContact(contact.id)
   } catch {
     toast.error(t('external-contacts.contact-failed-delete'))
     return
@@ -36,10 +38,8 @@ async function showHistory(id: string): Promise<void> {
   }
 }
 
-export function managementEntries(
-  { id: contactId, permissions }: ExternalContact,
-  onDeleted: () => void,
-): MenuEntry[] {
+export function managementEntries(contact: ExternalContact, onDeleted: () => void): MenuEntry[] {
+  const { id: contactId, permissions } = contact
   const entries = entriesOf(
     [
       permissions?.edit && {
@@ -64,7 +64,7 @@ export function managementEntries(
         text: t('common.delete'),
         icon: 'delete',
         isDanger: true,
-        choose: () => deleteContact(contactId, onDeleted),
+        choose: () => deleteContact(contact, onDeleted),
       },
     ],
   )
