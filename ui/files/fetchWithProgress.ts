@@ -26,7 +26,10 @@ export const fetchWithProgress =
       request.responseType = 'blob'
       for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
       const moving = body ? request.upload : request
-      moving.addEventListener('progress', (event) => onProgress(event as ProgressEvent))
+      moving.addEventListener('progress', (event) => {
+        const { loaded, total } = event as ProgressEvent
+        onProgress({ loaded, total })
+      })
       const fail = () => reject(new TypeError('The transfer failed'))
       request.addEventListener('load', () => (request.response ? resolve(responseOf(request)) : fail()))
       request.addEventListener('error', fail)
