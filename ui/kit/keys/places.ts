@@ -215,8 +215,19 @@ function look(): void {
   }
 }
 
+/** Where nothing is to be guarded, the frame that the user has asked for comes first. */
+function lookInFrame(): void {
+  frame = undefined
+  if (!isMeant) {
+    look()
+    return
+  }
+  clearTimeout(timer)
+  timer = setTimeout(look)
+}
+
 function lookSoon(): void {
-  if (!isScrolling) frame ??= requestAnimationFrame(look)
+  if (!isScrolling) frame ??= requestAnimationFrame(lookInFrame)
 }
 
 /** Asked in every frame, the browser would lay out anew whatever is animated: only what comes, goes or moves is looked at at once. */
