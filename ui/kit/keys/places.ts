@@ -215,19 +215,8 @@ function look(): void {
   }
 }
 
-/** Where nothing is to be guarded, the frame that the user has asked for comes first. */
-function lookInFrame(): void {
-  frame = undefined
-  if (!isMeant) {
-    look()
-    return
-  }
-  clearTimeout(timer)
-  timer = setTimeout(look)
-}
-
 function lookSoon(): void {
-  if (!isScrolling) frame ??= requestAnimationFrame(lookInFrame)
+  if (!isScrolling) frame ??= requestAnimationFrame(look)
 }
 
 /** Asked in every frame, the browser would lay out anew whatever is animated: only what comes, goes or moves is looked at at once. */
