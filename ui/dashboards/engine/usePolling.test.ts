@@ -140,16 +140,18 @@ test('a day that nobody can tell leaves the live figures alone, and comes back b
   expect(board.shown.day).toBe('Sales')
 })
 
-test('a window on a wall tries again every minute, and takes its notice back', async () => {
+test('a window on a wall soon tries again, and takes its notice back', async () => {
   dashboardFacts.isStandalone = true
   const board = open({ refuse: () => new Error('No.') })
   await seconds(11)
   expect([board.knowledge(), warning.mock.calls.length]).toEqual(['failed', 1])
   board.server.refuse = () => undefined
   dismiss.mockClear()
-  await seconds(58)
+  await seconds(2)
   expect(board.knowledge()).toBe('failed')
   await seconds(2)
+  expect(board.knowledge()).toBe('known')
+  await seconds(20)
   expect(board.shown).toEqual({ state: 'Sales', day: 'Sales' })
   expect(dismiss).toHaveBeenCalled()
 })

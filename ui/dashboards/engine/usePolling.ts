@@ -41,8 +41,8 @@ const LONGEST_DAY_RETRY_MS = 160_000
 export const ANSWER_MS = 30_000
 /** A quick answer takes the place of old figures without a gap. */
 export const GRACE_MS = 1000
-/** Nobody may be there to open a dashboard on a wall again. */
-const STANDALONE_RETRY_MS = 60_000
+/** Nobody may be there to open a dashboard on a wall again. The pause between two tries doubles up to the longest. */
+const [FIRST_STANDALONE_RETRY_MS, LONGEST_STANDALONE_RETRY_MS] = [3750, 60_000]
 
 export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<Ref<Knowledge>> {
   const { isActive, period, subject, state, day, isPersistent } = polling
@@ -111,13 +111,17 @@ export function usePolling<State, Day>(polling: Polling<State, Day>): Readonly<R
   }
 
   async function followState(ended: AbortSignal): Promise<void> {
+    let pause = FIRST_STANDALONE_RETRY_MS
     while (!ended.aborted) {
+      const before = answeredAt
       try {
         await follow(ended)
       } catch (error) {
         failWith(error, Infinity)
         if (!dashboardFacts.isStandalone) return
-        await sleep(STANDALONE_RETRY_MS, ended)
+        if (answeredAt !== before) pause = FIRST_STANDALONE_RETRY_MS
+        await sleep(pause, ended)
+        pause = Math.min(2 * pause, LONGEST_STANDALONE_RETRY_MS)
       }
     }
   }
