@@ -16,6 +16,8 @@ const GROUPS = ['Alpha', 'Beta']
 /** A silent link is noticed after two probes, and the program then waits longer after each failure. */
 const PATIENCE_MS = 180_000
 const THINKING_MS = 500
+/** From there on, the list says "99+". */
+const MOST_COUNTED = 99
 
 interface Desk {
   mailbox: string
@@ -81,7 +83,7 @@ const see = (page: Page): Promise<{ shown: string[]; unread: Record<string, numb
     const rows = [...document.querySelectorAll('.conversation-row')]
     const unreadIn = (group: string) => {
       const named = rows.find((one) => one.querySelector('.row-name')?.textContent === group)
-      return Number(named?.querySelector('.badge')?.textContent ?? 0)
+      return parseInt(named?.querySelector('.badge')?.textContent ?? '0')
     }
     const shown = document.querySelectorAll<HTMLElement>('#chat-messages-list [data-message-id]')
     return {
@@ -104,7 +106,7 @@ async function findFaults({ sandbox }: Stage, desks: readonly Desk[]): Promise<F
     const sessions = sandbox.control.chat.sessionsOf(desk.mailbox)
     for (const group of GROUPS) {
       const session = sessions.find((one) => one.group?.name === group) ?? assert.fail()
-      if (session.unread !== unread[group])
+      if (Math.min(session.unread, MOST_COUNTED) !== unread[group])
         faults.miscounted.push(`${desk.name}: ${unread[group]} in ${group} for ${session.unread}`)
       const ids = session.messages.map(({ id }) => id)
       const start = ids.indexOf(shown[0] ?? '')

@@ -86,6 +86,8 @@ async function callStack(): Promise<number> {
     const fresh = async () => {
       await (await program.window('callStack')).close()
       while ((await program.desktop.readWindows('call-stack')).length > 0);
+      // Closed by the user, it stays away until all calls are over.
+      await tell(program, [])
       return callToCard(program, program.page.context().waitForEvent('page'))
     }
     return await ratio(7, hidden, fresh)

@@ -197,7 +197,8 @@ async function lag(chat: Conversation, { sandbox }: Stage): Promise<Figure[]> {
   const draft = 'A long draft. '.repeat(643)
   await input.fill(draft)
   await list.locator('[data-index="4999"]').waitFor()
-  const bare = await page.context().newPage()
+  // In a window of its own: behind another tab, a page would believe that its window has moved, and look for its rows.
+  const bare = (await page.context().browser()?.newPage()) ?? assert.fail()
   await bare.setContent(
     `<textarea spellcheck="false" style="width: 760px; height: 112px; font: 14px/20px sans-serif">${draft}</textarea>`,
   )

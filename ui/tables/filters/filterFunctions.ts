@@ -1,7 +1,7 @@
 // Whether a row passes a column's filter, for tables that hold all their rows.
 import { isRecord } from '#ui/foundation/checks.ts'
 import { parseTimeStringToMinutes } from '#ui/foundation/time/duration.ts'
-import { textToFind } from '#ui/state/directory/phoneNumber.ts'
+import { textToFind } from '#ui/foundation/texts/textToFind.ts'
 import { textOf } from '#ui/tables/columns.ts'
 import {
   CheckboxFilters,
