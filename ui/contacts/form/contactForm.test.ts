@@ -115,6 +115,30 @@ test('an edit that was left open takes nothing back of what a colleague has save
   })
 })
 
+test('of two who write in the same field the later one is asked, each time that the other saves again', async () => {
+  const page = await openBookPage(CreateNewExternalContact, { query: { edit: 'true', contactId: '17' } })
+  await page.find('.tag', 'Customer Care')
+  const saveMeanwhile = async (notes: string) =>
+    page.service.editContact('17', { ...(await page.service.getContact('17')), notes })
+  const isAskedAbout = (notes: string) =>
+    expect.poll(() => question.description.value).toContain(`Notes: ${notes}`)
+  await saveMeanwhile('Kite')
+  await page.type('textarea', 'Mine')
+  await page.click(SAVE)
+  await isAskedAbout('Kite')
+  question.handleCancel()
+  await vi.waitUntil(page.canSubmit)
+
+  await page.click(SAVE)
+  await isAskedAbout('Kite')
+  await saveMeanwhile('Dragon')
+  question.handleConfirm(false)
+  await isAskedAbout('Dragon')
+  question.handleConfirm(false)
+  await page.find('div', 'the list')
+  expect((await page.service.getContact('17')).notes).toBe('Mine')
+})
+
 test("a late answer doesn't fill the form of the next contact, nor does one that isn't there keep the last", async () => {
   const page = await openBookPage(CreateNewExternalContact)
   const edit = (contactId: string) => page.router.push({ query: { edit: 'true', contactId } })

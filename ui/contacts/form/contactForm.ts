@@ -7,6 +7,7 @@ import {
   type ContactFields,
 } from '#ui/contacts/contacts.wire.ts'
 import type { CustomerInfo } from '#ui/contacts/form/formTypes.ts'
+import { FIELD_LABELS, type SingleField } from '#ui/contacts/records/labels.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
@@ -57,7 +58,7 @@ export const entryKey = (entry: Phone | Email): string =>
   `${entry.label}-${valueOf(entry)}`.trim().toLowerCase()
 
 /** What the user has added or removed, applied to what the list is now. */
-function mergeLists<Entry>(
+export function mergeLists<Entry>(
   mine: readonly Entry[],
   began: readonly Entry[],
   now: readonly Entry[],
@@ -87,6 +88,21 @@ export function withCurrentValues(form: ContactForm, began: ContactForm, now: Co
     department_ids: mergeLists(form.department_ids, began.department_ids, now.department_ids, String),
   })
 }
+
+/**
+ * The fields in which a colleague has saved something else than the user has written there.
+ * @param began what the form was filled with
+ * @param known what the user knows to be saved
+ */
+export const clashingFields = (
+  form: ContactForm,
+  began: ContactForm,
+  now: ContactForm,
+  known = began,
+): SingleField[] =>
+  (Object.keys(FIELD_LABELS) as SingleField[]).filter(
+    (field) => ![began[field], now[field]].includes(form[field]) && now[field] !== known[field],
+  )
 
 function getDuplicateIndices(rows: readonly (Phone | Email)[]): Set<number> {
   const keys = rows.map((row) => isFilled(row) && entryKey(row))

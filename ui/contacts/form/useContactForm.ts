@@ -5,6 +5,7 @@ import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
 import {
   areFormsEqual,
+  clashingFields,
   formOf,
   formOfCustomer,
   withCurrentValues,
@@ -54,7 +55,6 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     () => undefined,
   )
   const form = ref(draft.value?.form ?? formOf())
-  /** What the form began with. */
   let filledWith = draft.value?.began ?? formOf()
   let interruptedKey = isInterrupted ? draftKey() : undefined
 
@@ -65,10 +65,11 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     if (interruptedKey !== draftKey()) interruptedKey = undefined
     else if (isStillToLoad) return
     const start = customer && !contact ? formOfCustomer(customer) : formOf(contact)
-    // What the user had typed is newer than what the book says.
+    // What the user had typed stands until it is saved, when a colleague's newer word in the same field is asked about.
+    const clashes = interruptedKey ? clashingFields(form.value, filledWith, start) : []
     form.value = interruptedKey ? withCurrentValues(form.value, filledWith, start) : structuredClone(start)
-    filledWith = start
-    draft.value = isStillToLoad ? undefined : { form: form.value, began: start }
+    filledWith = { ...start, ...Object.fromEntries(clashes.map((field) => [field, filledWith[field]])) }
+    draft.value = isStillToLoad ? undefined : { form: form.value, began: filledWith }
   }
 
   watch(
@@ -91,5 +92,16 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     { immediate: true },
   )
 
-  return { form, existing, isEditMode, isLoading, hasChanges, saving, isInterrupted, end }
+  return {
+    form,
+    /** What the form began with. */
+    began: () => filledWith,
+    existing,
+    isEditMode,
+    isLoading,
+    hasChanges,
+    saving,
+    isInterrupted,
+    end,
+  }
 }

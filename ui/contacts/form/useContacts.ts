@@ -1,15 +1,54 @@
 // Writes contacts into the book, and ties conversations to them when the user agrees. The whole page can tell while it does.
 import type { ContactFields, ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { during, isCreating, isUpdating } from '#ui/contacts/engine/busyFlags.ts'
+import {
+  bodyOf,
+  clashingFields,
+  formOf,
+  withCurrentValues,
+  type ContactForm,
+} from '#ui/contacts/form/contactForm.ts'
 import type { Customer, Linkable } from '#ui/contacts/linking/customer.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
+import { FIELD_LABELS, getFieldText } from '#ui/contacts/records/labels.ts'
+import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
 
 export function useContacts() {
   const service = useService(contactServiceKey)
   const { confirm } = useConfirmDialog()
+
+  /**
+   * The PBX takes a contact only as a whole, so the change is made to what it is by now. Answers with nothing when the user
+   * rather keeps what a colleague has written in the same fields.
+   * @param began what the form was filled with
+   */
+  async function updateContact(
+    id: string,
+    form: ContactForm,
+    began: ContactForm,
+    known = began,
+  ): Promise<ExternalContact | undefined> {
+    const now = formOf(await during('updating', service.getContact(id)))
+    const clashes = clashingFields(form, began, now, known)
+    if (clashes.length === 0)
+      return during('updating', service.editContact(id, bodyOf(withCurrentValues(form, began, now))))
+    const isConfirmed = await confirm({
+      title: t('external-contacts.edit-contact'),
+      about: fullNameOf(now),
+      description: [
+        t('external-contacts.changed-meanwhile'),
+        ...clashes.map(
+          (field) =>
+            `${tLabel(FIELD_LABELS[field])} ${getFieldText(now, field) || t('external-contacts.merge.no-value')}`,
+        ),
+      ],
+      confirmLabel: t('common.save'),
+      size: 'md',
+    })
+    return isConfirmed ? updateContact(id, form, began, now) : undefined
+  }
 
   /** Answers whether the customer has the contact now. */
   async function linkContact(contact: Linkable, customer: Customer): Promise<boolean> {
@@ -40,12 +79,7 @@ export function useContacts() {
     isCreating,
     isUpdating,
     createContact: (fields: ContactFields) => during('creating', service.createContact(fields)),
-    /** The PBX takes a contact only as a whole, so the change is made to what it is by now. */
-    updateContact: (id: string, change: (now: ExternalContact) => ContactFields) =>
-      during(
-        'updating',
-        service.getContact(id).then((now) => service.editContact(id, change(now))),
-      ),
+    updateContact,
     linkContact,
     unlinkContact,
   }

@@ -41,10 +41,30 @@ test('of the address it sends neither repeats, nor a contact that is read-only o
   press(document.body, 'ArrowDown')
   useConfirmDialog().handleConfirm(false)
   await page.find('div', 'the list')
-  expect(page.server.asked.slice(-2)).toMatchObject([
-    { path: '/14' },
-    { path: '/merge/4', body: { merged_from: ['5'] } },
-  ])
+  expect(page.server.asked.at(-1)).toMatchObject({ path: '/merge/4', body: { merged_from: ['5'] } })
+})
+
+test('what a colleague adds to the contacts meanwhile is in the merged one, and one that is deleted leaves the merge', async () => {
+  const page = await openBookPage(MergeContacts, { query: { contactId: '4', mergeFrom: '5,6' } })
+  const merge = async () => {
+    await page.click('.foot .primary')
+    useConfirmDialog().handleConfirm(false)
+  }
+  await page.find('.merge-matrix .remove')
+  const [into, from] = [await page.service.getContact('4'), await page.service.getContact('5')]
+  const phone = { number: '+46701740699', label: 'home' } as const
+  await page.service.editContact('4', { ...into, company: 'Kite' })
+  await page.service.editContact('5', { ...from, phones: [...from.phones, phone] })
+  await page.service.deleteContact('6')
+  await merge()
+  await expect.poll(() => page.router.currentRoute.value.query.mergeFrom).toBe('5')
+  await vi.waitUntil(page.canSubmit)
+  await merge()
+  await page.find('div', 'the list')
+  expect(page.server.asked.at(-1)?.body).toMatchObject({
+    contact: { company: 'Kite', phones: [...into.phones, phone] },
+    merged_from: ['5'],
+  })
 })
 
 test('a reload keeps the merge although the services take ten seconds to start', async () => {

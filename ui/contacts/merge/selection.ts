@@ -5,10 +5,10 @@ import {
   type ExternalContact,
   type MergeRequest,
 } from '#ui/contacts/contacts.wire.ts'
-import { entryKey } from '#ui/contacts/form/contactForm.ts'
+import { entryKey, mergeLists } from '#ui/contacts/form/contactForm.ts'
 
 export const SINGLE_FIELDS = ['first_name', 'last_name', 'type', 'company', 'notes', 'fb_user_id'] as const
-export type SingleField = (typeof SINGLE_FIELDS)[number]
+type SingleField = (typeof SINGLE_FIELDS)[number]
 
 export interface Choice<Entry> {
   contactId: string
@@ -69,6 +69,37 @@ export function inStepWith(
   return next
 }
 
+/**
+ * The choice for what the contacts are by now. What colleagues have added meanwhile is kept: nobody has decided against it.
+ * @param shown as the user has them on the screen
+ */
+export function carriedOver(
+  selection: MatrixSelection,
+  shown: readonly ExternalContact[],
+  now: readonly ExternalContact[],
+): MatrixSelection {
+  function entries<Entry extends Parameters<typeof entryKey>[0]>(
+    chosen: Choice<Entry>[],
+    of: (contact: ExternalContact) => Entry[],
+  ): Choice<Entry>[] {
+    const choices = (contact: ExternalContact) =>
+      of(contact).map((value) => ({ contactId: contact.id, value }))
+    const keyOf = ({ contactId, value }: Choice<Entry>) => `${contactId} ${entryKey(value)}`
+    return mergeLists(chosen, shown.flatMap(choices), now.flatMap(choices), keyOf)
+  }
+  const departmentsOf = ([primary]: readonly ExternalContact[]) => primary?.department_ids ?? []
+  const next = {
+    ...selection,
+    phones: entries(selection.phones, ({ phones }) => phones),
+    emails: entries(selection.emails, ({ emails }) => emails),
+    department_ids: mergeLists(selection.department_ids, departmentsOf(shown), departmentsOf(now), String),
+  }
+  for (const field of SINGLE_FIELDS)
+    if (!shown.some((contact) => contact[field]))
+      next[field] = now.find((contact) => contact[field])?.id ?? null
+  return next
+}
+
 /** An entry that two contacts share goes once: the form wouldn't save a contact that has it twice. */
 function distinct<Entry extends Parameters<typeof entryKey>[0]>(choices: Choice<Entry>[]): Entry[] {
   const keys = choices.map(({ value }) => entryKey(value))
@@ -80,17 +111,17 @@ export function mergedContact(
   others: readonly ExternalContact[],
   selection: MatrixSelection,
 ): MergeRequest['contact'] {
-  const chosen = <Field extends SingleField>(field: Field) =>
-    [primary, ...others].find(({ id }) => id === selection[field])?.[field]
+  const chosen = (field: Exclude<SingleField, 'type'>) =>
+    others.find(({ id }) => id === selection[field])?.[field] || primary[field]
   return {
     id: primary.id,
     scope: primary.scope,
-    first_name: chosen('first_name') ?? '',
-    last_name: chosen('last_name') ?? '',
-    company: chosen('company') ?? '',
-    type: chosen('type') || PersonType.CUSTOMER,
-    notes: chosen('notes') ?? '',
-    fb_user_id: chosen('fb_user_id') ?? '',
+    first_name: chosen('first_name'),
+    last_name: chosen('last_name'),
+    company: chosen('company'),
+    type: [primary, ...others].find(({ id }) => id === selection.type)?.type || PersonType.CUSTOMER,
+    notes: chosen('notes'),
+    fb_user_id: chosen('fb_user_id'),
     phones: distinct(selection.phones),
     emails: distinct(selection.emails),
     department_ids: selection.department_ids,

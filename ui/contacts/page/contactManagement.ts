@@ -1,5 +1,6 @@
 // What a user may do with a contact of the book, as the entries of its row's panel.
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import { refusalStatus } from '#ui/contacts/engine/contactRequests.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -22,9 +23,12 @@ async function deleteContact(contact: ExternalContact, onDeleted: () => void): P
   if (!isConfirmed) return
   try {
     await ContactService.getInstance().deleteContact(contact.id)
-  } catch {
-    toast.error(t('external-contacts.contact-failed-delete'))
-    return
+  } catch (error) {
+    // Somebody else may have been faster.
+    if (refusalStatus(error) !== 404) {
+      toast.error(t('external-contacts.contact-failed-delete'))
+      return
+    }
   }
   toast.success(t('external-contacts.contact-deleted'))
   onDeleted()

@@ -1,4 +1,5 @@
-// The words and icons for the kinds of a contact's numbers and addresses.
+// What a contact's fields and their values are called, and the icons for the kinds of its numbers and addresses.
+import type { ContactFields } from '#ui/contacts/contacts.wire.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import type { IconName } from '#ui/kit/icons/icons.ts'
 
@@ -39,6 +40,23 @@ const scopes = new Map<string, MessageKey>([
 export function getScopeLabel(scope = ''): string {
   const text = scopes.get(scope)
   return text ? t(text, 1) : ''
+}
+
+/** The fields that have one value. */
+export const FIELD_LABELS = {
+  first_name: 'external-contacts.first-name',
+  last_name: 'external-contacts.last-name',
+  type: 'external-contacts.contact-type',
+  scope: 'external-contacts.contact-visibility',
+  company: 'external-contacts.company',
+  notes: 'voice.notes',
+  fb_user_id: 'external-contacts.facebook-user-id',
+} as const satisfies Partial<Record<keyof ContactFields, MessageKey>>
+export type SingleField = keyof typeof FIELD_LABELS
+
+export function getFieldText(contact: ContactFields, field: SingleField): string {
+  if (field === 'type') return getContactTypeLabel(contact.type)
+  return field === 'scope' ? getScopeLabel(contact.scope) : contact[field]
 }
 
 /** None for a label that is no known kind of number. */
