@@ -1,6 +1,8 @@
 // What arrives during a synchronisation. Its file holds the server's state at one moment: what the server tells later
 // waits until that is applied, and then follows in the order in which it came. So nothing is counted twice or missed.
 import { perLink } from '#ui/chat/engine/turns.ts'
+import { isText, listOf } from '#ui/chat/records/serverRecords.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 import { handleChatEvent } from '#ui/session/routing/chatEvents.ts'
 import { store } from '#ui/state/store.ts'
@@ -27,25 +29,41 @@ export function takeReply(take: () => void): void {
   else take()
 }
 
+function takeHeld() {
+  const { pendingChatEvents: held } = store.state.chat
+  const frames: NonNullable<ReturnType<typeof held.dequeue>>[] = []
+  for (let next = held.dequeue(); next; next = held.dequeue()) frames.push(next)
+  return frames
+}
+
 /** The file won't be applied: the next one is newer than they are. */
 export function releaseReplies(): void {
   if (!holding().replies) return
   holding().replies = false
-  const { pendingChatEvents: held } = store.state.chat
-  const events: CvpEvent[] = []
-  for (let next = held.dequeue(); next; next = held.dequeue())
-    if (typeof next === 'function') next()
-    else events.push(next)
-  for (const event of events) held.enqueue(event)
+  for (const frame of takeHeld())
+    if (typeof frame === 'function') frame()
+    else store.state.chat.pendingChatEvents.enqueue(frame)
 }
 
 /** What happened up to the file's time is in the file; applied again it would count twice. */
 export function replay(upTo: bigint): void {
   Object.assign(holding(), { events: false, replies: false })
-  const { pendingChatEvents: held } = store.state.chat
-  const isInFile = ({ event, timestamp }: CvpEvent) =>
-    typeof timestamp === 'bigint' && timestamp <= upTo && !ALWAYS_REPLAYED.test(event)
-  for (let next = held.dequeue(); next; next = held.dequeue())
-    if (typeof next === 'function') next()
-    else if (!isInFile(next)) void handleChatEvent(Object.assign({}, next))
+  const frames = takeHeld()
+  const isInFile = ({ timestamp }: CvpEvent) => typeof timestamp === 'bigint' && timestamp <= upTo
+  /** By session: the place of the last deletion that the file has applied. */
+  const deletions = new Map<unknown, number>()
+  frames.forEach((frame, at) => {
+    if (typeof frame === 'function' || frame.event !== 'chat_event_sessions_deleted' || !isInFile(frame))
+      return
+    for (const id of listOf(frame.sessions, isText)) deletions.set(id, at)
+  })
+  const isLeftOut = (event: CvpEvent, at: number) =>
+    isInFile(event) &&
+    (!ALWAYS_REPLAYED.test(event.event) ||
+      (isRecord(event.session) && at < (deletions.get(event.session.id) ?? 0)))
+
+  frames.forEach((frame, at) => {
+    if (typeof frame === 'function') frame()
+    else if (!isLeftOut(frame, at)) void handleChatEvent(Object.assign({}, frame))
+  })
 }

@@ -83,6 +83,8 @@ test.each([
   // These wait, and are in the next file too.
   server.say('tomasz', session_id, 'Meanwhile')
   server.act('tomasz', ChatActions.REACT, { session_id, msg_id, reaction_type: 1, reaction_status: 'new' })
+  server.act('nora', ChatActions.CREATE_SESSION, { user_id: userIdOf('103') })
+  server.act('nora', ChatActions.DELETE_SESSION, { session_id: server.between('nora', 'amara') })
   await nora.settled()
   await expectAgreement(nora, server)
   expect([toast.mock.calls.length, nora.session(session_id).unread]).toEqual([1, 2])
