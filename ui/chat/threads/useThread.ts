@@ -92,7 +92,7 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
   onChatEvent(ThreadEventsInternal.MESSAGE_RECEIVED, ({ message, threadId }) => {
     if (threadId !== root().id) return
     const isRead = shown.append(message) && chatBoxFocused.value && shown.scrolledToBottom.value
-    shown.numOfNew.value = isRead ? 0 : (thread.value?.unread ?? 0)
+    shown.countNew(isRead, thread.value?.unread ?? 0)
     if (isRead) sendSeen()
   })
   onChatEvent('chat_messages_deleted', ({ msgIds }) => msgIds.includes(root().id) && root().markDeleted())

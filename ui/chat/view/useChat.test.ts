@@ -14,7 +14,7 @@ test.for([
   [{ hasFocus: false, isHidden: false, isAtEnd: true }, []],
   [{ hasFocus: true, isHidden: true, isAtEnd: true }, []],
   [{ hasFocus: true, isHidden: false, isAtEnd: false }, []],
-] as const)('what arrives is read only where it can be seen: %o', ([view, read]) => {
+] as const)('what arrives is read only where it can be seen, and new where it is not: %o', ([view, read]) => {
   const scope = effectScope()
   onTestFinished(() => {
     scope.stop()
@@ -34,6 +34,7 @@ test.for([
   session.unread = 1
   ChatAPI.emitter.emit('chat_message_received', message('m'))
   expect(seen.mock.calls.flatMap(([newest]) => newest?.id ?? [])).toEqual(read)
+  expect(chat?.shown.numOfNew.value).toBe(1 - read.length)
 })
 
 test.each<[string, () => unknown]>([

@@ -42,9 +42,8 @@ export function useChat({ session, list, isHidden }: ChatHost) {
     return !!message
   }
 
-  function acknowledgeIfLookedAt(): void {
-    if (scrolledToBottom.value && store.state.tabFocused) sendMessageSeen()
-  }
+  const acknowledgeIfLookedAt = (): boolean =>
+    scrolledToBottom.value && store.state.tabFocused && sendMessageSeen()
 
   /** The first page is there, and nobody has looked at it yet. */
   let isNew = false
@@ -67,10 +66,9 @@ export function useChat({ session, list, isHidden }: ChatHost) {
   function receive(message: Message): void {
     if (message.session_id !== session().id || shown.messages.value.some(({ id }) => id === message.id))
       return
-    // The engine has counted it already.
-    numOfNew.value = session().unread === 1 ? 1 : numOfNew.value + 1
     follow(message)
-    acknowledgeIfLookedAt()
+    // The engine has counted it already.
+    shown.countNew(acknowledgeIfLookedAt(), session().unread)
   }
 
   onChatEvent('chat_messages_fetched', (page, id) => {

@@ -198,6 +198,11 @@ export function useMessageWindow({
     return true
   }
 
+  /** A message of somebody else has come. The line above the new ones stays where it is while the user reads on. */
+  function countNew(isRead: boolean, unread: number): void {
+    numOfNew.value = isRead ? numOfNew.value && numOfNew.value + 1 : unread
+  }
+
   /** A message of the user, for the first time or again. */
   function send(message: Message): void {
     deliver(watched(message))
@@ -303,6 +308,7 @@ export function useMessageWindow({
     takeOlder,
     merge,
     append,
+    countNew,
     send,
     sendFiles,
     goTo,
