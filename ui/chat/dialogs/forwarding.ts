@@ -15,6 +15,7 @@ import {
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import type { MessageMenuBus } from '#ui/widgets/contextMenu/slots.ts'
@@ -64,12 +65,10 @@ function createSession(userId: string): Promise<ChatSession | undefined> {
   })
 }
 
-async function sessionOf(target: Target): Promise<ChatSession | undefined> {
-  if (!(target instanceof Contact)) return store.getters['chat/sessionsById'].get(target.id)
-  return (
-    store.state.chat.sessions.find(({ remote }) => remote === target.user_id) ?? createSession(target.user_id)
-  )
-}
+const sessionOf = (target: Target): ChatSession | undefined =>
+  target instanceof Contact
+    ? store.state.chat.sessions.find(({ remote }) => remote === target.user_id)
+    : store.getters['chat/sessionsById'].get(target.id)
 
 function open({ id, remote_extension: extension }: ChatSession): Promise<void> {
   return extension ? dispatch('selectExtension', { extension }) : dispatch('selectSession', id)
@@ -83,16 +82,19 @@ export async function forwardMessage(
 ): Promise<void> {
   const sender = store.state.currentUser.user_id
   async function sendTo(target: Target): Promise<void> {
-    const session = await sessionOf(target)
+    const held = sessionOf(target)
+    const session = held ?? (target instanceof Contact ? await createSession(target.user_id) : undefined)
     if (store.state.currentUser.user_id !== sender) return
-    if (!session || message.deleted) {
+    const hasLeft = session?.group && !session.group.active
+    if (!session || hasLeft || message.deleted) {
       toast.error(t('chat.forward-failed', { name: nameOfTarget(target) }))
       return
     }
     const copy = makeMessage(message, session.id)
     dispatchMessage(copy)
     bus?.emit('message-forwarded', session.id, copy)
-    if (targets.length === 1) await open(session)
+    // One that had to be made comes late, when the user may be writing to somebody else.
+    if (targets.length === 1 && (held || !isWriting())) await open(session)
   }
   await Promise.all(targets.map(sendTo))
 }

@@ -25,7 +25,14 @@ test.for<[string, string, Step, string[], string, number]>([
     'Sales',
     1,
   ],
-  ["somebody else's name drops the edit", 'Dea', (_, props) => (props.name = 'Orders'), [], 'Orders', 0],
+  [
+    "somebody else's name takes no text away",
+    'Deals',
+    (_, props) => (props.name = 'Orders'),
+    ['Deals'],
+    'Deals',
+    0,
+  ],
 ])('%s', async ([, typed, step, sent, shown, handedOn]) => {
   const props = reactive({
     sessionId: 'sales',

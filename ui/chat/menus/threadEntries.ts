@@ -20,7 +20,7 @@ export function threadEntries({
       text: t('common.delete'),
       icon: 'trash',
       isDanger: true,
-      choose: () => deleteThread(...ids),
+      choose: () => deleteThread(thread),
     },
   ])
 }

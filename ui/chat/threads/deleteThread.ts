@@ -1,14 +1,17 @@
 // Deletes a thread for everyone, after asking.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { threadTitle } from '#ui/chat/engine/text/threadTitle.ts'
+import type { Thread } from '#ui/chat/records/thread.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 
-export async function deleteThread(sessionId: string, threadId: string): Promise<void> {
+export async function deleteThread(thread: Thread): Promise<void> {
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('chat.delete-thread'),
+    about: threadTitle(thread),
     description: `${t('chat.delete-thread-modal-header')} ${t('chat.action-cannot-be-undone')}`,
     confirmLabel: t('common.delete'),
     confirmVariant: 'danger',
   })
-  if (isConfirmed) ChatAPI.sessionThreadDelete(sessionId, threadId)
+  if (isConfirmed) ChatAPI.sessionThreadDelete(thread.session_id, thread.id)
 }
