@@ -1,10 +1,13 @@
 // Dials the numbers that come from outside: from a link, from another tab, or with the address of this one.
 import { onScopeDispose, watch } from 'vue'
+import { whyNotToDial } from '#ui/calls/engine/softphone/settingUp.ts'
 import { toDialledNumber } from '#ui/calls/numbers.ts'
 import { startListening } from '#ui/clickToDial/engine/handOver.ts'
 import { handleRecordingCommand, takeNumber, takeProtocolAction } from '#ui/clickToDial/engine/links.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { Device } from '#ui/session/calls.wire.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -12,9 +15,16 @@ import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 const OTHER_DEVICE_DELAY = 200
+/** So long a number waits for the softphone. Nobody expects to be put through later: it stays in the dial pad. */
+const SOFTPHONE_WAIT_MS = 20_000
 
 function makeClickToDialCall(payload: string): void {
   const number = toDialledNumber(payload)
+  const whyNot = whyNotToDial(number)
+  if (whyNot) {
+    toast.info(whyNot)
+    return
+  }
   void dispatch('setClickToDialNumber', '')
   if (number) emitter.emit('make-call', number)
 }
@@ -30,7 +40,16 @@ export function useClickToDial(): void {
   const waiting = () => store.state.clickToDialNumber
   const isSoftphone = () =>
     store.state.defaultDevice === Device.DEVICE_SOFTPHONE && !store.state.callbackNumber
-  watch(waiting, (number) => number && void openRoute({ name: RouteNames.HOME_VOICE }), { immediate: true })
+  let clickedAt = 0
+  watch(
+    waiting,
+    (number) => {
+      if (!number) return
+      clickedAt = steadyNow()
+      void openRoute({ name: RouteNames.HOME_VOICE })
+    },
+    { immediate: true },
+  )
   watch(
     [waiting, isSoftphone, () => store.state.isSipRegistered],
     ([number, bySoftphone, isRegistered], _, onCleanup) => {
@@ -38,6 +57,7 @@ export function useClickToDial(): void {
       // Who wants to confirm all numbers finds it in the dial pad.
       if (store.state.preferences.phone.confirmNumber) return
       if (bySoftphone && !isRegistered) return
+      if (steadyNow() > clickedAt + SOFTPHONE_WAIT_MS) return
       const timer = setTimeout(makeClickToDialCall, bySoftphone ? 0 : OTHER_DEVICE_DELAY, number)
       onCleanup(() => clearTimeout(timer))
     },

@@ -1,5 +1,6 @@
 // What a link from outside can ask for: a number to dial, or a pause in the recording of the running call.
 import { until } from '@vueuse/core'
+import { nextTick } from 'vue'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -44,7 +45,14 @@ async function changeRecording(session: CallSession, command: RecordCommand): Pr
 
 /** A number from outside shows in the dial pad, and is dialled by itself only when that is confirmed. */
 export function takeNumber(clickToDialNumber: string, isClickToDialConfirmed: boolean): void {
-  commit('SET_FIELDS', { clickToDialNumber, isClickToDialConfirmed })
+  const take = () => commit('SET_FIELDS', { clickToDialNumber, isClickToDialConfirmed })
+  if (store.state.clickToDialNumber !== clickToDialNumber) {
+    take()
+    return
+  }
+  // The same number once more is another wish, and whoever waits for one sees only a change.
+  commit('SET_FIELDS', { clickToDialNumber: '' })
+  void nextTick(take)
 }
 
 /** The codes of the PBX forward calls or open doors, and nobody calls for help by a link. */

@@ -88,6 +88,22 @@ test('a clicked number waits for the softphone, and is dialled once', async () =
   expect(dialled.mock.calls).toEqual([['+463155501']])
 })
 
+test('a clicked number that was not dialled can be clicked again, and is not dialled long after', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const dialled = vi.fn()
+  onTestFinished(emitter.on('make-call', dialled))
+  start(useClickToDial)
+  takeNumber('555', true)
+  await vi.advanceTimersByTimeAsync(60_000)
+  commit('registerSIP', true)
+  await vi.runAllTimersAsync()
+  expect([dialled.mock.calls, store.state.clickToDialNumber]).toEqual([[], '555'])
+  takeNumber('555', true)
+  await vi.runAllTimersAsync()
+  expect(dialled.mock.calls).toEqual([['555']])
+})
+
 test('of two listening tabs only the one in view takes the number', async () => {
   const taken = vi.fn()
   vi.spyOn(document, 'hasFocus').mockReturnValueOnce(false).mockReturnValueOnce(true)
