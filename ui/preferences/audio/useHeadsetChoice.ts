@@ -2,11 +2,8 @@
 // vendor's own software, so the choice follows that.
 import { useIntervalFn } from '@vueuse/core'
 import { computed, ref } from 'vue'
-import {
-  HeadsetConnectionStatus,
-  headsetIntegration,
-  POLY,
-} from '#ui/calls/engine/headset/headsetIntegration.ts'
+import { POLY } from '#ui/calls/engine/headset/headsetCalls.ts'
+import { HeadsetConnectionStatus, headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import type { HeadsetDevice } from '#ui/state/media.ts'
 import { dispatch, store } from '#ui/state/store.ts'

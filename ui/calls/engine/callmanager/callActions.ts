@@ -1,4 +1,4 @@
-// What the user does to a call. Screens, cards and shortcuts all act through these, so the headset hears of each.
+// What the user does to a call, by whichever button or key.
 import type { DetachedToastAction } from '#host/types/callStack.ts'
 import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
@@ -12,7 +12,6 @@ import { commit, dispatch, store } from '#ui/state/store.ts'
 /** The PBX needs a moment to take a transfer back before the call can be hung up. */
 const CANCEL_TRANSFER_MS = 1000
 
-/** The headset hears of it with the PBX's report: without a microphone the call rings on. */
 export function answerCallSession(session: CallSession): void {
   softphone.answerSIP(session)
   engine('notifications').closeNotification(session.call.uid)
@@ -34,7 +33,6 @@ export function hangupCallSession(session: CallSession): void {
     setTimeout(() => emitter.emit('call-hangup', uid), CANCEL_TRANSFER_MS)
   } else if (uid) emitter.emit('call-hangup', uid)
   else sip_session?.terminate()
-  headsetIntegration.announceEnd(session)
   engine('notifications').closeNotification(uid)
 }
 
@@ -42,8 +40,7 @@ export function hangupCallSession(session: CallSession): void {
 export function keepCallSession(uid: string): void {
   const session = store.getters['callmanager/getCallSessionByUid'](uid)
   if (!session) return
-  headsetIntegration.announceCall(session.call)
-  if (session.incall) headsetIntegration.announceConnected(session.call)
+  headsetIntegration.keepCall(uid)
   const { sip_session } = session
   // The network has cut it off here, and the PBX has kept the other side.
   if (sip_session?.isTerminated) void dispatch('callmanager/endSipSession', sip_session)
@@ -53,10 +50,7 @@ export function keepCallSession(uid: string): void {
   }
 }
 
-export function holdCallSession(session: CallSession): void {
-  softphone.holdSIP(session)
-  headsetIntegration.setHold(session.call.connectedNum, true)
-}
+export const holdCallSession = (session: CallSession): void => softphone.holdSIP(session)
 
 /** The others talk on, and must hear nothing of the user until the call is resumed. */
 export function holdConferenceSession(session: CallSession): void {
@@ -66,24 +60,16 @@ export function holdConferenceSession(session: CallSession): void {
   session.micMutedBeforeHold = micMuted
 }
 
-/** The softphone resumes nothing while another call dials; the headset shows what came of it. */
+/** The softphone resumes nothing while another call dials. */
 export function unholdCallSession(session: CallSession): void {
   softphone.unholdSIP(session)
-  headsetIntegration.setHold(session.call.connectedNum, session.softphone_options.onHold)
   if (session.softphone_options.onHold) return
   if (session.micMutedBeforeHold === false) unmuteCallSession(session)
   session.micMutedBeforeHold = null
 }
 
-export function muteCallSession(session: CallSession): void {
-  softphone.muteMicSIP(session)
-  headsetIntegration.setMute(true)
-}
-
-export function unmuteCallSession(session: CallSession): void {
-  softphone.unmuteMicSIP(session)
-  headsetIntegration.setMute(false)
-}
+export const muteCallSession = (session: CallSession): void => softphone.muteMicSIP(session)
+export const unmuteCallSession = (session: CallSession): void => softphone.unmuteMicSIP(session)
 
 /** Connects the caller with the consulted party; the user is out of it. */
 export function completeAttendedTransfer({ id, call: { uid } }: CallSession): void {

@@ -23,11 +23,8 @@ export function findRingingSession(): CallSession | undefined {
 }
 
 /** Whoever hears the user, whatever is shown: nobody may be told of a closed microphone who is still heard. */
-export function findHeardSession(): CallSession | undefined {
-  const isHeard = ({ incall, softphone_options: { softphone, onHold } }: CallSession) =>
-    incall && softphone && !onHold
-  return store.state.callmanager.callSessions.find(isHeard) ?? findActiveSession()
-}
+export const findHeardSession = (): CallSession | undefined =>
+  store.state.callmanager.callSessions.find(({ isHeard }) => isHeard) ?? findActiveSession()
 
 let keys: ReturnType<typeof useSettledKeys>
 

@@ -64,7 +64,6 @@ export const proxyCallActions = {
     listInConversations(session)
     if (mayShow(session)) takeScreen(context, call)
     else session.waitsForScreen = true
-    headsetIntegration.announceCall(call)
     if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
     // One that was answered before its record came is connecting until the PBX reports that, too.
     if (session.ringout || session.incall || session.sip_session?.isRinging)
@@ -76,7 +75,6 @@ export const proxyCallActions = {
     context.commit('UPDATE_CVPROXY_CALL', call)
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
     takeScreen(context, call)
-    headsetIntegration.announceConnected(call)
     // Whichever phone has answered it.
     engine('notifications').closeNotification(call.uid)
   },
@@ -87,7 +85,6 @@ export const proxyCallActions = {
     if (!session?.wrapup) return
     // The talk is over. Its time goes to the PBX with the disposition, however long the agent takes for that.
     session.end()
-    headsetIntegration.announceEnd(session)
   },
 
   /** Also what the wrap-up of a queue call ends with. */
@@ -145,7 +142,6 @@ export function letGo(session: CallSession): void {
   const { call, sip_session, remoteDtmfEnabled } = session
   runAll([
     () => sip_session?.release(),
-    () => headsetIntegration.announceEnd(session),
     () => forgetCaller(call.uid),
     () => engine('notifications').closeNotification(call.uid),
     () => remoteDtmfEnabled && desktopAPI?.stopRemoteDtmfWatch(),

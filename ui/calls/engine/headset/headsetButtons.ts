@@ -1,4 +1,5 @@
-// What the buttons of a headset do. It knows a call by the other party's number.
+// What the buttons of a headset do.
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
@@ -10,34 +11,31 @@ export interface ButtonPress {
   isMuted?: boolean
 }
 
-const calls = () => store.state.callmanager.callSessions
-const callOf = ({ conversationId }: ButtonPress) => calls().find(({ number }) => number === conversationId)
+type Button = (press: ButtonPress, session: CallSession | undefined) => void
 
-function hold({ conversationId, holdRequested }: ButtonPress): void {
-  for (const session of calls().filter(({ call }) => call.connectedNum === conversationId))
-    if (holdRequested) {
-      softphone.holdSIP(session)
-      if (session.call.isConferenceCall) softphone.muteMicSIP(session)
-    } else if (session.softphone_options.onHold) softphone.unholdSIP(session)
+function hold({ holdRequested }: ButtonPress, session: CallSession | undefined): void {
+  if (!session) return
+  if (!holdRequested) {
+    if (session.softphone_options.onHold) softphone.unholdSIP(session)
+    return
+  }
+  softphone.holdSIP(session)
+  if (session.call.isConferenceCall) softphone.muteMicSIP(session)
 }
 
 /** The headset has one microphone for all calls. */
 function mute({ isMuted }: ButtonPress): void {
-  for (const session of calls())
+  for (const session of store.state.callmanager.callSessions)
     if (isMuted) softphone.muteMicSIP(session)
     else softphone.unmuteMicSIP(session)
 }
 
-function answer(press: ButtonPress): void {
-  const session = callOf(press)
-  if (!session?.ringing || !session.sip_session) return
-  softphone.answerSIP(session)
-  engine('notifications').closeNotification(session.call.uid)
+const answer: Button = (_, session) => {
+  if (session?.ringing) engine('callManager').answerCallSession(session)
 }
 
 /** As the screen's button does, which first takes an attended transfer back. */
-function hangUp(press: ButtonPress): void {
-  const session = callOf(press)
+const hangUp: Button = (_, session) => {
   if (!session) return
   engine('callManager').hangupCallSession(session)
   // The caller needn't wait until the PBX has turned them away.
@@ -45,7 +43,7 @@ function hangUp(press: ButtonPress): void {
 }
 
 /** By the names of the library's events. */
-export const headsetButtons: Readonly<Partial<Record<string, (press: ButtonPress) => void>>> = {
+export const headsetButtons: Readonly<Partial<Record<string, Button>>> = {
   deviceHoldStatusChanged: hold,
   deviceMuteStatusChanged: mute,
   deviceAnsweredCall: answer,

@@ -3,8 +3,7 @@
 import type HeadsetService from 'softphone-vendor-headsets'
 import { watch } from 'vue'
 import { headsetButtons, type ButtonPress } from '#ui/calls/engine/headset/headsetButtons.ts'
-import type { Call } from '#ui/calls/engine/records/call.ts'
-import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { EPOS, HeadsetCalls, logFailure, POLY } from '#ui/calls/engine/headset/headsetCalls.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
@@ -19,8 +18,6 @@ export const HeadsetConnectionStatus = {
   NO_VENDOR: 'noVendor',
 } as const
 
-export const POLY = /poly|plantronics/i
-const EPOS = /sennheiser|epos/i
 const YEALINK = /yealink/i
 /** The library reports nothing when a new choice changes nothing for it. */
 const REINITIALIZE_MS = 5000
@@ -29,7 +26,6 @@ const SELF_OPENING_MS = 3000
 
 const preferences = () => store.state.preferences.audio
 const contains = (name: string, part: string) => name.toLowerCase().includes(part.toLowerCase())
-const logFailure = (error: unknown) => logger.media.warn('The headset did not follow', { error })
 
 /** The library's own talk holds callers' numbers, and is of use only when a headset misbehaves. */
 const libraryLog = (line: unknown) => logger.media.debug(`[Headset] ${String(line)}`)
@@ -41,10 +37,7 @@ export class HeadsetIntegration {
   readonly #connectedDevices = new Set<string>()
   #reinitializing: ReturnType<typeof setTimeout> | undefined
   #isHeadsetConnecting = false
-  /** The number under which the headset knows a call, by its uid. A transfer or a conference changes the call's own. */
-  readonly #announced = new Map<string, string>()
-  /** By `steadyNow`: when a call has begun or ended. */
-  #lastChange = -Infinity
+  #calls: HeadsetCalls | undefined
 
   /** Follows the user's setting from here on. Does nothing when it does so already. */
   initHeadsetEventListeners(): void {
@@ -89,57 +82,9 @@ export class HeadsetIntegration {
     return !!this.#vendor?.isMuted
   }
 
-  announceCall({ uid, incoming, connectedNum: conversationId }: Call): void {
-    this.#announced.set(uid, conversationId)
-    this.#lastChange = steadyNow()
-    const vendor = this.#vendor
-    // These stay muted from one call to the next.
-    if (vendor && POLY.test(vendor.vendorName)) vendor.setMute(false).catch(logFailure)
-    this.#headset?.[incoming ? 'incomingCall' : 'outgoingCall']({ conversationId }).catch(logFailure)
-  }
-
-  /** It may have been answered on another phone, or by itself. The library ignores what it knows already. */
-  announceConnected({ uid, incoming }: Call): void {
-    const conversationId = this.#announced.get(uid)
-    if (incoming && conversationId !== undefined) this.answerCall(conversationId)
-  }
-
-  /** Whoever has ended the call: the headset must neither ring on nor stay off the hook. */
-  announceEnd({ call: { uid }, ringing, connectingState }: CallSession): void {
-    const conversationId = this.#announced.get(uid)
-    if (conversationId === undefined) return
-    this.#announced.delete(uid)
-    this.#lastChange = steadyNow()
-    if (ringing && !connectingState) this.rejectCall(conversationId)
-    else this.endCall(conversationId)
-  }
-
-  answerCall(conversationId: string): void {
-    this.#headset?.answerCall(conversationId).catch(logFailure)
-  }
-
-  rejectCall(conversationId: string): void {
-    this.#headset?.rejectCall(conversationId).catch(logFailure)
-  }
-
-  endCall(conversationId: string): void {
-    const vendor = this.#vendor
-    if (!vendor?.isConnected || !EPOS.test(vendor.vendorName)) {
-      this.#headset?.endCall(conversationId).catch(logFailure)
-      return
-    }
-    const isAnotherHeld = store.state.callmanager.callSessions.some(
-      ({ number, softphone_options }) => number !== conversationId && softphone_options.onHold,
-    )
-    vendor.endCall(conversationId, !isAnotherHeld).catch(logFailure)
-  }
-
-  setHold(conversationId: string, isHeld: boolean): void {
-    this.#headset?.setHold(conversationId, isHeld).catch(logFailure)
-  }
-
-  setMute(isMuted: boolean): void {
-    this.#headset?.setMute(isMuted).catch(logFailure)
+  /** The PBX has refused to hang it up, which the headset may have done already. */
+  keepCall(uid: string): void {
+    this.#calls?.tellAnew(uid)
   }
 
   get #vendor(): HeadsetService['selectedImplementation'] | undefined {
@@ -154,7 +99,7 @@ export class HeadsetIntegration {
   #opensByItself({ isMuted }: ButtonPress): boolean {
     return (
       isMuted === false &&
-      steadyNow() < this.#lastChange + SELF_OPENING_MS &&
+      steadyNow() < (this.#calls?.lastChange ?? 0) + SELF_OPENING_MS &&
       store.state.callmanager.callSessions.some(
         ({ softphone_options: { micMuted, onHold } }) => micMuted && !onHold,
       )
@@ -167,7 +112,9 @@ export class HeadsetIntegration {
     if (signal.aborted) return
     const log = { debug: libraryLog, log: libraryLog, info: libraryLog, warn: libraryLog, error: libraryLog }
     const headset = Service.getInstance({ logger: log })
+    const calls = new HeadsetCalls(headset)
     this.#headset = headset
+    this.#calls = calls
     const subscription = headset.headsetEvents$.subscribe((event) => this.#handleHeadsetEvent(event))
 
     const { hid } = navigator as { hid?: EventTarget }
@@ -176,9 +123,10 @@ export class HeadsetIntegration {
     hid?.addEventListener('disconnect', (event) => this.#connectedDevices.delete(nameOf(event)), { signal })
 
     signal.addEventListener('abort', () => {
+      calls.stop()
       headset.activeMicChange('')
       subscription.unsubscribe()
-      this.#headset = undefined
+      this.#headset = this.#calls = undefined
       this.#connectedDevices.clear()
       this.#setConnectionStatus(HeadsetConnectionStatus.NO_VENDOR)
     })
@@ -192,8 +140,9 @@ export class HeadsetIntegration {
     const level = button || isStatus ? 'info' : 'debug'
     logger.media[level]('Headset event', { event_name: event, conversation_id: press.conversationId })
     if (isStatus) this.#setConnectionStatus(String(payload))
-    else if (this.#opensByItself(press)) this.setMute(true)
-    else button?.(press)
+    else if (this.#opensByItself(press)) this.#headset?.setMute(true).catch(logFailure)
+    else button?.(press, this.#calls?.findPressed(event, press))
+    if (button || isStatus) this.#calls?.tell()
   }
 
   #setConnectionStatus(status: string): void {

@@ -1,4 +1,5 @@
 // One live call: the PBX's record of it, joined with the softphone's side where it has one.
+import type { PickedContact } from '#ui/calls/engine/callmanager/state.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
@@ -35,6 +36,10 @@ export class CallSession {
   originalConnectedName: string | null = null
   /** Handed on, or sent to voicemail, from this client. */
   blindTransfer = false
+  /** Whom the user has asked into it last. */
+  invited: readonly PickedContact[] = []
+  /** Those of them whom the PBX wouldn't add, until somebody takes them up. */
+  notAdded: readonly PickedContact[] = []
   /** Null unless a conference is on hold and muted for that time. */
   micMutedBeforeHold: boolean | null = null
   submitFeedbackForm = false
@@ -102,6 +107,11 @@ export class CallSession {
     return this.call.state === CallState.WRAP_UP
   }
 
+  /** The user speaks with the other party on this computer, though perhaps muted. */
+  get isHeard(): boolean {
+    return this.incall && this.softphone_options.softphone && !this.softphone_options.onHold
+  }
+
   isSameCallSession(other: CallSession): boolean {
     if (this.cvproxy_id && other.cvproxy_id) return this.cvproxy_id === other.cvproxy_id
     return !!this.sip_id && this.sip_id === other.sip_id
@@ -117,6 +127,12 @@ export class CallSession {
 
   setSubjectDraft(value: string | null): void {
     this.subjectDraft = value
+  }
+
+  takeNotAdded(): readonly PickedContact[] {
+    const people = this.notAdded
+    this.notAdded = []
+    return people
   }
 
   /**

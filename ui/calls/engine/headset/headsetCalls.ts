@@ -1,0 +1,176 @@
+// What the headset knows of the calls. It is told what is so, however that came about: also of a call that was answered on
+// another phone, that waits because the user speaks on the next, or that ran before the headset was plugged in.
+import type HeadsetService from 'softphone-vendor-headsets'
+import { watch, type WatchHandle } from 'vue'
+import type { ButtonPress } from '#ui/calls/engine/headset/headsetButtons.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
+import { logger } from '#ui/foundation/logger.ts'
+import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
+import { store } from '#ui/state/store.ts'
+
+export const POLY = /poly|plantronics/i
+export const EPOS = /sennheiser|epos/i
+/** What goes off the hook says so a moment later, and takes that for the answer to whoever rings then. */
+const OFF_HOOK_MS = 1000
+
+interface KnownCall {
+  readonly uid: string
+  /** Under which the headset knows it. A number wouldn't do: two may call from the same, or from none. */
+  readonly id: string
+  isRinging: boolean
+  isHeld: boolean
+}
+
+export const logFailure = (error: unknown): void => logger.media.warn('The headset did not follow', { error })
+
+const liveCalls = () => store.state.callmanager.callSessions.filter(({ call, wrapup }) => call.uid && !wrapup)
+
+/** The softphone answers ahead of the PBX's report. */
+const isRinging = ({ call, ringing, connectingState }: CallSession) =>
+  ringing && !connectingState && call.incoming !== 0
+
+export class HeadsetCalls {
+  /** By `steadyNow`: when it has last heard of a call's begin or end. */
+  lastChange = -Infinity
+  readonly #headset: HeadsetService
+  readonly #known = new Map<string, KnownCall>()
+  #offHookAt = -Infinity
+  #later: ReturnType<typeof setTimeout> | undefined
+  readonly #watches: WatchHandle[]
+
+  constructor(headset: HeadsetService) {
+    this.#headset = headset
+    this.#watches = [
+      watch(
+        () =>
+          liveCalls().map((session) => [
+            session.call.uid,
+            isRinging(session),
+            session.softphone_options.onHold,
+          ]),
+        () => this.tell(),
+      ),
+      // It has one microphone for all.
+      watch(
+        () => liveCalls().find(({ isHeard }) => isHeard)?.softphone_options.micMuted,
+        (isMuted) => isMuted !== undefined && headset.setMute(isMuted).catch(logFailure),
+      ),
+    ]
+  }
+
+  /** Brings the headset up to date. */
+  tell(): void {
+    clearTimeout(this.#later)
+    const vendor = this.#vendor
+    if (!vendor?.isConnected) {
+      this.#known.clear()
+      return
+    }
+    const calls = this.#knowsOneCall ? this.#oneAtATime() : liveCalls()
+    for (const known of [...this.#known.values()])
+      if (!calls.some(({ call }) => call.uid === known.uid)) this.#end(known)
+    for (const session of calls) this.#update(session)
+  }
+
+  /** A press has changed what the headset believes; `tell` puts that right where the call didn't follow. */
+  findPressed(event: string, { conversationId, holdRequested }: ButtonPress): CallSession | undefined {
+    const isAboutRinging = event === 'deviceAnsweredCall' || event === 'deviceRejectedCall'
+    const known = [...this.#known.values()].find((call) =>
+      this.#knowsOneCall ? call.isRinging === isAboutRinging : call.id === conversationId,
+    )
+    if (!known) return undefined
+    if (event === 'deviceAnsweredCall') known.isRinging = false
+    if (event === 'deviceHoldStatusChanged') known.isHeld = !!holdRequested
+    return liveCalls().find(({ call }) => call.uid === known.uid)
+  }
+
+  tellAnew(uid: string): void {
+    const known = this.#known.get(uid)
+    if (known) this.#end(known)
+    this.tell()
+  }
+
+  /** It goes on the hook, and forgets that it was muted. */
+  stop(): void {
+    clearTimeout(this.#later)
+    for (const stopWatching of this.#watches) stopWatching()
+    for (const known of [...this.#known.values()]) this.#end(known)
+  }
+
+  /** Null before a headset is chosen, whatever its type says. */
+  get #vendor(): HeadsetService['selectedImplementation'] | null | undefined {
+    return this.#headset.selectedImplementation
+  }
+
+  /** Poly and EPOS keep several apart. All others would end or hold the wrong one. */
+  get #knowsOneCall(): boolean {
+    const name = this.#vendor?.vendorName ?? ''
+    return !POLY.test(name) && !EPOS.test(name)
+  }
+
+  /** The call that the user speaks on, and beside it the first that rings. Whoever rings comes before whoever waits. */
+  #oneAtATime(): CallSession[] {
+    const calls = liveCalls()
+    const ringing = calls.findLast(isRinging)
+    const others = calls.filter((session) => !isRinging(session))
+    const spokenOn = others.filter(({ softphone_options }) => !softphone_options.onHold)
+    const own =
+      spokenOn.find(({ softphone_options }) => softphone_options.softphone) ??
+      spokenOn[0] ??
+      (ringing ? undefined : (others.find(({ call }) => this.#known.has(call.uid)) ?? others[0]))
+    if (!own) return ringing ? [ringing] : []
+    if (!ringing) return [own]
+    const isOffHook = this.#known.get(own.call.uid)?.isRinging === false
+    const wait = isOffHook ? this.#offHookAt + OFF_HOOK_MS - steadyNow() : OFF_HOOK_MS
+    if (wait <= 0) return [own, ringing]
+    this.#later = setTimeout(() => this.tell(), wait)
+    return [own]
+  }
+
+  #update(session: CallSession): void {
+    const { uid } = session.call
+    const now = { isRinging: isRinging(session), isHeld: session.softphone_options.onHold }
+    let known = this.#known.get(uid)
+    // It was pressed to answer, and the call couldn't be.
+    if (known && now.isRinging && !known.isRinging) {
+      this.#end(known)
+      known = undefined
+    }
+    if (!known) known = this.#begin(uid, now.isRinging)
+    else if (known.isRinging && !now.isRinging) {
+      this.#offHookAt = steadyNow()
+      this.#headset.answerCall(known.id).catch(logFailure)
+    }
+    if (known.isHeld !== now.isHeld) this.#headset.setHold(known.id, now.isHeld).catch(logFailure)
+    Object.assign(known, now)
+  }
+
+  #begin(uid: string, rings: boolean): KnownCall {
+    const vendor = this.#vendor
+    // These stay muted from one call to the next.
+    if (vendor && POLY.test(vendor.vendorName)) vendor.setMute(false).catch(logFailure)
+    const known = { uid, id: crypto.randomUUID(), isRinging: rings, isHeld: false }
+    this.#known.set(uid, known)
+    this.lastChange = steadyNow()
+    if (!rings) this.#offHookAt = steadyNow()
+    this.#headset[rings ? 'incomingCall' : 'outgoingCall']({ conversationId: known.id }).catch(logFailure)
+    return known
+  }
+
+  /** Whoever has ended the call: the headset must neither ring on nor stay off the hook. */
+  #end({ uid, id, isRinging: rings }: KnownCall): void {
+    this.#known.delete(uid)
+    this.lastChange = steadyNow()
+    if (rings) {
+      this.#headset.rejectCall(id).catch(logFailure)
+      return
+    }
+    const vendor = this.#vendor
+    if (vendor && EPOS.test(vendor.vendorName)) {
+      const isAnotherHeld = [...this.#known.values()].some(({ isHeld }) => isHeld)
+      vendor.endCall(id, !isAnotherHeld).catch(logFailure)
+    } else this.#headset.endCall(id).catch(logFailure)
+    // With its call it lets go of the one that rings beside it.
+    if (this.#knowsOneCall) this.#known.clear()
+  }
+}
