@@ -1,7 +1,6 @@
 // What a press or a key does that was on its way when calls and lists changed by themselves.
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { soon } from '#e2e/calls/listening.ts'
 import { aimAt, button, command, drawer, numberField, openVoiceTab, ready } from '#e2e/calls/screen.ts'
 import { composer, openChat, openChatTab } from '#e2e/chat/steps.ts'
 import { header, openContacts } from '#e2e/contacts/tables.ts'
@@ -59,12 +58,12 @@ test('a press that was meant for one call does nothing to another', async ({ sta
     other.hangUp()
     await row(page, 'Tomasz').waitFor({ state: 'detached' })
     await press()
-    // The call that was on hold is there, and obeys again after a moment.
-    await soon(async () => {
-      const resume = command(page, 'Resume')
-      if (await resume.isVisible()) await resume.click()
+    // The call that was on hold is there, and obeys again after a moment, also somebody who tries more than once.
+    const resume = async () => {
+      if (await command(page, 'Resume').isVisible()) await page.keyboard.press('Control+Alt+L')
       return calls.of(email).map(({ isHolding }) => isHolding)
-    }).toEqual([false])
+    }
+    await expect.poll(resume, { interval: 500 }).toEqual([false])
   }
   expect(errors).toEqual([])
 })

@@ -13,7 +13,9 @@ import Dialpad from '#ui/calls/dialpad/Dialpad.vue'
 import Keypad from '#ui/calls/dialpad/Keypad.vue'
 import { droppedPerson } from '#ui/calls/drops.ts'
 import { identifyCaller } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { invite, keepInvited } from '#ui/calls/engine/callmanager/invitations.ts'
 import { conferences } from '#ui/calls/engine/conferencing/conferences.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import AudioRecording from '#ui/calls/info/AudioRecording.vue'
@@ -238,7 +240,28 @@ test('neither the user, a member nor somebody already picked is invited, or sugg
   expect([...root.querySelectorAll('.extension')].map(({ textContent }) => textContent)).toEqual(['104'])
   expect(refused).toHaveBeenCalledTimes(3)
   root.querySelectorAll<HTMLElement>('.buttons button')[1]?.click()
-  expect(onAddUser).toHaveBeenCalledExactlyOnceWith(['103', '+55501'])
+  expect(onAddUser).toHaveBeenCalledExactlyOnceWith([
+    expect.objectContaining({ extension: '103' }),
+    expect.objectContaining({ extension: '+55501' }),
+  ])
+})
+
+test('whom the PBX would not add to a call is picked again for that call, and for no other', () => {
+  for (const uid of ['c1', 'c2']) {
+    commit('callmanager/ADD_CALL_SESSION', heldCall(uid, { state: CONNECTED, connectedNum: '102' }))
+    onTestFinished(() => commit('callmanager/REMOVE_CALL_SESSION_BY_UID', uid))
+  }
+  onTestFinished(() => commit('callmanager/REMOVE_ALL_PARTICIPANTS_FROM_ONGOING_CALL'))
+  const [other, call] = store.state.callmanager.callSessions as [CallSession, CallSession]
+  invite(call, [{ name: 'Ida', extension: '555' }])
+  keepInvited('c1')
+  const picked = [other, call].map((callSession) => {
+    const { root, unmount } = mount(AddUserDialog, { callSession })
+    const text = root.querySelector('.people')?.textContent
+    unmount()
+    return text
+  })
+  expect(picked).toEqual([undefined, expect.stringContaining('Ida')])
 })
 
 test('whoever is picked for a new conference waits for it through another screen, and joins no call meanwhile', () => {

@@ -1,8 +1,8 @@
 // The PBX's parking lots, and how a call gets into one.
 import { watch } from 'vue'
+import { partyOf } from '#ui/calls/engine/callmanager/callerNames.ts'
 import { findCallSessionByUid } from '#ui/calls/engine/callmanager/state.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { partyOf } from '#ui/calls/info/callState.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { CallParkingModalType } from '#ui/foundation/settingsStorageService.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'

@@ -1,8 +1,5 @@
-// The one word for what a call is doing, and whom it is with.
-import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
+// The one word for what a call is doing.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
-import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
 
 /** The caller waits during an attended transfer, too, but only once the PBX has said so: until then they hear the user. */
@@ -24,10 +21,6 @@ export function callStateOf(session: CallSession) {
   if (session.wrapup) return { text: 'call.call-ended', icon: 'phone-off' } as const
   return { text: 'call.oncall', icon: 'phone' } as const
 }
-
-/** Whom it is with, in one line. */
-export const partyOf = ({ call: { uid }, contactName }: CallSession): string =>
-  readableNumber(getCallContactName(uid) ?? '') || contactName || t('call.unknown-caller')
 
 /** With anybody but a colleague; that may be an anonymous caller, or a service behind an access code. */
 export const isExternalCall = ({ call: { uid, connectedNum } }: CallSession): boolean =>

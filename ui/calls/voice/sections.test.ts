@@ -14,8 +14,8 @@ import { mount } from '#ui/testing/mount.ts'
 
 vi.mock('#ui/kit/buttons/BaseTabButton.vue', () => ({ default: () => h('a') }))
 vi.mock('#ui/calls/people/AddUserDialog.vue', () => ({
-  default: (props: { onAddUser: (numbers: string[]) => void }) =>
-    h('button', { class: 'invite', onClick: () => props.onAddUser(['103']) }),
+  default: (props: { onAddUser: (people: object[]) => void }) =>
+    h('button', { class: 'invite', onClick: () => props.onAddUser([{ name: '', extension: '103' }]) }),
 }))
 
 function show(section: Component) {

@@ -10,6 +10,8 @@ export interface ToastOptions {
   /** How long it shows in milliseconds; Infinity until it is dismissed. */
   timeout?: number
   position?: 'top-right' | 'top-center'
+  /** The name of whom or what it tells about, where that may be one of many. */
+  about?: string
 }
 
 /** Whether the page has had anything to show yet. */
@@ -41,7 +43,7 @@ function show(
   const position = options.position && innerWidth >= ROOM_FOR_TWO_STACKS ? options.position : undefined
   isToastWanted.value = true
   void library.promise.then(({ sonner, ToastMessage }) => {
-    if (typeof props.text === 'string' && isShown(sonner, props.text)) return
+    if (typeof props.text === 'string' && isShown(sonner, props)) return
     sonner.custom(markRaw(component ?? ToastMessage), {
       id,
       duration: timeout,
@@ -52,14 +54,15 @@ function show(
   return id
 }
 
-function isShown(sonner: typeof Sonner, text: string): boolean {
-  return sonner
-    .getToasts()
-    .some((toast) => 'componentProps' in toast && (toast.componentProps as { text?: string }).text === text)
+function isShown(sonner: typeof Sonner, { text, about }: Record<string, unknown>): boolean {
+  return sonner.getToasts().some((toast) => {
+    const shown = 'componentProps' in toast && (toast.componentProps as Record<string, unknown>)
+    return shown && shown.text === text && shown.about === about
+  })
 }
 
 const say = (kind: ToastKind) => (text: string, options?: ToastOptions) =>
-  show(undefined, { kind, text }, options)
+  show(undefined, { kind, text, about: options?.about }, options)
 
 /** Each answers the toast's id. A text that still shows isn't shown a second time. */
 export const toast = {

@@ -50,13 +50,19 @@ export const phoneNotifications = {
     return new CustomNotification(t('notifications.incoming-call'), options, () => openCall(call)).show()
   },
 
-  async notifyCallFailed(reason = ''): Promise<void> {
+  /** @param number whom the call was for, where that is known: there may be more than one */
+  async notifyCallFailed(reason = '', number = ''): Promise<void> {
     const title = t('notifications.call-failed')
+    const about = getContactByExtension(number)?.name ?? readableNumber(number)
     if (store.state.tabFocused)
       toast.error(reason ? `${tLabel('notifications.call-failed')} ${reason}` : title, {
         timeout: DEFAULT_TIMEOUT,
+        about,
       })
-    else await showBriefly(t('notifications.call-failed-title'), { body: reason })
+    else
+      await showBriefly(t('notifications.call-failed-title'), {
+        body: [about, reason].filter(Boolean).join('\n'),
+      })
   },
 
   /** Only for the user who parked it. */

@@ -129,13 +129,14 @@ test('commands become requests', () => {
   emitter.emit('change-status', { sc: 2, sm: '' })
   CvproxyManager.agentLogin('2001', '1', 1, 0, '', 'campaign')
   const conference = { action: 'start_conf', device: 1, device_id: '', actionid: '1', 'dynamic-meetme': 1 }
+  const ofCall = { call_id: 'c', actionid: 'c' }
   expect(fakeProxy.heard()).toEqual([
-    { action: 'park', call_id: 'c', parkinglot: 'parkinglot_t12_701' },
-    { action: 'park', call_id: 'c', parkinglot: 'parkinglot_701' },
-    { action: 'cmd_record_resume', call_id: 'c' },
+    { action: 'park', ...ofCall, parkinglot: 'parkinglot_t12_701' },
+    { action: 'park', ...ofCall, parkinglot: 'parkinglot_701' },
+    { action: 'cmd_record_resume', ...ofCall },
     { ...conference, numbers: ['102', '103'] },
     { ...conference, 'join-dynamic-meetme-id': 'conf', numbers: ['102', '103'] },
-    { action: 'add_into_call', call_id: 'c', numbers: ['104'] },
+    { action: 'add_into_call', ...ofCall, numbers: ['104'] },
     { action: 'change_status', sc: 2, sm: '', expiry: 0 },
     { action: 'agent_login', agent_number: '2001', pin: '1', type: 1, device: 1, pause: 0, pause_reason: '' },
   ])

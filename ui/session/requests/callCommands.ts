@@ -16,6 +16,9 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 /** Codes that the PBX takes in front of "*", the caller ID, "*" and the number. */
 const prefixCodes = { [CallerIdType.CALLER_ID]: '*65', [CallerIdType.PROJECT_CODE]: '*212' }
 
+/** Whom a number reaches that may begin with a caller ID. */
+export const calleeOf = (number: string): string => number.replace(/^\*(?:65|212)\*[^*]*\*/, '')
+
 const isEmergency = (number: string) => getEmergencyNumbers().includes(number)
 
 /** Calls the number, or offers to wait when its extension is busy. */

@@ -13,14 +13,13 @@ import { CCActionTypes } from '#ui/session/contactCentre.wire.ts'
 import { send } from '#ui/session/link/link.ts'
 import { RecordCommand, type ParkedCall, type Participants } from '#ui/state/session/proxyEvents.ts'
 
-const control = (request: CallControlRequest | ConferenceControlRequest) => send(request)
-/** A refusal brings `actionid` back, where the screen has to be put right after it. */
-const controlBack = (request: Extract<CallControlRequest | ConferenceControlRequest, { call_id: string }>) =>
-  control({ ...request, actionid: request.call_id })
+/** A refusal brings `actionid` back: it tells whose call it was, and what on the screen has to be put right. */
+const control = (request: CallControlRequest | ConferenceControlRequest) =>
+  send('call_id' in request ? { ...request, actionid: request.call_id } : request)
 const note = (request: CallMetadataRequest) => send(request)
 
 export function hangupCall(uid: string): void {
-  controlBack({ action: 'hangup', call_id: uid })
+  control({ action: 'hangup', call_id: uid })
 }
 
 export function callPark({ callId, parkingLot, tenantCode }: ParkedCall): void {
@@ -37,15 +36,15 @@ export function transferBlind(uid: string, number: string): void {
 }
 
 export function transferAttended(uid: string, number: string): void {
-  controlBack({ action: 'transfer_attended', call_id: uid, number })
+  control({ action: 'transfer_attended', call_id: uid, number })
 }
 
 export function transferAttendedCancel(uid: string): void {
-  controlBack({ action: 'transfer_attended_cancel', call_id: uid })
+  control({ action: 'transfer_attended_cancel', call_id: uid })
 }
 
 export function transferAttendedComplete(uid: string): void {
-  controlBack({ action: 'transfer_attended_complete', call_id: uid })
+  control({ action: 'transfer_attended_complete', call_id: uid })
 }
 
 /** Moves a call of the contact centre to an extension, also when the user has no part in it. */
@@ -117,7 +116,7 @@ function startConference(
 }
 
 export function participantKick(conferenceUid: string, participantUid: string): void {
-  controlBack({ action: 'conf_kick', conf_id: conferenceUid, call_id: participantUid })
+  control({ action: 'conf_kick', conf_id: conferenceUid, call_id: participantUid })
 }
 
 export function participantMute(conferenceUid: string, participantUid: string, muted: boolean): void {

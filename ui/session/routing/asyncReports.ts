@@ -28,9 +28,10 @@ function updateJob(report: AsyncReport): void {
   if (number) void engine('integrations').matchConferenceParticipant(number)
 }
 
-/** The request had put the phone's code into `actionid`. */
-function notifyCallFailed({ state_text, actionid }: AsyncReport): void {
+/** The request had put the phone's code into `actionid`. The number is the user's own where that phone wasn't reached. */
+function notifyCallFailed({ state_text, actionid, number }: AsyncReport): void {
   const device = actionid ? Number(actionid) : store.state.defaultDevice
   const hint = device === Device.DEVICE_DESKPHONE ? t('notifications.deskphone-unavailable-hint') : ''
-  engine('notifications').notifyCallFailed([state_text, hint].filter(Boolean).join('\n'))
+  const callee = number === session.currentUserExt ? undefined : number
+  engine('notifications').notifyCallFailed([state_text, hint].filter(Boolean).join('\n'), callee)
 }

@@ -40,7 +40,7 @@ const refusals: Record<Exclude<Request['action'], 'cancel_bg_job'>, Refusal> = {
   cmd_record_pause: notRecorded,
   cmd_record_resume: notRecorded,
   send_dtmf: { text: 'call.key-error' },
-  add_into_call: { text: 'call.add-error' },
+  add_into_call: { text: 'call.add-error', putRight: (uid) => engine('callManager').keepInvited(uid) },
   conf_kick: {
     text: 'call.participant-remove-error',
     putRight: (uid) => engine('conferencing').keepMember(uid),
@@ -56,7 +56,7 @@ const replyTo =
     const id = textOrEmpty(actionid)
     // Whoever hangs up together with the other side has got what they wanted.
     if (error_code === undefined || (action === 'hangup' && isOver(id))) return
-    toast.error(t(text))
+    toast.error(t(text), { about: engine('callManager').partyOf(id) })
     putRight?.(id)
   }
 

@@ -6,6 +6,7 @@ import { commit, store } from '#ui/state/store.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { storeMcpServerWish } from '#ui/session/assistantServer.ts'
+import type { AsyncReport } from '#ui/session/calls.wire.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 
@@ -84,8 +85,12 @@ test('text messages go to their engine: events as records, replies as they came'
 
 const failed = { async_req_type: 0, state: 5, state_text: 'Busy' }
 const hint = 'Check that your desk phone is connected.'
-test.each([
-  ['a call from the desk phone', { action: 'call', ...failed, actionid: '1' }, `Busy\n${hint}`],
+test.each<[string, AsyncReport, string | null]>([
+  [
+    'a call from the desk phone',
+    { action: 'call', ...failed, actionid: '1', number: '102' },
+    `Busy\n${hint}`,
+  ],
   ['one without a reason', { action: 'call', ...failed, state_text: '', actionid: '1' }, hint],
   ['a call from an own number', { action: 'call', ...failed, actionid: '-1' }, 'Busy'],
   ['a call from the default phone', { action: 'call', ...failed }, `Busy\n${hint}`],
@@ -100,7 +105,9 @@ test.each([
   CvproxyManager.currentUserExt = '101'
   commit('SET_FIELDS', { defaultDevice: 1 })
   take(report)
-  expect(notifications.notifyCallFailed.mock.calls).toEqual(message === null ? [] : [[message]])
+  expect(notifications.notifyCallFailed.mock.calls).toEqual(
+    message === null ? [] : [[message, report.action === 'call' ? report.number : undefined]],
+  )
 })
 
 test('a caller who gives an endless name gets a short one', () => {
@@ -119,7 +126,10 @@ test('a caller who gives an endless name gets a short one', () => {
 
 test('a refused command says so, and puts right what the screen shows already', () => {
   const conferencing = fakeEngine('conferencing')
-  const calls = fakeEngine('callManager', { callSessions: [{ call: { uid: 'there' } }] as never })
+  const calls = fakeEngine('callManager', {
+    callSessions: [{ call: { uid: 'there' } }] as never,
+    partyOf: (uid) => (uid === 'there' ? 'Ida' : undefined),
+  })
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const refuse = (action: string, actionid: string) => take({ action, actionid, error_code: 311 })
   refuse('transfer_blind', 'there')
@@ -128,7 +138,7 @@ test('a refused command says so, and puts right what the screen shows already', 
   refuse('hangup', 'there')
   refuse('hangup', 'over')
   take({ action: 'park', actionid: 'there' })
-  expect(told).toHaveBeenCalledTimes(4)
+  expect(told.mock.calls.map(([, options]) => options?.about)).toEqual(['Ida', 'Ida', undefined, 'Ida'])
   expect(calls.endConsultation).toHaveBeenCalledExactlyOnceWith('there')
   expect(calls.keepCallSession).toHaveBeenCalledExactlyOnceWith('there')
   expect(conferencing.keepMember).toHaveBeenCalledExactlyOnceWith('member')

@@ -7,7 +7,9 @@ import {
   findHeardSession,
   findRingingSession,
 } from '#ui/calls/engine/callmanager/callKeys.ts'
-import type { ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
+import { partyOf } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { keepInvited } from '#ui/calls/engine/callmanager/invitations.ts'
+import { findCallSessionByUid, type ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { dispatcher, store } from '#ui/state/store.ts'
 
@@ -17,6 +19,11 @@ export const callManager = {
   },
   get activeCallContactData(): ActiveCallContactData | null {
     return store.state.callmanager.activeCallContactData
+  },
+  /** Undefined when the call is over. */
+  partyOf(uid: string): string | undefined {
+    const session = findCallSessionByUid(store.state.callmanager, uid)
+    return session && partyOf(session)
   },
   loadCalls: dispatcher('callmanager/loadCalls'),
   startCall: dispatcher('callmanager/startCall'),
@@ -37,6 +44,7 @@ export const callManager = {
   findHeardSession,
   findRingingSession,
   areCallKeysSettled,
+  keepInvited,
   ...availability,
   ...actions,
 }

@@ -2,7 +2,11 @@
 // A call that the PBX ties to the CRMs is also a conversation with a customer, whose record names them best.
 import { shallowReactive } from 'vue'
 import type { Call } from '#ui/calls/engine/records/call.ts'
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import type { ContactMatch } from '#ui/calls/engine/records/contactMatch.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { calleeOf } from '#ui/session/requests/callCommands.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -37,6 +41,16 @@ export function resolveNamelessCalls(): void {
 
 export const getCallContactName = (uid: string): string | null =>
   engine('contactCentre').callerName(uid) ?? matches.get(uid)?.name ?? null
+
+/** Whom the call is with, in one line. */
+export const partyOf = ({ call: { uid }, contactName }: CallSession): string =>
+  readableNumber(getCallContactName(uid) ?? '') || contactName || t('call.unknown-caller')
+
+/** The same for somebody who is only being called. */
+export function nameOfCallee(dialled: string): string {
+  const number = calleeOf(dialled)
+  return store.state.contacts?.getByExtension(number)?.name || readableNumber(number)
+}
 
 /** The call is over, or has another party. */
 export function forgetCaller(uid: string): void {

@@ -17,12 +17,13 @@ const CallErrorDescriptionMap = new Map<number | undefined, () => string>([
 ])
 
 /** Stays until the user closes it. */
-export function showErrorToast(text: string): void {
-  toast.error(text, { timeout: Infinity })
+export function showErrorToast(text: string, about?: string): void {
+  toast.error(text, { timeout: Infinity, about })
 }
 
-export const callFailedText = (description: string): string =>
-  `${t('notifications.call-failed-title')}\n${description}`
+/** @param party whom the call is with: more than one may have been called */
+export const showCallFailed = (party: string, reason: string): void =>
+  showErrorToast(`${t('notifications.call-failed-title')}\n${reason}`, party)
 
 export const getCallErrorDescription = ({ statusCode, reasonPhrase = '' }: SipRefusal): string =>
   CallErrorDescriptionMap.get(statusCode)?.() ?? reasonPhrase

@@ -1,10 +1,9 @@
 // Tells the user of the calls that the network has ended: they leave the screen in the middle of a sentence.
-import { getCallContactName } from '#ui/calls/engine/callmanager/callerNames.ts'
+import { partyOf } from '#ui/calls/engine/callmanager/callerNames.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
 
 /** Time enough for a look at the screen, once nobody is to be heard any more. A window that is out of sight has more. */
@@ -17,15 +16,16 @@ const told: string[] = []
 
 /** Those that only ring may still be answered on another phone, and those that were hung up are over anyway. */
 export function noteCutCalls(sips: readonly SipSession[]): void {
-  for (const { sip_session: sip, call, contactName } of store.state.callmanager.callSessions)
-    if (sip && sips.includes(sip) && !sip.isRinging && !sip.isHungUp)
-      untold.push(getCallContactName(call.uid) || contactName || t('call.unknown-caller'))
+  for (const session of store.state.callmanager.callSessions) {
+    const sip = session.sip_session
+    if (sip && sips.includes(sip) && !sip.isRinging && !sip.isHungUp) untold.push(partyOf(session))
+  }
 }
 
 /** After a lost link this waits until the user is back: the notices of a session go with its screens. */
 export function tellOfCutCalls(): void {
-  for (const caller of untold.splice(0))
-    told.push(toast.error(t('call.cut-off', { name: readableNumber(caller) }), { timeout: SHOWN_MS }))
+  for (const name of untold.splice(0))
+    told.push(toast.error(t('call.cut-off', { name }), { timeout: SHOWN_MS }))
 }
 
 /** Whoever speaks to somebody again knows by now. */

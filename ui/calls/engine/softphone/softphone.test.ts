@@ -105,13 +105,13 @@ test('of requests that overlap the same one is dropped, and another user takes o
 })
 
 test.each([
-  [486, false, ['Call failed!\nThe person you called is currently unavailable.']],
-  [404, false, ['Call failed!\nReason 404']],
+  [486, false, ['555: Call failed!\nThe person you called is currently unavailable.']],
+  [404, false, ['555: Call failed!\nReason 404']],
   [603, false, []],
   [487, false, []],
   [404, true, []],
 ])('the answer %i (hung up by the user: %s)', async (status, isHungUp, toasts) => {
-  const dialog = phone.dial('a', '555')
+  const dialog = phone.dial('a', '*65*0012025550100*555', '555')
   if (isHungUp) callManager.hangupCallSession(phone.call('a'))
   await dialog.respond(status)
   expect(phone.toasts).toEqual(toasts)

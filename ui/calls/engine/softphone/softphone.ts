@@ -1,12 +1,13 @@
 // The page as a phone of the PBX: it places and answers calls, and holds, mutes and plays them. Each SIP session goes
 // to the `callmanager` module, which joins it with the PBX's record of the call.
+import { nameOfCallee, partyOf } from '#ui/calls/engine/callmanager/callerNames.ts'
 import type { CallSession, SoftphoneOptions } from '#ui/calls/engine/records/callSession.ts'
 import { chooseAnswer, type Answer } from '#ui/calls/engine/softphone/autoAnswer.ts'
 import {
-  callFailedText,
   describeFailure,
   getCallErrorDescription,
   isFailure,
+  showCallFailed,
   showErrorToast,
 } from '#ui/calls/engine/softphone/callFailures.ts'
 import { closeCutCallNotices, noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCalls.ts'
@@ -104,9 +105,10 @@ export class Softphone {
     // The screens are there a moment before the softphone is.
     if (this.#registration.deferWhileStarting(() => this.inviteSIP(call))) return
     const { number, muted } = call
+    const callee = nameOfCallee(number)
     const { agent } = this.#registration
     if (!agent || !store.state.isSipRegistered) {
-      showErrorToast(callFailedText(t('call.softphone-not-registered')))
+      showCallFailed(callee, t('call.softphone-not-registered'))
       return
     }
     if (!number) return
@@ -118,14 +120,13 @@ export class Softphone {
     sip.emitter.on('establishing', () => this.#addCallAudioTrack(sip))
     sip.emitter.on('ringback', () => this.#startRingback(sip))
     sip.emitter.on('refused', (refusal) => {
-      if (isFailure(refusal) && !sip.isHungUp)
-        showErrorToast(callFailedText(getCallErrorDescription(refusal)))
+      if (isFailure(refusal) && !sip.isHungUp) showCallFailed(callee, getCallErrorDescription(refusal))
     })
     void dispatch('callmanager/putOtherConvsOnHold', sip)
     void dispatch('callmanager/updateSipSessions', sip)
     void dispatch('callmanager/turnSoftphoneOn', sip)
     if (muted) this.#setMuted(sip, true)
-    sip.invite().catch((error: unknown) => this.#report(sip, error))
+    sip.invite().catch((error: unknown) => this.#report(sip, callee, error))
     this.emitter.emit('call-invite')
   }
 
@@ -181,11 +182,12 @@ export class Softphone {
 
   /** The call may have ended, here or at the other side, while the microphone was being opened. */
   #accept(sip: SipSession): void {
-    if (!sessionOf(sip) || sip.isHungUp) return
+    const session = sessionOf(sip)
+    if (!session || sip.isHungUp) return
     void dispatch('callmanager/putOtherConvsOnHold', sip)
     sip.accept().then(
       () => this.emitter.emit('call-answer'),
-      (error: unknown) => this.#report(sip, error),
+      (error: unknown) => this.#report(sip, partyOf(session), error),
     )
   }
 
@@ -306,8 +308,8 @@ export class Softphone {
     })
   }
 
-  async #report(sip: SipSession, error: unknown): Promise<void> {
-    if (!sip.isHungUp) showErrorToast(callFailedText(await describeFailure(toError(error))))
+  async #report(sip: SipSession, party: string, error: unknown): Promise<void> {
+    if (!sip.isHungUp) showCallFailed(party, await describeFailure(toError(error)))
   }
 }
 

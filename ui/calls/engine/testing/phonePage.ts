@@ -159,7 +159,9 @@ emitter.on('transfer-attended-cancel', (uid) => phone.commands.push(`cancel ${ui
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  vi.spyOn(toast, 'error').mockImplementation((text) => String(phone.toasts.push(text)))
+  vi.spyOn(toast, 'error').mockImplementation((text, { about } = {}) =>
+    String(phone.toasts.push(about ? `${about}: ${text}` : text)),
+  )
   Object.defineProperty(navigator, 'mediaDevices', { value: { getUserMedia }, configurable: true })
   Object.assign(phone, { agents: [], microphones: [], toasts: [], commands: [] })
   Object.assign(phone, { isServerUp: true, hasMicrophone: true })
