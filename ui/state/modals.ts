@@ -87,7 +87,12 @@ interface ModalsState {
   contactHistoryModalData: ExternalContact | null
   updateReleaseNotesModalOpen: boolean
   updateReleaseNotesModalSource: ReleaseNotesSource | null
-  messagingTemplatesModalData: { ticketEndpointId: string; onSend: (template: FilledTemplate) => void } | null
+  messagingTemplatesModalData: {
+    ticketEndpointId: string
+    /** Why the customer can't be written to any more; empty while they can. */
+    lapsed: () => string
+    onSend: (template: FilledTemplate) => void
+  } | null
 }
 
 const defaults = (): ModalsState => ({

@@ -9,6 +9,7 @@ import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { ticketOf } from '#ui/contactCentre/engine/testing/fakeService.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
+import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import {
   closeTicket,
@@ -16,7 +17,7 @@ import {
   wasAskedFor,
   whileInTheseHands,
 } from '#ui/contactCentre/tickets/ticketActions.ts'
-import { OmniServerError } from '#ui/contactCentre/omni.wire.ts'
+import { OmniServerError, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
@@ -68,11 +69,14 @@ test('a caller is taken or handed on only while they are with whom the user has 
   expect(whyNot()).toBe('Call ended')
 })
 
-test('a conversation that a colleague has got while the question stood open isn’t closed for them', async () => {
+test.each<[string, Partial<Ticket>]>([
+  ['a colleague has got', { agentId: 'Agent/2' }],
+  ['a colleague has closed', { status: OmniTicketStatus.CLOSED }],
+])('a conversation that %s while the question stood open isn’t closed for them', async (_, change) => {
   useTicketsStore().setTickets([ticketOf('a', { assignee: 'Agent/1' })])
   vi.mocked(ask).mockClear()
   const closing = closeTicket({ id: 'a' })
-  useTicketsStore().getTicketById('a')!.agentId = 'Agent/2'
+  Object.assign(useTicketsStore().getTicketById('a')!, change)
   useConfirmDialog().handleConfirm(false)
   await closing
   expect(ask).not.toHaveBeenCalled()

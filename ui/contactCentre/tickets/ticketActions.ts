@@ -79,7 +79,12 @@ export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
  * somebody else has it by now, or nobody; empty while it does.
  */
 export function whileInTheseHands(id: string): () => string {
-  const find = () => useTicketsStore().getTicketById(id) ?? useQueuesStore().calls.get(id)
+  const find = () => {
+    const ticket = useTicketsStore().getTicketById(id)
+    // One that somebody else has closed stays in its agent's list.
+    if (ticket?.status === OmniTicketStatus.CLOSED) return undefined
+    return ticket ?? useQueuesStore().calls.get(id)
+  }
   const before = find()
   const holder = before?.agentId
   return () => {
