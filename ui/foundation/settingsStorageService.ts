@@ -159,14 +159,19 @@ export class SettingsStorageService {
     localStorage.setItem(USER_DEVICE_UID + host, deviceUid)
   }
 
-  /** On which of the two the calls from queues ring; an agent can have another one on another server. */
-  static getAgentDevice(host: string, agentId: string): AgentDevice {
+  /**
+   * On which of the two the calls from queues are to ring; an agent can have another one on another server.
+   * @param isAtWork on which they ring since the agent has begun work
+   */
+  static getAgentDevice(host: string, agentId: string, isAtWork = false): AgentDevice {
     const devices = parseRecord(localStorage.getItem(AGENT_DEVICES))
-    return devices?.[`${host}-${agentId}`] === 'deskphone' ? 'deskphone' : 'softphone'
+    const chosen = devices?.[`${host}-${agentId}`]
+    const device = isAtWork ? (devices?.[`${host}-${agentId} at work`] ?? chosen) : chosen
+    return device === 'deskphone' ? 'deskphone' : 'softphone'
   }
 
-  static setAgentDevice(host: string, agentId: string, device: AgentDevice): void {
-    writeField(AGENT_DEVICES, `${host}-${agentId}`, device)
+  static setAgentDevice(host: string, agentId: string, device: AgentDevice, isAtWork = false): void {
+    writeField(AGENT_DEVICES, `${host}-${agentId}${isAtWork ? ' at work' : ''}`, device)
   }
 
   static getDepartmentsFilter(userId: string): string | null {

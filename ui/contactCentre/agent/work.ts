@@ -16,27 +16,39 @@ import { store } from '#ui/state/store.ts'
 
 const isOffline = () => ['offline', 'unknown'].includes(ownState())
 
+const whose = () => [store.state.socket.serverIp, useCurrentAgentStore().agentId] as const
+
 /** On which calls from the queues ring, from the next beginning of work on. */
-export const getDevice = (): AgentDevice =>
-  SettingsStorageService.getAgentDevice(store.state.socket.serverIp, useCurrentAgentStore().agentId)
+export const chosenDevice = (): AgentDevice => SettingsStorageService.getAgentDevice(...whose())
+
+/** On which they ring now, or will once the agent is at work. */
+export const currentDevice = (): AgentDevice =>
+  SettingsStorageService.getAgentDevice(...whose(), !isOffline())
 
 export async function selectDevice(device: AgentDevice): Promise<void> {
-  if (device === getDevice()) return
+  if (device === chosenDevice()) return
   const isAgreed =
     isOffline() ||
+    device === currentDevice() ||
     (await useConfirmDialog().confirm({
       title: t('agent.change-device'),
       description: t('agent.change-device-modal-title'),
       confirmLabel: t('common.continue'),
     }))
-  if (isAgreed)
-    SettingsStorageService.setAgentDevice(store.state.socket.serverIp, useCurrentAgentStore().agentId, device)
+  if (isAgreed) SettingsStorageService.setAgentDevice(...whose(), device)
 }
 
 function logIn(pause: AgentPauseFlag, reason = ''): void {
   const { agentNumber, agentPin } = useCurrentAgentStore()
-  const device = getDevice() === 'softphone' ? Device.DEVICE_SOFTPHONE : Device.DEVICE_DESKPHONE
-  agentLogin(agentNumber, agentPin, device, pause, reason)
+  const device = chosenDevice()
+  SettingsStorageService.setAgentDevice(...whose(), device, true)
+  agentLogin(
+    agentNumber,
+    agentPin,
+    device === 'softphone' ? Device.DEVICE_SOFTPHONE : Device.DEVICE_DESKPHONE,
+    pause,
+    reason,
+  )
 }
 
 /** Nothing would ever reach an agent without a queue and a campaign. While the service is away nobody knows of them. */
