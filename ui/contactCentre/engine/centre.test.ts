@@ -10,7 +10,7 @@ import { eventText } from '#ui/contactCentre/engine/tickets/eventText.ts'
 import { untakenMessages } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { loadOlderMessages } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
-import { openFirstIfNone, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
+import { dropTicket, openFirstIfNone, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import {
   replaceFailed,
   sendEmail,
@@ -366,6 +366,18 @@ test('a conversation that goes to somebody else, or ends, is left; one with unse
   expect(listed('assigned')).toEqual(['c (inactive)'])
   service.tell('add_ticket', ticketOf('d', { customer_id: 'vera' }))
   expect(listed('assigned')).toEqual(['d'])
+})
+
+test('a conversation that the user has hidden stays away, whatever they had written in it', async () => {
+  await signIn()
+  write('b', 'Half a sentence')
+  drafts.notes.set('b', 'Wants a')
+  transfer('b', 'Agent/2002')
+  dropTicket(ticket('b'))
+  service.tickets = [ticketOf('a'), ticketOf('b', { assignee: 'Agent/2002' })]
+  service.socket?.lose()
+  await wait(10_000)
+  expect(listed('assigned')).toEqual(['a'])
 })
 
 test('of two agents who take the same conversation one has it, and the other one leaves it', async () => {

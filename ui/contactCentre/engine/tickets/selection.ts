@@ -63,11 +63,10 @@ export function leaveTicket(ticket: Ticket): void {
   if (selected[kind] === id && !isInUse && firstAssigned(kind)) openFirst(kind)
 }
 
-/** Takes it out of the lists, whatever it holds. */
-export function dropTicket(ticket: Ticket): void {
+/** Takes it out of the lists, with all that the user has written in it: any of that would bring it back. */
+export function dropTicket({ kind, id }: Ticket): void {
   const tickets = useTicketsStore()
-  const { kind, id } = ticket
-  if (!hasUnsentText(ticket)) drafts.tickets.delete(id)
+  for (const kept of [drafts.tickets, drafts.notes]) kept.delete(id)
   tickets.removeTicket(id)
   if (tickets.selected[kind] === id) openFirst(kind)
 }
