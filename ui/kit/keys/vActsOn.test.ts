@@ -91,6 +91,18 @@ test('a button that slides under the hand takes no press for about a second, and
   expect(pressed).toEqual(['b', 'c'])
 })
 
+test('what the arrows lead to with Ctrl takes a press at once, and the next shortcut', async () => {
+  await show('a', 'b')
+  vi.advanceTimersByTime(5000)
+  const keys = useSettledKeys(() => things.value[0])
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', ctrlKey: true }))
+  things.value = ['b']
+  await nextTick()
+  vi.advanceTimersByTime(20)
+  click(0)
+  expect([pressed, keys.areSettled()]).toEqual([['b'], true])
+})
+
 test('to open another row is kept only from a hand that was there already', async () => {
   isList.value = true
   await show('a', 'b', 'c')

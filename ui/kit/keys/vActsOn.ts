@@ -91,8 +91,9 @@ function answerPress(event: MouseEvent): void {
   else if (event.type === 'click') notePress()
 }
 
-function answerKey({ key }: KeyboardEvent): void {
-  if (key === 'Enter') notePress()
+function answerKey({ key, ctrlKey, metaKey }: KeyboardEvent): void {
+  // With Ctrl, arrows lead to the next conversation or tab.
+  if (key === 'Enter' || (key.startsWith('Arrow') && (ctrlKey || metaKey))) notePress()
   else if (/^Arrow|^Page|^Home$|^End$|^Tab$/.test(key)) noteScrollWish()
 }
 
