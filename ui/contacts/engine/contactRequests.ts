@@ -1,6 +1,7 @@
 // What the requests to the contact book share: the checks before they leave, and the words in which they fail.
 import type { ContactsConfigResponse, ScopeRights } from '#ui/contacts/contacts.wire.ts'
 import { hasTexts, isRecord, toError } from '#ui/foundation/checks.ts'
+import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { ApiError } from '#ui/session/rest/apiClient.ts'
 
 /** The message of a list request that its caller has superseded. */
@@ -34,6 +35,10 @@ export function refusalStatus(error: unknown): number | undefined {
   const { cause } = toError(error)
   return cause instanceof ApiError ? cause.response?.status : undefined
 }
+
+/** What to tell of a failure: a contact may have been deleted, or merged, since it was last seen. */
+export const failureText = (error: unknown, otherwise: MessageKey): string =>
+  t(refusalStatus(error) === 404 ? 'external-contacts.contact-gone' : otherwise)
 
 function readRights(rights: unknown): ScopeRights {
   const { create, csv } = isRecord(rights) ? rights : {}

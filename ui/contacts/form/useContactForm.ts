@@ -2,6 +2,7 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import { useRoute, type LocationQuery } from 'vue-router'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import { failureText } from '#ui/contacts/engine/contactRequests.ts'
 import { useExternalContactsStore } from '#ui/contacts/engine/externalContacts.ts'
 import {
   areFormsEqual,
@@ -13,7 +14,6 @@ import {
 } from '#ui/contacts/form/contactForm.ts'
 import type { CustomerTicket, LinkingContext } from '#ui/contacts/form/formTypes.ts'
 import { toError } from '#ui/foundation/checks.ts'
-import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
@@ -81,13 +81,14 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
       if (!mustFetch) return
       const request = { isWanted: true }
       onSuperseded(() => (request.isWanted = false))
-      const contact = await service.getContact(id).catch((error: unknown) => {
+      const answer = await service.getContact(id).catch((error: unknown) => {
         logger.app.error('Error loading contact', { error: toError(error).message })
+        return failureText(error, 'external-contacts.error-loading-contact')
       })
       if (!request.isWanted) return
       isLoading.value = false
-      if (contact) fill(contact)
-      else toast.error(t('external-contacts.error-loading-contact'))
+      if (typeof answer === 'string') toast.error(answer)
+      else fill(answer)
     },
     { immediate: true },
   )

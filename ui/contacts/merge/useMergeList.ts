@@ -2,6 +2,7 @@
 import { shallowRef } from 'vue'
 import { useRoute, useRouter } from 'vue-router'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
+import { failureText } from '#ui/contacts/engine/contactRequests.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { contactServiceKey, useService } from '#ui/session/rest/services.ts'
@@ -32,7 +33,10 @@ export function useMergeList() {
   const loadPrimary = () =>
     service
       .getContact(contactId)
-      .catch(() => void toast.error(t('external-contacts.merge.error-loading-contact')))
+      .catch(
+        (error: unknown) =>
+          void toast.error(failureText(error, 'external-contacts.merge.error-loading-contact')),
+      )
 
   async function loadOthers(): Promise<ExternalContact[]> {
     try {

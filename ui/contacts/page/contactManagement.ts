@@ -1,6 +1,6 @@
 // What a user may do with a contact of the book, as the entries of its row's panel.
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
-import { refusalStatus } from '#ui/contacts/engine/contactRequests.ts'
+import { failureText, refusalStatus } from '#ui/contacts/engine/contactRequests.ts'
 import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -37,8 +37,8 @@ async function deleteContact(contact: ExternalContact, onDeleted: () => void): P
 async function showHistory(id: string): Promise<void> {
   try {
     useModalsStore().toggleDisplayContactHistoryModal(await ContactService.getInstance().getContact(id))
-  } catch {
-    toast.error(t('external-contacts.error-loading-contact'))
+  } catch (error) {
+    toast.error(failureText(error, 'external-contacts.error-loading-contact'))
   }
 }
 
