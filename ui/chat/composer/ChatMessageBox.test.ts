@@ -84,6 +84,19 @@ test('text typed just before a switch or a reload, or before the composer goes, 
   expect(storedText('other')).toBe('for Bo and Cy')
 })
 
+test('what is half written when somebody is removed from a group waits until they are back', async () => {
+  const { props, field, type, unmount } = composer()
+  const shown: string[] = []
+  for (const active of [true, false, true]) {
+    props.chatSession = session('s', { group: { active } })
+    await nextTick()
+    if (!shown.length) await type('So far')
+    shown.push(field.value)
+  }
+  unmount()
+  expect(shown).toEqual(['So far', '', 'So far'])
+})
+
 test('a reply that starts before the text is saved keeps the text, and ends when its message is deleted', async () => {
   const { field, type, sent, root } = composer()
   await type('yes')

@@ -119,11 +119,19 @@ const repeated: readonly string[] = [
   ChatActions.DELETE_MESSAGES,
 ]
 
-/** An older server's lack is told elsewhere, and a message that was never sent is deleted all the same. */
+/** What they take away may never have reached the server, or somebody else was faster. */
+const removals: readonly string[] = [
+  ChatActions.DELETE_MESSAGES,
+  ChatActions.DELETE_SESSION,
+  ChatActions.KICK_PARTICIPANT,
+  ThreadActions.DELETE,
+]
+
+/** An older server's lack is told elsewhere. */
 const needsNoWord = (action: string, errorCode: unknown): boolean =>
   errorCode === ProxyErrorType.UNKNOWN_ACTION ||
   (errorCode === ChatErrorCode.UNAVAILABLE && repeated.includes(action)) ||
-  (errorCode === ChatErrorCode.NOT_FOUND && action === ChatActions.DELETE_MESSAGES)
+  (errorCode === ChatErrorCode.NOT_FOUND && removals.includes(action))
 
 function tellRefusal(action: string, errorCode: unknown): void {
   logger.chat.warn('The chat server refused a request', { action, error_code: errorCode })

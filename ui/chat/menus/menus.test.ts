@@ -72,6 +72,14 @@ test.each<[string, Message, ChatSessionRecord, string]>([
   expect(textsOf(menuOf(message)).join(', ')).toBe(offered)
 })
 
+test('what is deleted while its menu is open can be chosen nothing for, and no entry moves', () => {
+  const message = messageOf()
+  const offered = textsOf(menuOf(message))
+  message.markDeleted()
+  expect(textsOf(menuOf(message))).toEqual(offered)
+  expect(menuOf(message).some(({ choose }) => choose)).toBe(false)
+})
+
 test('a reply keeps what was typed, in the composer that the message belongs to', async () => {
   const opened = vi.spyOn(ChatAPI, 'openThreadForMessage').mockResolvedValue()
   await dispatch('threads/saveThreadDraft', { parentMessageId: 't', message: new MessageDraft('So far') })

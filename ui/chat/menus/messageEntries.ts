@@ -71,7 +71,7 @@ export function messageEntries(
   const mayPin = features.pinMessageEnabled && isActive && isSent && !isInThread
   const hasInfo = features.messageInfoEnabled && isActive && isSent && isGroup
 
-  return entriesOf(
+  const entries = entriesOf(
     [
       mayReply && { text: t('chat.reply'), icon: 'reply', choose: () => handleReply(message) },
       mayStartThread && {
@@ -108,4 +108,6 @@ export function messageEntries(
       },
     ],
   )
+  // Somebody has deleted it while its menu is open.
+  return message.deleted ? entries.map((entry) => ({ ...entry, choose: undefined })) : entries
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 // What one person does reaches their other device and their colleague, once, and the views hear of it.
 import { expect, test, vi } from 'vitest'
+import { userIdOf } from '#sandbox/company/company.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 import { expectAgreement } from '#ui/chat/engine/testing/agreement.ts'
 import { eventually, openOffice } from '#ui/chat/engine/testing/devices.ts'
@@ -233,13 +234,14 @@ test("what waits for its turn when the link ends never gets the next user's stor
   expect(work).not.toHaveBeenCalled()
 })
 
-test('the user is told of a change that is refused, but not of deleting what never was there', async () => {
+test('the user is told of a change that is refused, but not of taking away what is not there', async () => {
   const { sandbox, device, quiet } = await openOffice({ chats: 1, messages: 1 })
   const nora = await (await device('nora')).signIn()
   const told = vi.spyOn(nora.page.toast, 'error')
   sandbox.control.refuseOnce(ChatActions.MUTE)
   nora.api.sessionGroupMute('group-1', true)
   void nora.api.messageDelete('group-1', 'never-sent', true)
+  for (const _ of ['here', 'gone']) nora.api.sessionGroupKickParticipant('group-1', userIdOf('102'))
   await quiet()
   expect(told.mock.calls).toEqual([['The change could not be made. Try again.']])
 })
