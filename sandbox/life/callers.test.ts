@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { findPerson } from '../control/callers.ts'
 import { Pbx } from '../pbx.ts'
 import { dial } from '../telephony/dialPlan.ts'
@@ -6,9 +6,25 @@ import { RINGING_MS } from '../telephony/legs/simulatedPhone.ts'
 import { offHook } from '../telephony/offHook.ts'
 import { callerLife } from './callers.ts'
 
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'setImmediate'] }))
+afterEach(() => void vi.useRealTimers())
+
+test('an agent who has just come gets a call within a minute, and no colleague who comes snatches it', () => {
+  const pbx = new Pbx([callerLife], () => undefined)
+  const { centre, clients, exchange } = pbx
+  onTestFinished(() => exchange.close())
+  const person = findPerson(pbx, 'samuel@larkfield.test')
+  const link = { person, send: () => undefined } as never
+  clients.add(link)
+  centre.links.add(link)
+  centre.agents.login(centre.agents.find('Agent/2002')!)
+  vi.advanceTimersByTime(45_000)
+  centre.agents.login(centre.agents.find('Agent/2004')!)
+  vi.advanceTimersByTime(5000)
+  expect(exchange.legsOf(person)).toHaveLength(1)
+})
+
 test('users who call a queue are answered one after the other, also while no agent is signed in, who goes after that', () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'setImmediate'] })
-  onTestFinished(() => void vi.useRealTimers())
   const pbx = new Pbx([callerLife], () => undefined)
   const { centre, clients, exchange } = pbx
   onTestFinished(() => exchange.close())

@@ -1,16 +1,19 @@
 // Who calls the queues and ring groups while an agent is signed in. The user or a simulated member answers; one caller in
 // five hangs up at once, and all others after a while, whether somebody has answered or not.
-import { callAt } from '../centre/demo/morning.ts'
+import { callAt, groups } from '../centre/demo/morning.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Service } from '../services/service.ts'
 import { dial } from '../telephony/dialPlan.ts'
 import { SimulatedPhone } from '../telephony/legs/simulatedPhone.ts'
+import { findGroup } from '../telephony/groups.ts'
 import { offHook } from '../telephony/offHook.ts'
 import type { WaitingCaller } from '../telephony/waitingCaller.ts'
 
 const BEAT_MS = 1000
 /** In beats. */
 const NEXT_CALLER = 20
+/** One in so many callers turns to where a user answers: nobody who tries the program waits long for a call. */
+const NEXT_FOR_USERS = 3
 /** So long a user has a call for themselves. */
 const USERS_TURN_MS = 12_000
 
@@ -18,8 +21,14 @@ export function callerLife(pbx: Pbx): Service {
   const { centre, exchange } = pbx
   let beats = 0
 
+  const hasUser = (number: string) =>
+    findGroup(exchange, number)
+      ?.takers()
+      .some(({ person }) => exchange.isPresent(person))
+
   const welcome = (turn: number) => {
-    const { group, caller } = callAt(turn)
+    const { group: usual, caller } = callAt(turn)
+    const group = (turn % NEXT_FOR_USERS === 2 && groups.find(hasUser)) || usual
     const leg = offHook(exchange, caller, { number: group, name: '' })
     dial(exchange, leg, group)
     const seconds = turn % 5 === 4 ? 1 : 40 + ((turn * 23) % 60)

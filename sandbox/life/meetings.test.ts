@@ -43,6 +43,15 @@ test('the organizer of 4711 answers and does what is asked, and the meeting begi
   expect(played(find('4711'))).toHaveLength(6)
 })
 
+test('4799 waits for its organizer again after each time that she has held it', () => {
+  const { meetings } = pbx
+  const held = meetings.byNumber('4799')!
+  meetings.start(held)
+  meetings.end(held)
+  vi.advanceTimersByTime(3000)
+  expect(meetings.byNumber('4799')).toMatchObject({ status: 0, host_extension: '101' })
+})
+
 test('whoever is called to a meeting comes after a while, unless they come by themselves or it is over', () => {
   const { meetings } = pbx
   const meeting = meetings.add(nora, {

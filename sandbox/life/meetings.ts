@@ -1,14 +1,14 @@
 // What happens in meetings: those who are played talk in turns and answer, and whoever is called comes.
 import { RaiseHandHeaderName as HAND, LowerHandHeaderName as LOWERED } from '#ui/meetings/media.wire.ts'
 import type { Attendee, ChatLine, RunningMeeting } from '../meetings/running.ts'
-import { fillRound, openRound, openStandingMeetings, ROUND_NUMBER } from '../meetings/standingMeetings.ts'
+import { fillRound, ROUND_NUMBER, standingMeetings } from '../meetings/standingMeetings.ts'
 import type { Pbx } from '../pbx.ts'
 import type { Service } from '../services/service.ts'
 
 const TURN_MS = 4000
 const WAY_MS = 5000
 const THINKING_MS = 1000
-/** 4711 begins again so long after its end. */
+/** A standing meeting comes again so long after its end. */
 const PAUSE_MS = 3000
 
 const answers = ['Good point.', 'Let’s try that.', 'I’ll note it down.', 'Agreed!', 'Who takes care of it?']
@@ -33,7 +33,8 @@ export function meetingLife(pbx: Pbx): Service {
     })
     running.on('ended', () => {
       open.delete(running)
-      if (running.meeting.number === ROUND_NUMBER) later(PAUSE_MS, () => openRound(pbx))
+      const renew = standingMeetings.get(running.meeting.number)
+      if (renew) later(PAUSE_MS, () => renew(pbx))
     })
   })
   meetings.on('called', (running, called) =>
@@ -51,7 +52,7 @@ export function meetingLife(pbx: Pbx): Service {
     }
   }, TURN_MS).unref()
 
-  openStandingMeetings(pbx)
+  for (const renew of standingMeetings.values()) renew(pbx)
   return {}
 }
 

@@ -25,18 +25,14 @@ const ROUND = ['102', '103', '201', '202', '203']
 /** Has dialled in. */
 const CALLER = '+46 70 174 06 77'
 
-/** Brings them about where they are missing, and puts everybody in their places. */
-export function openStandingMeetings(pbx: Pbx): void {
-  openRound(pbx)
-  openAssembly(pbx)
-  const { meetings } = pbx
-  const waiting = find(pbx, consultation, '101', { is_public: 1 })
-  const inAnHour = Date.now() + 60 * MINUTE
-  if (waiting.status === MeetingStatus.NOT_STARTED && readTime(waiting.utc_date_time) < Date.now())
-    meetings.change(waiting.id, { utc_date_time: writeTime(inAnHour) })
-}
+/** By number, what brings each about where it is missing or over, and puts everybody in their places. */
+export const standingMeetings: ReadonlyMap<string, (pbx: Pbx) => void> = new Map([
+  [round.number, openRound],
+  [assembly.number, openAssembly],
+  [consultation.number, planConsultation],
+])
 
-export function openRound(pbx: Pbx): void {
+function openRound(pbx: Pbx): void {
   const { meetings } = pbx
   const [host = '', ...others] = ROUND
   const participants = ['101', ...others].map((extension) => ({
@@ -72,6 +68,17 @@ function openAssembly(pbx: Pbx): void {
     running.admitGuest(`visitor${at + 1}@weather.example`, `Visitor ${at + 1}`),
   )
   for (const attendee of [...colleagues, ...guests]) running.act(attendee)
+}
+
+function planConsultation(pbx: Pbx): void {
+  const { meetings } = pbx
+  const waiting = find(pbx, consultation, '101', { is_public: 1 })
+  // Its organizer may have been in it when the demo ended.
+  waiting.status = MeetingStatus.NOT_STARTED
+  const inAnHour = Date.now() + 60 * MINUTE
+  if (readTime(waiting.utc_date_time) < Date.now())
+    meetings.change(waiting.id, { utc_date_time: writeTime(inAnHour) })
+  meetings.tell(waiting, 'createEvent', { id: waiting.id })
 }
 
 function writeEarlierLines(running: RunningMeeting, people: readonly Attendee[]): void {

@@ -97,8 +97,16 @@ export function ringLate(exchange: Exchange, softphone: SipConnection, person: P
   }
 }
 
-/** Those who can be reached. */
-export function ringAll(exchange: Exchange, callees: Callee[], from: Party): Leg[] {
+/**
+ * Those who can be reached.
+ * @param others whose phones ring for the same call already
+ */
+export function ringAll(
+  exchange: Exchange,
+  callees: Callee[],
+  from: Party,
+  others: Iterable<Leg> = [],
+): Leg[] {
   const reached = callees.filter(
     ({ person }) =>
       !person.dnd &&
@@ -106,7 +114,7 @@ export function ringAll(exchange: Exchange, callees: Callee[], from: Party): Leg
       (!person.lacksDeskPhone || exchange.softphonesOf(person).length > 0),
   )
   // No simulated colleague snatches a call from somebody who is there.
-  const waits = reached.some(({ person }) => exchange.isPresent(person))
+  const waits = [...reached, ...others].some(({ person }) => exchange.isPresent(person))
   return reached.map(({ person, route = {} }) => ringPerson(exchange, person, from, route, waits))
 }
 

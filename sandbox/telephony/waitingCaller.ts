@@ -51,7 +51,8 @@ export class WaitingCaller {
       answered: (member) => this.#take(member),
       left: (member) => this.#ringing.delete(member),
     }
-    for (const member of ringAll(this.#exchange, this.group.takers().filter(isFree), this.leg.party)) {
+    const free = this.group.takers().filter(isFree)
+    for (const member of ringAll(this.#exchange, free, this.leg.party, this.#ringing)) {
       if (member.person) {
         this.#tried.add(member.person)
         this.rang.add(member.person.extension)

@@ -9,7 +9,7 @@ const EVERY = 220 * SECOND
 const LONGEST = 15 * 60 * SECOND
 
 const callers = [...Object.values(customers).map(overTheLine), stranger, anonymous]
-const groups = [...queues.map(({ number }) => number), ...ringGroups.map(({ ext }) => ext)]
+export const groups = [...queues.map(({ number }) => number), ...ringGroups.map(({ ext }) => ext)]
 
 /** Who calls which group. In time everybody calls every one. */
 export const callAt = (turn: number): { group: string; caller: Party } => ({
