@@ -1,5 +1,5 @@
 // The page's one confirmation dialog: any code can ask a question here and wait for the answer.
-import { shallowReactive, toRefs, watch } from 'vue'
+import { shallowReactive, toRefs } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { SettingsStorageService, type RememberedDialog } from '#ui/foundation/settingsStorageService.ts'
 import type { Description } from '#ui/kit/dialogs/paragraphs.ts'
@@ -74,17 +74,14 @@ function finish(isConfirmed: boolean): void {
   resolve?.(isConfirmed)
 }
 
-function tellLapse(reason = state.lapsed?.()): boolean {
-  if (!reason) return false
-  toast.error(reason)
-  finish(false)
-  return true
-}
-watch(() => state.lapsed?.(), tellLapse)
-
 function handleConfirm(rememberChecked: boolean): void {
   // The press may come before the change is drawn.
-  if (tellLapse()) return
+  const lapse = state.lapsed?.()
+  if (lapse) {
+    toast.error(lapse)
+    finish(false)
+    return
+  }
   const user = pageFacts.userId()
   if (rememberChecked && state.rememberKey && user)
     SettingsStorageService.setShowingModalEnabled(user, state.rememberKey, false)

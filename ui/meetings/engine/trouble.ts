@@ -1,5 +1,7 @@
-// Why the meetings can't be shown or changed just now.
+// Why the meetings, or one of them, can't be shown or changed just now.
 import { t } from '#ui/foundation/internationalisation.ts'
+import { MeetingStatus } from '#ui/meetings/meetings.wire.ts'
+import type { Meeting } from '#ui/meetings/records/meeting.ts'
 import { store } from '#ui/state/store.ts'
 
 /** Empty while all is well. */
@@ -9,4 +11,14 @@ export function meetingTrouble(): string {
   return authorizationError
     ? `${t('meeting.failed-to-authorize-to-meeting')} ${t('meeting.please-try-to-logout-and-login-again')}`
     : ''
+}
+
+/** For a wish that takes a while to be said: why it has lost its sense meanwhile; empty while the meeting is as it was. */
+export function lapseOf({ id, name: meetingName }: Meeting, status: MeetingStatus): string {
+  const now = store.state.meeting.meetings.get(id)
+  if (now?.status === status) return ''
+  if (!now) return t('meeting.meeting-deleted', { meetingName })
+  return now.status === MeetingStatus.STARTED
+    ? t('meeting.meeting-begun', { meetingName })
+    : t('meeting.the-meeting-has-ended', { meetingNumber: meetingName })
 }

@@ -1,8 +1,8 @@
 // What the record button does.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { setRecordingPaused, startRecording } from '#ui/meetings/engine/recording/index.ts'
+import { askInMeeting } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
@@ -18,7 +18,7 @@ export async function record(): Promise<void> {
 }
 
 const isWantedWithoutSound = () =>
-  useConfirmDialog().confirm({
+  askInMeeting({
     title: t('meeting.screen-recording'),
     description: t('meeting.screen-recording-message-no-audio'),
     confirmLabel: t('meeting.record'),

@@ -1,11 +1,11 @@
 // What the user does to the others in the meeting: invites them, gives them a role, mutes them and takes them out.
 import { watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { noteRoles } from '#ui/meetings/engine/service/changes.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
+import { askInMeeting } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import {
   useParticipantsStore,
@@ -39,7 +39,7 @@ export function mute({ uuid }: MeetingParticipant): void {
 
 export async function muteEverybodyElse(): Promise<void> {
   const id = meetingId()
-  const isSure = await useConfirmDialog().confirm({
+  const isSure = await askInMeeting({
     title: t('meeting.mute-participants'),
     description: t('meeting.mute-all-modal-message'),
     confirmLabel: t('meeting.mute-all'),
@@ -68,7 +68,7 @@ export async function changeRole({ uuid, role: before }: MeetingParticipant): Pr
 export async function removeFromMeeting(participant: MeetingParticipant): Promise<void> {
   const { uuid, displayName: name, extension } = participant
   const id = meetingId()
-  const isSure = await useConfirmDialog().confirm({
+  const isSure = await askInMeeting({
     title: t('meeting.remove-participant'),
     description: t('meeting.remove-participant-modal-message', { name }),
     confirmLabel: t('meeting.remove-from-meeting'),

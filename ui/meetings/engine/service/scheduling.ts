@@ -1,4 +1,5 @@
 // Makes meetings from the forms of the meetings tab, and changes them.
+import { watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
@@ -147,15 +148,20 @@ function nextOf(meeting: Meeting): Meeting {
       one.status === MeetingStatus.NOT_STARTED &&
       isAhead(one, Date.now()),
   )
-  return next ? { ...meeting, utc_date_time: next.utc_date_time } : meeting
+  return next ?? meeting
+}
+
+/** What the meeting or the series is by now, which lists tell only in part. */
+function formOfStored({ id, meeting }: Pick<MeetingEdit, 'id' | 'meeting'>): ScheduledMeeting {
+  const isSeries = id === meeting.recurring_meeting_id
+  return formOf({ ...meeting, ...(isSeries ? nextOf(meeting) : store.state.meeting.meetings.get(id)) })
 }
 
 /** Fills the form with a meeting to change it. */
 export function editMeeting(meeting: Meeting, { isWholeSeries = false } = {}): void {
-  const shown = isWholeSeries ? nextOf(meeting) : meeting
   const id = (isWholeSeries && meeting.recurring_meeting_id) || meeting.id
   const people = othersIn(meeting)
-  const edit: MeetingEdit = { id, meeting, form: formOf(shown), people }
+  const edit: MeetingEdit = { id, meeting, form: formOfStored({ id, meeting }), people }
   commit('meeting/SET_FIELDS', {
     editedMeeting: edit,
     scheduledMeetingForm: { ...edit.form },
@@ -164,18 +170,25 @@ export function editMeeting(meeting: Meeting, { isWholeSeries = false } = {}): v
 }
 
 /**
- * What the form shows of a series is its next occurrence, which may have begun meanwhile. A new time without a new day
- * counts from the one after it.
+ * What the user hasn't changed in the form is as it is stored, also when a colleague has changed it since. Of a series it
+ * shows the next occurrence, which may have begun meanwhile.
  */
 export function renewEdit(): void {
   const { editedMeeting: edit, scheduledMeetingForm: form } = store.state.meeting
-  if (!edit || edit.id !== edit.meeting.recurring_meeting_id || form.date !== edit.form.date) return
-  const { date } = formOf(nextOf(edit.meeting))
+  if (!edit) return
+  const stored = formOfStored(edit)
+  const typed = Object.entries(form).filter(
+    ([field, value]) => value !== edit.form[field as keyof typeof form],
+  )
   commit('meeting/SET_FIELDS', {
-    editedMeeting: { ...edit, form: { ...edit.form, date } },
-    scheduledMeetingForm: { ...form, date },
+    editedMeeting: { ...edit, form: stored },
+    scheduledMeetingForm: { ...stored, ...Object.fromEntries(typed) },
   })
 }
+watch(() => {
+  const { editedMeeting: edit } = store.state.meeting
+  return edit && JSON.stringify(formOfStored(edit))
+}, renewEdit)
 
 /** Fills the form for a new meeting that is like this one. */
 export function cloneMeeting(meeting: Meeting): void {

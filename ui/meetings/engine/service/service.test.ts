@@ -157,6 +157,26 @@ test('a series that a colleague deletes while one of it is being changed leaves 
   expect(listed().map(({ name }) => name)).toContain('My review')
 })
 
+test('what a colleague changes of a meeting shows in its form, but for what was typed there', async () => {
+  const review = control.schedule({
+    host: tomasz.email,
+    guests: [nora.email],
+    name: 'Review',
+    utc_date_time: '2031-03-03 10:00:00',
+  })
+  await expect.poll(() => listed().some(({ id }) => id === review.id)).toBe(true)
+  editMeeting(listed().find(({ id }) => id === review.id)!)
+  const { date, time } = store.state.meeting.scheduledMeetingForm
+  fillForm({ name: 'My review' })
+  control.change(review, { name: 'Their review', duration: 60, utc_date_time: '2031-03-04 11:00:00' })
+  const form = () => store.state.meeting.scheduledMeetingForm
+  await expect.poll(() => form().duration).toBe(60)
+  expect([form().name, form().date === date, form().time === time]).toEqual(['My review', false, false])
+  server.pbx.meetings.remove(review.id)
+  commit('meeting/DELETE_MEETING', review.id)
+  commit('meeting/RESET_SCHEDULE_FORM')
+})
+
 test('a new time for a series leaves its days alone, whichever occurrence was selected', async () => {
   // One that is due stays where it is.
   const isAhead = (one: Meeting) => localeDate(one) > new Date()

@@ -2,6 +2,7 @@
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { onSleep } from '#ui/foundation/system/sleep.ts'
+import { useConfirmDialog, type ConfirmOptions } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import { updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
@@ -121,6 +122,10 @@ export async function joinMeetingServices(
   void runEach(joining.engines, (engine) => engine.join(meeting))
 }
 
+/** A question that goes with the meeting: the next one is another one's. */
+export const askInMeeting = (question: ConfirmOptions): Promise<boolean> =>
+  useConfirmDialog().confirm(question, current?.end.signal)
+
 export function yieldSound(isTaken: boolean): void {
   for (const engine of current?.engines ?? []) engine.yieldSound?.(isTaken)
 }
@@ -163,6 +168,7 @@ export function leaveServices(why: 'left' | 'ended' = 'left'): Promise<void> {
 
 async function leave({ engines }: Joining, why: 'left' | 'ended'): Promise<void> {
   void setCameraEnabled(false)
+  closeDialogs()
   const left = runEach(engines, (engine) => engine.leave())
   ongoing.meetingLeftOrEnded = why
   // Whoever is elsewhere, or has signed out, stays there.
@@ -194,8 +200,12 @@ function clearMeeting(): void {
     useNetworkStatsStore,
   ])
     useStore(pinia).$reset()
+  commit('meeting/SET_FIELDS', { meetingShortcutsEnabled: false })
+}
+
+/** At once: the others take a while to learn that the user has gone. */
+function closeDialogs(): void {
   commit('meeting/SET_FIELDS', {
-    meetingShortcutsEnabled: false,
     leaveMeetingModalActive: LeaveMeetingModalState.INACTIVE,
     screenShareModalActive: false,
   })

@@ -5,6 +5,7 @@ import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import '#ui/meetings/engine/register.ts'
+import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { startMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
@@ -12,6 +13,7 @@ import { createMeeting } from '#ui/meetings/engine/service/scheduling.ts'
 import { useMeetingChatStore } from '#ui/meetings/engine/session/chatStore.ts'
 import { buildMeetingIceServers } from '#ui/meetings/engine/session/iceServers.ts'
 import type { JoinedMeeting, MeetingEngine } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { askInMeeting } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
@@ -145,6 +147,15 @@ test('whoever is in a meeting begins no other, to which people would be called i
   const dismiss = vi.spyOn(toast, 'dismiss')
   void session.leaveServices()
   expect(dismiss).toHaveBeenCalledWith(refused.mock.lastCall?.[1]?.id)
+})
+
+test('what is asked in a meeting goes with it', async () => {
+  initialize('1')
+  const answer = askInMeeting({ title: 'Mute all?', description: '' })
+  const { isOpen } = useConfirmDialog()
+  expect(isOpen.value).toBe(true)
+  session.handleMeetingEnded('id of 1')
+  expect([isOpen.value, await answer]).toEqual([false, false])
 })
 
 test('whoever leaves while the session still loads is in no meeting', async () => {
