@@ -1,6 +1,6 @@
 // What the microphone's control does, in the meeting's own view and in the small panel.
 import { t, tLabel } from '#ui/foundation/internationalisation.ts'
-import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toggleOf } from '#ui/kit/keys/toggle.ts'
 import {
   joinAudio,
   leaveAudio,
@@ -10,11 +10,13 @@ import {
   setNoiseSuppression,
   unmuteAudio,
 } from '#ui/meetings/engine/audio/index.ts'
+import { askInMeeting } from '#ui/meetings/engine/session/ongoingMeetingManager.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { shortDeviceName, type ControlList } from '#ui/meetings/live/controlList.ts'
 import { microphoneTrouble } from '#ui/meetings/preJoin/mediaDevices.ts'
+import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
 const isOff = () => {
@@ -31,7 +33,7 @@ function trouble(): string {
 /** Those who would rather listen by phone learn how. */
 async function askToJoinAudio(): Promise<void> {
   const { dids = [], number = '', join_number = '' } = useOngoingMeetingStore().meetingData ?? {}
-  const isSure = await useConfirmDialog().confirm({
+  const isSure = await askInMeeting({
     title: t('meeting.information'),
     description: [
       ...(trouble() ? [trouble()] : []),
@@ -46,11 +48,16 @@ async function askToJoinAudio(): Promise<void> {
   if (isSure && (!useOwnSideStore().hasMicrophone || !(await joinAudio()))) await askToJoinAudio()
 }
 
+const toggleMicrophone = toggleOf(
+  () => useOwnSideStore(pinia).microphoneEnabled,
+  (isWanted) => (isWanted ? unmuteAudio() : muteAudio()),
+)
+
 export async function toggleAudio(): Promise<void> {
   const ownSide = useOwnSideStore()
   if (isOff()) return askToJoinAudio()
   if (ownSide.audioState !== AudioStates.AudioJoinSuccess) return leaveAudio()
-  await (ownSide.microphoneEnabled ? muteAudio() : unmuteAudio())
+  await toggleMicrophone()
 }
 
 /** How the control shows it. */

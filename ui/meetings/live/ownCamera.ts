@@ -2,11 +2,13 @@
 import { t } from '#ui/foundation/internationalisation.ts'
 import { getPermissionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { toggleOf } from '#ui/kit/keys/toggle.ts'
 import { updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
 import { setCameraEnabled, setSelectedVideoInputDevice } from '#ui/meetings/engine/session/ownCamera.ts'
 import { useOwnSideStore, type DevicePermission } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useVideoRoomStore, VideoRoomStateEnum } from '#ui/meetings/engine/session/videoRoomStore.ts'
 import { shortDeviceName, type ControlList } from '#ui/meetings/live/controlList.ts'
+import { pinia } from '#ui/state/pinia.ts'
 import { commit } from '#ui/state/store.ts'
 
 const refusals: Partial<Record<DevicePermission, string>> = {
@@ -17,19 +19,19 @@ const refusals: Partial<Record<DevicePermission, string>> = {
 }
 
 /** Also a blocked camera is asked for again: the user may have allowed it meanwhile. */
-export async function toggleCamera(): Promise<void> {
-  const ownSide = useOwnSideStore()
-  // Nobody would see it.
-  if (useVideoRoomStore().state === VideoRoomStateEnum.CLOSED) {
-    toast.info(t('meeting.video-stopped'))
-    return
-  }
-  const isWanted = !ownSide.cameraEnabled
+async function change(isWanted: boolean): Promise<void> {
   await setCameraEnabled(isWanted)
   // Before the first permission the cameras have no names.
   await updateVideoDevices()
-  const refusal = refusals[ownSide.videoPermission]
+  const refusal = refusals[useOwnSideStore().videoPermission]
   if (isWanted && refusal) toast.info(getPermissionErrorDescription(refusal))
+}
+const toggle = toggleOf(() => useOwnSideStore(pinia).cameraEnabled, change)
+
+export async function toggleCamera(): Promise<void> {
+  // Nobody would see it.
+  if (useVideoRoomStore().state === VideoRoomStateEnum.CLOSED) toast.info(t('meeting.video-stopped'))
+  else await toggle()
 }
 
 /** How the control shows it. */

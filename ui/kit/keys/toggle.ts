@@ -1,0 +1,26 @@
+// Switches something on and off that can also go off by itself, as a microphone does that somebody else mutes.
+import { watch } from 'vue'
+
+/** Whoever presses so soon after it hasn't seen it yet. */
+const UNSEEN_MS = 1000
+
+/**
+ * The answer switches it over. A press that was meant to switch it off, and comes right after somebody else has, doesn't
+ * switch it on again.
+ * @param change takes effect at once when it switches off
+ */
+export function toggleOf(isOn: () => boolean, change: (isWanted: boolean) => unknown) {
+  let wentOffAt = -Infinity
+  let isPressed = false
+  watch(isOn, (isOnNow) => !isOnNow && !isPressed && (wentOffAt = performance.now()), { flush: 'sync' })
+  return (): unknown => {
+    const isWanted = !isOn()
+    if (isWanted && performance.now() < wentOffAt + UNSEEN_MS) return undefined
+    isPressed = true
+    try {
+      return change(isWanted)
+    } finally {
+      isPressed = false
+    }
+  }
+}
