@@ -13,6 +13,8 @@ interface ConferenceCallOptions {
   onOwnTrack: (track: MediaStreamTrack) => void
   /** The server has hung up. */
   onEnded: () => void
+  /** Whether sound goes either way, whenever that changes. */
+  onReach: (isReached: boolean) => unknown
   /** The server can't be reached any more. The others may still be heard, and hear the user. */
   onLost: () => void
 }
@@ -73,7 +75,11 @@ export class ConferenceCall {
     this.#prepare(session)
     await this.#place(session)
     const end = new AbortController()
-    const noteState = () => session.connection?.connectionState === 'failed' && this.#lose()
+    const noteState = () => {
+      const { connectionState } = session.connection ?? {}
+      this.#options.onReach(connectionState === 'connected')
+      if (connectionState === 'failed') this.#lose()
+    }
     session.connection?.addEventListener('connectionstatechange', noteState, { signal: end.signal })
     session.emitter.on('terminated', () => {
       // A browser can keep the connection, and with it all that listens there.

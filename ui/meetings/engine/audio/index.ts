@@ -106,6 +106,7 @@ export async function leaveAudio(): Promise<void> {
   Object.assign(meetingTracks, { own: undefined, others: undefined })
   ownSide.$patch({
     audioState: AudioStates.AudioDisconnected,
+    isSoundLost: false,
     microphoneEnabled: false,
     pushToTalkEnabled: false,
   })
@@ -117,6 +118,7 @@ function createCall(joined: JoinedMeeting): ConferenceCall {
     microphoneId: () => ownSide.selectedAudioInputDevice,
     filter: (captured) => suppression?.lead(captured) ?? { track: captured },
     onOwnTrack: (track) => (meetingTracks.own = track),
+    onReach: (isReached) => current === call && (ownSide.isSoundLost = !isReached),
     onEnded: () => void (current === call && leaveAudio()),
     onLost: () => void replace(call, joined),
   })
@@ -152,6 +154,7 @@ async function replace(lost: ConferenceCall, joined: JoinedMeeting): Promise<voi
       await next.start()
       if (current !== lost) return
       current = next
+      ownSide.isSoundLost = false
       hear(next)
       calls.delete(lost)
       void lost.end()

@@ -44,12 +44,18 @@ export async function leave(): Promise<void> {
   await stopRecording()
 }
 
+/** What is said in the meeting next morning isn't for this film, and a battery that runs out would take it along. */
+export function rest(): void {
+  if (current) toast.info(t('meeting.recording-ended-by-sleep'), { timeout: Infinity })
+  void stopRecording()
+}
+
 /** With all that is heard, from whenever on it is. */
 export async function startRecording(): Promise<void> {
   if (!meeting || current) return
   const own = { recorder: startRecorder(), meeting, end: new AbortController() }
   current = own
-  recording.recordingInProgress = true
+  recording.$patch({ recordingInProgress: true, showRecordReminderModal: false })
   void own.recorder.ended.then(() => {
     if (current === own) void stopRecording()
   })

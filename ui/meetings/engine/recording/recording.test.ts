@@ -4,8 +4,10 @@ import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { join, leave, startRecording, stopRecording } from '#ui/meetings/engine/recording/index.ts'
+import { join, leave, rest, startRecording, stopRecording } from '#ui/meetings/engine/recording/index.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { dispatch } from '#ui/state/store.ts'
 
@@ -74,4 +76,18 @@ test('the others learn what holds as soon as there is a link again', async () =>
   expect(told.slice(2)).toEqual(['startRecording'])
   await leave()
   expect(told.slice(3)).toEqual(['stopRecording'])
+})
+
+test('a recording shows also while nobody can be told of it, and ends when the lid is closed', async () => {
+  useOngoingMeetingStore().meetingData = { uuid: 'own' } as never
+  const recording = useRecordingStore()
+  const ended = vi.spyOn(toast, 'info').mockReturnValue('')
+  link(false)
+  recording.showRecordReminderModal = true
+  await startRecording()
+  expect([recording.recorders, recording.showRecordReminderModal]).toEqual([['own'], false])
+  rest()
+  await stopRecording()
+  rest()
+  expect([recording.recorders, saved.length, ended.mock.calls.length]).toEqual([[], 2, 1])
 })

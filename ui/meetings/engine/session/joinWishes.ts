@@ -13,5 +13,6 @@ export async function followJoinWishes(signal: AbortSignal): Promise<void> {
   if (fullscreenOnJoin) void document.documentElement.requestFullscreen().catch(() => {})
   if (!remindRecordOnJoin) return
   await until(() => useVideoRoomStore(pinia).state).toBe(VideoRoomStateEnum.CONNECTED)
-  if (!signal.aborted) useRecordingStore(pinia).showRecordReminderModal = true
+  const recording = useRecordingStore(pinia)
+  if (!signal.aborted && !recording.recordingInProgress) recording.showRecordReminderModal = true
 }

@@ -27,6 +27,6 @@ export interface MeetingEngine {
   leave(): unknown
   /** A phone call or a voice message takes the sound, and gives it back once none is left. */
   yieldSound?(isTaken: boolean): void
-  /** The computer sleeps. Nothing leaves it any more until the user says so again. */
+  /** The computer sleeps. Nothing leaves it any more, nor is recorded, until the user says so again. */
   rest?(): void
 }

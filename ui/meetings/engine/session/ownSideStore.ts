@@ -38,6 +38,8 @@ export const useOwnSideStore = defineStore('meetingUser', {
     selectedAudioOutputDevice: '',
 
     audioState: AudioStates.AudioDisconnected as AudioStates,
+    /** Nobody hears the user right now, nor the other way round. It comes back by itself. */
+    isSoundLost: false,
     pushToTalkEnabled: false,
     noiseSuppressionEnabled: false,
 

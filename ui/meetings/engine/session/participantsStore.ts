@@ -28,8 +28,6 @@ export interface MeetingParticipant {
   video: MediaStream | null
   /** In seconds since the epoch: 0 while talking, -1 for those who haven't spoken. */
   endSpeakingTime: number
-  /** Records on the own computer. */
-  recording: boolean
   /** An organizer has taken this person out of the meeting. */
   deleted: boolean
 }
@@ -55,7 +53,6 @@ const newParticipant = (uuid: string): MeetingParticipant => ({
   hasCamera: false,
   video: null,
   endSpeakingTime: -1,
-  recording: false,
   deleted: false,
 })
 

@@ -1,5 +1,6 @@
 // Whether the meeting is recorded on this computer, and by whom else on theirs.
 import { defineStore } from 'pinia'
+import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 
 export const useRecordingStore = defineStore('screenRecording', {
   ends: 'user',
@@ -7,8 +8,16 @@ export const useRecordingStore = defineStore('screenRecording', {
     /** Only once a recorder runs. */
     recordingInProgress: false,
     recordingPaused: false,
-    /** The uuids of all who record. */
+    /** The uuids of all who record, as the room has it. */
     recordingList: [] as string[],
     showRecordReminderModal: false,
   }),
+  getters: {
+    /** The uuids of all who record now. Of the own recording the room knows no pause, nor anything while the link is lost. */
+    recorders({ recordingInProgress, recordingPaused, recordingList }): string[] {
+      const { ownUuid } = useParticipantsStore()
+      const others = recordingList.filter((uuid) => uuid !== ownUuid)
+      return recordingInProgress && !recordingPaused ? [...others, ownUuid] : others
+    },
+  },
 })

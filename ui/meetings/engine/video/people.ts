@@ -79,8 +79,6 @@ export const people: Pick<RoomListener, 'came' | 'went' | 'sends' | 'streamed' |
     },
     recordersList({ recorders = [] }) {
       recording.recordingList = recorders
-      for (const participant of participants.participants.values())
-        participant.recording = recorders.includes(participant.uuid)
     },
   },
 }
