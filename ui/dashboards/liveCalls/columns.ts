@@ -15,6 +15,7 @@ import type { StateMarkName } from '#ui/widgets/avatar/stateMarks.ts'
 interface CallState {
   mark: StateMarkName
   label: string
+  live?: boolean
 }
 
 const contains = (text: string, searched: string) => text.toLowerCase().includes(searched.toLowerCase())
@@ -29,7 +30,7 @@ export function liveCallColumns(now: () => number): TableColumn<LiveCall>[] {
   const unknown: CallState = { mark: 'offline', label: t('presence.unknown') }
   const states: Record<string, CallState> = {
     waiting: { mark: 'away', label: t('cc.ticket-statuses.waiting') },
-    active: { mark: 'on-call', label: t('common.connected') },
+    active: { mark: 'on-call', label: t('common.connected'), live: true },
   }
   const stateOf = (status: string) => states[status] ?? unknown
   return [

@@ -7,7 +7,9 @@ const DEFAULT_COLUMN_MIN_SIZE = 60
 export const DEFAULT_COLUMN_MAX_SIZE = 800
 const UNMEASURED_MIN_SIZE = 120
 const HEADER_ACTIONS_RIGHT_GUTTER_PX = 4
-const HEADER_PADDING_HORIZONTAL_PX = 24
+const HEADER_PADDING_HORIZONTAL_PX = 16
+/** With the page's margin. */
+const FIRST_HEADER_PADDING_HORIZONTAL_PX = 24
 const HEADER_MIN_SAFETY_BUFFER_PX = 2
 
 export const canResize = ({ enableResizing }: TableColumn): boolean => enableResizing ?? true
@@ -32,7 +34,10 @@ export function computeHeaderMinSizes(table: HTMLElement, columns: readonly Tabl
     if (!column || text === undefined) continue
     const actions = cell.querySelector('.header-actions')
     const beside = actions ? actions.scrollWidth + HEADER_ACTIONS_RIGHT_GUTTER_PX : 0
-    const needed = text + beside + HEADER_PADDING_HORIZONTAL_PX + HEADER_MIN_SAFETY_BUFFER_PX
+    const padding = cell.previousElementSibling
+      ? HEADER_PADDING_HORIZONTAL_PX
+      : FIRST_HEADER_PADDING_HORIZONTAL_PX
+    const needed = text + beside + padding + HEADER_MIN_SAFETY_BUFFER_PX
     minimums[column.id] = Math.max(needed, column.minSize ?? 0)
   }
   return minimums
