@@ -8,11 +8,19 @@ const UNSEEN_MS = 1000
  * The answer switches it over. A press that was meant to switch it off, and comes right after somebody else has, doesn't
  * switch it on again.
  * @param change takes effect at once when it switches off
+ * @param isOwnDoing whether the user has just switched it off by something else, as by answering a call
  */
-export function toggleOf(isOn: () => boolean, change: (isWanted: boolean) => unknown) {
+export function toggleOf(
+  isOn: () => boolean,
+  change: (isWanted: boolean) => unknown,
+  isOwnDoing = () => false,
+) {
   let wentOffAt = -Infinity
   let isPressed = false
-  watch(isOn, (isOnNow) => !isOnNow && !isPressed && (wentOffAt = performance.now()), { flush: 'sync' })
+  const noteChange = (isOnNow: boolean) => {
+    if (!isOnNow && !isPressed && !isOwnDoing()) wentOffAt = performance.now()
+  }
+  watch(isOn, noteChange, { flush: 'sync' })
   return (): unknown => {
     const isWanted = !isOn()
     if (isWanted && performance.now() < wentOffAt + UNSEEN_MS) return undefined

@@ -1,4 +1,5 @@
 // What the microphone's control does, in the meeting's own view and in the small panel.
+import { isSoundTaken } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { toggleOf } from '#ui/kit/keys/toggle.ts'
 import {
@@ -51,6 +52,7 @@ async function askToJoinAudio(): Promise<void> {
 const toggleMicrophone = toggleOf(
   () => useOwnSideStore(pinia).microphoneEnabled,
   (isWanted) => (isWanted ? unmuteAudio() : muteAudio()),
+  () => isSoundTaken() || useOwnSideStore(pinia).pushToTalkEnabled,
 )
 
 export async function toggleAudio(): Promise<void> {

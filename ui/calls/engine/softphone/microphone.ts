@@ -14,6 +14,8 @@ type Replace = (track: MediaStreamTrack) => Promise<unknown>
 /** What the call gets of a captured track. */
 export interface Sound {
   readonly track: MediaStreamTrack
+  /** Until then the call keeps what it has. */
+  readonly isReady?: Promise<unknown>
   /** Frees what it has taken; the captured track is the microphone's to stop. */
   stop?(): void
 }
@@ -54,31 +56,38 @@ export class Microphone {
     return new MediaStream(this.#input ? [this.#input.track] : [])
   }
 
-  /**
-   * The old microphone goes on until the new one is in the call, and stays when that fails.
-   * @param isAnew also the same one, which then passes the filter once more
-   */
-  switchTo(deviceId: string, isAnew = false): void {
+  /** The old microphone goes on until the new one is in the call, and stays when that fails. */
+  switchTo(deviceId: string): void {
+    this.#changeNext(async (old) => {
+      if (deviceId !== old.deviceId || old.captured.readyState !== 'live')
+        await this.#hand(this.#lead(await this.#capture(deviceId), deviceId))
+    })
+  }
+
+  /** The same microphone passes the filter once more. */
+  filterAnew(): void {
+    this.#changeNext((old) => this.#hand(this.#lead(old.captured, old.deviceId)))
+  }
+
+  #changeNext(change: (old: Input) => Promise<unknown>): void {
     this.#switching = this.#switching
-      .then(() => this.#switch(deviceId, isAnew))
+      .then(() => this.#input && change(this.#input))
       .catch((error: unknown) => logger.media.warn('Failed to switch the microphone', { error }))
   }
 
   /** May come more than once. */
   close(): void {
     this.#isClosed = true
-    if (this.#input) this.#stop(this.#input)
+    const last = this.#input
     this.#input = undefined
+    if (last) this.#stop(last)
   }
 
-  async #switch(deviceId: string, isAnew: boolean): Promise<void> {
-    const old = this.#input
-    const isSame = deviceId === old?.deviceId && old.captured.readyState === 'live'
-    if (!old || this.#isClosed || (isSame && !isAnew)) return
-    const input = this.#lead(await this.#capture(deviceId), deviceId)
-    // Silent until it is this microphone's own: a mute may come meanwhile.
-    input.track.enabled = false
+  async #hand(input: Input): Promise<void> {
     try {
+      await input.isReady
+      // Silent until it is this microphone's own: a mute may come meanwhile.
+      input.track.enabled = false
       await this.#replace(input.track)
     } catch (error) {
       this.#stop(input)
@@ -121,10 +130,12 @@ export class Microphone {
   readonly #replaceUnplugged = () => this.switchTo('')
 
   #stop(input: Input): void {
-    // A browser can hold a closed connection for minutes, and with its track all that listens there.
-    input.captured.removeEventListener('ended', this.#replaceUnplugged)
-    // First, whatever becomes of the filter.
-    input.captured.stop()
+    if (input.captured !== this.#input?.captured) {
+      // A browser can hold a closed connection for minutes, and with its track all that listens there.
+      input.captured.removeEventListener('ended', this.#replaceUnplugged)
+      // First, whatever becomes of the filter.
+      input.captured.stop()
+    }
     input.stop?.()
   }
 }

@@ -121,17 +121,25 @@ test('a muted microphone stays so when it changes, when noise is taken out, and 
   ])
   await answer()
 
-  const filtered = capture()
-  const suppression = { lead: () => ({ track: filtered as never }), stop: vi.fn() }
-  vi.mocked(startNoiseSuppression).mockResolvedValueOnce(suppression)
+  // The filter works only while somebody can hear it.
+  const lead = vi.fn(() => {
+    const track = capture()
+    return { track: track as never, stop: () => track.stop() }
+  })
+  vi.mocked(startNoiseSuppression).mockResolvedValueOnce({ lead, stop() {} })
   void setNoiseSuppression(true)
   await wait()
-  expect([ownSide.noiseSuppressionEnabled, filtered.enabled]).toEqual([true, false])
+  expect([ownSide.noiseSuppressionEnabled, lead.mock.calls.length, heard()]).toEqual([true, 0, 0])
+  void unmuteAudio()
+  await wait()
+  expect([lead.mock.calls.length, open()]).toEqual([1, 2])
+  void muteAudio()
+  await wait()
+  expect([lead.mock.calls.length, open(), heard()]).toEqual([1, 1, 0])
   void setNoiseSuppression(false)
   void setAudioInputDevice('desk')
   await wait()
-  expect([open(), heard()]).toEqual([2, 0])
-  filtered.stop()
+  expect([open(), heard()]).toEqual([1, 0])
 
   void unmuteAudio()
   expect(heard()).toBe(1)

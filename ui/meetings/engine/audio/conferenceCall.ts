@@ -94,9 +94,13 @@ export class ConferenceCall {
     for (const session of this.#sessions) session.setMuted(isMuted)
   }
 
-  /** Opens it anew, also the same one, which then passes the filter. */
   switchMicrophone(): void {
-    for (const { microphone } of this.#sessions) microphone.switchTo(this.#options.microphoneId(), true)
+    for (const { microphone } of this.#sessions) microphone.switchTo(this.#options.microphoneId())
+  }
+
+  /** To be called when the filter has changed its mind. */
+  filterAnew(): void {
+    for (const { microphone } of this.#sessions) microphone.filterAnew()
   }
 
   /** The microphone is closed when this returns. */

@@ -38,7 +38,12 @@ let lastSuppressionWish = 0
 
 watch(
   () => ownSide.microphoneEnabled,
-  (isOpen) => calls.forEach((call) => call.setMuted(!isOpen)),
+  (isOpen) => {
+    for (const call of calls) {
+      call.setMuted(!isOpen)
+      if (suppression) call.filterAnew()
+    }
+  },
   { flush: 'sync' },
 )
 
@@ -116,7 +121,8 @@ export async function leaveAudio(): Promise<void> {
 function createCall(joined: JoinedMeeting): ConferenceCall {
   const call: ConferenceCall = new ConferenceCall(joined, {
     microphoneId: () => ownSide.selectedAudioInputDevice,
-    filter: (captured) => suppression?.lead(captured) ?? { track: captured },
+    // Nobody hears a muted one, and the filter works hard for silence, too.
+    filter: (captured) => (ownSide.microphoneEnabled && suppression?.lead(captured)) || { track: captured },
     onOwnTrack: (track) => (meetingTracks.own = track),
     onReach: (isReached) => current === call && (ownSide.isSoundLost = !isReached),
     onEnded: () => void (current === call && leaveAudio()),
@@ -209,7 +215,7 @@ export async function setNoiseSuppression(isWanted: boolean): Promise<void> {
   ownSide.noiseSuppressionEnabled = next !== undefined
   const before = suppression
   suppression = next
-  if (next !== before) for (const call of calls) call.switchMicrophone()
+  if (next !== before) for (const call of calls) call.filterAnew()
   before?.stop()
 }
 
