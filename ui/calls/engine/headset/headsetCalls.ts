@@ -130,14 +130,15 @@ export class HeadsetCalls {
   #update(session: CallSession): void {
     const { uid } = session.call
     const now = { isRinging: isRinging(session), isHeld: session.softphone_options.onHold }
-    let known = this.#known.get(uid)
+    const known = this.#known.get(uid)
     // It was pressed to answer, and the call couldn't be.
-    if (known && now.isRinging && !known.isRinging) {
-      this.#end(known)
-      known = undefined
+    const isGivenBack = known && now.isRinging && !known.isRinging
+    if (isGivenBack) this.#end(known)
+    if (!known || isGivenBack) {
+      this.#begin({ uid, id: crypto.randomUUID(), ...now })
+      return
     }
-    if (!known) known = this.#begin(uid, now.isRinging)
-    else if (known.isRinging && !now.isRinging) {
+    if (known.isRinging && !now.isRinging) {
       this.#offHookAt = steadyNow()
       this.#headset.answerCall(known.id).catch(logFailure)
     }
@@ -145,16 +146,17 @@ export class HeadsetCalls {
     Object.assign(known, now)
   }
 
-  #begin(uid: string, rings: boolean): KnownCall {
+  #begin(call: KnownCall): void {
+    const { uid, id, isRinging: rings, isHeld } = call
     const vendor = this.#vendor
     // These stay muted from one call to the next.
     if (vendor && POLY.test(vendor.vendorName)) vendor.setMute(false).catch(logFailure)
-    const known = { uid, id: crypto.randomUUID(), isRinging: rings, isHeld: false }
-    this.#known.set(uid, known)
+    this.#known.set(uid, call)
     this.lastChange = steadyNow()
     if (!rings) this.#offHookAt = steadyNow()
-    this.#headset[rings ? 'incomingCall' : 'outgoingCall']({ conversationId: known.id }).catch(logFailure)
-    return known
+    this.#headset[rings ? 'incomingCall' : 'outgoingCall']({ conversationId: id })
+      .then(() => isHeld && this.#headset.setHold(id, true))
+      .catch(logFailure)
   }
 
   /** Whoever has ended the call: the headset must neither ring on nor stay off the hook. */
