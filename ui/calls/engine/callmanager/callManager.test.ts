@@ -106,6 +106,18 @@ test('of two who ring at once the other can be answered next by the same keys', 
   expect(callManager.findRingingSession()?.call.uid).toBe('a')
 })
 
+test('whoever answers on another phone is no longer heard by the one they spoke with here, but for a call for help', async () => {
+  vi.spyOn(soundManager, 'playIncomingCallSounds').mockReturnValue()
+  await phone.speak('a')
+  callManager.startCall(record('b', { connectedNum: '103' }))
+  callManager.connectCall(record('b', { state: CONNECTED, connectedNum: '103' }))
+  expect(phone.call('a').softphone_options.onHold).toBe(true)
+  callManager.finishCall(record('a'))
+  await phone.speak('help', { connectedNum: '911' })
+  callManager.connectCall(record('b', { state: CONNECTED, connectedNum: '103' }))
+  expect(phone.call('help').softphone_options.onHold).toBe(false)
+})
+
 test('a call in wrap-up stays the one that is shown until the next is connected', () => {
   callManager.startCall(record('a'))
   callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })

@@ -16,6 +16,7 @@ import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { runAll } from '#ui/foundation/steps.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
 import { hangupCall } from '#ui/session/requests/callRequests.ts'
+import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
@@ -75,6 +76,8 @@ export const proxyCallActions = {
     context.commit('UPDATE_CVPROXY_CALL', call)
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
     takeScreen(context, call)
+    const session = findCallSessionByUid(context.state, call.uid)
+    if (session && !session.softphone_options.softphone) holdHeardCalls(context)
     // Whichever phone has answered it.
     engine('notifications').closeNotification(call.uid)
   },
@@ -111,6 +114,12 @@ export const proxyCallActions = {
     )
     if (monitoring) hangupCall(monitoring.call.uid)
   },
+}
+
+/** The user speaks on another phone now, and whoever is on the line here would listen. Only a call for help goes on. */
+function holdHeardCalls({ state }: Context): void {
+  for (const session of state.callSessions)
+    if (session.isHeard && !getEmergencyNumbers().includes(session.number ?? '')) softphone.holdSIP(session)
 }
 
 function drawAttention(call: Call): void {

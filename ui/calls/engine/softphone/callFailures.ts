@@ -17,13 +17,27 @@ const CallErrorDescriptionMap = new Map<number | undefined, () => string>([
 ])
 
 /** Stays until the user closes it. */
-export function showErrorToast(text: string, about?: string): void {
-  toast.error(text, { timeout: Infinity, about })
+export function showErrorToast(text: string): void {
+  toast.error(text, { timeout: Infinity })
 }
 
-/** @param party whom the call is with: more than one may have been called */
-export const showCallFailed = (party: string, reason: string): void =>
-  showErrorToast(`${t('notifications.call-failed-title')}\n${reason}`, party)
+/** The ids of the notices, by whom the call was for. */
+const failures = new Map<string, string>()
+
+/**
+ * Stays until the user closes it, or calls once more.
+ * @param party whom the call is with: more than one may have been called
+ */
+export function showCallFailed(party: string, reason: string): void {
+  const text = `${t('notifications.call-failed-title')}\n${reason}`
+  failures.set(party, toast.error(text, { timeout: Infinity, about: party }))
+}
+
+export function forgetFailure(party: string): void {
+  const id = failures.get(party)
+  if (id) toast.dismiss(id)
+  failures.delete(party)
+}
 
 export const getCallErrorDescription = ({ statusCode, reasonPhrase = '' }: SipRefusal): string =>
   CallErrorDescriptionMap.get(statusCode)?.() ?? reasonPhrase

@@ -5,6 +5,7 @@ import type { CallSession, SoftphoneOptions } from '#ui/calls/engine/records/cal
 import { chooseAnswer, type Answer } from '#ui/calls/engine/softphone/autoAnswer.ts'
 import {
   describeFailure,
+  forgetFailure,
   getCallErrorDescription,
   isFailure,
   showCallFailed,
@@ -114,6 +115,7 @@ export class Softphone {
     if (!number) return
     if (getEmergencyNumbers().includes(number)) this.#makeWayForEmergency()
     else if (mustWait()) return
+    forgetFailure(callee)
 
     const sip = agent.createCall(number, getSIPExtraHeaders(number))
     this.#follow(sip)
