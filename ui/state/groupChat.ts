@@ -25,7 +25,7 @@ interface GroupChatState {
 }
 
 export const useGroupChatStore = defineStore('groupChat', {
-  ends: { rest: 'user', currentParticipants: 'link', selectedExistingGroupParticipants: 'link' },
+  ends: { rest: 'user', currentParticipants: 'link' },
   state: (): GroupChatState => ({
     currentParticipants: [],
     selectedGroupParticipants: [],
