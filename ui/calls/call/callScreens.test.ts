@@ -27,6 +27,7 @@ import { showFrame } from '#ui/calls/wrapup/formFrames.ts'
 import { transferKinds, TransferType } from '#ui/calls/transfer/transferKinds.ts'
 import QueueForms from '#ui/calls/wrapup/QueueForms.vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { watchPresses } from '#ui/kit/keys/vActsOn.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { engine, registerEngine } from '#ui/state/engines/engines.ts'
@@ -324,6 +325,8 @@ test("a wrap-up ignores typed text, other keys' releases, a foreign colour and a
   release(root, 'b')
   expect(callSession.selectedDisposition).toBeNull()
   type(root, 'a')
+  await nextTick()
+  expect(document.activeElement?.textContent).toContain('Save and close')
   type(root, 'b', { ctrlKey: true })
   type(root.appendChild(document.createElement('textarea')), 'b')
   emitter.emit('got-disposition-response', 1)
@@ -332,22 +335,28 @@ test("a wrap-up ignores typed text, other keys' releases, a foreign colour and a
   expect(store.getters['callmanager/getCallSessionByUid']('c2')).toBeDefined()
 })
 
-test('a wrap-up whose outcome the PBX refuses can be closed without it', async () => {
-  const queue_dispositions = [{ id: '1', name: 'Solved', hotkey: 'a', color: '' }]
+test('the rest of a number that was typed into the call chooses no outcome', async () => {
+  vi.useFakeTimers()
+  watchPresses()
+  const queue_dispositions = ['1', '2'].map((hotkey) => ({ id: hotkey, name: '', hotkey, color: '' }))
   commit('SET_QUEUES', [{ number: '501', name: 'Support', queue_dispositions }])
-  const callSession = reactive(heldCall('c5', { state: WRAP_UP, agent }))
-  commit('callmanager/ADD_CALL_SESSION', callSession as never)
-  const { root } = mount(QueueForms, { callSession, hasRoom: true })
-  const buttons = () => [...root.querySelectorAll<HTMLElement>('.save button')]
-  const labels = () => buttons().map(({ textContent }) => textContent.trim())
+  const callSession = reactive(heldCall('c6', { state: WRAP_UP, agent }))
+  const type = (key: string) => {
+    press(document.body, key)
+    document.body.dispatchEvent(new KeyboardEvent('keyup', { key, bubbles: true }))
+  }
+  type('4')
+  mount(QueueForms, { callSession, hasRoom: true })
   await nextTick()
-  expect(labels()).toEqual(['Save and close'])
-  buttons()[0]?.click()
-  emitter.emit('got-disposition-response', 0)
-  await nextTick()
-  expect(labels()).toEqual(['Close', 'Save and close'])
-  buttons()[0]?.click()
-  expect(store.getters['callmanager/getCallSessionByUid']('c5')).toBeUndefined()
+  for (const [digit, pause, chosen] of [
+    ['1', 1000, null],
+    ['2', 2000, null],
+    ['1', 0, '1'],
+  ] as const) {
+    type(digit)
+    expect(callSession.selectedDisposition).toBe(chosen)
+    vi.advanceTimersByTime(pause)
+  }
 })
 
 test('a feedback form outlasts its screen, but not its call', async () => {

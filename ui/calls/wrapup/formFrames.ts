@@ -1,6 +1,7 @@
 // The frames with the queues' feedback forms. A frame that leaves the page loads anew, and what was written in it is gone, so
 // each waits out of sight, beside all screens, as long as its call is there.
 import { effectScope, watch } from 'vue'
+import { logger } from '#ui/foundation/logger.ts'
 import { store } from '#ui/state/store.ts'
 
 const frames = new Map<string, HTMLIFrameElement>()
@@ -16,6 +17,22 @@ window.addEventListener('blur', () => {
 
 export const wasFormEntered = (uid: string): boolean => entered.has(uid)
 export const settleForm = (uid: string): void => void entered.delete(uid)
+
+const originOf = ({ src }: HTMLIFrameElement) => new URL(src).origin
+
+/** Its page answers how that went. */
+export function submitForm(uid: string): void {
+  const frame = frames.get(uid)
+  if (frame?.contentWindow) frame.contentWindow.postMessage({ action: 'submit' }, originOf(frame))
+  else logger.app.error('Iframe is not available or not loaded')
+}
+
+/** In a browser this page has the PBX's origin itself, so the origin alone doesn't tell whose form speaks. */
+export function callOfForm({ source, origin }: MessageEvent): string | undefined {
+  const speaks = ([, frame]: [string, HTMLIFrameElement]) =>
+    source !== null && source === frame.contentWindow && origin === originOf(frame)
+  return [...frames].find(speaks)?.[0]
+}
 
 const waiting = document.createElement('div')
 waiting.hidden = true

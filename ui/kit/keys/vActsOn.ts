@@ -91,7 +91,14 @@ function answerPress(event: MouseEvent): void {
   else if (event.type === 'click') notePress()
 }
 
+let typedAt = -Infinity
+
+/** Whether the user is in the middle of a number or a sentence, and so are the next keys, whatever has come meanwhile. */
+export const isTyping = (): boolean => performance.now() < typedAt + SETTLING_MS
+
 function answerKey({ key, ctrlKey, metaKey }: KeyboardEvent): void {
+  // A space may have pressed a button.
+  if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey) typedAt = performance.now()
   // With Ctrl, arrows lead to the next conversation or tab.
   if (key === 'Enter' || (key.startsWith('Arrow') && (ctrlKey || metaKey))) notePress()
   else if (/^Arrow|^Page|^Home$|^End$|^Tab$/.test(key)) noteScrollWish()

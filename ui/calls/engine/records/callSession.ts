@@ -44,6 +44,8 @@ export class CallSession {
   micMutedBeforeHold: boolean | null = null
   submitFeedbackForm = false
   selectedDisposition: string | null = null
+  /** The PBX may never take it, as long after the call: then the wrap-up can be closed without. */
+  isDispositionRefused = false
   /** Null while nobody changes the subject. */
   subjectDraft: string | null = null
   /** The keys that the other party presses are typed for the user. */

@@ -1,26 +1,15 @@
 // Saves the notes on calls, which the PBX keeps.
 import { drafts } from '#ui/foundation/drafts.ts'
-import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { currentLink } from '#ui/session/link/link.ts'
+import { answersInOrder } from '#ui/session/requests/answersInOrder.ts'
 import { updateCallNotes } from '#ui/session/requests/callRequests.ts'
-import { emitter } from '#ui/state/session/proxyEvents.ts'
 
-/** The PBX answers in their order, without saying which call it means. */
-const unanswered: ((isSaved: boolean) => void)[] = []
-
-emitter.on('got-call-notes-update-response', (result) => unanswered.shift()?.(result === 1))
-onEnd('link', () => {
-  for (const answer of unanswered.splice(0)) answer(false)
-})
+const askInOrder = answersInOrder('got-call-notes-update-response')
 
 export async function saveCallNotes(callId: string, notes: string): Promise<boolean> {
-  const answer = Promise.withResolvers<boolean>()
-  if (currentLink()) unanswered.push(answer.resolve)
-  else answer.resolve(false)
-  updateCallNotes(callId, notes)
-  const isSaved = await answer.promise
+  const isSaved = await askInOrder(() => updateCallNotes(callId, notes))
   if (isSaved) toast.success(t('call.call-notes-updated-successfully'))
   else toast.error(t('call.call-notes-update-error'))
   return isSaved
