@@ -47,6 +47,11 @@ test('the title blinks from a change that nobody saw until the window is looked 
   await nextTick()
   scope.stop()
   expect(await titles()).toEqual(['App', 'App', 'App'])
+
+  const next = effectScope()
+  next.run(useUnreadSigns)
+  expect(document.title).toMatch(/^\(151\)/)
+  next.stop()
 })
 
 test('conversations that wait for any agent count in the total, and apart on their tab', () => {

@@ -25,6 +25,8 @@ function useCountInTitle(total: () => number): void {
     document.title = countTitle()
   }
 
+  // After a reload, or on a new link, the page may know all of it already.
+  document.title = countTitle()
   watch(total, (count) => {
     document.title = countTitle()
     if (count === 0 || store.state.tabFocused) stopBlinking()
