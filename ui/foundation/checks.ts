@@ -14,15 +14,20 @@ export function hasTexts<Name extends string>(
 
 export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '')
 
+/** Accents by the thousand on one letter lie over the page and take seconds to lay out. No script piles up more than these. */
+export const withoutTowers = (text: string): string => text.replaceAll(/(\p{M}{8})\p{M}+/gu, '$1')
+
 const LONGEST_NAME = 200
 
 /** Of somebody outside, who may have written thousands of characters: the page would take seconds to draw them everywhere. */
-export const nameOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_NAME)
+export const nameOrEmpty = (value: unknown): string =>
+  withoutTowers(textOrEmpty(value).slice(0, LONGEST_NAME))
 
 const LONGEST_LINE = 1000
 
 /** Of what stands on one line, such as a subject: nobody sees more, and laying out all of it may take as long. */
-export const lineOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_LINE)
+export const lineOrEmpty = (value: unknown): string =>
+  withoutTowers(textOrEmpty(value).slice(0, LONGEST_LINE))
 
 export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 

@@ -115,6 +115,23 @@ test('an edit that was left open takes nothing back of what a colleague has save
   })
 })
 
+test('of thousands of numbers the last few are drawn, and none is lost; nor do accents pile up over the page', async () => {
+  const phones = Array.from({ length: 2000 }, (_, at) => ({ label: 'home', number: `${at}` }) as const)
+  const page = await openBookPage(CreateNewExternalContact, { query: { edit: 'true', contactId: '17' } })
+  await page.find('.tag', 'Customer Care')
+  const contact = await page.service.getContact('17')
+  await page.service.editContact('17', { ...contact, phones, first_name: `a${'\u0301'.repeat(4000)}` })
+  await page.router.push({ query: { edit: 'true', contactId: '18' } })
+  await page.router.push({ query: { edit: 'true', contactId: '17' } })
+  await expect.poll(() => document.querySelectorAll('[type=tel]').length).toBe(20)
+  expect(document.querySelector<HTMLInputElement>(FIRST_NAME)?.value).toHaveLength(9)
+  await page.click('.add')
+  await page.type('[type=tel]:focus', 'new')
+  await page.click(SAVE)
+  await page.find('div', 'the list')
+  expect(page.server.asked.at(-1)?.body).toMatchObject({ phones: [...phones, { number: 'new' }] })
+})
+
 test('of two who write in the same field the later one is asked, each time that the other saves again', async () => {
   const page = await openBookPage(CreateNewExternalContact, { query: { edit: 'true', contactId: '17' } })
   await page.find('.tag', 'Customer Care')

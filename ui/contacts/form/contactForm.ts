@@ -105,8 +105,9 @@ export const clashingFields = (
   )
 
 function getDuplicateIndices(rows: readonly (Phone | Email)[]): Set<number> {
-  const keys = rows.map((row) => isFilled(row) && entryKey(row))
-  return new Set(keys.flatMap((key, at) => (key && keys.indexOf(key) !== keys.lastIndexOf(key) ? at : [])))
+  const filled = [...rows.entries()].filter(([, row]) => isFilled(row))
+  const same = Map.groupBy(filled, ([, row]) => entryKey(row)).values()
+  return new Set([...same].filter(({ length }) => length > 1).flatMap((entries) => entries.map(([at]) => at)))
 }
 
 /** A text for each row; empty where nothing is wrong. */

@@ -102,8 +102,8 @@ export function carriedOver(
 
 /** An entry that two contacts share goes once: the form wouldn't save a contact that has it twice. */
 function distinct<Entry extends Parameters<typeof entryKey>[0]>(choices: Choice<Entry>[]): Entry[] {
-  const keys = choices.map(({ value }) => entryKey(value))
-  return choices.map(({ value }) => value).filter((value, at) => keys.indexOf(entryKey(value)) === at)
+  const byKey = Map.groupBy(choices, ({ value }) => entryKey(value))
+  return [...byKey.values()].flatMap(([first]) => first?.value ?? [])
 }
 
 export function mergedContact(

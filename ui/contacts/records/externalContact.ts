@@ -5,30 +5,39 @@ import {
   type ExternalContact,
   type ExternalContactsResponse,
 } from '#ui/contacts/contacts.wire.ts'
-import { hasTexts, isRecord, listOrEmpty, nameOrEmpty } from '#ui/foundation/checks.ts'
+import {
+  hasTexts,
+  isRecord,
+  lineOrEmpty,
+  listOrEmpty,
+  nameOrEmpty,
+  textOrEmpty,
+  withoutTowers,
+} from '#ui/foundation/checks.ts'
 
-const TEXTS = [
-  'first_name',
-  'last_name',
-  'company',
-  'notes',
-  'fb_user_id',
-  'contact_owner_name',
-  'updated_by',
-]
+const LINES = ['first_name', 'last_name', 'company', 'fb_user_id', 'contact_owner_name', 'updated_by']
 
 export function readContact(record: unknown): ExternalContact {
   if (!hasTexts(record, 'id')) throw new TypeError('The answer is no contact')
-  const texts = Object.fromEntries(TEXTS.map((name) => [name, hasTexts(record, name) ? record[name] : '']))
+  const lines = Object.fromEntries(LINES.map((name) => [name, lineOrEmpty(record[name])]))
   return {
     ...record,
-    ...texts,
+    ...lines,
+    notes: withoutTowers(textOrEmpty(record.notes)),
     phones: listOrEmpty(record.phones)
       .filter((phone) => hasTexts(phone, 'number'))
-      .map((phone) => ({ ...phone, label: phone.label || PhoneType.WORK })),
+      .map((phone) => ({
+        ...phone,
+        number: lineOrEmpty(phone.number),
+        label: phone.label || PhoneType.WORK,
+      })),
     emails: listOrEmpty(record.emails)
       .filter((email) => hasTexts(email, 'email'))
-      .map((email) => ({ ...email, label: email.label || EmailType.BUSINESS })),
+      .map((email) => ({
+        ...email,
+        email: lineOrEmpty(email.email),
+        label: email.label || EmailType.BUSINESS,
+      })),
     department_ids: listOrEmpty(record.department_ids).map(String),
   } as unknown as ExternalContact
 }

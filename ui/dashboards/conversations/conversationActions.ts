@@ -14,6 +14,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { transferNative } from '#ui/session/requests/callRequests.ts'
 import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
 import { useDashboardStore } from '#ui/state/dashboard.ts'
+import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -58,10 +59,11 @@ export function goToConversation({ id, isEmail }: Ticket): void {
 }
 
 /** To the user's own extension. */
-export async function takeCall({ id }: QueueCall): Promise<void> {
+export async function takeCall({ id, callerId }: QueueCall): Promise<void> {
   if (useQueuesStore().calls.get(id)?.agentId !== '') return
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('call.call-parking-take-call'),
+    about: readableNumber(callerId),
     description: t('cc.are-you-sure'),
     lapsed: whileInTheseHands(id),
   })

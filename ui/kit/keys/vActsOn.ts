@@ -4,19 +4,17 @@ import { watch, type Directive } from 'vue'
 import { refuseClick } from '#ui/kit/buttons/disabledWithFocus.ts'
 import {
   addPart,
-  CONTROLS,
   expectChange,
   isPart,
-  isTooSoon,
   lookIfDue,
   noteEnd,
   noteHand,
   noteScroll,
-  noteScrollWish,
   removePart,
   settleArrival,
-  SETTLING_MS,
 } from '#ui/kit/keys/places.ts'
+import { noteScrollWish } from '#ui/kit/keys/scrolling.ts'
+import { CONTROLS, isSettling, SETTLING_MS } from '#ui/kit/keys/settling.ts'
 
 /** What a list shows so soon after a key in its search field answers that key, and after a press that press. */
 const ANSWER_MS = 1000
@@ -86,8 +84,9 @@ function answerPress(event: MouseEvent): void {
   const target = event.composedPath().find(isTarget)
   if (event.type === 'mousedown') noteCount(event)
   if (event.detail === 1 && !isRepeated) aim = target
+  lookIfDue()
   // The second half of a double click may act only on what the first was aimed at.
-  if (target !== aim || isTooSoon(event)) refuseClick(event)
+  if (target !== aim || isSettling(event)) refuseClick(event)
   else if (event.type === 'click') notePress()
 }
 
