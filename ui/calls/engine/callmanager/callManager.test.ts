@@ -118,6 +118,15 @@ test('whoever answers on another phone is no longer heard by the one they spoke 
   expect(phone.call('help').softphone_options.onHold).toBe(false)
 })
 
+test('a call that rang when the link was lost, and was answered meanwhile, has lasted since the link is back', async () => {
+  callManager.startCall(record('a'))
+  await phone.wait(20_000)
+  commit('CLEAR_STATE')
+  callManager.loadCalls([record('a', { state: CONNECTED })])
+  await phone.wait(5000)
+  expect(phone.call('a').call.formattedCallTime).toBe('0:00:05')
+})
+
 test('a call in wrap-up stays the one that is shown until the next is connected', () => {
   callManager.startCall(record('a'))
   callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })

@@ -143,8 +143,11 @@ export class CallSession {
    */
   continueFrom(former: CallSession): void {
     const { submitFeedbackForm, selectedDisposition, subjectDraft } = former
-    this.call.stopTimer()
-    this.call.startTimer(former.call.since)
+    // Of one that was answered meanwhile nobody knows when.
+    if (!this.incall || !(former.ringing || former.ringout)) {
+      this.call.stopTimer()
+      this.call.startTimer(former.call.since)
+    }
     Object.assign(this, { submitFeedbackForm, selectedDisposition, subjectDraft })
     const { consultation, supervisedTransfer, supervisedTransferTarget } = former
     const { originalConnectedNum, originalConnectedName } = former
