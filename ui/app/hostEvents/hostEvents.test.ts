@@ -87,7 +87,7 @@ test('do-not-disturb is switched to what it is not', () => {
   ])
 })
 
-test('a link dials its number unless that could do more than call, or pauses the recording of the first call where that may be done', () => {
+test('a link dials its number unless that could do more than call, or pauses the recording of the call that is spoken on where that may be done', () => {
   const isDialled = ['+3851555', '*21*5550177', '112'].map((number) => {
     push('onProtocolAction', { type: 'dial', number })
     expect(store.state.clickToDialNumber).toBe(number)
@@ -95,12 +95,13 @@ test('a link dials its number unless that could do more than call, or pauses the
   })
   expect(isDialled).toEqual([true, false, false])
 
-  const callSession = (uid: string) => ({
+  const callSession = (uid: string, incall: boolean, onHold = false) => ({
     call: { uid, connectedNum: '' },
-    softphone_options: { softphone: true },
+    incall,
+    softphone_options: { softphone: true, onHold },
   })
   registerEngine('callManager', {
-    callSessions: [callSession('c1'), callSession('c2')],
+    callSessions: [callSession('ringing', false), callSession('held', true, true), callSession('c1', true)],
   } as unknown as CallManager)
   push('onProtocolAction', { type: 'pauserec' })
   commit('SET_ENHANCED_SERVICES', ['inst_rec'])

@@ -26,9 +26,16 @@ export function handleRecordingCommand(payload: string): boolean {
   const command = commands.get(payload.trim().toLowerCase())
   if (command === undefined) return false
   if (!store.state.enhancedServices.includes(EnhancedService.INSTANT_RECORDING)) return true
-  const session = engine('callManager').callSessions[0]
+  const session = findSpokenSession()
   if (session?.call.uid) void changeRecording(session, command)
   return true
+}
+
+/** What is said there isn't to be recorded, whoever else rings or waits. */
+function findSpokenSession(): CallSession | undefined {
+  const { callSessions } = engine('callManager')
+  const spoken = callSessions.filter(({ incall, softphone_options }) => incall && !softphone_options.onHold)
+  return spoken.find(({ isHeard }) => isHeard) ?? spoken[0] ?? callSessions[0]
 }
 
 async function changeRecording(session: CallSession, command: RecordCommand): Promise<void> {
@@ -40,6 +47,7 @@ async function changeRecording(session: CallSession, command: RecordCommand): Pr
   const isPaused = command === RecordCommand.PAUSE
   toast.info(t(isPaused ? 'call.recording-paused-by-link' : 'call.recording-resumed-by-link'), {
     timeout: NOTICE_MS,
+    about: engine('callManager').partyOf(session.call.uid),
   })
 }
 

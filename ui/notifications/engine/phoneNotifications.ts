@@ -69,11 +69,12 @@ export const phoneNotifications = {
   async notifyCallParked({
     parker_num,
     parkee_num,
+    parkee_name,
     slot,
-  }: Pick<ParkedCallRecord, 'parker_num' | 'parkee_num' | 'slot'>): Promise<void> {
+  }: Pick<ParkedCallRecord, 'parker_num' | 'parkee_num' | 'parkee_name' | 'slot'>): Promise<void> {
     if (parker_num !== session.currentUserExt) return
     const options = {
-      body: `${tLabel('call.call-parking-parked-at')} ${slot}`,
+      body: `${readableNumber(parkee_name || parkee_num)}\n${tLabel('call.call-parking-parked-at')} ${slot}`,
       icon: avatarPicture(getContactByExtension(parkee_num)),
     }
     await new CustomNotification(t('call.call-parking-call-parked'), options).show()
