@@ -53,6 +53,25 @@ test('another filter leads to the top, the same columns described anew do not', 
   expect(scrollTo).toHaveBeenCalledOnce()
 })
 
+test('rows that come keep off an open menu, until its own row has gone', async () => {
+  const ids = shallowRef([1, 2])
+  const { root } = mount(() =>
+    h(Table, {
+      tableId: 't',
+      columns: [column('name')],
+      data: ids.value.map((id) => ({ id })),
+      activeDropdownRowId: '2',
+      noMatchesMessage: '',
+    }),
+  )
+  const rowsAfter = async (...others: number[]) => {
+    ids.value = others
+    await nextTick()
+    return Number(root.querySelector('table')?.getAttribute('aria-rowcount')) - 1
+  }
+  expect([await rowsAfter(0, 1, 2), await rowsAfter(0, 1, 3, 4)]).toEqual([2, 4])
+})
+
 test('a filter’s pop-over lasts as long as its column', async () => {
   const { root, describe } = show('name', 'state')
   root.querySelector<HTMLElement>('[data-column-id="state"] .filter')?.click()

@@ -14,7 +14,10 @@ export interface HeaderCell {
   isPlaceholder: boolean
 }
 
-export function useTableRows(options: TableOptions<unknown>, state: TableState) {
+export function useTableRows(
+  options: TableOptions<unknown> & { activeDropdownRowId?: string },
+  state: TableState,
+) {
   const columnFilters = computed(() =>
     state.filters.value.map(({ column, value }) => ({ id: column.id, value })),
   )
@@ -66,10 +69,16 @@ export function useTableRows(options: TableOptions<unknown>, state: TableState) 
     { immediate: !options.serverSideData, flush: 'post' },
   )
 
-  const rows = computed(() => {
+  const rowsOfPage = computed(() => {
     if (options.serverSideData || !options.showPagination) return matches.value
     const { pageSize } = state.pagination.value
     return matches.value.slice(pageIndex.value * pageSize, (pageIndex.value + 1) * pageSize)
+  })
+
+  /** None moves beneath an open menu, nor pushes its row off the page. */
+  const rows = computed((former?: typeof rowsOfPage.value) => {
+    const isOpen = ({ id }: { id: string }) => id === options.activeDropdownRowId
+    return former?.some(isOpen) && matches.value.some(isOpen) ? former : rowsOfPage.value
   })
 
   return { headerRows, rows, total, pageCount, pageIndex, cellValuesOf }
