@@ -89,6 +89,7 @@ interface ModalsState {
   updateReleaseNotesModalSource: ReleaseNotesSource | null
   messagingTemplatesModalData: {
     ticketEndpointId: string
+    customerName: string
     /** Why the customer can't be written to any more; empty while they can. */
     lapsed: () => string
     onSend: (template: FilledTemplate) => void

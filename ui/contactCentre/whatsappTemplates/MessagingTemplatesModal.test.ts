@@ -22,6 +22,7 @@ test('a template doesn’t go to a customer whom a colleague has got while it wa
   const onSend = vi.fn<() => void>()
   useModalsStore().updateMessagingTemplatesModalData({
     ticketEndpointId: '1',
+    customerName: 'Helga Brandt',
     lapsed: () => reason.value,
     onSend,
   })
