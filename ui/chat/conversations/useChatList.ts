@@ -12,6 +12,7 @@ import {
 } from '#ui/chat/conversations/entries.ts'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
 import { keptInOrder } from '#ui/foundation/lists/keptInOrder.ts'
+import { useFirstHit } from '#ui/kit/keys/useFirstHit.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { readClosedChats } from '#ui/state/root/closedChats.ts'
@@ -82,8 +83,12 @@ export function useChatList() {
     return [...chats, ...matchingContacts(filter.value, listed, collator.value)]
   })
 
+  const firstHit = useFirstHit(
+    () => (filter.value ? entries.value[0] : undefined),
+    () => filter.value,
+  )
   function openFirstConversation(): void {
-    const [first] = entries.value
+    const first = firstHit() ?? entries.value[0]
     if (first) openConversation(first)
     else clearSearch()
   }

@@ -94,30 +94,17 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
   })
 }
 
-export const untakenRecordOf = (
-  ticketId: string,
-  {
-    id,
-    time,
-    writtenAfter,
-    message,
-    contentType,
-    private: isPrivate,
-    files,
-    mail,
-    templateData,
-  }: TicketMessage,
-): UntakenMessage => ({
+export const untakenRecordOf = (ticketId: string, written: TicketMessage): UntakenMessage => ({
   ticketId,
-  id,
-  time,
-  writtenAfter,
-  message,
-  contentType,
-  private: isPrivate,
-  files: files.map(fileRecordOf),
-  mail,
-  templateData,
+  id: written.id,
+  time: written.time,
+  writtenAfter: written.writtenAfter,
+  message: written.message,
+  contentType: written.contentType,
+  private: written.private,
+  files: written.files.map(fileRecordOf),
+  mail: written.mail,
+  templateData: written.templateData,
 })
 
 /** One that a reload has found on this computer, and not with the service. */
