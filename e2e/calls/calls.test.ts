@@ -1,6 +1,7 @@
 // Calls between real clients with real audio, what goes wrong on the way, and what a call leaves behind.
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
+import { Headset } from '#e2e/calls/headset.ts'
 import { areAtRest, hear, hearNothing, soon } from '#e2e/calls/listening.ts'
 import { leaveVoiceScreen, Phone } from '#e2e/calls/phone.ts'
 import { aimAt, button, stateIs } from '#e2e/calls/screen.ts'
@@ -13,7 +14,11 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   stage,
 }) => {
   const { calls } = stage.sandbox.control
-  const [nora, tomasz] = await Promise.all([Phone.signIn(stage, 'nora'), Phone.signIn(stage, 'tomasz')])
+  const headset = new Headset()
+  const [nora, tomasz] = await Promise.all([
+    Phone.signIn(stage, 'nora'),
+    Phone.signIn(stage, 'tomasz', headset.optionsFor('102')),
+  ])
   await nora.page.evaluate(() =>
     Object.assign(probe.state.preferences.callPopup.callStarted, {
       url: `${location.origin}/logo.svg?from=%callerid%`,
@@ -23,7 +28,8 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   await nora.dial('102')
   await soon(async () => (await nora.leftovers()).sounds).toContain('dialtone')
   await soon(async () => (await tomasz.leftovers()).sounds).toEqual(['ringtone'])
-  await tomasz.press('Answer', 'Nora Lindqvist')
+  await soon(() => headset.hasCall).toBe(true)
+  headset.press('InCallAccepted')
   await hear(nora, tomasz)
   expect(await violations(nora.page, '.call-stack')).toEqual([])
 
@@ -31,7 +37,8 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   await Promise.all([hearNothing(tomasz), hear(nora)])
   await nora.press('Unmute microphone')
 
-  await Promise.all([nora.press('Hold'), tomasz.press('Hold')])
+  headset.press('CallHold')
+  await nora.press('Hold')
   await soon(() => [nora, tomasz].map(({ email }) => calls.of(email)[0]?.isHolding)).toEqual([true, true])
   await soon(() => calls.microphoneLevel(nora.email)).toBeLessThan(0.001)
   await Promise.all([nora.press('Resume'), tomasz.press('Resume')])
