@@ -56,7 +56,14 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
     protocols: { name: appName, schemes: SUPPORTED_PROTOCOLS },
     // Without a feed the packager writes no app-update.yml, and the updater downloads nothing.
     publish: { provider: 'generic', url: process.env.VARNOK_BUILD_UPDATE_SERVER || build.updateServer },
-    linux: { target: 'AppImage', category: 'Network', syncDesktopName: true, executableName: assetName },
+    linux: {
+      target: 'AppImage',
+      category: 'Network',
+      syncDesktopName: true,
+      executableName: assetName,
+      // By default the entry in the image starts the program without Chromium's sandbox, also where there can be one.
+      executableArgs: [],
+    },
     afterPack: ({ appOutDir }) => void (packed = appOutDir),
     // Not before: in between, the packager sets Electron's fuses in the program's own file.
     artifactBuildStarted({ targetPresentableName }) {

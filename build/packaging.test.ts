@@ -16,7 +16,7 @@ import { buildMsixManifest, buildMsixUpdateYml } from './msix/storePackage.ts'
 import { packagerConfig } from './packagerConfig.ts'
 import { listLicenses, publicLink } from './plugins/licenseData.ts'
 import { lackBeforehand, lackBehind } from './shortcomings.ts'
-import { renderProject, validateConfiguration } from './testing/packager.ts'
+import { renderImageCommand, renderProject, validateConfiguration } from './testing/packager.ts'
 import { winsign } from './winsign.ts'
 
 const folder = mkdtempSync(join(tmpdir(), 'packaging-'))
@@ -67,6 +67,10 @@ test('an image starts under X11 where there is X11, with the arguments as they w
   const start = (DISPLAY: string) =>
     execFileSync(program, ['--profile', 'a b'], { encoding: 'utf8', env: { ...process.env, DISPLAY } })
   expect([start(':0'), start('')]).toEqual(['<--ozone-platform=x11><--profile><a b>', '<--profile><a b>'])
+})
+
+test('a desktop that has taken an image into its menu starts the program with Chromium’s sandbox', async () => {
+  expect(await renderImageCommand(packagerConfig(findBrand('varnok'), 'nsis').linux!)).toBe('AppRun %U')
 })
 
 test('what the machine lacks is named, and no other failure is blamed on it', () => {

@@ -11,6 +11,10 @@ const { default: MsiTarget } = inside('targets/MsiTarget.js') as {
   default: new (packager: object) => { projectTemplate: { value: Promise<(values: object) => string> } }
 }
 
+const { default: ImageTarget } = inside('targets/appimage/AppImageTarget.js') as {
+  default: new (...given: unknown[]) => { desktopEntry: { value: Promise<string> } }
+}
+
 export const validateConfiguration = (config: object): Promise<void> =>
   schema.validateConfiguration(config, { isEnabled: false })
 
@@ -34,4 +38,11 @@ export async function renderProject(names: { manufacturer: string; productName: 
     dirs: '',
     files: '<Component><File Id="mainExecutable" Source="program.exe" KeyPath="yes"/></Component>',
   })
+}
+
+/** The command in the desktop entry of an image for Linux. */
+export function renderImageCommand(linux: object): Promise<string> {
+  const packager = { config: {}, platformSpecificBuildOptions: linux, appInfo: {} }
+  const helper = { computeDesktopEntry: (_options: object, command: string) => command }
+  return new ImageTarget('', packager, helper, '').desktopEntry.value
 }
