@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { SETTLING_MS } from '#ui/kit/keys/places.ts'
+import { SETTLING_MS } from '#ui/kit/keys/settling.ts'
 import { useFirstHit } from '#ui/kit/keys/useFirstHit.ts'
 
 test('a hit that has just come first by itself is not meant yet; the first one of another search is', async () => {

@@ -1,6 +1,6 @@
 // What Enter in a search field opens: the first hit, or whoever was first a moment ago, since the eyes and the hand are behind.
 import { watch } from 'vue'
-import { SETTLING_MS } from '#ui/kit/keys/places.ts'
+import { SETTLING_MS } from '#ui/kit/keys/settling.ts'
 
 /** @param text that the hits answer: with another one, another hit is no surprise */
 export function useFirstHit<Hit>(first: () => Hit | undefined, text: () => string): () => Hit | undefined {
