@@ -1,4 +1,4 @@
-// Runs the sandbox alone, for a client that is started by hand: `node sandbox/main.ts [--port N] [--pages FOLDER]`.
+// Runs the sandbox alone, for a client that is started by hand: `npx node sandbox/main.ts [--port N] [--pages FOLDER]`.
 import { parseArgs } from 'node:util'
 import { startSandbox } from './index.ts'
 

@@ -1,4 +1,4 @@
-// `node scripts/drawBrands.ts` makes from each brand's logo what can't be a vector picture: its page icon, and the
+// `npx node scripts/drawBrands.ts` makes from each brand's logo what can't be a vector picture: its page icon, and the
 // icon of its desktop program.
 import { globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'

@@ -1,5 +1,5 @@
-// `node scripts/drawDesktop.ts` draws the desktop that people share whom the sandbox plays, and the characters that are
-// written on it. Both are kept as plain pixels, since the sandbox has nothing that reads pictures.
+// `npx node scripts/drawDesktop.ts` draws the desktop that people share whom the sandbox plays, and the characters that
+// are written on it. Both are kept as plain pixels, since the sandbox has nothing that reads pictures.
 import { execFileSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'

@@ -1,5 +1,5 @@
-// `node scripts/drawFilms.ts` draws the films of those whom the sandbox plays in meetings: their portraits, moving. A film
-// is a loop of four seconds in VP8, so that a server only has to send bytes.
+// `npx node scripts/drawFilms.ts` draws the films of those whom the sandbox plays in meetings: their portraits, moving.
+// A film is a loop of four seconds in VP8, so that a server only has to send bytes.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { mkdirSync } from 'node:fs'

@@ -1,5 +1,5 @@
-// `node scripts/drawPictures.ts` draws the pictures of the tray and of its menu. The desktop takes only PNG files, so
-// these are kept beside their source, which is here.
+// `npx node scripts/drawPictures.ts` draws the pictures of the tray and of its menu. The desktop takes only PNG files,
+// so these are kept beside their source, which is here.
 import { globSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { chromium } from 'playwright-core'

@@ -1,5 +1,5 @@
-// `node scripts/drawTalking.ts` draws what moves the bars beside whoever talks in a meeting: a mask that cuts the icon's lines
-// shorter and lets them grow again, every second one in turn.
+// `npx node scripts/drawTalking.ts` draws what moves the bars beside whoever talks in a meeting: a mask that cuts the
+// icon's lines shorter and lets them grow again, every second one in turn.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
