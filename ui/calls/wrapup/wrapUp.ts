@@ -1,5 +1,6 @@
 // Hands in what a queue wants to know of its call: the feedback form, then the disposition. That ends the wrap-up, whatever the
 // agent has gone on to meanwhile.
+import { partyOf } from '#ui/calls/engine/callmanager/callerNames.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { callOfForm, settleForm } from '#ui/calls/wrapup/formFrames.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
@@ -42,7 +43,7 @@ async function saveDisposition(callSession: CallSession): Promise<void> {
     toast.success(t('call.disposition-submitted-successfully'))
     await finishCall(callSession)
   } else {
-    toast.error(t('call.disposition-error'))
+    toast.error(t('call.disposition-error'), { about: partyOf(callSession) })
     callSession.isDispositionRefused = true
   }
 }
@@ -57,12 +58,12 @@ export async function saveWrapUp(callSession: CallSession): Promise<void> {
 window.addEventListener('message', (event: MessageEvent<unknown>) => {
   const uid = callOfForm(event)
   if (uid === undefined) return
+  const callSession = find(uid)
   if (!isRecord(event.data) || event.data.submitted !== true) {
-    toast.error(t('call.feedback-form-submission-failed'))
+    toast.error(t('call.feedback-form-submission-failed'), { about: callSession && partyOf(callSession) })
     return
   }
   toast.success(t('call.feedback-form-submitted-successfully'))
   settleForm(uid)
-  const callSession = find(uid)
   if (callSession) void saveWrapUp(callSession)
 })

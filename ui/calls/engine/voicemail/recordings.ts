@@ -33,7 +33,7 @@ export async function fetchRecording(
   } catch (error) {
     if (signal.aborted) return undefined
     logger.cvproxy.warn('A voicemail could not be fetched', { error: String(error) })
-    toast.error(t('chat.download-failed'))
+    toast.error(t('chat.download-failed'), { about: voicemail.callerName })
     return undefined
   }
 }
