@@ -63,6 +63,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       header: t('editions.agent'),
       accessorFn: ({ agent }) => agent,
       cell: ({ agent }) => text(agents.getAgentNameById(agent), t('dashboard.no-agent')),
+      minSize: 105,
       meta: {
         filterType: FilterType.SEARCHABLE_CHECKBOX,
         filterTitle: t('filters.headers.conversations.filter-agents'),
@@ -86,6 +87,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       header: t('dashboard.customer-name'),
       accessorFn: ({ customerName }) => customerName,
       cell: ({ customerName }) => text(customerName, t('dashboard.no-customer-name')),
+      minSize: 105,
       meta: {
         filterTitle: t('filters.headers.conversations.filter-customer-names'),
         filterPlaceholderText: t('dashboard.search-customer-name'),
@@ -108,6 +110,7 @@ export function closedColumns(agentQueues: () => ContactCenterQueue[]): TableCol
       header: t('dashboard.subject'),
       accessorFn: ({ subject }) => subject,
       cell: ({ subject }) => text(subject, t('dashboard.no-subject')),
+      minSize: 120,
       meta: {
         filterTitle: t('filters.headers.conversations.filter-subjects'),
         filterPlaceholderText: t('dashboard.search-subject'),

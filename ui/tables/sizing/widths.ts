@@ -10,7 +10,7 @@ const HEADER_ACTIONS_RIGHT_GUTTER_PX = 4
 const HEADER_PADDING_HORIZONTAL_PX = 16
 /** With the page's margin. */
 const FIRST_HEADER_PADDING_HORIZONTAL_PX = 24
-const HEADER_MIN_SAFETY_BUFFER_PX = 2
+const HEADER_MIN_SAFETY_BUFFER_PX = 1
 
 export const canResize = ({ enableResizing }: TableColumn): boolean => enableResizing ?? true
 export const isPinned = (column?: TableColumn): boolean => column?.meta?.pinned === 'right'
@@ -25,25 +25,35 @@ export function widthOf(column: TableColumn, widths: Widths, minimums: Widths): 
   return clampWidth(column, widths[id] ?? size ?? 0, Math.max(minSize, minimums[id] ?? 0))
 }
 
+const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
+
+/** The room that a header takes. */
+function neededBy(header: Element): number {
+  // The text is never wider than it needs, and where it is cut it scrolls by the rest.
+  const text = header.querySelector('.header-text')?.scrollWidth ?? 0
+  const actions = header.querySelector('.header-actions')
+  const beside = actions ? actions.scrollWidth + HEADER_ACTIONS_RIGHT_GUTTER_PX : 0
+  const padding = header.previousElementSibling
+    ? HEADER_PADDING_HORIZONTAL_PX
+    : FIRST_HEADER_PADDING_HORIZONTAL_PX
+  return text + beside + padding + HEADER_MIN_SAFETY_BUFFER_PX
+}
+
 export function computeHeaderMinSizes(table: HTMLElement, columns: readonly TableColumn[]): Widths {
   const minimums: Widths = {}
   for (const cell of table.querySelectorAll<HTMLElement>('[data-leaf-header="true"]')) {
     const column = columns.find(({ id }) => id === cell.dataset.columnId)
-    // The text is never wider than it needs, and where it is cut it scrolls by the rest.
-    const text = cell.querySelector('.header-text')?.scrollWidth
-    if (!column || text === undefined) continue
-    const actions = cell.querySelector('.header-actions')
-    const beside = actions ? actions.scrollWidth + HEADER_ACTIONS_RIGHT_GUTTER_PX : 0
-    const padding = cell.previousElementSibling
-      ? HEADER_PADDING_HORIZONTAL_PX
-      : FIRST_HEADER_PADDING_HORIZONTAL_PX
-    const needed = text + beside + padding + HEADER_MIN_SAFETY_BUFFER_PX
-    minimums[column.id] = Math.max(needed, column.minSize ?? 0)
+    if (column) minimums[column.id] = Math.max(neededBy(cell), column.minSize ?? 0)
+  }
+  // What a group's header needs beyond its columns is the last one's.
+  let end = 0
+  for (const cell of table.querySelectorAll<HTMLTableCellElement>('tr:first-child > .table-header')) {
+    const group = columns.slice(end, (end += cell.colSpan)).map(({ id }) => minimums[id] ?? 0)
+    const last = columns[end - 1]
+    if (last) minimums[last.id] = (group.at(-1) ?? 0) + Math.max(0, neededBy(cell) - sumOf(group))
   }
   return minimums
 }
-
-const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
 
 /**
  * A table without widths shares its room evenly; otherwise only what is too narrow changes. Where all columns were in view
