@@ -14,9 +14,10 @@ export function meetingTrouble(): string {
 }
 
 /** For a wish that takes a while to be said: why it has lost its sense meanwhile; empty while the meeting is as it was. */
-export function lapseOf({ id, name: meetingName }: Meeting, status: MeetingStatus): string {
+export function lapseOf({ id, name }: Meeting, status: MeetingStatus): string {
   const now = store.state.meeting.meetings.get(id)
   if (now?.status === status) return ''
+  const { name: meetingName } = now ?? { name }
   if (!now) return t('meeting.meeting-deleted', { meetingName })
   return now.status === MeetingStatus.STARTED
     ? t('meeting.meeting-begun', { meetingName })

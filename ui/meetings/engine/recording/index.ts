@@ -105,7 +105,12 @@ export function setRecordingPaused(isPaused: boolean): void {
 async function save({ recorder, meeting: recorded, end }: Recording): Promise<void> {
   const filename = nameOf(recorded)
   const { meetingRecordingsFolderPath: destinationFolder } = store.state.preferences.meeting
-  recording.$patch({ recordingInProgress: false, recordingPaused: false })
+  recording.$patch({
+    recordingInProgress: false,
+    recordingPaused: false,
+    // The room may hear of it later.
+    recordingList: recording.recordingList.filter((uuid) => uuid !== recorded.uuid),
+  })
   void tellOthers()
   await recorder.stop()
   await recorder.ended

@@ -85,6 +85,7 @@ test('a recording shows also while nobody can be told of it, and ends when the l
   link(false)
   recording.showRecordReminderModal = true
   await startRecording()
+  recording.recordingList = ['own']
   expect([recording.recorders, recording.showRecordReminderModal]).toEqual([['own'], false])
   rest()
   await stopRecording()

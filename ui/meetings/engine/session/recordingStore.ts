@@ -13,11 +13,15 @@ export const useRecordingStore = defineStore('screenRecording', {
     showRecordReminderModal: false,
   }),
   getters: {
-    /** The uuids of all who record now. Of the own recording the room knows no pause, nor anything while the link is lost. */
+    /**
+     * The uuids of all who record now. Of the recording on this device the room knows no pause, nor anything while the link
+     * is lost; the user may have another device.
+     */
     recorders({ recordingInProgress, recordingPaused, recordingList }): string[] {
+      if (!recordingInProgress) return recordingList
       const { ownUuid } = useParticipantsStore()
       const others = recordingList.filter((uuid) => uuid !== ownUuid)
-      return recordingInProgress && !recordingPaused ? [...others, ownUuid] : others
+      return recordingPaused ? others : [...others, ownUuid]
     },
   },
 })
