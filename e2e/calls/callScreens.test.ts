@@ -4,6 +4,7 @@ import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import {
   agentInQueueCall,
+  aimAt,
   button,
   call,
   CALL_SCREEN,
@@ -217,7 +218,8 @@ test('a call becomes a conference, whose members can be muted, removed and calle
   await page.locator('.conference-call').waitFor()
 
   await button(member('5550408'), 'Cancel').click()
-  await button(member('5550408'), 'Try again').click()
+  // By keyboard: so soon after it has come a click may be meant for what stood there.
+  await button(member('5550408'), 'Try again').press('Enter')
   await button(member('5550408'), 'Cancel').waitFor()
   await button(member('Amara'), 'Mute').click()
   await button(member('Amara'), 'Unmute').waitFor()
@@ -225,8 +227,12 @@ test('a call becomes a conference, whose members can be muted, removed and calle
   await confirm(page, 'Remove')
   await member('Amara').getByText('Removed').waitFor()
   expect(await violations(page, CALL_SCREEN)).toEqual([])
-  await button(member('Amara'), 'Try again').click()
+  await button(member('Amara'), 'Try again').press('Enter')
   await member('Amara').getByText('Speaking time').waitFor()
+  const press = await aimAt(button(member('Amara'), 'Remove'))
+  calls.hangUp('amara@larkfield.test')
+  await member('Amara').getByText('Left').waitFor()
+  await press()
 
   await command(page, 'Mute').click()
   await command(page, 'Hold').click()
@@ -245,6 +251,7 @@ test('a call becomes a conference, whose members can be muted, removed and calle
   await command(page, 'Hold').click()
   await command(page, 'Resume').click()
   await stateIs(page, 'On a call')
+  expect(calls.of('amara@larkfield.test'), 'is called again by the press on "Remove"').toEqual([])
   await hangUp(page)
   expect(errors).toEqual([])
 })

@@ -1,4 +1,5 @@
 // Shows one notification: on Windows as a toast of the host, everywhere else as the system's own.
+import { withoutTowers } from '#ui/foundation/checks.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -20,6 +21,7 @@ export interface NotificationOptions {
 
 /** More than any desktop shows. A stranger's text may have millions of characters, which the system would take in. */
 const MOST_CHARACTERS = 500
+const shownPart = (text: string) => withoutTowers(text.slice(0, MOST_CHARACTERS))
 
 /** Those that show or wait for their picture, by id. */
 const open = new Map<string, CustomNotification>()
@@ -37,8 +39,8 @@ export class CustomNotification {
 
   constructor(title: string, options: NotificationOptions = {}, onClick?: () => unknown) {
     this.id = options.id ?? crypto.randomUUID()
-    this.title = title.slice(0, MOST_CHARACTERS)
-    this.options = { ...options, body: options.body?.slice(0, MOST_CHARACTERS) }
+    this.title = shownPart(title)
+    this.options = { ...options, body: options.body && shownPart(options.body) }
     this.onClick = onClick
   }
 
