@@ -3,6 +3,7 @@ import { createHash } from 'node:crypto'
 import { cpSync, existsSync, globSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { build, type InlineConfig } from 'vite'
+import { alone } from '#scripts/alone.ts'
 import { buildConstants } from '#scripts/buildSettings.ts'
 
 const root = join(import.meta.dirname, '..')
@@ -51,7 +52,7 @@ const hostFolders = {
   'ui/public/presence_tray_icons': 'resources/presence_tray_icons',
 }
 
-export async function buildHost(): Promise<void> {
+async function buildHost(): Promise<void> {
   rmSync(join(root, 'dist/electron'), { recursive: true, force: true })
   rmSync(join(root, 'dist/local'), { recursive: true, force: true })
   await Promise.all([
@@ -82,8 +83,10 @@ const halves = [
   { name: 'host', make: buildHost, folders: '{host,electron-local,translations,resources,ui/public}' },
 ]
 
-async function buildHalves(isWanted: (built: string, sources: string) => boolean): Promise<void> {
-  const builds = halves.map(async ({ name, make, folders }) => {
+type Half = (typeof halves)[number]
+
+async function buildHalves(isWanted: (built: string, sources: string) => boolean, chosen = halves) {
+  const buildOne = async ({ name, make, folders }: Half) => {
     const mark = join(root, `dist/.${name}`)
     const sources = digestOf(folders)
     if (!isWanted(existsSync(mark) ? readFileSync(mark, 'utf8') : '', sources)) return
@@ -92,14 +95,27 @@ async function buildHalves(isWanted: (built: string, sources: string) => boolean
     rmSync(mark, { force: true })
     await make()
     writeFileSync(mark, sources)
-  })
-  await Promise.all(builds)
+  }
+  await alone(
+    join(root, '.run/build.lock'),
+    () => Promise.all(chosen.map(buildOne)),
+    () => console.log('Waiting for another build …'),
+  )
 }
+
+const hasChanged = (built: string, sources: string) => built !== sources
 
 export const buildAll = (): Promise<void> => buildHalves(() => true)
 
 /** For those who start the program: builds only the half whose sources have changed. */
-export const buildIfChanged = (): Promise<void> => buildHalves((built, sources) => built !== sources)
+export const buildIfChanged = (): Promise<void> => buildHalves(hasChanged)
+
+/** For those whose pages come from the development server. */
+export const buildHostIfChanged = (): Promise<void> =>
+  buildHalves(
+    hasChanged,
+    halves.filter(({ make }) => make === buildHost),
+  )
 
 function digestOf(folders: string): string {
   const digest = createHash('sha256').update(JSON.stringify(buildConstants))

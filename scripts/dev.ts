@@ -4,7 +4,7 @@ import { createServer } from 'vite'
 import { buildCsp } from '#host/main/pages/contentSecurityPolicy.ts'
 import { startSandbox } from '#sandbox/index.ts'
 import { life } from '#sandbox/life/index.ts'
-import { buildHost } from '#scripts/build.ts'
+import { buildHostIfChanged } from '#scripts/build.ts'
 import { offerBrowserEdition, runProgram, wantsFresh } from '#scripts/demo.ts'
 import { joinSandbox } from '#scripts/sharedSandbox.ts'
 import { hasDisplay } from '#scripts/systemPackages.ts'
@@ -26,7 +26,7 @@ if (hasDisplay()) {
     // On electron-local the host can add its policy only to documents that it serves itself.
     serveSources({ 'Content-Security-Policy': buildCsp() }),
     joinSandbox({ fresh: wantsFresh }),
-    buildHost(),
+    buildHostIfChanged(),
   ])
   await runProgram(sandbox, { VARNOK_DEV_SERVER: address })
 } else await offerBrowserEdition(await startSandbox({ pages: await serveSources({}), services: life }))

@@ -4,12 +4,13 @@
 import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
-import { mkdirSync, openSync, rmSync } from 'node:fs'
+import { openSync, rmSync } from 'node:fs'
 import { connect, createServer, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Sandbox } from '#sandbox/types.ts'
+import { alone } from '#scripts/alone.ts'
 
 export type SandboxFacts = Pick<
   Sandbox,
@@ -34,13 +35,16 @@ export const demoProfiles = join(demo, 'profiles')
  * @param fresh forget all that the demo remembers
  */
 export async function joinSandbox({ fresh = false } = {}): Promise<SandboxFacts> {
-  let socket = await reach()
-  if (fresh && socket) giveUp('The demo is still running. End it before you start it anew.')
-  if (fresh) {
-    rmSync(demo, { recursive: true, force: true, maxRetries: 5 })
-    console.log('The demo starts anew.')
-  }
-  socket ??= await launch()
+  // Of two starts at once both would find none, and bring up one each.
+  const socket = await alone(join(folder, 'sandbox.lock'), async () => {
+    const running = await reach()
+    if (fresh && running) giveUp('The demo is still running. End it before you start it anew.')
+    if (fresh) {
+      rmSync(demo, { recursive: true, force: true, maxRetries: 5 })
+      console.log('The demo starts anew.')
+    }
+    return running ?? launch()
+  })
   const facts = await greetingOf(socket)
   if (!facts) giveUp(`The local PBX ended while it was starting; ${logFile} says why.`)
   if (facts.wasOutdated) console.log('The demo starts anew: what it remembered was written by other code.')
@@ -64,7 +68,6 @@ async function hold(first: Socket, { port }: SandboxFacts): Promise<void> {
 }
 
 async function launch(): Promise<Socket> {
-  mkdirSync(folder, { recursive: true })
   const log = openSync(logFile, 'w')
   const child = spawn(process.execPath, [import.meta.filename], {
     cwd: root,

@@ -1,0 +1,42 @@
+// Lets one process at a time do something: a later one waits until it is done, or until that process is gone.
+import { mkdirSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { DatabaseSync } from 'node:sqlite'
+import { setTimeout as wait } from 'node:timers/promises'
+
+const LOOK_EVERY_MS = 50
+/** What SQLite answers where another process has the lock. */
+const BUSY = 5
+
+function take(lock: DatabaseSync): boolean {
+  try {
+    lock.exec('BEGIN EXCLUSIVE')
+    return true
+  } catch (error) {
+    if ((error as { errcode?: number }).errcode === BUSY) return false
+    throw error
+  }
+}
+
+/**
+ * @param file holds nothing: the system frees a database's lock when its process ends, however that comes
+ * @param onWait called once, if it has to wait
+ */
+export async function alone<Result>(
+  file: string,
+  act: () => Promise<Result>,
+  onWait?: () => void,
+): Promise<Result> {
+  mkdirSync(dirname(file), { recursive: true })
+  const lock = new DatabaseSync(file)
+  try {
+    if (!take(lock)) {
+      onWait?.()
+      do await wait(LOOK_EVERY_MS)
+      while (!take(lock))
+    }
+    return await act()
+  } finally {
+    lock.close()
+  }
+}
