@@ -51,6 +51,7 @@ export function useCallKeyboardShortcuts(): void {
   for (const [keys, shortcut] of Object.entries(shortcuts))
     useKeyboardShortcut(keys, () => findAction(shortcut)?.(), {
       allowInInputs: true,
+      actsBehindDialogs: true,
       enabled: () => findAction(shortcut) !== undefined,
     })
 }

@@ -2,6 +2,7 @@
 // When a shortcut acts, and when the press belongs to something else.
 import { ref } from 'vue'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import BaseDialog from '#ui/kit/dialogs/BaseDialog.vue'
 import { useKeyboardShortcut, type ShortcutOptions } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { mount, press } from '#ui/testing/mount.ts'
 
@@ -52,6 +53,14 @@ test('in a text field only what is allowed there acts', () => {
   expect(inEach({})).toEqual([false, true, false])
   expect(inEach({ allowInInputs: true })).toEqual([true, true, true])
   expect(inEach({ allowedInputTargets: [area] })).toEqual([false, true, true])
+})
+
+test('the page behind a dialog takes no shortcut, but a call does', () => {
+  const [writes, answers] = [bind('Mod+L'), bind('Mod+Alt+A', { actsBehindDialogs: true })]
+  const { root } = mount(BaseDialog, { modelValue: true })
+  const fires = () => [writes('l', ctrl), answers('a', { ...ctrl, altKey: true })]
+  expect(fires()).toEqual([false, true])
+  expect(press(root, 'l', ctrl).defaultPrevented).toBe(true)
 })
 
 test('a component binds from its mount to its unmount', () => {

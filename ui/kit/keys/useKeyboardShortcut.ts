@@ -1,5 +1,6 @@
 // Binds a shortcut written as text ("Mod+Alt+A", "Enter", "space") to a handler.
 import { onMounted, onUnmounted, toValue, type MaybeRefOrGetter } from 'vue'
+import { isDialogOpen } from '#ui/kit/keys/openDialog.ts'
 
 export interface ShortcutOptions {
   preventDefault?: boolean
@@ -10,6 +11,8 @@ export interface ShortcutOptions {
   allowInInputs?: boolean
   /** The only text fields in which the shortcut acts; each may also be an element around them. */
   allowedInputTargets?: MaybeRefOrGetter<readonly (Element | null | undefined)[]>
+  /** One with Ctrl or Cmd is the page's, and rests while a dialog covers that; this one acts even then. */
+  actsBehindDialogs?: boolean
   /** What to listen on; the whole window when it isn't given. */
   target?: MaybeRefOrGetter<EventTarget | null | undefined>
   /** No other modifier may be pressed. */
@@ -77,6 +80,7 @@ export function useKeyboardShortcut(
     enabled = true,
     allowInInputs = false,
     allowedInputTargets,
+    actsBehindDialogs = false,
     target = globalThis.window,
     exact = true,
     eventName = 'keydown',
@@ -101,6 +105,8 @@ export function useKeyboardShortcut(
     if (field && !isAllowedIn(field)) return
     if (preventDefault) event.preventDefault()
     if (stopPropagation) event.stopPropagation()
+    // The browser has its own idea of such a key, which nobody wants in the middle of a dialog.
+    if ((event.ctrlKey || event.metaKey) && !actsBehindDialogs && isDialogOpen()) return
     handler(event)
   }
 
