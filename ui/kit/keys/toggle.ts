@@ -7,7 +7,6 @@ const UNSEEN_MS = 1000
 /**
  * The answer switches it over. A press that was meant to switch it off, and comes right after somebody else has, doesn't
  * switch it on again.
- * @param change takes effect at once when it switches off
  * @param isOwnDoing whether the user has just switched it off by something else, as by answering a call
  */
 export function toggleOf(
@@ -16,19 +15,17 @@ export function toggleOf(
   isOwnDoing = () => false,
 ) {
   let wentOffAt = -Infinity
-  let isPressed = false
+  /** What the last press brings, now or once a server has answered. */
+  let expected: boolean | undefined
   const noteChange = (isOnNow: boolean) => {
-    if (!isOnNow && !isPressed && !isOwnDoing()) wentOffAt = performance.now()
+    if (!isOnNow && expected !== false && !isOwnDoing()) wentOffAt = performance.now()
+    expected = undefined
   }
   watch(isOn, noteChange, { flush: 'sync' })
   return (): unknown => {
     const isWanted = !isOn()
     if (isWanted && performance.now() < wentOffAt + UNSEEN_MS) return undefined
-    isPressed = true
-    try {
-      return change(isWanted)
-    } finally {
-      isPressed = false
-    }
+    expected = isWanted
+    return change(isWanted)
   }
 }

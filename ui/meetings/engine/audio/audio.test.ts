@@ -244,6 +244,22 @@ test('whoever unmutes ends their voice message, and nobody hears the room in whi
   expect([agents.length, heard()]).toEqual([2, 0])
 })
 
+test('whoever talks to nobody sees that the sound is lost, until another call has it again', async () => {
+  await enter(true)
+  const none = () => []
+  const connection = Object.assign(new EventTarget(), { getSenders: none, getReceivers: none })
+  Object.assign(agents[0]!.dialogs[0]!.session, { sessionDescriptionHandler: { peerConnection: connection } })
+  await answer()
+  const seen: boolean[] = []
+  for (const connectionState of ['disconnected', 'connected', 'failed']) {
+    Object.assign(connection, { connectionState }).dispatchEvent(new Event('connectionstatechange'))
+    seen.push(ownSide.isSoundLost)
+  }
+  await wait(1000)
+  await answer()
+  expect([...seen, ownSide.isSoundLost, heard()]).toEqual([true, false, true, false, 1])
+})
+
 test('when noise can’t be taken out the switch goes back, and the user is heard all the same', async () => {
   await enter(true)
   await answer()
