@@ -21,3 +21,8 @@ test('a text as long as one can be typed here is drawn whole, its emoticons as e
   const { root } = mount(LinkedText, { text, emojis: true })
   expect(root.textContent).toBe('🙂 '.repeat(5000))
 })
+
+test('thousands of accents on one letter lie over nothing else', () => {
+  const { root } = mount(LinkedText, { text: `a${'\u0301'.repeat(5000)}b` })
+  expect(root.textContent).toBe(`a${'\u0301'.repeat(8)}b`)
+})
