@@ -1,8 +1,10 @@
 // What `npm start` and `npm run dev` have in common: what the terminal tells a newcomer, and the run until Ctrl+C.
 import type { ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
+import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { demoAgreement } from '#sandbox/company/agreement.ts'
+import { alone } from '#scripts/alone.ts'
 import { findElectron, sandboxSettings, startProgram } from '#scripts/program.ts'
 import { demoProfiles, type SandboxFacts } from '#scripts/sharedSandbox.ts'
 import { ensureSystemPackages } from '#scripts/systemPackages.ts'
@@ -47,7 +49,9 @@ function tellAccounts({ accounts, domain, port }: SandboxFacts, server?: string)
 
 /** Runs the desktop program, with its profiles among the demo's files. */
 export async function runProgram(sandbox: SandboxFacts, env?: Record<string, string>): Promise<void> {
-  const electron = findElectron()
+  // Two starts at once would unpack it into the same folder.
+  const lock = join(import.meta.dirname, '../.run/electron.lock')
+  const electron = await alone(lock, () => Promise.resolve(findElectron()))
   if (!electron && !ensureSystemPackages({ display: false })) process.exit(1)
   console.log(`Running on ${electron ? 'Electron' : 'electron-local, with the browser of this machine'}.`)
   tellAccounts(sandbox, `pbx.${sandbox.domain}`)
