@@ -86,10 +86,15 @@ test('a colleague is known by the extension, never by an e-mail address', () => 
     { uuid: 'b', email: 'tomasz@larkfield.test', role: Role.REGULAR },
   ])
   people.addOrUpdateParticipant({ uuid: 'c', displayName: '102' })
-  expect(['a', 'b', 'c'].map((uuid) => [find(uuid).displayName, find(uuid).internalUser])).toEqual([
+  // The room has the name first, and the list the address.
+  people.addOrUpdateParticipant({ uuid: 'd', displayName: 'tomasz' })
+  for (const name of ['', 'tomasz'])
+    people.addListed([{ uuid: 'd', email: 'x@shop.test', name, role: Role.REGULAR }])
+  expect(['a', 'b', 'c', 'd'].map((uuid) => [find(uuid).displayName, find(uuid).internalUser])).toEqual([
     ['Tomasz', true],
     ['tomasz@larkfield.test', false],
     ['Tomasz', false],
+    ['tomasz (External participant)', false],
   ])
 })
 

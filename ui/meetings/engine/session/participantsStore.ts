@@ -1,6 +1,7 @@
 // Everybody in the meeting, joined from all who know something about them: the meeting server, the rooms and the chat.
 import { defineStore } from 'pinia'
 import { nameOrEmpty } from '#ui/foundation/checks.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { MEETING_SIP_PREFIX, type AudioStatusRecord } from '#ui/meetings/media.wire.ts'
 import { MeetingParticipantRole as Role, type MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
@@ -78,6 +79,8 @@ function steady(): (people: MeetingParticipant[]) => MeetingParticipant[] {
 const steadyPresent = steady()
 const steadySpeakers = steady()
 
+const isSameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
+
 /**
  * What the directory knows of somebody. Only the extension, which the meeting server gives, makes a colleague: a guest may
  * have typed any e-mail address. Whoever dials in is named by the number alone.
@@ -87,6 +90,10 @@ function describe({ email, extension, ...rest }: MeetingParticipant): Partial<Me
   const displayName = nameOrEmpty(rest.displayName)
   const colleague = contacts?.getByExtension(extension)
   if (extension && colleague) return { displayName: displayName || colleague.name, internalUser: true }
+  // A guest may go by any name, but isn't taken for a colleague.
+  const isGuest = email && !extension
+  if (isGuest && displayName && contacts?.array.some(({ name }) => isSameName(name, displayName)))
+    return { displayName: `${displayName} (${t('meeting.external-participant')})` }
   return { displayName: (!email && contacts?.getByExtension(displayName)?.name) || displayName || email }
 }
 
