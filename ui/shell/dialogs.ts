@@ -1,5 +1,6 @@
 // The dialogs that any screen may open. A new one is a line here.
 import type { Component } from 'vue'
+import { drafts } from '#ui/foundation/drafts.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
@@ -91,6 +92,10 @@ export const dialogs: Record<string, AppDialog> = {
   TransferTicketModal: {
     isWanted: () => engine('contactCentre').isTransferring,
     load: () => import('#ui/contactCentre/dialogs/TransferTicketModal.vue'),
+  },
+  UnfinishedRecordModal: {
+    isWanted: () => [...drafts.crm.values()].some(({ isLeft }) => isLeft),
+    load: () => import('#ui/crm/panel/UnfinishedRecordModal.vue'),
   },
   UpdateReleaseNotesModal: {
     isWanted: () => useModalsStore().updateReleaseNotesModalOpen,

@@ -1,7 +1,7 @@
 // What loads once somebody works in the contact centre, or once a call has a customer. The port in `register.ts` hands on to it.
-import { saveUnfinishedNotes } from '#ui/contactCentre/engine/customers/callNotes.ts'
 import {
   callerName,
+  keepUnfinished,
   refreshCRMContactName,
   removeVoiceTicket,
   syncVoiceTicket,
@@ -17,11 +17,11 @@ import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
 export {
   callerName,
   connect,
+  keepUnfinished,
   ownState,
   refreshCRMContactName,
   removeVoiceTicket,
   syncVoiceTicket,
-  saveUnfinishedNotes,
 }
 
 export const agents = useAgentsStore()

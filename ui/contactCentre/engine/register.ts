@@ -57,7 +57,7 @@ const contactCentre: ContactCentre = {
     whenLoaded(({ refreshCRMContactName }) => refreshCRMContactName(ticketId)),
   removeVoiceTicket: (callId) => whenLoaded(({ removeVoiceTicket }) => removeVoiceTicket(callId)),
   forgetAllUntaken,
-  saveUnfinishedNotes: (callId) => whenLoaded(({ saveUnfinishedNotes }) => void saveUnfinishedNotes(callId)),
+  keepUnfinished: (callId) => whenLoaded(({ keepUnfinished }) => keepUnfinished(callId)),
 }
 
 registerEngine('contactCentre', contactCentre)

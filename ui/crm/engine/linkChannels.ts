@@ -2,14 +2,8 @@
 import type { ObjectReference, SearchResult } from '#ui/crm/crm.wire.ts'
 import { IntegrationManager, type LinkableObjects } from '#ui/crm/engine/integrationManager.ts'
 import { SmsIntegrationManager } from '#ui/crm/engine/smsIntegrationManager.ts'
+import type { LinkPlace } from '#ui/crm/records/linkPlace.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
-
-export interface LinkPlace {
-  integrationId: string
-  customerId: string
-  conversationId: string
-  channel: OmniChannel
-}
 
 export type TitledRecord = Pick<SearchResult, 'id' | 'type' | 'title'>
 

@@ -1,5 +1,6 @@
 // What a form holds of a record: each field with the value that is being edited, apart from what the panel shows.
 import { markRaw } from 'vue'
+import type { LinkPlace } from '#ui/crm/records/linkPlace.ts'
 import type { DataModel, LabeledValue, ObjectData, ObjectField, SearchResult } from '#ui/crm/crm.wire.ts'
 import { withoutTowers } from '#ui/foundation/checks.ts'
 import { isLabeledList, labeledValuesOf, referenceTo, relatedOf } from '#ui/crm/records/fieldValues.ts'
@@ -20,6 +21,10 @@ export interface WorkingField extends ObjectField {
 /** A record that the user is filling in. It outlasts its form and a lost link. */
 export interface RecordDraft {
   type: string
+  /** The conversation beside which it is filled in. */
+  place: LinkPlace
+  /** That was a call, which has ended. */
+  isLeft?: boolean
   /** The record that is changed, as it came; none for a new one. */
   edited?: { record: SearchResult; values: ObjectData }
   fields?: WorkingField[]

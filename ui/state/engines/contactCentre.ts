@@ -40,6 +40,6 @@ export interface ContactCentre {
   removeVoiceTicket(callId: string): void
   /** The answers to customers that the service hasn't taken: a sign-out gives them up. */
   forgetAllUntaken(): void
-  /** Of a call that has ended while the link was lost, by its id in the call records. */
-  saveUnfinishedNotes(callId: string): void
+  /** What was being written beside a call that has ended while the link was lost, by its id in the call records. */
+  keepUnfinished(callId: string): void
 }

@@ -51,7 +51,7 @@ export const proxyCallActions = {
     const listed = new Set(callSessions.flatMap(({ call }) => [call.uid, call.cdr_uid]))
     for (const { call } of interruptedCalls)
       if (!listed.has(call.uid) && !listed.has(call.cdr_uid))
-        engine('contactCentre').saveUnfinishedNotes(call.cdr_uid || call.uid)
+        engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
   },
 
   startCall(context: Context, record: CallRecord): void {

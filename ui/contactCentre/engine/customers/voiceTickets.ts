@@ -7,6 +7,7 @@ import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
+import { keepUnfinishedRecords } from '#ui/crm/engine/unfinishedRecords.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { CustomerCall } from '#ui/state/engines/contactCentre.ts'
 
@@ -37,10 +38,16 @@ export function syncVoiceTicket(call: CustomerCall): void {
   void fetchCRMContactName(shown)
 }
 
+/** The screen goes with the call, and with it the notes and the CRMs' panels. */
+export function keepUnfinished(callId: string): void {
+  void saveUnfinishedNotes(callId)
+  keepUnfinishedRecords(callId)
+}
+
 export function removeVoiceTicket(callId: string): void {
   const tickets = useTicketsStore()
   const ticket = tickets.getVoiceTicketByCallId(callId)
-  if (ticket) void saveUnfinishedNotes(ticket.id)
+  if (ticket) keepUnfinished(ticket.id)
   tickets.removeVoiceTicket(callId)
 }
 
