@@ -4,5 +4,6 @@ import { callerLife } from './callers.ts'
 import { colleagueLife } from './colleagues.ts'
 import { customerLife } from './customers.ts'
 import { meetingLife } from './meetings.ts'
+import { parkingLife } from './parking.ts'
 
-export const life: ServiceMaker[] = [callerLife, colleagueLife, customerLife, meetingLife]
+export const life: ServiceMaker[] = [callerLife, colleagueLife, customerLife, meetingLife, parkingLife]

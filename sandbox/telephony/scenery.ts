@@ -4,25 +4,35 @@ import { customers, overTheLine, stranger, type Party } from '../company/outside
 import { partyOf } from './callees.ts'
 import { findConference } from './conference.ts'
 import type { Exchange } from './exchange.ts'
+import type { Leg } from './legs/leg.ts'
 import { silent, type Voice } from './media/voices.ts'
 import { offHook } from './offHook.ts'
 import { park } from './parking.ts'
 
-export function setScenery(exchange: Exchange): void {
-  const extra = (party: Party, voice?: Voice) =>
-    Object.assign(offHook(exchange, party, stranger, voice), { isScenery: true })
+const waiting = [
+  { caller: customers.marcus, parkedBy: '101', lot: defaultLot },
+  { caller: stranger, parkedBy: '301', lot: parkingLots.at(-1) },
+]
 
-  for (const [caller, extension, lot] of [
-    [customers.marcus, '101', defaultLot],
-    [stranger, '301', parkingLots.at(-1)],
-  ] as const) {
-    const parker = exchange.findPerson(extension)
-    if (parker && lot) park(exchange, extra(overTheLine(caller)), partyOf(parker), lot)
+function extra(exchange: Exchange, party: Party, voice?: Voice): Leg {
+  return Object.assign(offHook(exchange, party, stranger, voice), { isScenery: true })
+}
+
+/** Parks those who are on no call. */
+export function parkCallers(exchange: Exchange): void {
+  const busy = new Set([...exchange.legs.values()].map(({ party }) => party.number))
+  for (const { caller, parkedBy, lot } of waiting) {
+    const parker = exchange.findPerson(parkedBy)
+    if (parker && lot && !busy.has(caller.number))
+      park(exchange, extra(exchange, overTheLine(caller)), partyOf(parker), lot)
   }
+}
 
+export function setScenery(exchange: Exchange): void {
+  parkCallers(exchange)
   const room = findConference(exchange, '803')
-  const listener = extra(overTheLine(customers.dana), silent)
-  room?.join(extra(customers.oliver))
+  const listener = extra(exchange, overTheLine(customers.dana), silent)
+  room?.join(extra(exchange, customers.oliver))
   room?.join(listener)
   room?.mute(listener, true)
 }

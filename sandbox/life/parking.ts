@@ -1,0 +1,11 @@
+// Who waits in the parking lots: whoever was picked up is parked again some time after that call.
+import type { Pbx } from '../pbx.ts'
+import type { Service } from '../services/service.ts'
+import { parkCallers } from '../telephony/scenery.ts'
+
+const LOOK_EVERY_MS = 20_000
+
+export function parkingLife({ exchange }: Pbx): Service {
+  setInterval(() => parkCallers(exchange), LOOK_EVERY_MS).unref()
+  return {}
+}
