@@ -1,8 +1,7 @@
-// Records that were being filled in beside a call when it ended. Their panel goes with the call, so a dialog shows them again.
+// Records that are half filled in beside a conversation which ends, or goes to somebody else.
 import type { DataModel } from '#ui/crm/crm.wire.ts'
 import { isUntouched, setDefaultFieldValues, type RecordDraft } from '#ui/crm/records/workingCopy.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
-import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 const valuesOf = (fields: RecordDraft['fields']) => JSON.stringify(fields?.map(({ value }) => value))
 
@@ -12,12 +11,19 @@ function isBegun({ edited, fields, madeFrom }: RecordDraft): boolean {
   return valuesOf(fields) !== valuesOf(setDefaultFieldValues(JSON.parse(madeFrom) as DataModel))
 }
 
-/** @param callId in the call records */
-export function keepUnfinishedRecords(callId: string): void {
-  for (const [key, draft] of drafts.crm) {
-    const { channel, conversationId } = draft.place
-    if (channel !== OmniChannel.VOICE || conversationId !== callId) continue
+const findBeside = (conversationId: string) =>
+  [...drafts.crm].filter(([, { place }]) => place.conversationId === conversationId)
+
+export const hasUnfinishedRecord = (conversationId: string): boolean =>
+  findBeside(conversationId).some(([, draft]) => isBegun(draft))
+
+export function forgetRecords(conversationId: string): void {
+  for (const [key] of findBeside(conversationId)) drafts.crm.delete(key)
+}
+
+/** The panel goes with its call, so a dialog shows the record again. */
+export function leaveRecords(callId: string): void {
+  for (const [key, draft] of findBeside(callId))
     if (isBegun(draft)) draft.isLeft = true
     else drafts.crm.delete(key)
-  }
 }

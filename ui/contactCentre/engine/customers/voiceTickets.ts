@@ -7,7 +7,7 @@ import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
-import { keepUnfinishedRecords } from '#ui/crm/engine/unfinishedRecords.ts'
+import { leaveRecords } from '#ui/crm/engine/unfinishedRecords.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import type { CustomerCall } from '#ui/state/engines/contactCentre.ts'
 
@@ -41,7 +41,7 @@ export function syncVoiceTicket(call: CustomerCall): void {
 /** The screen goes with the call, and with it the notes and the CRMs' panels. */
 export function keepUnfinished(callId: string): void {
   void saveUnfinishedNotes(callId)
-  keepUnfinishedRecords(callId)
+  leaveRecords(callId)
 }
 
 export function removeVoiceTicket(callId: string): void {

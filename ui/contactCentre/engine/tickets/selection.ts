@@ -6,6 +6,7 @@ import { markAsSeen, pages } from '#ui/contactCentre/engine/tickets/seenMarks.ts
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
+import { forgetRecords } from '#ui/crm/engine/unfinishedRecords.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
 import { currentRoute } from '#ui/state/routes/navigation.ts'
@@ -67,6 +68,7 @@ export function leaveTicket(ticket: Ticket): void {
 export function dropTicket({ kind, id }: Ticket): void {
   const tickets = useTicketsStore()
   for (const kept of [drafts.tickets, drafts.notes]) kept.delete(id)
+  forgetRecords(id)
   tickets.removeTicket(id)
   if (tickets.selected[kind] === id) openFirst(kind)
 }
