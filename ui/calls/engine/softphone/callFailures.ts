@@ -25,10 +25,11 @@ export function showErrorToast(text: string): void {
 const failures = new Map<string, string>()
 
 /**
- * Stays until the user closes it, or calls once more.
+ * Stays until the user closes it, or one of the two calls the other once more.
  * @param party whom the call is with: more than one may have been called
  */
 export function showCallFailed(party: string, reason: string): void {
+  forgetFailure(party)
   const text = `${t('notifications.call-failed-title')}\n${reason}`
   failures.set(party, toast.error(text, { timeout: Infinity, about: party }))
 }

@@ -13,7 +13,7 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { networkMonitor } from '#ui/session/link/networkMonitor.ts'
-import { store } from '#ui/state/store.ts'
+import { commit, store } from '#ui/state/store.ts'
 
 beforeEach(() => void vi.spyOn(soundManager, 'playIncomingCallSounds').mockReturnValue())
 
@@ -115,6 +115,15 @@ test.each([
   if (isHungUp) callManager.hangupCallSession(phone.call('a'))
   await dialog.respond(status)
   expect(phone.toasts).toEqual(toasts)
+})
+
+test('of failed calls to one person only the last has a notice, which goes when they call back', async () => {
+  const dismissed = vi.spyOn(toast, 'dismiss').mockReturnValue()
+  commit('SET_FIELDS', { isSipRegistered: false })
+  for (const number of ['555', '555']) softphone.inviteSIP({ number })
+  expect(dismissed.mock.calls).toEqual([['1']])
+  await phone.speak('a', { connectedNum: '555', connectedName: '' })
+  expect(dismissed).toHaveBeenCalledWith('2')
 })
 
 test('while a call dials only an emergency call passes, and the other comes up on hold', async () => {

@@ -186,6 +186,7 @@ export class Softphone {
   #accept(sip: SipSession): void {
     const session = sessionOf(sip)
     if (!session || sip.isHungUp) return
+    forgetFailure(partyOf(session))
     void dispatch('callmanager/putOtherConvsOnHold', sip)
     sip.accept().then(
       () => this.emitter.emit('call-answer'),
