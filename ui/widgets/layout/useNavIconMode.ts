@@ -1,7 +1,7 @@
 // Whether a page's row of section tabs has room for its labels, or shows icons only.
 import { useEventListener, useMutationObserver, useResizeObserver } from '@vueuse/core'
-import { computed, onMounted, ref, shallowRef, toValue, type MaybeRefOrGetter } from 'vue'
-import { SidebarWidth } from '#ui/foundation/look/layout.ts'
+import { computed, onMounted, ref, shallowRef, toValue, watch, type MaybeRefOrGetter } from 'vue'
+import { rightSidebarWidth } from '#ui/widgets/layout/rightSidebarWidth.ts'
 
 const NAV_BAR_WIDTH = 90
 const COLLAPSED_LEFT_TOGGLE_WIDTH = 40
@@ -32,7 +32,7 @@ export function useNavIconMode(
     if (!tabs) return
     leftSidebar.value = findLeftSidebar?.()
     const left = leftSidebar.value?.clientWidth || COLLAPSED_LEFT_TOGGLE_WIDTH
-    const right = readCssPx('--right-sidebar-width', SidebarWidth.directorySidebarWidth)
+    const right = readCssPx('--right-sidebar-width', rightSidebarWidth.value)
     if (!iconsOnly.value) naturalWidth = naturalWidthOf(tabs)
     const spare = window.innerWidth - NAV_BAR_WIDTH - left - right - naturalWidth
     iconsOnly.value = spare < (iconsOnly.value ? EXIT_BUFFER : ENTER_BUFFER)
@@ -48,6 +48,7 @@ export function useNavIconMode(
   onMounted(updateIconMode)
   useEventListener(window, 'resize', updateIconMode)
   useResizeObserver(leftSidebar, updateIconMode)
+  watch(rightSidebarWidth, updateIconMode)
   useMutationObserver(surroundings, () => (leftSidebar.value = findLeftSidebar?.()), {
     childList: true,
     subtree: true,
