@@ -79,7 +79,8 @@ function steady(): (people: MeetingParticipant[]) => MeetingParticipant[] {
 const steadyPresent = steady()
 const steadySpeakers = steady()
 
-const isSameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase()
+/** Also with other accents, spaces or signs that nobody sees. */
+const names = new Intl.Collator(undefined, { sensitivity: 'base', ignorePunctuation: true })
 
 /**
  * What the directory knows of somebody. Only the extension, which the meeting server gives, makes a colleague: a guest may
@@ -92,7 +93,7 @@ function describe({ email, extension, ...rest }: MeetingParticipant): Partial<Me
   if (extension && colleague) return { displayName: displayName || colleague.name, internalUser: true }
   // A guest may go by any name, but isn't taken for a colleague.
   const isGuest = email && !extension
-  if (isGuest && displayName && contacts?.array.some(({ name }) => isSameName(name, displayName)))
+  if (isGuest && displayName && contacts?.array.some(({ name }) => names.compare(name, displayName) === 0))
     return { displayName: `${displayName} (${t('meeting.external-participant')})` }
   return { displayName: (!email && contacts?.getByExtension(displayName)?.name) || displayName || email }
 }
@@ -191,6 +192,10 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
           extension,
           role,
         })
+    },
+    /** To be called when the directory has come, or come back after a lost link. */
+    describeAnew() {
+      for (const participant of this.participants.values()) Object.assign(participant, describe(participant))
     },
     /** The record stays, marked. */
     markDeleted(gone: Partial<Pick<MeetingParticipantRecord, 'uuid' | 'extension' | 'email'>>) {

@@ -13,6 +13,9 @@ import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts
 import { join, leave } from '#ui/meetings/engine/video/index.ts'
 import { followNames, people } from '#ui/meetings/engine/video/people.ts'
 import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { ContactsContainer } from '#ui/state/directory/contactsContainer.ts'
+import { commit } from '#ui/state/store.ts'
 
 vi.mock('#ui/meetings/engine/audio/index.ts', () => ({ muteAudio: vi.fn() }))
 vi.mock('#ui/meetings/engine/room/mediaRoom.ts', () => ({
@@ -58,6 +61,23 @@ test('the meeting’s mixer is nobody, and a colleague of such a name is somebod
   await nextTick()
   people.went('mixer')
   expect([here(), find('mixer')]).toEqual([['early', 'late'], undefined])
+  stop()
+})
+
+test('whoever came while the directory was away is told from a colleague, and a colleague from a guest, once it is back', async () => {
+  const stop = followNames()
+  participants.addListed([
+    { uuid: 'guest', name: 'Zoe  Muller', email: 'x@shop.test', role: Role.REGULAR },
+    { uuid: 'zoe', name: 'Zoë Müller', extension: '102', role: Role.REGULAR },
+  ])
+  commit('SET_FIELDS', {
+    contacts: new ContactsContainer([new Contact({ extension: '102', name: 'Zoë Müller' })]),
+  })
+  await nextTick()
+  expect([find('guest').displayName, find('zoe').internalUser]).toEqual([
+    'Zoe  Muller (External participant)',
+    true,
+  ])
   stop()
 })
 

@@ -10,6 +10,7 @@ import { isNamed, useParticipantsStore } from '#ui/meetings/engine/session/parti
 import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
 import type { RoomPeerData } from '#ui/meetings/media.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
+import { store } from '#ui/state/store.ts'
 
 const ongoing = useOngoingMeetingStore(pinia)
 const ownSide = useOwnSideStore(pinia)
@@ -30,8 +31,13 @@ export function followNames(): () => void {
       }
     },
   )
+  const stopDescribing = watch(
+    () => store.state.contacts,
+    () => participants.describeAnew(),
+  )
   return () => {
     stop()
+    stopDescribing()
     unnamed.clear()
   }
 }
