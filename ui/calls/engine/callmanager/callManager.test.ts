@@ -108,14 +108,21 @@ test('of two who ring at once the other can be answered next by the same keys', 
 
 test('whoever answers on another phone is no longer heard by the one they spoke with here, but for a call for help', async () => {
   vi.spyOn(soundManager, 'playIncomingCallSounds').mockReturnValue()
+  const answerElsewhere = (uid: string) =>
+    callManager.connectCall(record(uid, { state: CONNECTED, connectedNum: '103' }))
+  const isHeld = (uid: string) => phone.call(uid).softphone_options.onHold
   await phone.speak('a')
   callManager.startCall(record('b', { connectedNum: '103' }))
-  callManager.connectCall(record('b', { state: CONNECTED, connectedNum: '103' }))
-  expect(phone.call('a').softphone_options.onHold).toBe(true)
+  answerElsewhere('b')
+  expect(isHeld('a')).toBe(true)
+  callManager.unholdCallSession(phone.call('a'))
+  answerElsewhere('b')
+  expect(isHeld('a'), 'though nobody has answered again').toBe(false)
   callManager.finishCall(record('a'))
   await phone.speak('help', { connectedNum: '911' })
-  callManager.connectCall(record('b', { state: CONNECTED, connectedNum: '103' }))
-  expect(phone.call('help').softphone_options.onHold).toBe(false)
+  callManager.startCall(record('c', { connectedNum: '103' }))
+  answerElsewhere('c')
+  expect(isHeld('help')).toBe(false)
 })
 
 test('a call that rang when the link was lost, and was answered meanwhile, has lasted since the link is back', async () => {

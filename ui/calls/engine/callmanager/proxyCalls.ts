@@ -73,11 +73,13 @@ export const proxyCallActions = {
 
   connectCall(context: Context, record: CallRecord): void {
     const call = new Call(record)
+    const session = findCallSessionByUid(context.state, call.uid)
+    // The PBX reports it again when no other phone has taken the call over.
+    const isAnswer = session && !session.incall
     context.commit('UPDATE_CVPROXY_CALL', call)
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
     takeScreen(context, call)
-    const session = findCallSessionByUid(context.state, call.uid)
-    if (session && !session.softphone_options.softphone) holdHeardCalls(context)
+    if (isAnswer && !session.softphone_options.softphone) holdHeardCalls(context)
     // Whichever phone has answered it.
     engine('notifications').closeNotification(call.uid)
   },
