@@ -48,6 +48,21 @@ test('of what another window stores only tokens are sealed and known', async () 
   expect(localStorage.getItem('theme')).toBe('Dark')
 })
 
+test('of two windows that renew a token at once neither takes away what the other stores', async () => {
+  localStorage.setItem('auth-token', 'sealed:dlo')
+  const tokens = await load()
+  const hear = (newValue: string | null) =>
+    dispatchEvent(Object.assign(new Event('storage'), { key: 'auth-token', newValue }))
+  tokens.setAuthToken('own')
+  for (const late of ['sealing:elsewhere', 'sealed:rehto', null]) hear(late)
+  await vi.waitFor(() => expect(localStorage.getItem('auth-token')).toBe('sealed:nwo'))
+  expect(tokens.getAuthToken()).toBe('own')
+
+  localStorage.setItem('auth-token', 'sealed:retal')
+  hear('sealed:retal')
+  await vi.waitFor(() => expect(tokens.getAuthToken()).toBe('later'))
+})
+
 test('what an earlier version stored in clear is sealed', async () => {
   localStorage.setItem('auth-token', 'old')
   expect((await load()).getAuthToken()).toBe('old')
@@ -59,7 +74,8 @@ test('where the system keeps no secrets, tokens last as long as the pages that k
   const tokens = await load()
   tokens.setOmniToken('x')
   await new Promise((resolve) => setTimeout(resolve))
-  expect([tokens.getOmniToken(), localStorage.getItem('omni-token')]).toEqual(['x', null])
+  expect(tokens.getOmniToken()).toBe('x')
+  expect(localStorage.getItem('omni-token')).toMatch(/^sealing:/)
 
   const inOtherWindow = await load()
   await vi.waitFor(() => expect(inOtherWindow.getOmniToken()).toBe('x'))

@@ -3,6 +3,9 @@
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 
 const SEALED = 'sealed:'
+const SEALING = 'sealing:'
+/** Stands in the place of a value that this page is sealing. */
+const ownMark = `${SEALING}${crypto.randomUUID()}`
 
 /** On the desktop: the values in clear, as this page knows them. */
 const known = new Map<string, string>()
@@ -11,9 +14,11 @@ const known = new Map<string, string>()
 const windows = desktopAPI && new BroadcastChannel('secrets')
 const ASK = 'ask'
 
-/** Reads what earlier runs and other windows have stored. */
+/** Reads what earlier runs and other windows have stored. What they tell may be late: only what still stands there counts. */
 async function learn(key: string, stored: string | null): Promise<void> {
-  if (!desktopAPI || stored === null) {
+  const isCurrent = () => localStorage.getItem(key) === stored
+  if (!desktopAPI || !isCurrent()) return
+  if (stored === null || stored.startsWith(SEALING)) {
     known.delete(key)
     return
   }
@@ -24,12 +29,13 @@ async function learn(key: string, stored: string | null): Promise<void> {
   }
   // A host that can't tell costs the user a sign-in, not the start of the program.
   const value = await desktopAPI.unsealText(stored.slice(SEALED.length)).catch(() => '')
-  if (value) known.set(key, value)
+  if (value && isCurrent()) known.set(key, value)
 }
 
 async function store(key: string, value: string): Promise<void> {
   // What was there before must not come back at the next start.
-  localStorage.removeItem(key)
+  if (value) localStorage.setItem(key, ownMark)
+  else localStorage.removeItem(key)
   const sealed = value && (await desktopAPI?.sealText(value))
   if (!value || known.get(key) !== value) return
   if (sealed) localStorage.setItem(key, SEALED + sealed)
@@ -39,7 +45,7 @@ async function store(key: string, value: string): Promise<void> {
 function listenToWindows(isSecret: (key: string) => boolean): void {
   windows?.addEventListener('message', ({ data }: MessageEvent<typeof ASK | Record<string, string>>) => {
     if (data === ASK) {
-      const unstored = [...known].filter(([key]) => localStorage.getItem(key) === null)
+      const unstored = [...known].filter(([key]) => !localStorage.getItem(key)?.startsWith(SEALED))
       if (unstored.length > 0) windows.postMessage(Object.fromEntries(unstored))
     } else for (const [key, value] of Object.entries(data)) if (isSecret(key)) known.set(key, value)
   })
