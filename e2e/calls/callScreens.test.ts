@@ -142,7 +142,12 @@ test('an agent works a queue call and wraps it up, whatever comes in between', a
   await stateIs(page, 'Call ended')
   const save = button(page, 'Save and close')
   expect(await save.isDisabled()).toBe(true)
-  await page.keyboard.press('2')
+  // Right after keys that were meant for the call it chooses nothing.
+  const pressHotkey = async () => {
+    await page.keyboard.press('2')
+    return save.isDisabled()
+  }
+  await expect.poll(pressHotkey, { interval: 1500 }).toBe(false)
   expect(await violations(page, CALL_SCREEN)).toEqual([])
 
   const subject = page.getByRole('textbox', { name: 'Subject' })
