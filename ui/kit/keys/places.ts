@@ -26,9 +26,6 @@ const parts = new Map<Element, Part>()
 let places: Place[] = []
 /** On the screen. */
 let hand: Point = { x: -1, y: -1 }
-let handMovedAt = -Infinity
-/** A hand that has moved so recently is on its way to something. */
-const ON_ITS_WAY_MS = 200
 /** What the user ends themselves, and where they have pressed for it: there they may press once too often. */
 const ended = new Map<unknown, { since: number; pressed: Point | undefined }>()
 
@@ -47,11 +44,9 @@ function protect(place: Place, gone: Place): void {
   const ms = place.isBrief ? BRIEFLY_MS : SETTLING_MS
   if (place.isRow || !gone.isRow) settle(place.element, false, ms)
   // Where the hand is already, it has been aimed.
-  if ([place.box, gone.box].every((box) => holds(box, hand))) {
-    if (place.isRow) settle(place.element, true, ms)
-    else settleControl(place.element, hand, ms)
-  } else if (place.isRow && performance.now() < handMovedAt + ON_ITS_WAY_MS)
-    settle(place.element, true, BRIEFLY_MS)
+  if (![place.box, gone.box].every((box) => holds(box, hand))) return
+  if (place.isRow) settle(place.element, true, ms)
+  else settleControl(place.element, hand, ms)
 }
 
 function hasMoved({ element, thing, box }: Place, former: Place[]): boolean {
@@ -177,9 +172,4 @@ export function lookIfDue(): void {
 
 export function noteHand({ clientX: x, clientY: y }: MouseEvent): void {
   hand = onScreen({ x, y })
-}
-
-export function noteHandMove(event: MouseEvent): void {
-  noteHand(event)
-  handMovedAt = performance.now()
 }

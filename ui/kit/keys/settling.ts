@@ -10,8 +10,8 @@ export const CONTROLS = 'a, button, [role="button"], [role="option"], [data-row-
 /** To open a row does no harm. */
 const COMMANDS = `:is(${CONTROLS}):not([data-row-button])`
 
-/** Its commands, and until some moment the whole element. */
-const settling = new Map<Element, { until: number; wholeUntil: number; isBrief: boolean }>()
+/** Only its commands, or the whole element. */
+const settling = new Map<Element, { until: number; isWhole: boolean; isBrief: boolean }>()
 
 function release(): void {
   const now = performance.now()
@@ -26,12 +26,13 @@ function release(): void {
 export function settle(element: Element, isWhole: boolean, ms = SETTLING_MS): void {
   if (settling.size === 0) setTimeout(release, RELEASE_EVERY_MS)
   const former = settling.get(element)
-  const end = performance.now() + ms
-  const until = Math.max(end, former?.until ?? 0)
-  const wholeUntil = Math.max(isWhole ? end : 0, former?.wholeUntil ?? 0)
-  const isBrief = ms === BRIEFLY_MS && former?.isBrief !== false
-  settling.set(element, { until, wholeUntil, isBrief })
-  element.setAttribute('data-settling', isBrief ? 'briefly' : wholeUntil === until ? 'whole' : 'commands')
+  const mark = {
+    until: Math.max(performance.now() + ms, former?.until ?? 0),
+    isWhole: isWhole || !!former?.isWhole,
+    isBrief: ms === BRIEFLY_MS && former?.isBrief !== false,
+  }
+  settling.set(element, mark)
+  element.setAttribute('data-settling', mark.isBrief ? 'briefly' : mark.isWhole ? 'whole' : 'commands')
 }
 
 const controlsOf = (element: Element, selector: string): Element[] => [
@@ -46,9 +47,9 @@ export const controlAt = (element: Element, point: Point): Element | undefined =
 /** Whether the press lands there. It may fall through to what is around it. */
 export const isSettling = ({ target, clientX: x, clientY: y }: MouseEvent): boolean =>
   [...settling].some(
-    ([element, { wholeUntil }]) =>
+    ([element, { isWhole }]) =>
       (element.contains(target as Node) || (target as Node).contains(element)) &&
-      (performance.now() < wholeUntil ? [element] : controlsOf(element, COMMANDS)).some((dead) =>
+      (isWhole ? [element] : controlsOf(element, COMMANDS)).some((dead) =>
         holds(dead.getBoundingClientRect(), { x, y }),
       ),
   )

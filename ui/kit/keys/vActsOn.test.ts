@@ -103,26 +103,16 @@ test('what the arrows lead to with Ctrl takes a press at once, and the next shor
   expect([pressed, keys.areSettled()]).toEqual([['b'], true])
 })
 
-test('to open another row is kept only from a hand that was there already, or on its way', async () => {
+test('to open another row is kept only from a hand that was there already', async () => {
   isList.value = true
   await show('a', 'b', 'c')
   vi.advanceTimersByTime(5000)
   moveTo(1)
-  vi.advanceTimersByTime(300)
   await show('b', 'c')
   click(1, 1, 'right')
   expect(pressed).toEqual([])
   click(0, 1, 'right')
   expect(pressed).toEqual(['b'])
-
-  vi.advanceTimersByTime(5000)
-  moveTo(5)
-  await show('a', 'b', 'c')
-  for (const ms of [150, 400]) {
-    vi.advanceTimersByTime(ms)
-    click(1, 1, 'right')
-  }
-  expect(pressed).toEqual(['b', 'b'])
 })
 
 test('of a double click the second half acts only on what the first was aimed at', async () => {

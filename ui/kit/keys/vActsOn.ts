@@ -9,7 +9,6 @@ import {
   lookIfDue,
   noteEnd,
   noteHand,
-  noteHandMove,
   noteScroll,
   removePart,
   settleArrival,
@@ -119,7 +118,7 @@ export function watchPresses(): void {
   document.addEventListener('click', answerPress, true)
   document.addEventListener('keydown', answerKey, true)
   document.addEventListener('input', answerInput, true)
-  document.addEventListener('pointermove', noteHandMove, { capture: true, passive: true })
+  document.addEventListener('pointermove', noteHand, { capture: true, passive: true })
   document.addEventListener('wheel', noteScrollWish, { capture: true, passive: true })
   document.addEventListener('touchmove', noteScrollWish, { capture: true, passive: true })
   document.addEventListener('scroll', noteScroll, { capture: true, passive: true })
