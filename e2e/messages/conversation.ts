@@ -46,6 +46,8 @@ export class Conversation {
   /** A button that shows beside the message when it is pointed at. */
   async use(row: Locator, name: string): Promise<void> {
     await row.locator('.bubble').hover()
+    // A row that has just moved takes no press yet.
+    await row.locator('xpath=ancestor-or-self::*[@data-settling]').first().waitFor({ state: 'detached' })
     await row.getByRole('button', { name, exact: true }).click()
   }
 
