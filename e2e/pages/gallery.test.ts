@@ -74,6 +74,7 @@ test('the Tab key reaches every control, and each can be seen', async () => {
 test.each(['Light', 'Dark', 'Navy Blue'])('everyone can read and use it in the theme %s', async (theme) => {
   await page.getByRole('combobox', { name: 'Theme' }).click()
   await page.getByRole('option', { name: theme }).click()
+  await page.getByRole('listbox').waitFor({ state: 'detached' })
   await page.emulateMedia({ reducedMotion: 'reduce' })
   expect(await violations(page, '#appbody')).toEqual([])
 
