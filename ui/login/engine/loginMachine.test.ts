@@ -167,6 +167,22 @@ test('no page that opens, or gets its network back, ends a call in another tab',
   TokenStorageService.removeAll()
 })
 
+test.each(['before the session ends', 'while the form opens'])(
+  'a network that is back %s ends the longer and longer pauses of short sessions',
+  async (moment) => {
+    answer.mockResolvedValueOnce(signedIn)
+    actor.send({ ...submit, attempts: 5 })
+    await reach('loggedIn')
+    if (moment.startsWith('before')) actor.send({ type: 'NETWORK.ONLINE' })
+    actor.send({ type: 'RESET' })
+    actor.send({ type: 'VIEW.OPENED' })
+    if (moment.startsWith('while')) actor.send({ type: 'NETWORK.ONLINE' })
+    const { unattended } = actor.getSnapshot().children
+    const { context } = await waitFor(unattended!, (snapshot) => snapshot.matches('pausing'))
+    expect(context.next?.delayMs).toBe(500)
+  },
+)
+
 test('a lost session goes back to the form with its reason', async () => {
   answer.mockResolvedValueOnce(signedIn)
   actor.send(submit)

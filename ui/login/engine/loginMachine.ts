@@ -368,7 +368,12 @@ export const loginMachine = login.createMachine({
     'VIEW.CLOSED': { actions: assign({ isViewOpen: false }) },
     'FORM.CHANGED': { actions: assign({ lastSession: null }) },
     // Whatever failed so far may have failed for want of it.
-    'NETWORK.ONLINE': { actions: assign({ attempts: ({ context }) => context.attempts && 0 }) },
+    'NETWORK.ONLINE': {
+      actions: assign({
+        attempts: ({ context }) => context.attempts && 0,
+        lastSession: ({ context }) => context.lastSession && { ...context.lastSession, attempts: 0 },
+      }),
+    },
     'ACCOUNT.SELECT': { actions: ['forgetTokens', assign(({ event }) => selectAccount(event.account))] },
     'ACCOUNT.SAVE': { actions: assign(({ context, event }) => saveAccount(context, event.account)) },
     'ACCOUNT.REMOVE_SAVED': [

@@ -102,7 +102,10 @@ export const unattendedMachine = setup({
         ],
         onError: 'scheduling',
       },
-      on: { 'FORM.CHANGED': { actions: assign({ lastSession: null }) }, 'NETWORK.ONLINE': {} },
+      on: {
+        'FORM.CHANGED': { actions: assign({ lastSession: null }) },
+        'NETWORK.ONLINE': { actions: assign({ attempts: 0 }) },
+      },
     },
     scheduling: {
       entry: assign({
