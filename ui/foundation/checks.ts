@@ -14,8 +14,12 @@ export function hasTexts<Name extends string>(
 
 export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '')
 
+/** Found at once where there are none: a login may bring thousands of names. */
+const MAY_HOLD_TOWER = /[^\0-\u02ff]{9}/
+
 /** Accents by the thousand on one letter lie over the page and take seconds to lay out. No script piles up more than these. */
-export const withoutTowers = (text: string): string => text.replaceAll(/(\p{M}{8})\p{M}+/gu, '$1')
+export const withoutTowers = (text: string): string =>
+  text.length > 8 && MAY_HOLD_TOWER.test(text) ? text.replaceAll(/(\p{M}{8})\p{M}+/gu, '$1') : text
 
 const LONGEST_NAME = 200
 
