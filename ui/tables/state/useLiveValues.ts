@@ -1,5 +1,5 @@
 // Follows the columns whose values change while the records stay, as far as rows are sorted or filtered by them.
-import { computed, effect, ref, stop, watch } from 'vue'
+import { computed, effect, nextTick, ref, stop, watch } from 'vue'
 import { leavesOf, rowIdOf, type TableColumn, type TableRow } from '#ui/tables/columns.ts'
 import type { EngineInput } from '#ui/tables/state/rowEngine.ts'
 
@@ -31,9 +31,12 @@ class LiveRow implements TableRow<unknown> {
 /** By column id, in the order of the records. */
 export type LiveRows = ReadonlyMap<string, readonly TableRow<unknown>[]>
 
+/** After each reading, with the sorting and drawing that follow it, the page rests for so many times as long. */
+const RESTS = 9
+
 /**
- * However many values change, they are read once a frame at most. The engine then gets an equal sort or filter anew,
- * and works on the rows that it has: making thousands of them for each frame would keep the page waiting.
+ * However many values change, they are read once a frame at most, and those of thousands of rows less often. The engine
+ * then gets an equal sort or filter anew, and works on the rows that it has: making thousands of them would take far longer.
  */
 export function useLiveValues({ data, columns, state }: Pick<EngineInput, 'data' | 'columns' | 'state'>) {
   const rows = new Map<string, LiveRow[]>()
@@ -53,19 +56,32 @@ export function useLiveValues({ data, columns, state }: Pick<EngineInput, 'data'
           records.map((record, index) => new LiveRow(record, index, column, all)),
         )
       let frame = 0
+      let timer: ReturnType<typeof setTimeout> | undefined
+      let restsUntil = 0
       const read = effect(
         () => {
           for (const ofColumn of rows.values()) for (const row of ofColumn) row.refresh()
         },
-        { scheduler: () => (frame ||= requestAnimationFrame(readAgain)) },
+        {
+          scheduler() {
+            const toFrame = () => (frame = requestAnimationFrame(readAgain))
+            timer ??= setTimeout(toFrame, restsUntil - performance.now())
+          },
+        },
       )
       function readAgain() {
-        frame = 0
+        timer = undefined
+        const start = performance.now()
         read()
         readings.value++
+        void nextTick(() => {
+          const end = performance.now()
+          restsUntil = end + RESTS * (end - start)
+        })
       }
       onCleanup(() => {
-        if (frame) cancelAnimationFrame(frame)
+        clearTimeout(timer)
+        cancelAnimationFrame(frame)
         stop(read)
       })
     },
