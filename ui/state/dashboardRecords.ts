@@ -47,7 +47,9 @@ function write(key: Key, userId: string, record: object): void {
 
 export const CCLiteStorageService = {
   getErgsAndQueues: (userId: string) => read<ErgsAndQueues>(Key.DATA, userId),
-  setErgsAndQueues: (userId: string, lists: ErgsAndQueues): void => write(Key.DATA, userId, lists),
+  /** The other list stays as it is stored. */
+  setErgsAndQueues: (userId: string, lists: Partial<ErgsAndQueues>): void =>
+    write(Key.DATA, userId, { ...read(Key.DATA, userId), ...lists }),
   getConfig: (userId: string) => read<Config>(Key.CONFIG, userId),
   saveConfig: (userId: string, config: Config): void => write(Key.CONFIG, userId, { userId, ...config }),
   getDashboardState: (userId: string) => read<DashboardState>(Key.DASHBOARD_STATE, userId),

@@ -27,9 +27,11 @@ export function useDashboardFeed(): void {
     const { socket, edition } = store.state
     CCLiteStorageService.saveConfig(userId, { serverIp: socket.serverIp, tenantCode: tenantCode(), edition })
   })
-  // They may have come before this page. Until then, and while the link is lost, those of the last session hold.
+  // They may have come before this page, and one list comes before the other. Until then, and while the link is lost, those
+  // of the last session hold.
   watchEffect(() => {
     const { enhancedRingGroups: ergs, queues } = store.state
-    if (ergs.length + queues.length > 0) CCLiteStorageService.setErgsAndQueues(userId, { ergs, queues })
+    if (ergs.length > 0) CCLiteStorageService.setErgsAndQueues(userId, { ergs })
+    if (queues.length > 0) CCLiteStorageService.setErgsAndQueues(userId, { queues })
   })
 }

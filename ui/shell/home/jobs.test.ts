@@ -118,9 +118,13 @@ test('of two listening tabs only the one in view takes the number', async () => 
 test('the dashboards of other windows find the queues also where those had come first, and through a lost link', async () => {
   session.currentUserId = 'samuel'
   const queues = [{ number: '501', name: 'Support' }]
+  const ergs = [{ ext: '602', name: 'Sales' }]
   commit('SET_QUEUES', queues)
   start(useDashboardFeed)
   commit('SET_QUEUES', [])
   await nextTick()
-  expect(CCLiteStorageService.getErgsAndQueues('samuel')).toEqual({ ergs: [], queues })
+  // The ring groups come first this time.
+  commit('SET_ENHANCED_RING_GROUPS', ergs)
+  await nextTick()
+  expect(CCLiteStorageService.getErgsAndQueues('samuel')).toEqual({ ergs, queues })
 })
