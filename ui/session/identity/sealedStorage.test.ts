@@ -63,6 +63,21 @@ test('of two windows that renew a token at once neither takes away what the othe
   await vi.waitFor(() => expect(tokens.getAuthToken()).toBe('later'))
 })
 
+test('a window that opens while another renews a token knows the new one', async () => {
+  localStorage.setItem('auth-token', 'sealed:dlo')
+  const renew = (newValue: string) => {
+    localStorage.setItem('auth-token', newValue)
+    dispatchEvent(Object.assign(new Event('storage'), { key: 'auth-token', newValue }))
+  }
+  const unsealText = vi.fn(reverse).mockImplementationOnce((text) => {
+    renew('sealed:wen')
+    return reverse(text)
+  })
+  Object.assign(desktopAPI!, { unsealText })
+  const tokens = await load()
+  await vi.waitFor(() => expect(tokens.getAuthToken()).toBe('new'))
+})
+
 test('what an earlier version stored in clear is sealed', async () => {
   localStorage.setItem('auth-token', 'old')
   expect((await load()).getAuthToken()).toBe('old')

@@ -77,9 +77,10 @@ export const sealedStorage = {
 export async function openSealedStorage(isSecret: (key: string) => boolean): Promise<void> {
   if (!desktopAPI) return
   listenToWindows(isSecret)
-  const keys = Object.keys(localStorage).filter(isSecret)
-  await Promise.all(keys.map((key) => learn(key, localStorage.getItem(key))))
+  // First, for they may change while they are read.
   addEventListener('storage', ({ key, newValue }) => {
     if (key !== null && isSecret(key)) void learn(key, newValue)
   })
+  const keys = Object.keys(localStorage).filter(isSecret)
+  await Promise.all(keys.map((key) => learn(key, localStorage.getItem(key))))
 }
