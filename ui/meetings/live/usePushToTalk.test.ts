@@ -2,6 +2,7 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
+import BaseDialog from '#ui/kit/dialogs/BaseDialog.vue'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 import { usePushToTalk } from '#ui/meetings/live/usePushToTalk.ts'
@@ -26,6 +27,10 @@ test('the microphone is open only while space is held, wherever the release is h
   const releases: (() => unknown)[] = [
     () => key('keyup'),
     () => key('keyup', { shiftKey: true }, field),
+    () => {
+      mount(BaseDialog, { modelValue: true })
+      key('keyup', { ctrlKey: true })
+    },
     () => key('keyup', { key: 'Meta' }),
     () => window.dispatchEvent(new Event('blur')),
     () => {

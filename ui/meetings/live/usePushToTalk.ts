@@ -34,6 +34,7 @@ export function usePushToTalk(): void {
       eventName: 'keyup',
       enabled: () => isTalking || ownSide.pushToTalkEnabled,
       allowInInputs: true,
+      actsBehindDialogs: true,
       exact: false,
     })
   // The release goes to another window or to another's screen, or nobody listens to it any more.
