@@ -2,6 +2,7 @@
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { BgJobReport } from '#ui/calls/engine/records/conference.ts'
 import { store } from '#ui/state/store.ts'
+import { calleeOf } from '#ui/session/requests/callCommands.ts'
 import { BgJobState, Device, type AsyncReport } from '#ui/session/calls.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -32,6 +33,6 @@ function updateJob(report: AsyncReport): void {
 function notifyCallFailed({ state_text, actionid, number }: AsyncReport): void {
   const device = actionid ? Number(actionid) : store.state.defaultDevice
   const hint = device === Device.DEVICE_DESKPHONE ? t('notifications.deskphone-unavailable-hint') : ''
-  const callee = number === session.currentUserExt ? undefined : number
+  const callee = number === session.currentUserExt ? undefined : number && calleeOf(number)
   engine('notifications').notifyCallFailed([state_text, hint].filter(Boolean).join('\n'), callee)
 }

@@ -88,7 +88,7 @@ const hint = 'Check that your desk phone is connected.'
 test.each<[string, AsyncReport, string | null]>([
   [
     'a call from the desk phone',
-    { action: 'call', ...failed, actionid: '1', number: '102' },
+    { action: 'call', ...failed, actionid: '1', number: '*65*0012025550100*102' },
     `Busy\n${hint}`,
   ],
   ['one without a reason', { action: 'call', ...failed, state_text: '', actionid: '1' }, hint],
@@ -106,7 +106,7 @@ test.each<[string, AsyncReport, string | null]>([
   commit('SET_FIELDS', { defaultDevice: 1 })
   take(report)
   expect(notifications.notifyCallFailed.mock.calls).toEqual(
-    message === null ? [] : [[message, report.action === 'call' ? report.number : undefined]],
+    message === null ? [] : [[message, report.action === 'call' && report.number ? '102' : undefined]],
   )
 })
 
