@@ -5,8 +5,9 @@ const PAUSE_MS = 1000
 let lastLetter = -Infinity
 window.addEventListener(
   'keydown',
-  ({ key }) => {
-    if (key.length === 1) lastLetter = performance.now()
+  (event: Event) => {
+    // Browsers that fill in a form send such events without a key.
+    if (event instanceof KeyboardEvent && event.key.length === 1) lastLetter = performance.now()
   },
   { capture: true },
 )

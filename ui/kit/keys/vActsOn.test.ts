@@ -2,7 +2,7 @@
 // Things in a column, each with two buttons: what a press does that was meant for one which has just gone.
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import { h, nextTick, ref, shallowRef, withDirectives } from 'vue'
-import { expectEnd, useSettledKeys, vActsOn } from '#ui/kit/keys/vActsOn.ts'
+import { expectEnd, useSettledKeys, vActsOn, watchPresses } from '#ui/kit/keys/vActsOn.ts'
 import { useFocusInRows } from '#ui/kit/lists/useFocusInRows.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -101,6 +101,12 @@ test('what the arrows lead to with Ctrl takes a press at once, and the next shor
   vi.advanceTimersByTime(20)
   click(0)
   expect([pressed, keys.areSettled()]).toEqual([['b'], true])
+})
+
+test('what a browser fills in by itself is no key', () => {
+  const fillIn = () => document.body.dispatchEvent(new Event('keydown', { bubbles: true }))
+  watchPresses()
+  expect(fillIn).not.toThrow()
 })
 
 test('to open another row is kept only from a hand that was there already', async () => {

@@ -95,7 +95,10 @@ let typedAt = -Infinity
 /** Whether the user is in the middle of a number or a sentence, and so are the next keys, whatever has come meanwhile. */
 export const isTyping = (): boolean => performance.now() < typedAt + SETTLING_MS
 
-function answerKey({ key, ctrlKey, metaKey }: KeyboardEvent): void {
+function answerKey(event: Event): void {
+  // Browsers that fill in a form send such events without a key.
+  if (!(event instanceof KeyboardEvent)) return
+  const { key, ctrlKey, metaKey } = event
   // A space may have pressed a button.
   if (key.length === 1 && key !== ' ' && !ctrlKey && !metaKey) typedAt = performance.now()
   // With Ctrl, arrows lead to the next conversation or tab.
