@@ -32,10 +32,13 @@ test('a removed token stays away, even when it is still being sealed', async () 
   expect([tokens.getAccessToken('7'), Object.keys(localStorage)]).toEqual([null, []])
 })
 
-test('a token that the system can’t unseal is no token', async () => {
+test('a token that the system can’t unseal is no token, and goes with the others at a sign-out', async () => {
   localStorage.setItem('auth-token', 'sealed:x')
   Object.assign(desktopAPI!, { unsealText: () => Promise.reject(new Error('The key has changed')) })
-  expect((await load()).getAuthToken()).toBeNull()
+  const tokens = await load()
+  expect(tokens.getAuthToken()).toBeNull()
+  tokens.removeAll()
+  expect(localStorage.getItem('auth-token')).toBeNull()
 })
 
 test('of what another window stores only tokens are sealed and known', async () => {

@@ -70,7 +70,8 @@ export const sealedStorage = {
     localStorage.removeItem(key)
   },
 
-  keys: (): string[] => (desktopAPI ? [...known.keys()] : Object.keys(localStorage)),
+  /** Also of what can't be unsealed, or is being sealed by another window. */
+  keys: (): string[] => Object.keys(localStorage),
 }
 
 /** Makes the stored values known to this page, and keeps them so while other windows change them. */
