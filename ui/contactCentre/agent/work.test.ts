@@ -79,8 +79,8 @@ test.each([
 })
 
 test('the phone that is chosen at work rings from the next beginning of work on, and the old one until then', async () => {
-  setUp(OFFLINE)
-  beginWork()
+  // The work has begun on another computer.
+  localStorage.clear()
   setUp(ONLINE)
   const choosing = selectDevice('deskphone')
   useConfirmDialog().handleConfirm(false)

@@ -35,7 +35,10 @@ export async function selectDevice(device: AgentDevice): Promise<void> {
       description: t('agent.change-device-modal-title'),
       confirmLabel: t('common.continue'),
     }))
-  if (isAgreed) SettingsStorageService.setAgentDevice(...whose(), device)
+  if (!isAgreed) return
+  // This computer doesn't know it yet where the agent has begun work on another one.
+  if (!isOffline()) SettingsStorageService.setAgentDevice(...whose(), currentDevice(), true)
+  SettingsStorageService.setAgentDevice(...whose(), device)
 }
 
 function logIn(pause: AgentPauseFlag, reason = ''): void {
