@@ -144,7 +144,9 @@ describe('messages', () => {
     await chat.list.and(focused).waitFor()
   })
 
-  test('a thread is whole after a gap of 0, 7 or 45 replies', async ({ stage }) => {
+  test('a thread is whole after a gap of 0, 7 or 45 replies, and its deletion takes no text from others', async ({
+    stage,
+  }) => {
     const { control } = stage.sandbox
     control.chat.startWith({ chats: 1, messages: 3 })
     const gaps = [0, 7, 45].map((length, at) => ({ length, threadId: `group-1-${at + 1}` }))
@@ -188,6 +190,16 @@ describe('messages', () => {
         new Set(Array.from({ length: length + 3 }, (_, number) => `${threadId} #${number}.`)),
       )
     }
+
+    // Whoever is in the middle of a reply keeps it, and the keyboard, and begins the thread anew.
+    control.chat.act('tomasz', 'chat_action_thread_delete', {
+      session_id: 'group-1',
+      thread_id: gaps.at(-1)?.threadId,
+    })
+    await page.locator('#thread-name-value').waitFor()
+    await page.keyboard.press('Enter')
+    await thread.row('x').waitFor()
+    await page.locator('#threadName').waitFor()
   })
 
   test('hostile texts as messages and as names of files, groups and threads run nothing, fetch nothing and break no layout', async ({

@@ -6,11 +6,21 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, shallowReactive } from 'vue'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import ChatMessageBox from '#ui/chat/composer/ChatMessageBox.vue'
-import { draftOf, endEdit, startEdit, startReply } from '#ui/chat/composer/drafts.ts'
+import {
+  draftOf,
+  endEdit,
+  mentionsOf,
+  saveDraft,
+  saveMentions,
+  startEdit,
+  startReply,
+} from '#ui/chat/composer/drafts.ts'
 import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
+import { detachDraft } from '#ui/chat/composer/useDraft.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
 import type { Message } from '#ui/chat/records/message.ts'
+import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { FileSharingModule } from '#ui/files/fileSharing.ts'
 import { forgetDrafts } from '#ui/foundation/drafts.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -213,6 +223,19 @@ test('what was half written and attached is there again after an edit, however t
   endEdit(place)
   await nextTick()
   expect([field.value, draftOf(place).editingMessage.id]).toEqual(['Half a', ''])
+})
+
+test.for<[string, string]>([
+  ['Helo', 'Half a'],
+  ['@Bo, hello', 'Half a\n@Bo, hello'],
+])('when the message of an edit is taken away, what was changed to "%s" stays', ([edited, left]) => {
+  const place = { session_id: 's', thread_id: '' }
+  saveDraft(place, new MessageDraft('Half a', 'asked'))
+  startEdit(place, edited, { id: '1', original_content: 'Helo', msg_type: 'text' })
+  saveMentions(place, [{ user_id: 'b', name: 'Bo', start: 0, end: 2 }])
+  detachDraft(place)
+  expect(draftOf(place)).toMatchObject({ content: left, replyMsgId: null, editingMessage: { id: '' } })
+  expect(mentionsOf(place).map(({ start }) => start)).toEqual(left === 'Half a' ? [] : [7])
 })
 
 function microphone(convert: () => Promise<{ blob: Blob }>) {

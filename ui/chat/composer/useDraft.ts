@@ -2,7 +2,14 @@
 // the chat or thread that it was typed in.
 import { useEventListener, useTimeoutFn } from '@vueuse/core'
 import { computed, onBeforeUnmount, ref, shallowRef, watch } from 'vue'
-import { draftOf, mentionsOf, saveDraft, saveMentions, type Place } from '#ui/chat/composer/drafts.ts'
+import {
+  draftOf,
+  endEdit,
+  mentionsOf,
+  saveDraft,
+  saveMentions,
+  type Place,
+} from '#ui/chat/composer/drafts.ts'
 import { describeMention, splitMentions } from '#ui/chat/engine/text/mentions.ts'
 import { MessageType } from '#ui/chat/records/message.ts'
 import { MessageDraft, type EditingMessage, type MentionPosition } from '#ui/chat/records/messageDraft.ts'
@@ -29,6 +36,31 @@ export function parseMentions({ original_content, msg_type }: EditingMessage): {
     text += label
   }
   return { text, mentions }
+}
+
+/**
+ * For messages that somebody else has taken away while the user writes about them. A reply goes on as a text of its own,
+ * and so does what was changed in an edit, below what that had interrupted.
+ */
+export function detachDraft(place: Place): void {
+  const { content, editingMessage } = draftOf(place)
+  const isEdit = editingMessage.id !== ''
+  const isChanged = isEdit && content.trim() !== parseMentions(editingMessage).text.trim()
+  const mentions = isChanged ? mentionsOf(place) : []
+  if (isEdit) endEdit(place)
+  const draft = draftOf(place)
+  const above = draft.content && `${draft.content}\n`
+  const move = (by: number) => (mention: MentionPosition) => ({
+    ...mention,
+    start: mention.start + by,
+    end: mention.end + by,
+  })
+  if (isChanged) saveMentions(place, [...mentionsOf(place), ...mentions.map(move(above.length))])
+  if (isChanged || draft.replyMsgId)
+    saveDraft(
+      place,
+      new MessageDraft(isChanged ? above + content : draft.content, null, draft.clipboardFiles),
+    )
 }
 
 export function useDraft(wanted: () => Place) {

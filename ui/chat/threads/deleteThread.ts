@@ -1,7 +1,8 @@
-// Deletes a thread for everyone, after asking.
+// Deletes a thread for everyone, after asking, and what the user was writing in it.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { threadTitle } from '#ui/chat/engine/text/threadTitle.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 
@@ -13,5 +14,7 @@ export async function deleteThread(thread: Thread): Promise<void> {
     confirmLabel: t('common.delete'),
     confirmVariant: 'danger',
   })
-  if (isConfirmed) ChatAPI.sessionThreadDelete(thread.session_id, thread.id)
+  if (!isConfirmed) return
+  for (const kept of [drafts.thread, drafts.threadMentions, drafts.voice]) kept.delete(thread.id)
+  ChatAPI.sessionThreadDelete(thread.session_id, thread.id)
 }

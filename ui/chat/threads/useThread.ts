@@ -1,5 +1,6 @@
 // The thread that the panel shows: its record, its window of messages, and what the user has seen of it.
 import { computed, onScopeDispose, ref, watch } from 'vue'
+import { detachDraft } from '#ui/chat/composer/useDraft.ts'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
@@ -52,12 +53,17 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
     void dispatch('threads/updateSelectedThread', record)
   }
 
-  /** A synchronisation may have brought replies, or a gap. */
-  const synchronisations = ref(0)
-  watch(chatSyncState, (state) => state === 'synced' && synchronisations.value++)
+  /** A synchronisation may have brought replies, or a gap. Of a thread that was deleted, only the root is left. */
+  const changes = ref(0)
+  watch(chatSyncState, (state) => state === 'synced' && changes.value++)
+  onChatEvent(ThreadEventsInternal.DELETED, ({ thread_id }) => {
+    if (thread_id !== root().id) return
+    detachDraft(place.value)
+    changes.value++
+  })
 
   watch(
-    [() => root().id, synchronisations],
+    [() => root().id, changes],
     async ([id], [formerId], onCleanup) => {
       const superseded = new AbortController()
       onCleanup(() => superseded.abort())

@@ -5,6 +5,7 @@ import { userIdOf } from '#sandbox/company/company.ts'
 import { ChatActions } from '#ui/chat/chat.wire.ts'
 import { expectAgreement } from '#ui/chat/engine/testing/agreement.ts'
 import { eventually, openOffice } from '#ui/chat/engine/testing/devices.ts'
+import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 
 /** Nora at two desks and Tomasz, in a group of hers. */
 async function threeDevices() {
@@ -82,7 +83,7 @@ test('a message is delivered, seen, reacted to, edited, pinned and deleted', asy
   expect([(await tomasz.stored(sent)).deleted, tomasz.session(id).pinned_message]).toEqual([true, null])
 })
 
-test('a thread counts the replies of others only, and goes with all that it counted', async () => {
+test('a thread counts the replies of others only, and goes with all that it counted, but not with a half-written reply', async () => {
   const { nora, laptop, tomasz, id, agreed } = await threeDevices()
   const [pinned, root] = [nora.write(id, 'Pinned').id, nora.write(id, 'Cabling?').id]
   await agreed()
@@ -108,11 +109,14 @@ test('a thread counts the replies of others only, and goes with all that it coun
   await agreed()
   expect(unread()).toBe(1)
 
-  await laptop.api.openThreadForMessage(root, id)
-  await eventually(() => expect(laptop.page.store.state.threads.threadPanelActive).toBe(true))
+  const arePanelsOpen = () => [laptop, tomasz].map(({ page }) => page.store.state.threads.threadPanelActive)
+  for (const { api } of [laptop, tomasz]) await api.openThreadForMessage(root, id)
+  await eventually(() => expect(arePanelsOpen()).toEqual([true, true]))
+  tomasz.page.drafts.thread.set(root, new MessageDraft('Half a reply'))
   nora.api.sessionThreadDelete(id, root)
   await agreed()
-  expect([unread(), laptop.page.store.state.threads.threadPanelActive]).toEqual([0, false])
+  expect([unread(), ...arePanelsOpen()]).toEqual([0, false, true])
+  expect(tomasz.page.drafts.thread.get(root)?.content).toBe('Half a reply')
 })
 
 test('somebody who is removed and added again starts afresh, until the group is shared', async () => {

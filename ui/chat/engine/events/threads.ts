@@ -34,6 +34,13 @@ export async function handleThreadCreated(
   emitter.emit(ThreadEventsInternal.CREATED, thread)
 }
 
+/** A reply that nobody has sent. */
+function isReplyWaiting(rootId: string): boolean {
+  const { content = '', clipboardFiles = [] } = drafts.thread.get(rootId) ?? {}
+  return content.trim() !== '' || clipboardFiles.length > 0 || drafts.voice.has(rootId)
+}
+
+/** A panel with such a reply stays: it can begin the thread anew. */
 export async function handleThreadDeleted(
   { session_id, thread_id }: Pick<ThreadEvent, 'session_id' | 'thread_id'>,
   db: IDatabaseService,
@@ -43,8 +50,8 @@ export async function handleThreadDeleted(
   await unmarkMessageAsThreadParent(db, session_id, thread_id)
   await dispatch('threads/loadThreadTotalUnreadCount')
   emitter.emit(ThreadEventsInternal.DELETED, { session_id, thread_id })
-  if (store.state.threads.parentMessage?.id === thread_id) await dispatch('threads/hideThreadPanel')
-  for (const kept of [drafts.thread, drafts.threadMentions, drafts.voice]) kept.delete(thread_id)
+  if (store.state.threads.parentMessage?.id === thread_id && !isReplyWaiting(thread_id))
+    await dispatch('threads/hideThreadPanel')
 }
 
 export async function handleDeletedThreads(db: IDatabaseService, threadIds: string[]): Promise<void> {
