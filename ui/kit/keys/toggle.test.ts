@@ -18,3 +18,16 @@ test('whoever presses "Mute" a moment after somebody else has muted them stays m
   expect([...after, isOn.value]).toEqual([false, true, false, true])
   vi.useRealTimers()
 })
+
+test('a press that a server has refused excuses no later one', () => {
+  vi.useFakeTimers()
+  const isOn = ref(true)
+  const change = vi.fn()
+  const press = toggleOf(() => isOn.value, change)
+  press()
+  vi.advanceTimersByTime(10_000)
+  isOn.value = false
+  press()
+  expect(change.mock.calls).toEqual([[false]])
+  vi.useRealTimers()
+})

@@ -3,6 +3,8 @@ import { watch } from 'vue'
 
 /** Whoever presses so soon after it hasn't seen it yet. */
 const UNSEEN_MS = 1000
+/** A server has answered a press by then, or has refused it. */
+const ANSWER_MS = 5000
 
 /**
  * The answer switches it over. A press that was meant to switch it off, and comes right after somebody else has, doesn't
@@ -15,17 +17,18 @@ export function toggleOf(
   isOwnDoing = () => false,
 ) {
   let wentOffAt = -Infinity
-  /** What the last press brings, now or once a server has answered. */
-  let expected: boolean | undefined
+  /** When the user has last pressed to switch it off, until it is. */
+  let pressedAt = -Infinity
   const noteChange = (isOnNow: boolean) => {
-    if (!isOnNow && expected !== false && !isOwnDoing()) wentOffAt = performance.now()
-    expected = undefined
+    const now = performance.now()
+    if (!isOnNow && now > pressedAt + ANSWER_MS && !isOwnDoing()) wentOffAt = now
+    pressedAt = -Infinity
   }
   watch(isOn, noteChange, { flush: 'sync' })
   return (): unknown => {
     const isWanted = !isOn()
     if (isWanted && performance.now() < wentOffAt + UNSEEN_MS) return undefined
-    expected = isWanted
+    pressedAt = isWanted ? -Infinity : performance.now()
     return change(isWanted)
   }
 }

@@ -42,6 +42,9 @@ export interface MeetingSession {
   leaveServices(): Promise<void>
   /** Says whose pictures are in view: the others are not received. */
   show(uuids: readonly string[]): void
-  /** A phone call or a voice message takes the sound, or leaves it to the meeting again, with the microphone muted. */
+  /**
+   * A phone call or a voice message takes the sound, or leaves it to the meeting again, with the microphone muted. A call on
+   * another phone takes only the microphone.
+   */
   yieldSound(isTaken: boolean): void
 }

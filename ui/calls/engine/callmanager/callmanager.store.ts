@@ -65,6 +65,11 @@ export const callmanager = {
     /** A call is talked on here, not on a desk phone: from the moment the user places, answers or resumes it. */
     isSoftphoneInUse: (state: State): boolean =>
       state.callSessions.some(({ softphone_options: { softphone, onHold } }) => softphone && !onHold),
+    /** Also while a lost link keeps the PBX from telling. */
+    isOtherPhoneInUse: ({ callSessions, interruptedCalls }: State): boolean =>
+      [...callSessions, ...interruptedCalls].some(
+        ({ incall, softphone_options }) => incall && !softphone_options.softphone,
+      ),
     supervisedTransferState:
       (state: State) =>
       (uid: string): TransferCallStatus | null => {

@@ -12,6 +12,7 @@ import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.
 import { Call } from '#ui/calls/engine/records/call.ts'
 import { CallSession, isCvproxyCallCounterpart } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
+import { answerElsewhere } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { runAll } from '#ui/foundation/steps.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
@@ -79,7 +80,7 @@ export const proxyCallActions = {
     context.commit('UPDATE_CVPROXY_CALL', call)
     context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)
     takeScreen(context, call)
-    if (isAnswer && !session.softphone_options.softphone) holdHeardCalls(context)
+    if (isAnswer && !session.softphone_options.softphone) hushThisPhone(context)
     // Whichever phone has answered it.
     engine('notifications').closeNotification(call.uid)
   },
@@ -119,7 +120,8 @@ export const proxyCallActions = {
 }
 
 /** The user speaks on another phone now, and whoever is on the line here would listen. Only a call for help goes on. */
-function holdHeardCalls({ state }: Context): void {
+function hushThisPhone({ state }: Context): void {
+  answerElsewhere()
   for (const session of state.callSessions)
     if (session.isHeard && !getEmergencyNumbers().includes(session.number ?? '')) softphone.holdSIP(session)
 }

@@ -81,6 +81,19 @@ test('a member is timed while speaking, and no timer outlasts the list', () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
+test('whoever is still there when the list comes again is as muted and has spoken as long as before', () => {
+  vi.useFakeTimers()
+  for (const number of ['102', '103']) pbx.confJoin(member(number))
+  pbx.confMute({ ...member('102'), mute: 1 })
+  pbx.confTalking({ ...member('102'), talking: 'on' })
+  vi.advanceTimersByTime(4000)
+  const listed = ['102', '104'].map((cid) => ({ uid: `${cid}-1`, cid, cid_name: cid }))
+  pbx.loadConferences([{ ...running, participants: listed }])
+  vi.advanceTimersByTime(4000)
+  expect(rows(pbx.conferences[1]?.participants)).toEqual(['102 present', '104 present'])
+  expect(pbx.conferences[1]?.findParticipant('102-1')).toMatchObject({ muted: 1, speak_time: '0:00:08' })
+})
+
 test('nobody is picked twice, and an outside contact is taken out with all its numbers', async () => {
   const picked = ['102', '0044', '0045', '102'].map((extension) => ({ name: '', extension }))
   await dispatch('conferencing/addCreatingConferenceMultipleParticipants', picked)

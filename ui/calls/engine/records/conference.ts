@@ -157,11 +157,18 @@ export class Conference {
     }
   }
 
-  /** Takes what the record says and stays the same object, which may be the selected one. */
+  /**
+   * Takes what the record says and stays the same object, which may be the selected one. Whoever is still there stays the same,
+   * too: no record says who is muted or speaks.
+   */
   takeRecord(record: Partial<RoomRecord>): this {
     const { participants, ...fields } = new Conference(record)
-    this.removeMembers(() => true)
-    this.participants.push(...participants)
+    const present = this.participants.filter(isParticipant).filter(({ leftReason }) => !leftReason)
+    const members = participants
+      .filter(isParticipant)
+      .map((listed) => present.find(({ uid }) => uid && uid === listed.uid) ?? listed)
+    this.removeMembers((member) => !isParticipant(member) || !members.includes(member))
+    this.participants.splice(0, Infinity, ...members)
     Object.assign(this, fields)
     return this
   }

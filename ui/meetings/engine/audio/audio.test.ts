@@ -22,8 +22,9 @@ import {
 } from '#ui/meetings/engine/audio/index.ts'
 import { startNoiseSuppression } from '#ui/meetings/engine/audio/noiseSuppression.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
-import { commit } from '#ui/state/store.ts'
+import { commit, dispatch } from '#ui/state/store.ts'
 
 class Track extends EventTarget {
   enabled = true
@@ -227,6 +228,29 @@ test('the phone call that is talked on has the microphone, else the meeting, whi
   commit('callmanager/DROP_SIP_SESSION', 'sip-b')
   await answer()
   expect([heard(), notices()]).toEqual([0, [expect.stringContaining('muted')]])
+})
+
+test('whoever answers on another phone isn’t heard in the meeting until they say so, or the call is over', async () => {
+  registerEngine('meetingSession', { yieldSound } as never)
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  const answerOnDeskPhone = (uid: string) => {
+    const record = { uid, state: CallState.RINGING, connectedNum: '102' } as const
+    commit('callmanager/ADD_CALL_SESSION', heldCall(uid, record, { softphone: false }))
+    void dispatch('callmanager/connectCall', { ...record, state: CallState.CONNECTED } as never)
+  }
+  await enter(true)
+  await answer()
+  answerOnDeskPhone('a')
+  expect(heard()).toBe(0)
+  void unmuteAudio()
+  expect(heard()).toBe(1)
+  answerOnDeskPhone('b')
+  commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'a')
+  await wait()
+  expect([heard(), told.mock.calls]).toEqual([0, []])
+  commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'b')
+  await wait()
+  expect([heard(), told.mock.calls]).toEqual([0, [[expect.stringContaining('muted'), expect.anything()]]])
 })
 
 test('whoever unmutes ends their voice message, and nobody hears the room in which a laptop is opened again', async () => {

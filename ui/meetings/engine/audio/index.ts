@@ -1,7 +1,12 @@
 // The sound of a meeting: a call to its conference. `microphoneEnabled` of the user's own side is the truth about the
 // microphone, for all who show it and for every track that leaves.
 import { watch } from 'vue'
-import { endDictation, isOnThePhone, isSoundTaken } from '#ui/calls/engine/softphone/soundOwner.ts'
+import {
+  endDictation,
+  isOnAnotherPhone,
+  isOnThePhone,
+  isSoundTaken,
+} from '#ui/calls/engine/softphone/soundOwner.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -85,7 +90,7 @@ async function startAudio(choice: () => boolean): Promise<boolean> {
     begin(call)
     const isWanted = isMicrophoneWanted()
     isMicrophoneWanted = muted
-    if (isWanted && isSoundTaken()) isLent = true
+    if (isWanted && (isSoundTaken() || isOnAnotherPhone())) isLent = true
     else if (isWanted) void unmuteAudio()
   } catch (error) {
     logger.media.warn('Failed to join the sound of the meeting', { error: String(error) })
@@ -225,15 +230,16 @@ function noteFailure(error: unknown): undefined {
 
 /**
  * A phone call or a voice message closes an open microphone, also one that is about to open, and is heard alone. After it
- * the meeting is heard again; the user opens the microphone themselves, for they may still be speaking of the call.
+ * the meeting is heard again; the user opens the microphone themselves, for they may still be speaking of the call. Beside a
+ * call on another phone the meeting is heard all the time.
  */
 export function yieldSound(isTaken: boolean): void {
-  hushMeeting(isTaken)
+  hushMeeting(isSoundTaken())
   if (isTaken) toast.dismiss(STILL_MUTED.id)
   if (isTaken && (ownSide.microphoneEnabled || isMicrophoneWanted())) {
     void muteAudio()
     isLent = true
-  } else if (!isTaken && isLent) {
+  } else if (!isTaken && isLent && !isOnAnotherPhone()) {
     isLent = false
     toast.info(t('meeting.muted-after-call'), STILL_MUTED)
   }
