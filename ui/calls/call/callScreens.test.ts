@@ -109,6 +109,17 @@ test('a caller without a name goes by the number, which stands there once', () =
   expect(text.match(/5550178|No name/g)).toEqual(['5550178'])
 })
 
+test('a call says that the number is hidden if it was when the call was placed, whatever is chosen later', async () => {
+  const place = () => mount(CallInfo, { callSession: heldCall('placed', { incoming: 0 }) }).root
+  const shown = place()
+  commit('SET_BLOCK_CALLER_ID_STATUS', { next: 1 })
+  const hidden = place()
+  commit('SET_BLOCK_CALLER_ID_STATUS', { next: 0 })
+  await nextTick()
+  const says = [shown, hidden].map(({ textContent }) => textContent.includes('Your caller ID is hidden'))
+  expect(says).toEqual([false, true])
+})
+
 test.each([
   ['1', ['inst_rec'], ''],
   ['2', [], ''],

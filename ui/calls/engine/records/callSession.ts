@@ -5,6 +5,7 @@ import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
+import { store } from '#ui/state/store.ts'
 
 export interface SoftphoneOptions {
   /** The call runs on this client's softphone. */
@@ -48,6 +49,8 @@ export class CallSession {
   isDispositionRefused = false
   /** Null while nobody changes the subject. */
   subjectDraft: string | null = null
+  /** For an outgoing call, whether the PBX hid the user's number when it was placed. What is chosen later is for other calls. */
+  isCallerIdHidden: boolean
   /** The keys that the other party presses are typed for the user. */
   remoteDtmfEnabled = false
 
@@ -62,6 +65,8 @@ export class CallSession {
     this.sip_session = sipSession
     this.softphone_options = { ...NOT_ON_SOFTPHONE, ...options }
     this.confid = confid
+    const { next, block } = store.state.blockCallerIDStatus
+    this.isCallerIdHidden = !!(next || block)
     call.startTimer(steadyNow())
   }
 
@@ -142,13 +147,13 @@ export class CallSession {
    * attended transfer.
    */
   continueFrom(former: CallSession): void {
-    const { submitFeedbackForm, selectedDisposition, subjectDraft } = former
+    const { submitFeedbackForm, selectedDisposition, subjectDraft, isCallerIdHidden } = former
     // Of one that was answered meanwhile nobody knows when.
     if (!this.incall || !(former.ringing || former.ringout)) {
       this.call.stopTimer()
       this.call.startTimer(former.call.since)
     }
-    Object.assign(this, { submitFeedbackForm, selectedDisposition, subjectDraft })
+    Object.assign(this, { submitFeedbackForm, selectedDisposition, subjectDraft, isCallerIdHidden })
     const { consultation, supervisedTransfer, supervisedTransferTarget } = former
     const { originalConnectedNum, originalConnectedName } = former
     const original = { originalConnectedNum, originalConnectedName }
