@@ -35,9 +35,18 @@ test('the customer whom an agent has taken doesn’t open in place of another wh
   expect(tickets.selected.messaging).toBe('other')
 })
 
-test.each<[string, Error, number]>([
-  ['a colleague was quicker', new ApiError(OmniServerError.TICKET_ALREADY_ASSIGNED), 0],
-  ['the service is away', new SDKError(OmniSdkErrorCode.NOT_CONNECTED), 1],
+test.each<[string, Error, string[]]>([
+  ['a colleague was quicker', new ApiError(OmniServerError.TICKET_ALREADY_ASSIGNED), []],
+  [
+    'the service is away',
+    new SDKError(OmniSdkErrorCode.NOT_CONNECTED),
+    ['The conversation could not be taken. Contact centre not connected.'],
+  ],
+  [
+    'the service forbids it',
+    new ApiError(OmniServerError.PERMISSION_DENIED),
+    ['The conversation could not be taken.'],
+  ],
 ])(
   'a conversation that comes later by itself takes no focus, though the user wanted it when %s',
   async (_, error, notices) => {
@@ -46,7 +55,7 @@ test.each<[string, Error, number]>([
     pickTicket({ id: 'a', kind: 'messaging' })
     await new Promise((done) => setTimeout(done))
     expect(wasAskedFor({ id: 'a' })).toBe(false)
-    expect(tell).toHaveBeenCalledTimes(notices)
+    expect(tell.mock.calls.flat()).toEqual(notices)
   },
 )
 

@@ -69,7 +69,7 @@ export function pickTicket(ticket: Pick<Ticket, 'id' | 'kind'>): void {
       if (askedFor === id) askedFor = ''
       // Whoever is a moment too late sees it go.
       const isTaken = error instanceof ApiError && error.code === OmniServerError.TICKET_ALREADY_ASSIGNED
-      if (!isTaken) tellOfFailedTransfer(error)
+      if (!isTaken) tellOfFailedPick(error)
     },
   )
 }
@@ -153,20 +153,25 @@ export const transferTicket = ({ id }: Pick<Ticket, 'id'>): void =>
 /** What else may be refused says no more than that it was. */
 const refusals: Readonly<Partial<Record<number, MessageKey>>> = {
   [OmniServerError.NOT_IN_OPERATION_HOURS]: 'cc.queue-out-of-working-hours',
-  [OmniServerError.AGENT_NOT_FOUND]: 'call.transfer-error-message',
-  [OmniServerError.INVALID_QUEUE_ID]: 'cc.select-valid-queue',
   [OmniServerError.INVALID_TICKET_ID]: 'cc.conversation-has-been-closed',
   [OmniServerError.CHAT_ROOM_NOT_FOUND]: 'cc.conversation-has-been-closed',
-  [OmniServerError.PERMISSION_DENIED]: 'cc.transfer-not-allowed',
   [OmniServerError.INTERNAL_ERROR]: 'login.internal-server-error',
   [OmniServerError.DATABASE_ERROR]: 'login.internal-server-error',
 }
+const transferRefusals: typeof refusals = {
+  ...refusals,
+  [OmniServerError.AGENT_NOT_FOUND]: 'call.transfer-error-message',
+  [OmniServerError.INVALID_QUEUE_ID]: 'cc.select-valid-queue',
+  [OmniServerError.PERMISSION_DENIED]: 'cc.transfer-not-allowed',
+}
 
-export function tellOfFailedTransfer(error: unknown): void {
-  const reason = error instanceof ApiError ? refusals[error.code] : 'cc.service-not-connected'
-  const sentences = [t('cc.ticket-transfer-error'), reason ? t(reason) : '']
+function tellFailure(what: MessageKey, error: unknown, reasons: typeof refusals): void {
+  const reason = error instanceof ApiError ? reasons[error.code] : 'cc.service-not-connected'
+  const sentences = [t(what), reason ? t(reason) : '']
   toast.error(sentences.flatMap((text) => (text ? `${text.replace(/\.$/, '')}.` : [])).join(' '))
 }
+
+export const tellOfFailedPick = (error: unknown): void => tellFailure('cc.ticket-pick-error', error, refusals)
 
 /** To a queue, and there to an agent where one is named. */
 export async function handOver(ticketId: string, queueId: string, agentId = ''): Promise<void> {
@@ -174,6 +179,6 @@ export async function handOver(ticketId: string, queueId: string, agentId = ''):
     await ask('transfer_chat', { ticket_id: ticketId, queue_id: queueId, agent_id: agentId })
     toast.success(t('cc.ticket-transfer-success'))
   } catch (error) {
-    tellOfFailedTransfer(error)
+    tellFailure('cc.ticket-transfer-error', error, transferRefusals)
   }
 }

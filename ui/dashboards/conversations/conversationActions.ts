@@ -7,7 +7,7 @@ import type { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
-import { handOver, tellOfFailedTransfer, whileInTheseHands } from '#ui/contactCentre/tickets/ticketActions.ts'
+import { handOver, tellOfFailedPick, whileInTheseHands } from '#ui/contactCentre/tickets/ticketActions.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -24,7 +24,7 @@ import { PhoneInfoStatus } from '#ui/state/values.ts'
 
 /** The user stays here, and so is told of a refusal. */
 export async function pickTicket({ id }: Ticket): Promise<void> {
-  await ask('pick_chat', { ticket_id: id }).catch(tellOfFailedTransfer)
+  await ask('pick_chat', { ticket_id: id }).catch(tellOfFailedPick)
 }
 
 export async function takeOverTicket({ id, queueId, contactInfo }: Ticket): Promise<void> {
