@@ -36,12 +36,20 @@ test('the list narrows by the search key, and only a real entry can be chosen', 
 
   input.focus()
   expect(await shown()).toHaveLength(3)
+  // A look at the list costs nobody the choice, and whatever is behind it stays open.
+  expect(press(input, 'Escape').defaultPrevented).toBe(true)
+  expect(await shown()).toEqual([])
+  expect(input.value).toBe('Export')
+  expect(press(input, 'Escape').defaultPrevented).toBe(false)
+
+  expect(await type('Ord')).toEqual(['Queue Orders'])
   press(input, 'Escape')
-  expect(onItemSelected.mock.calls).toEqual([[dropdownList[2]], [null]])
+  expect(await shown()).toHaveLength(3)
+  expect(onItemSelected.mock.calls).toEqual([[dropdownList[2]], [null], [null]])
 
   await type('Orders')
   press(input, 'Enter')
   // Nobody reads one name and gets what another stands for.
   expect(await type('Sup')).toEqual(['Queue Support'])
-  expect(onItemSelected.mock.calls.slice(2)).toEqual([[dropdownList[1]], [null]])
+  expect(onItemSelected.mock.calls.slice(3)).toEqual([[dropdownList[1]], [null]])
 })
