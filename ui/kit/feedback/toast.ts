@@ -5,7 +5,7 @@ import type { toast as Sonner } from 'vue-sonner'
 export type ToastKind = 'success' | 'error' | 'info' | 'warning'
 
 export interface ToastOptions {
-  /** A toast of the same id is replaced. */
+  /** For a state, which may be told again and again: a toast of the same id is replaced. */
   id?: string
   /** How long it shows in milliseconds; Infinity until it is dismissed. */
   timeout?: number
@@ -43,28 +43,38 @@ function show(
   const position = options.position && innerWidth >= ROOM_FOR_TWO_STACKS ? options.position : undefined
   isToastWanted.value = true
   void library.promise.then(({ sonner, ToastMessage }) => {
-    if (typeof props.text === 'string' && isShown(sonner, props)) return
+    const shown = typeof props.text === 'string' ? findShown(sonner, props) : undefined
+    if (shown && options.id) return
+    const componentProps = shown ? { ...props, repeats: shown.repeats + 1 } : props
+    const leave = () => void leaving.add(componentProps)
     sonner.custom(markRaw(component ?? ToastMessage), {
-      id,
+      id: shown?.id ?? id,
       duration: timeout,
       position,
-      componentProps: props,
+      componentProps,
+      onAutoClose: leave,
+      onDismiss: leave,
     })
   })
   return id
 }
 
-function isShown(sonner: typeof Sonner, { text, about }: Record<string, unknown>): boolean {
-  return sonner.getToasts().some((toast) => {
-    const shown = 'componentProps' in toast && (toast.componentProps as Record<string, unknown>)
-    return shown && shown.text === text && shown.about === about
-  })
+/** The properties of those that fade: nobody would see what they say now. */
+const leaving = new WeakSet<object>()
+
+function findShown(sonner: typeof Sonner, { text, about }: Record<string, unknown>) {
+  for (const toast of sonner.getToasts()) {
+    const props = 'componentProps' in toast && (toast.componentProps as Record<string, unknown>)
+    if (props && props.text === text && props.about === about && !leaving.has(props))
+      return { id: toast.id, repeats: Number(props.repeats ?? 0) }
+  }
+  return undefined
 }
 
 const say = (kind: ToastKind) => (text: string, options?: ToastOptions) =>
   show(undefined, { kind, text, about: options?.about }, options)
 
-/** Each answers the toast's id. A text that still shows isn't shown a second time. */
+/** Each answers the toast's id. A text that still shows is renewed where it stands. */
 export const toast = {
   success: say('success'),
   error: say('error'),
