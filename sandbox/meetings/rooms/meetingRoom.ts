@@ -35,13 +35,13 @@ export class MeetingRoom extends Room {
     if (kind === 'webcam') this.#tellOfPeople()
   }
 
-  /** Tells somebody who has just come what the others were told before. */
+  /** Tells somebody who has just come, or come back, what the others were told before. */
   brief(peer: RoomPeer): void {
     if (this.#kind === 'screen') return
     const { attendees, recorders } = this.running
     for (const { uuid, record } of attendees.values())
       if (record.role > Role.REGULAR) peer.notify?.('updateParticipant', { uuid, role: record.role })
-    if (recorders.length > 0) peer.notify?.('recordersList', { recorders })
+    peer.notify?.('recordersList', { recorders })
   }
 
   /** From one of its peers to another. */

@@ -106,6 +106,7 @@ test('a room tells who is there, who talks and when the meeting ends, and knows 
   expect((await guest.closed)[0]).toBe(ROOM_CLOSED_FOR_GOOD)
   expect(guest.told).toMatchObject([
     { method: 'updateParticipant', uuid: tomasz!.uuid, role: 20 },
+    { method: 'recordersList', recorders: [] },
     { method: 'peerAudioStatus', peerName: tomasz!.uuid, status: { talking: true, mute: false } },
     { method: 'consumerClosed', peerName: tomasz!.uuid },
     { method: 'peerAudioStatus', peerName: data!.uuid, status: { mute: false } },

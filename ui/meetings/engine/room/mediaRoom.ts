@@ -1,17 +1,23 @@
 // One of a meeting's two rooms, of cameras or of shared screens. It is entered anew after each lost link.
+import { watch } from 'vue'
 import { AppInfo } from '#ui/about/engine/appInfo.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { RoomSilence, Signalling } from '#ui/meetings/engine/room/signalling.ts'
 import { Visit, type Sent, type VisitListener, type VisitOptions } from '#ui/meetings/engine/room/visit.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { RoomMethod } from '#ui/meetings/media.wire.ts'
 import type { RoomNotices, RoomOrders } from '#ui/meetings/room.wire.ts'
+import { pinia } from '#ui/state/pinia.ts'
 
 /** By method: who takes what the room tells beside the media. It comes unchecked. */
 type RoomTakers = { [Name in keyof RoomNotices]?: (notice: RoomNotices[Name]) => void }
 
-/** Why a room closes to somebody whom it doesn't know any more: the meeting is over, or they were taken out of it. */
+/**
+ * Why a room closes to somebody whom it doesn't know any more: the meeting is over, they were taken out of it, or they have
+ * come with another device, and a room takes each person once.
+ */
 export const NOT_ADMITTED = 'not admitted'
 
 export interface RoomListener extends Omit<VisitListener, 'failed'> {
@@ -30,7 +36,9 @@ export class MediaRoom {
   readonly #options: VisitOptions
   /** Those whom the listener knows. */
   readonly #people = new Set<string>()
+  readonly #stopFollowingSound: () => void
   #visit: Visit | undefined
+  #isNotAdmitted = false
 
   /** @param address the room's own, of the join data */
   constructor(
@@ -54,9 +62,19 @@ export class MediaRoom {
         this.#visit?.end()
         listener.lost()
       },
-      closed: () => this.#close(NOT_ADMITTED),
+      closed: () => {
+        this.#isNotAdmitted = true
+        this.#close(NOT_ADMITTED)
+      },
       told: (notice) => this.#take(notice),
     })
+    // Whoever is heard from this device again has to see here who records, and who mutes them.
+    const ownSide = useOwnSideStore(pinia)
+    this.#stopFollowingSound = watch(
+      () => ownSide.audioState === AudioStates.AudioJoinSuccess,
+      (isHeard) => isHeard && this.#isNotAdmitted && this.#comeBack(),
+      { flush: 'sync' },
+    )
   }
 
   /** False on a device without a codec that the room knows. */
@@ -86,8 +104,14 @@ export class MediaRoom {
 
   /** Nothing is said any more to the listener. */
   leave(): void {
+    this.#stopFollowingSound()
     this.#visit?.leave()
     this.#signalling.close()
+  }
+
+  #comeBack(): void {
+    this.#isNotAdmitted = false
+    this.#signalling.renew()
   }
 
   async #enter(): Promise<void> {

@@ -3,6 +3,7 @@ import '#ui/testing/page.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { MediaRoom, NOT_ADMITTED, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
+import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { ROOM_CLOSED_FOR_GOOD } from '#ui/meetings/media.wire.ts'
 
 const transport = {
@@ -169,6 +170,23 @@ test('a lost link takes the pictures, and the next one tells who has gone meanwh
   isUp = true
   await vi.advanceTimersByTimeAsync(1000)
   expect(await news()).toEqual(['ann came', 'ann is seen', 'ben went', 'entered'])
+})
+
+test('another device has the place only until the user joins the sound on this one again', async () => {
+  const ownSide = useOwnSideStore()
+  const room = enter()
+  async function loseAndJoinSound() {
+    sockets.at(-1)!.onclose?.({ code: ROOM_CLOSED_FOR_GOOD })
+    await news()
+    ownSide.audioState = AudioStates.AudioDisconnected
+    ownSide.audioState = AudioStates.AudioJoinSuccess
+    return news()
+  }
+  await news()
+  expect(await loseAndJoinSound()).toEqual(['lost', 'ann came', 'ben came', 'entered'])
+  // The next meeting has its own sound.
+  room.leave()
+  expect(await loseAndJoinSound()).toEqual([])
 })
 
 test('only its server closes the room for good; one that is out of reach is tried for as long as it takes', async () => {
