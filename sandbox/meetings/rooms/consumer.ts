@@ -76,11 +76,14 @@ export class Consumer {
     this.choose()
   }
 
-  /** Layers come and go with the sender's bandwidth. */
+  /**
+   * Layers come and go with the sender's bandwidth. Called again and again: a request for a key frame can get lost, as can
+   * its answer, and browsers pass over one that comes right after another.
+   */
   choose(): void {
     if (!this.isReceiving) return
     const layer = this.#producer.source.layerFor(this.#wanted)
-    if (layer === this.#layer || layer === this.#next) return
+    if (layer === this.#layer) return
     this.#next = layer
     this.askKeyFrame()
   }
