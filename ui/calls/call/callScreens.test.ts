@@ -111,10 +111,18 @@ test('a caller without a name goes by the number, which stands there once', () =
 
 test('a call says that the number is hidden if it was when the call was placed, whatever is chosen later', async () => {
   const place = () => mount(CallInfo, { callSession: heldCall('placed', { incoming: 0 }) }).root
+  const choose = (block: number, next: number) => commit('SET_BLOCK_CALLER_ID_STATUS', { block, next })
+  // After a start the calls may be there first.
+  commit('SET_BLOCK_CALLER_ID_STATUS', {})
+  const early = place()
+  choose(1, 0)
+  await nextTick()
+  expect(early.textContent).toContain('Your caller ID is hidden')
+  choose(0, 0)
   const shown = place()
-  commit('SET_BLOCK_CALLER_ID_STATUS', { next: 1 })
+  choose(0, 1)
   const hidden = place()
-  commit('SET_BLOCK_CALLER_ID_STATUS', { next: 0 })
+  choose(0, 0)
   await nextTick()
   const says = [shown, hidden].map(({ textContent }) => textContent.includes('Your caller ID is hidden'))
   expect(says).toEqual([false, true])

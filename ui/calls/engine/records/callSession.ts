@@ -49,8 +49,11 @@ export class CallSession {
   isDispositionRefused = false
   /** Null while nobody changes the subject. */
   subjectDraft: string | null = null
-  /** For an outgoing call, whether the PBX hid the user's number when it was placed. What is chosen later is for other calls. */
-  isCallerIdHidden: boolean
+  /**
+   * For an outgoing call, whether the PBX hid the user's number when it was placed. What is chosen later is for other calls.
+   * Undefined where the PBX hadn't said yet what is chosen, as for one from before the sign-in.
+   */
+  isCallerIdHidden: boolean | undefined
   /** The keys that the other party presses are typed for the user. */
   remoteDtmfEnabled = false
 
@@ -66,7 +69,7 @@ export class CallSession {
     this.softphone_options = { ...NOT_ON_SOFTPHONE, ...options }
     this.confid = confid
     const { next, block } = store.state.blockCallerIDStatus
-    this.isCallerIdHidden = !!(next || block)
+    this.isCallerIdHidden = (next ?? block) === undefined ? undefined : !!(next || block)
     call.startTimer(steadyNow())
   }
 
