@@ -92,6 +92,8 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
     })
     ends = [startDictation(finish), onSleep(finish)]
     recorder.start()
+    // There from the first word on: a thread that others delete stays open for it.
+    drafts.voice.set(key, {})
     making.value = { name: 'recording', recorder }
     recorderTime.value = 0
     clock.resume()
@@ -118,7 +120,6 @@ export function useVoiceRecorder(place: Place, onSend: (file: File) => void) {
   function finish(): void {
     if (making.value.name !== 'recording') return
     const { recorder } = making.value
-    drafts.voice.set(key, {})
     making.value = { name: 'idle' }
     clock.pause()
     recorder.stop()

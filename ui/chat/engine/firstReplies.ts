@@ -5,13 +5,20 @@ import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { messageOf, messageSend, requestFor } from '#ui/chat/engine/outgoing.ts'
 import { request } from '#ui/chat/engine/senders.ts'
 import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
-import { keepAsked, unanswered, type Unanswered } from '#ui/chat/engine/unanswered.ts'
+import {
+  keepAsked,
+  markAnswered,
+  markRefused,
+  unanswered,
+  type Unanswered,
+} from '#ui/chat/engine/unanswered.ts'
 import { nowTimestamp, type Message } from '#ui/chat/records/message.ts'
 
+const unansweredIn = (rootId: string): Unanswered<'message'>[] =>
+  unanswered('message').filter(({ fields }) => fields.thread_id === rootId)
+
 const firstReplies = (rootId: string): Unanswered<'message'>[] =>
-  unanswered('message').filter(
-    ({ fields, threadName }) => threadName !== undefined && fields.thread_id === rootId,
-  )
+  unansweredIn(rootId).filter(({ threadName }) => threadName !== undefined)
 
 /** Whoever asks for the thread sends the text as soon as it is there. */
 export function keepFirstReply(message: Message, threadName: string): void {
@@ -20,6 +27,19 @@ export function keepFirstReply(message: Message, threadName: string): void {
 
 /** Also those that were given up: the user can still send them again. */
 export const keptFirstReplies = (rootId: string): Message[] => firstReplies(rootId).map(messageOf)
+
+/** The thread was deleted before the server had them: their writer can begin it anew with them. */
+export function keepRepliesOfDeleted(rootId: string): void {
+  for (const entry of unansweredIn(rootId)) {
+    if (entry.threadName !== undefined) continue
+    keepAsked({ ...entry, threadName: '' })
+    markRefused('message', entry.id)
+  }
+}
+
+/** The user deletes the thread. */
+export const forgetReplies = (rootId: string): void =>
+  markAnswered('message', ...unansweredIn(rootId).map(({ id }) => id))
 
 /** Those whose threads this page has asked for anew. */
 const repeated = perLink(() => new Set<string>())

@@ -1,5 +1,6 @@
 // Deletes a thread for everyone, after asking, and what the user was writing in it.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { forgetReplies } from '#ui/chat/engine/firstReplies.ts'
 import { threadTitle } from '#ui/chat/engine/text/threadTitle.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
@@ -16,5 +17,6 @@ export async function deleteThread(thread: Thread): Promise<void> {
   })
   if (!isConfirmed) return
   for (const kept of [drafts.thread, drafts.threadMentions, drafts.voice]) kept.delete(thread.id)
+  forgetReplies(thread.id)
   ChatAPI.sessionThreadDelete(thread.session_id, thread.id)
 }

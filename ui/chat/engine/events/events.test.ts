@@ -83,8 +83,8 @@ test('a message is delivered, seen, reacted to, edited, pinned and deleted', asy
   expect([(await tomasz.stored(sent)).deleted, tomasz.session(id).pinned_message]).toEqual([true, null])
 })
 
-test('a thread counts the replies of others only, and goes with all that it counted, but not with a half-written reply', async () => {
-  const { nora, laptop, tomasz, id, agreed } = await threeDevices()
+test('a thread counts the replies of others only, and goes with all that it counted, but not with a reply that is half written or comes too late', async () => {
+  const { server, nora, laptop, tomasz, id, agreed } = await threeDevices()
   const [pinned, root] = [nora.write(id, 'Pinned').id, nora.write(id, 'Cabling?').id]
   await agreed()
   nora.api.messagePin(id, pinned)
@@ -117,6 +117,14 @@ test('a thread counts the replies of others only, and goes with all that it coun
   await agreed()
   expect([unread(), ...arePanelsOpen()]).toEqual([0, false, true])
   expect(tomasz.page.drafts.thread.get(root)?.content).toBe('Half a reply')
+
+  nora.api.sessionThreadCreate(id, root, 'Cabling')
+  await agreed()
+  server.act('nora', 'chat_action_thread_delete', { session_id: id, thread_id: root })
+  tomasz.write(id, 'Too late', { thread_id: root })
+  await agreed()
+  const kept = tomasz.page.keptFirstReplies(root)
+  expect(kept.map(({ content, status }) => [content, status])).toEqual([['Too late', 'failed']])
 })
 
 test('somebody who is removed and added again starts afresh, until the group is shared', async () => {

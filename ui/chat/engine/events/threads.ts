@@ -2,6 +2,7 @@
 import type { ChatReplies, ServerThread, ThreadActions } from '#ui/chat/chat.wire.ts'
 import type { ChatServerEvents as Events, ThreadEvent, ThreadEvents } from '#ui/chat/chatEvents.wire.ts'
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
+import { keepRepliesOfDeleted, keptFirstReplies } from '#ui/chat/engine/firstReplies.ts'
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
 import { forgetRepliesBelowGap } from '#ui/chat/engine/threadGaps.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
@@ -34,10 +35,11 @@ export async function handleThreadCreated(
   emitter.emit(ThreadEventsInternal.CREATED, thread)
 }
 
-/** A reply that nobody has sent. */
+/** A reply that nobody has sent, or that came too late. */
 function isReplyWaiting(rootId: string): boolean {
   const { content = '', clipboardFiles = [] } = drafts.thread.get(rootId) ?? {}
-  return content.trim() !== '' || clipboardFiles.length > 0 || drafts.voice.has(rootId)
+  const isDrafted = content.trim() !== '' || clipboardFiles.length > 0 || drafts.voice.has(rootId)
+  return isDrafted || keptFirstReplies(rootId).length > 0
 }
 
 /** A panel with such a reply stays: it can begin the thread anew. */
@@ -49,6 +51,7 @@ export async function handleThreadDeleted(
   await db.clearFromThread(thread_id)
   await unmarkMessageAsThreadParent(db, session_id, thread_id)
   await dispatch('threads/loadThreadTotalUnreadCount')
+  keepRepliesOfDeleted(thread_id)
   emitter.emit(ThreadEventsInternal.DELETED, { session_id, thread_id })
   if (store.state.threads.parentMessage?.id === thread_id && !isReplyWaiting(thread_id))
     await dispatch('threads/hideThreadPanel')

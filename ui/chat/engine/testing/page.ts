@@ -4,7 +4,7 @@ import '#ui/chat/engine/register.ts'
 
 export { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 export { database } from '#ui/chat/engine/chatDatabase.ts'
-export { keepFirstReply } from '#ui/chat/engine/firstReplies.ts'
+export { keepFirstReply, keptFirstReplies } from '#ui/chat/engine/firstReplies.ts'
 export { FileSharingModule } from '#ui/files/fileSharing.ts'
 export { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 export { inTurn } from '#ui/chat/engine/turns.ts'
