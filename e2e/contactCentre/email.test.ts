@@ -179,11 +179,12 @@ test('the line that is being read stays where it is while older mails, and their
     (await lines()).some(({ text: line }) => line === `Mail ${number}`)
   await expect.poll(() => isShown(20)).toBe(true)
 
-  await page.getByRole('region', { name: 'Messages' }).hover()
+  // A wheel's turns go on for a while, and longer on a busy machine.
+  const scrollUp = () =>
+    page.getByRole('region', { name: 'Messages' }).evaluate((box) => box.scrollBy(0, -200))
   stage.sandbox.control.refuseOnce('get_msg')
   for (const number of [14, 1]) {
-    while (!(await isShown(number))) await page.mouse.wheel(0, -200)
-    // The wheel's last turn still goes on.
+    while (!(await isShown(number))) await scrollUp()
     let read = (await lines())[0]
     await expect
       .poll(async () => read?.top === (read = (await lines())[0])?.top, { interval: 100 })
