@@ -81,7 +81,7 @@ export function useLiveValues({ data, columns, state }: Pick<EngineInput, 'data'
       }
       onCleanup(() => {
         clearTimeout(timer)
-        cancelAnimationFrame(frame)
+        if (frame) cancelAnimationFrame(frame)
         stop(read)
       })
     },
