@@ -7,6 +7,7 @@ import { FileMessageTypeTranslation } from '#ui/files/fileKinds.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { Conversation } from '#ui/state/conversations/conversation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
+import { distinctName } from '#ui/state/directory/namesakes.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
 import { stripCodeFences } from '#ui/widgets/text/codeFences.ts'
@@ -27,7 +28,7 @@ export function conversationName(conversation: Conversation, threadName = ''): s
     : undefined
   if (conference?.dynamic_conf === 1) return t('call.conference')
   const contact = contactOf(conversation)
-  if (contact) return contact.name || contact.extension
+  if (contact) return contact.name ? distinctName(contact) : contact.extension
   return (
     extractMentionContent(threadName) ||
     chat?.name ||

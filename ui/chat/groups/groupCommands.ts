@@ -7,6 +7,7 @@ import type { ChatUser } from '#ui/chat/records/surroundings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
+import { distinctName } from '#ui/state/directory/namesakes.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -74,24 +75,24 @@ export async function leaveAndDeleteGroup(sessionId: string): Promise<void> {
   await openRoute({ name: RouteNames.NO_ACTIVE_SESSION, params: { sessions: 'chat' } })
 }
 
-export async function kickParticipant(sessionId: string, { user_id, name }: ChatUser): Promise<void> {
+export async function kickParticipant(sessionId: string, member: ChatUser): Promise<void> {
   const isConfirmed = await confirm({
     title: t('chat.remove-participant-modal-title'),
-    description: t('chat.remove-participant-modal-message', { name }),
+    description: t('chat.remove-participant-modal-message', { name: distinctName(member) }),
     confirmLabel: t('common.remove'),
     confirmVariant: 'danger',
   })
-  if (isConfirmed) ChatAPI.sessionGroupKickParticipant(sessionId, user_id)
+  if (isConfirmed) ChatAPI.sessionGroupKickParticipant(sessionId, member.user_id)
 }
 
-export async function assignAsAdmin(sessionId: string, { user_id, name }: ChatUser): Promise<void> {
-  const isUser = user_id === store.state.currentUser.user_id
+export async function assignAsAdmin(sessionId: string, member: ChatUser): Promise<void> {
+  const isUser = member.user_id === store.state.currentUser.user_id
   const isConfirmed = await confirm({
     title: t('chat.chat-admin'),
     description: isUser
       ? t('chat.assign-youself-details')
-      : t('chat.assign-participant-as-admin-details', { name }),
+      : t('chat.assign-participant-as-admin-details', { name: distinctName(member) }),
     confirmLabel: t('chat.assign'),
   })
-  if (isConfirmed) ChatAPI.transferAdmin(sessionId, user_id)
+  if (isConfirmed) ChatAPI.transferAdmin(sessionId, member.user_id)
 }

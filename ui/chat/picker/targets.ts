@@ -1,6 +1,7 @@
 // Where something can be sent: a chat that exists, or a colleague.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
+import type { Named } from '#ui/state/directory/namesakes.ts'
 import { store } from '#ui/state/store.ts'
 import type { AvatarProps } from '#ui/widgets/avatar/avatarProps.ts'
 
@@ -14,6 +15,12 @@ export const keyOfTarget = (target: Target): string =>
 
 export const nameOfTarget = (target: Target): string =>
   target instanceof Contact ? target.name : target.remote_name || (target.group?.name ?? '')
+
+/** A group has no extension. */
+export const personOfTarget = (target: Target): Named => ({
+  name: nameOfTarget(target),
+  extension: target instanceof Contact ? target.extension : target.remote_extension,
+})
 
 export function avatarOfTarget(target: Target): AvatarProps {
   if (target instanceof Contact) return { contact: target }

@@ -1,10 +1,12 @@
 // How somebody in a meeting is shown: as the directory knows them, or else by the address.
 import type { MeetingParticipantRecord } from '#ui/meetings/meetings.wire.ts'
 import { keyOfParticipant } from '#ui/meetings/records/meeting.ts'
+import { distinctName } from '#ui/state/directory/namesakes.ts'
 import { store } from '#ui/state/store.ts'
 
 export function personIn(person: MeetingParticipantRecord) {
   const { extension = '', email, name } = person
   const contact = store.state.contacts?.getByExtension(extension)
-  return { key: keyOfParticipant(person), contact, name: contact?.name || name || email || extension }
+  const known = contact?.name && distinctName(contact)
+  return { key: keyOfParticipant(person), contact, name: known || name || email || extension }
 }

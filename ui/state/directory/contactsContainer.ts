@@ -13,6 +13,7 @@ export class ContactsContainer {
   readonly #byEmail = once(() => indexOne(this.array, ({ email }) => email))
   readonly #byPhoneNumber = once(() => indexAll(this.array, ({ numbers }) => numbers))
   readonly #byDepartment = once(() => indexAll(this.array, ({ departments }) => departments))
+  readonly #byName = once(() => indexAll(this.array, ({ name }) => [name.toLowerCase()]))
 
   constructor(contacts: readonly Contact[]) {
     this.array = contacts
@@ -38,6 +39,10 @@ export class ContactsContainer {
 
   getByDepartment(department: string): readonly Contact[] | undefined {
     return this.#byDepartment().get(department)
+  }
+
+  isNameShared(name: string): boolean {
+    return (this.#byName().get(name.toLowerCase())?.length ?? 0) > 1
   }
 }
 

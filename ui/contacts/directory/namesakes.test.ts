@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import '#ui/testing/store.ts'
+import '#ui/calls/engine/register.ts'
+import { expect, test, vi } from 'vitest'
+import type { Component, SetupContext } from 'vue'
+import PickedPerson from '#ui/calls/people/PickedPerson.vue'
+import MentionList from '#ui/chat/composer/MentionList.vue'
+import GroupChatParticipantItem from '#ui/chat/groups/GroupChatParticipantItem.vue'
+import SelectedSessionItem from '#ui/chat/picker/SelectedSessionItem.vue'
+import SessionList from '#ui/chat/picker/SessionList.vue'
+import DirectoryListItem from '#ui/contacts/directory/DirectoryListItem.vue'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { commit } from '#ui/state/store.ts'
+import { mount } from '#ui/testing/mount.ts'
+
+/** Without a layout no row is in view. */
+vi.mock('#ui/kit/lists/VirtualRows.vue', () => ({
+  default: ({ count }: { count: number }, { slots }: SetupContext) =>
+    Array.from({ length: count }, (_, index) => slots.default?.({ index })),
+}))
+
+test.each<[string, Component, (person: Contact) => Record<string, unknown>]>([
+  ['the directory', DirectoryListItem, (item) => ({ item, itemDraggable: true })],
+  ['the target of a call', PickedPerson, (person) => ({ person })],
+  ['the members of a group', GroupChatParticipantItem, (participant) => ({ participant })],
+  ['the targets of a message', SessionList, (person) => ({ sessions: [person], selectedSessions: [] })],
+  ['the chosen ones', SelectedSessionItem, (session) => ({ session })],
+  ['a mention', MentionList, (person) => ({ id: 'm', focused: 0, members: [person] })],
+])('in %s the extension tells namesakes apart, and stands beside nobody else', (_, component, propsFor) => {
+  const people = ['Anna Nowak', 'Bo Lind', 'anna nowak'].map(
+    (name, at) => new Contact({ name, extension: `10${at}`, user_id: `u${at}` }),
+  )
+  commit('SET_CONTACTS', people)
+  const roots = people.map((person) => mount(component, propsFor(person)).root)
+  const numbers = roots.map(({ textContent }) => /\(\d+\)/.exec(textContent)?.[0])
+  expect(numbers).toEqual(['(100)', undefined, '(102)'])
+})
