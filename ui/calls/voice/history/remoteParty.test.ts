@@ -28,6 +28,8 @@ test.each([
   ['Anonymous', {}, 'Anonymous', '', false],
   ['207', { remoteName: 'Henrik' }, 'Henrik', '(Deleted)', false],
   ['*123', { remoteName: 'Henrik' }, 'Henrik', '*123', true],
+  ['5550123', { remoteName: 'Henrik' }, 'Henrik', '5550123', true],
+  ['207', { contact_info: { source: 'plm', name: 'Henrik' } }, 'Henrik', '207', true],
   ['8100', { type: Type.DYNAMIC_CONF }, 'Instant conference', '8100', false],
 ])('the other party of a call with %s, %j', (number, fields, name, detail, canCall) => {
   commit('SET_CONTACTS', [

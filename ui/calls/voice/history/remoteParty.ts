@@ -25,12 +25,20 @@ export function remotePartyOf(call: CallHistoryItem): RemoteParty {
   return { ...party, name: readableNumber(party.name), detail: readableNumber(party.detail) }
 }
 
+/** The extension may be anybody's by now, so the name decides; but people outside have such names, too. */
+function hasLeftCompany(number: string, name: string): boolean {
+  const { archivedUsers, contacts } = store.state
+  return (
+    archivedUsers.some((user) => user.name === name) &&
+    !!contacts?.array.some(({ extension }) => extension.length >= number.length)
+  )
+}
+
 function personOf({ remoteNumber: number, remoteName, contactInfo }: CallHistoryItem): RemoteParty {
   const colleague = store.state.contacts?.getByExtension(number)
   const name = contactInfo?.name || (colleague ? colleague.name : remoteName) || number
   const isAccessCode = number.startsWith('*')
-  // The extension of somebody who has left may be anybody's by now, so the name decides.
-  const hasLeft = !colleague && !isAccessCode && store.state.archivedUsers.some((user) => user.name === name)
+  const hasLeft = !colleague && !contactInfo?.source && !isAccessCode && hasLeftCompany(number, name)
   const isReachable = !!number && number !== ANONYMOUS && !hasLeft
   const party = { name, callBack: isReachable ? () => emitter.emit('make-call', number) : undefined }
 
