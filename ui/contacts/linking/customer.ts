@@ -4,7 +4,8 @@ import type { CustomerInfo } from '#ui/contacts/form/formTypes.ts'
 import type { CardPerson } from '#ui/widgets/contactCard/cardPerson.ts'
 
 /** As much of a contact as a link may hold. */
-export type Linkable = Pick<ExternalContact, 'id' | 'first_name' | 'last_name' | 'company' | 'type'>
+export type Linkable = Pick<ExternalContact, 'id' | 'first_name' | 'last_name' | 'company' | 'type'> &
+  Partial<Pick<ExternalContact, 'phones' | 'emails'>>
 
 export interface Customer {
   /** The conversation's. */

@@ -85,7 +85,7 @@ test.each(['', '13', '999', '..'])('there is no merging into the contact "%s"', 
 
 test("the list loads on while it doesn't fill its box, and a newer search wins over a slow one", async () => {
   const page = await openBookPage(MergeContacts, { query: { contactId: '4' } })
-  const names = () => [...page.root.querySelectorAll('.candidate .cut')].map((name) => name.textContent)
+  const names = () => [...page.root.querySelectorAll('.candidate .name')].map((name) => name.textContent)
   await page.ready()
   press(document.body, 'ArrowDown')
   const { contacts } = await page.service.getExternalContacts({ scope: 'global', limit: 100 })
@@ -101,4 +101,6 @@ test("the list loads on while it doesn't fill its box, and a newer search wins o
   slow.resolve(undefined)
   await page.service.getContact('1')
   expect(names()).toEqual(['Oliver Whitcombe'])
+  const address = contacts.find(({ first_name }) => first_name === 'Oliver')?.emails[0]?.email
+  expect(page.root.querySelector('.candidate')?.textContent).toContain(address)
 })
