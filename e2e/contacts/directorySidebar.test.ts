@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { violations } from '#e2e/axe.ts'
 import { call, CALL_SCREEN, command, drag } from '#e2e/calls/screen.ts'
+import { press } from '#e2e/chat/steps.ts'
 import { directoryRows, openDirectory, sidebar, withFewMessages } from '#e2e/contacts/steps.ts'
 import { test } from '#e2e/journey.ts'
 
@@ -18,7 +19,9 @@ async function dragCall(page: Page, onto: Locator, half: string): Promise<void> 
 
 test.beforeEach(({ stage }) => withFewMessages(stage))
 
-test('"select all" takes the shown rows only, and the order follows who is there', async ({ stage }) => {
+test('"select all" takes the shown rows only, all of whom can be in a group; the order follows who is there', async ({
+  stage,
+}) => {
   const { page, email } = await stage.client('nora')
   await openDirectory(page)
   await sidebar(page).getByRole('searchbox').fill('30')
@@ -36,6 +39,12 @@ test('"select all" takes the shown rows only, and the order follows who is there
   const info = { ex: '303', sc: 0, sm: '', os: 1, ds: 1, ms: 0, ws: 0, si: 0 }
   stage.sandbox.control.pushText(email, JSON.stringify({ type: 'event', event: 'event_presence', info }))
   await expect.poll(picked(page)).toEqual(['Kwabena Asante-Boateng', 'Mateus Carvalho', 'Ngaio Te Rangi'])
+
+  await sidebar(page).getByRole('searchbox').fill('')
+  await row(page, 'Amara').waitFor()
+  await sidebar(page).getByRole('checkbox', { name: 'Select all' }).click()
+  await press(page.locator('.group-creation'), 'Create group')
+  await page.locator('.group-chat').waitFor()
 })
 
 test('a call that is dropped on a row is transferred, and what only looks like one is not', async ({

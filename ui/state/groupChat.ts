@@ -4,8 +4,12 @@ import type { Raw } from 'vue'
 import { withoutPicks, withPicks } from '#ui/foundation/lists/picks.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 
+/** For an extension without a user, such as a fax, the server refuses the whole group. */
+const usersAmong = (participants: readonly Contact[]) => participants.filter(({ user_id }) => user_id)
+
 function add(list: Contact[], participant: Contact): void {
-  if (!list.some(({ extension }) => extension === participant.extension)) list.push(participant)
+  const isListed = list.some(({ extension }) => extension === participant.extension)
+  if (!isListed) list.push(...usersAmong([participant]))
 }
 
 function remove(list: Contact[], participant: Contact): void {
@@ -39,7 +43,7 @@ export const useGroupChatStore = defineStore('groupChat', {
       add(this.selectedGroupParticipants, participant)
     },
     addMultipleParticipants(participants: readonly Contact[]) {
-      this.selectedGroupParticipants = withPicks(this.selectedGroupParticipants, participants)
+      this.selectedGroupParticipants = withPicks(this.selectedGroupParticipants, usersAmong(participants))
     },
     removeParticipant(participant: Contact) {
       remove(this.selectedGroupParticipants, participant)
@@ -48,7 +52,7 @@ export const useGroupChatStore = defineStore('groupChat', {
       this.selectedGroupParticipants = withoutPicks(this.selectedGroupParticipants, participants)
     },
     setParticipants(participants: Contact[]) {
-      this.selectedGroupParticipants = participants
+      this.selectedGroupParticipants = usersAmong(participants)
     },
     clearParticipants() {
       this.selectedGroupParticipants = []
@@ -66,7 +70,10 @@ export const useGroupChatStore = defineStore('groupChat', {
       add(this.selectedExistingGroupParticipants, participant)
     },
     addMultipleExistingGroupParticipants(participants: readonly Contact[]) {
-      this.selectedExistingGroupParticipants = withPicks(this.selectedExistingGroupParticipants, participants)
+      this.selectedExistingGroupParticipants = withPicks(
+        this.selectedExistingGroupParticipants,
+        usersAmong(participants),
+      )
     },
     removeExistingSessionParticipant(participant: Contact) {
       remove(this.selectedExistingGroupParticipants, participant)

@@ -20,7 +20,7 @@ test('whoever is picked for one group waits for it, and is offered to no other',
     return scope
   }
   const page = open()
-  groupChat.addExistingSessionParticipant(new Contact({ extension: '102' }))
+  groupChat.addExistingSessionParticipant(new Contact({ extension: '102', user_id: 'u' }))
   id.value = 'sales'
   expect(picked()).toEqual([])
   id.value = 'harbour'

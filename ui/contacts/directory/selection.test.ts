@@ -50,6 +50,16 @@ test.each([
   expect(states()).toBe(`${first} none selected`)
 })
 
+test('an extension without a user comes into no group, for which the server would refuse it', async () => {
+  const door = person('4', 'Door', { user_id: '' })
+  await dispatch('setSelectionMode', Mode.CREATING_GROUP)
+  toggleAll([door, ann])
+  selectItem(door)
+  expect(useGroupChatStore().selectedGroupParticipants).toEqual([ann])
+  useGroupChatStore().setParticipants([door, bob])
+  expect(useGroupChatStore().selectedGroupParticipants).toEqual([bob])
+})
+
 test('whom a conference failed to reach is tried again by their own row only', async () => {
   const failed = new BgJob({ number: '2', id: 'job', state: BgJobState.FAILED, state_text: '' })
   await dispatch('conferencing/setCurrentConferenceParticipants', [failed])

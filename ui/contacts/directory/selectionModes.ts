@@ -40,6 +40,8 @@ export interface SelectionRules {
   members?: () => readonly string[]
   add: (entries: readonly Pickable[]) => unknown
   remove: (entries: readonly Pickable[]) => unknown
+  /** An extension without a user isn't listed. */
+  usersOnly?: true
   /** What can be picked of external contacts. */
   takesExternal?: 'numbers' | 'addresses'
 }
@@ -93,11 +95,13 @@ export const selectionModes: Partial<Record<Mode, SelectionRules>> = {
     takesExternal: 'numbers',
   },
   [Mode.CREATING_GROUP]: {
+    usersOnly: true,
     picked: () => useGroupChatStore().selectedGroupParticipants,
     add: (entries) => useGroupChatStore().addMultipleParticipants(contactsIn(entries)),
     remove: (entries) => useGroupChatStore().removeMultipleParticipants(contactsIn(entries)),
   },
   [Mode.EXISTING_SESSION]: {
+    usersOnly: true,
     picked: () => useGroupChatStore().selectedExistingGroupParticipants,
     locked: () => useGroupChatStore().currentParticipants.map(numberOf),
     add: (entries) => useGroupChatStore().addMultipleExistingGroupParticipants(contactsIn(entries)),
