@@ -80,12 +80,11 @@ function look(): void {
   cancelLook()
   const former = places
   const { shownBox, lists } = measuring()
-  places = [...parts].map(([element, part]) => ({
-    ...part,
-    element,
-    layer: layerOf(element),
-    box: shownBox(element),
-  }))
+  places = [...parts].flatMap(([element, part]) => {
+    const box = shownBox(element)
+    // What is out of view has come to nobody's place: of a list's thousands few are left to compare.
+    return box.width && box.height ? [{ ...part, element, layer: layerOf(element), box }] : []
+  })
   const scrolled = takeScrolled(lists)
   const isAskedFor = isMeant
   isMeant = isScrolling = false

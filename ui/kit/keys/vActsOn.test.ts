@@ -103,6 +103,17 @@ test('what the arrows lead to with Ctrl takes a press at once, and the next shor
   expect([pressed, keys.areSettled()]).toEqual([['b'], true])
 })
 
+test('of a long list only what is in view is compared with what was there', async () => {
+  const letters = (first: string) => Array.from({ length: 300 }, (_, at) => `${first}${at}`)
+  boxes.mockImplementation(() => new DOMRect(0, 0, WIDTH, 0))
+  const comparisons = vi.spyOn(DOMRectReadOnly.prototype, 'right', 'get')
+  for (const first of ['a', 'b']) {
+    await show(...letters(first))
+    vi.advanceTimersByTime(5000)
+  }
+  expect(comparisons.mock.calls.length).toBeLessThan(300)
+})
+
 test('what a browser fills in by itself is no key', () => {
   const fillIn = () => document.body.dispatchEvent(new Event('keydown', { bubbles: true }))
   watchPresses()
