@@ -14,6 +14,7 @@ test('the members of the chosen queue, but not who has the conversation; the use
     ['Agent/2', 'Émile', ONLINE],
     ['Agent/3', 'Ada', OFFLINE],
     ['Agent/4', 'Zoe', ONLINE],
+    ['Agent/5', 'Ada', ONLINE],
   ] as const) {
     const status = { state, login_time: 0, busy: false, pause_time: 0, pause_reason: '' }
     useAgentsStore().addAgent({ id, name, status })
@@ -22,7 +23,7 @@ test('the members of the chosen queue, but not who has the conversation; the use
   const mail = {
     id: 'mail',
     name: 'Mail',
-    agents: ['Agent/1', 'Agent/2', 'Agent/3'],
+    agents: ['Agent/1', 'Agent/2', 'Agent/3', 'Agent/5'],
     channels: 4,
     voice: false,
   }
@@ -30,6 +31,7 @@ test('the members of the chosen queue, but not who has the conversation; the use
     mail,
     { ...mail, id: '501', name: 'Support', agents: ['Agent/4'], voice: true },
   ])
-  expect(queueChoices().map(({ label }) => label)).toEqual(['Mail (1)'])
-  expect(agentChoices('mail', 'Agent/1').map(({ id }) => id)).toEqual(['Agent/3', 'Agent/2'])
+  expect(queueChoices().map(({ label }) => label)).toEqual(['Mail (2)'])
+  const labels = agentChoices('mail', 'Agent/1').map(({ label }) => label)
+  expect(labels).toEqual(['Ada (3)', 'Ada (5)', 'Émile'])
 })

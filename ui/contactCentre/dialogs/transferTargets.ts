@@ -5,6 +5,7 @@ import type { ContactCenterQueue } from '#ui/contactCentre/engine/people/queue.t
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { createAppCollator } from '#ui/foundation/texts/languages.ts'
 import { useCurrentAgentStore } from '#ui/state/currentAgent.ts'
+import { withDistinctNames } from '#ui/state/directory/namesakes.ts'
 
 interface Choice {
   id: string
@@ -48,10 +49,15 @@ export const queueChoices = (): QueueChoice[] =>
 export function agentChoices(queueId: string, exceptId = ''): AgentChoice[] {
   const agents = useAgentsStore()
   const members = useQueuesStore().getQueueById(queueId)?.agents ?? []
+  const found = members.flatMap((id) => (id === exceptId ? undefined : agents.getAgentById(id)) ?? [])
   return sorted(
-    members.flatMap((id) => {
-      const agent = id === exceptId ? undefined : agents.getAgentById(id)
-      return agent ? [{ id, label: agent.name, searchKey: agent.name, state: agent.loginStatusText }] : []
-    }),
+    withDistinctNames(
+      found.map(({ id, name, loginStatusText: state }) => ({
+        id,
+        number: id.replace('Agent/', ''),
+        name,
+        state,
+      })),
+    ).map(({ id, name, state }) => ({ id, label: name, searchKey: name, state })),
   )
 }

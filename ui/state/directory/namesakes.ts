@@ -15,3 +15,13 @@ export function distinctName(person: Named): string {
   const number = numberBeside(person)
   return number ? `${person.name} (${number})` : person.name
 }
+
+/** For agents, who have names of their own: where one repeats among them, the number follows it. */
+export function withDistinctNames<Entry extends { name: string; number: string }>(entries: Entry[]): Entry[] {
+  const names = entries.map(({ name }) => name)
+  return entries.map((entry) =>
+    names.indexOf(entry.name) === names.lastIndexOf(entry.name)
+      ? entry
+      : { ...entry, name: `${entry.name} (${entry.number})` },
+  )
+}
