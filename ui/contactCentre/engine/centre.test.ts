@@ -298,6 +298,31 @@ test('a message that failed on its way stands once in a long conversation, howev
   expect(texts('a')).toHaveLength(18)
 })
 
+test.each([
+  ['lost link', () => service.socket?.lose()],
+  ['reload', reload],
+])(
+  'after a %s a message whose answer was lost has arrived where an older page has it, also if two pages are asked for at once',
+  async (_, interrupt) => {
+    await signIn()
+    service.answers.send_msg = () => undefined
+    send('a', 'Hello')
+    await wait(10)
+    const arrived = messageOf('id of Hello', { time: Date.now() * 1e6, from: MINE, message: 'Hello' })
+    service.messages['a']?.push(arrived, ...Array.from({ length: 16 }, (_, at) => messageOf(200 + at)))
+    interrupt()
+    await signIn()
+    // The list has only this one, and wants what came before it.
+    void loadOlderMessages(ticket('a'))
+    await wait(10_000)
+    void loadOlderMessages(ticket('a'))
+    await wait(10)
+    expect(ticket('a').messages.map(({ id }) => id)).toEqual(service.messages['a']?.map(({ id }) => id))
+    expect(ticket('a').messages[2]).toMatchObject({ isTaken: true, isFailed: false })
+    expect(untakenMessages()).toEqual([])
+  },
+)
+
 test('a first page without a word of the customer is followed by older ones, and a failed one can be asked for again', async () => {
   service.messages['a'] = [
     messageOf(1),

@@ -1,4 +1,5 @@
 // Fetches the messages of a conversation, page by page, and joins them with what has come or was written meanwhile.
+import { toRaw } from 'vue'
 import { ask } from '#ui/contactCentre/engine/client/service.ts'
 import { forgetUntaken, renamedIds, replacedIds } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { readMessage } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
@@ -23,18 +24,21 @@ function withoutReplaced(page: readonly TicketMessage[]): TicketMessage[] {
   return page.filter(({ id }) => !replaced.has(id))
 }
 
+/** By conversation: what is being read of it. Of two pages that come at once each would bring what the other one has. */
+const reading = new WeakMap<Ticket, Promise<void>>()
+
+function inTurn(ticket: Ticket, read: () => Promise<void>): Promise<void> {
+  const turn = (reading.get(toRaw(ticket)) ?? Promise.resolve()).then(read, read)
+  reading.set(toRaw(ticket), turn)
+  return turn
+}
+
 /** Also anew, for one that is open: then its messages stay in view. Never rejects. */
 export async function loadFirstPage(ticket: Ticket): Promise<void> {
   if (ticket.isSyncing) return
   ticket.isSyncing = !ticket.synced
-  const before = new Set(ticket.messages)
   try {
-    const reply = await ask('get_msg', { ticket_id: ticket.id })
-    const page = (reply.messages ?? []).map(readMessage)
-    joinNewest(ticket, withoutReplaced(page), before)
-    ticket.synced = Boolean(reply.chat_member)
-    ticket.allMessagesLoaded ||= isOldest(ticket, page)
-    await findWhatToAnswer(ticket)
+    await inTurn(ticket, () => readNewest(ticket))
     markAsSeen(ticket)
   } catch (error) {
     logger.omni.warn('No messages', { ticket: ticket.id, error: String(error) })
@@ -43,28 +47,56 @@ export async function loadFirstPage(ticket: Ticket): Promise<void> {
   }
 }
 
+async function readNewest(ticket: Ticket): Promise<void> {
+  const before = new Set(ticket.messages)
+  const reply = await ask('get_msg', { ticket_id: ticket.id })
+  const page = (reply.messages ?? []).map(readMessage)
+  joinNewest(ticket, withoutReplaced(page), before)
+  ticket.synced = Boolean(reply.chat_member)
+  ticket.allMessagesLoaded ||= isOldest(ticket, page)
+  // It may hold nothing but our own messages.
+  while (!ticket.lastMessageByType && !ticket.allMessagesLoaded) await readOlder(ticket)
+}
+
 /** Rejects when it fails. */
 export async function loadOlderMessages(ticket: Ticket): Promise<void> {
   const [first] = ticket.messages
+  // Another page may come before it meanwhile.
+  await inTurn(ticket, async () => {
+    if (ticket.messages[0] === first) await readOlder(ticket)
+  })
+}
+
+async function readOlder(ticket: Ticket): Promise<void> {
   const oldest = ticket.messages.find(({ isTaken }) => isTaken)
   const reply = await ask('get_msg', {
     ticket_id: ticket.id,
     ...(oldest && { from_msg_id: oldest.id, time: oldest.time }),
   })
-  // Another page has come before it.
-  if (ticket.messages[0] !== first) return
   const page = (reply.messages ?? []).map(readMessage)
-  ticket.messages.unshift(...withoutReplaced(page))
+  join(ticket, withoutReplaced(page), 0, () => true)
   ticket.allMessagesLoaded = isOldest(ticket, page)
-}
-
-/** The first page may hold nothing but our own messages. */
-async function findWhatToAnswer(ticket: Ticket): Promise<void> {
-  while (!ticket.lastMessageByType && !ticket.allMessagesLoaded) await loadOlderMessages(ticket)
 }
 
 /** @param before what was held when the page was asked for: the rest has come or was written meanwhile */
 function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<TicketMessage>): void {
+  const overlap = ticket.messages.findIndex((message) => before.has(message) && message.id === page[0]?.id)
+  // Without its first message something may lie between them and the page, which scrolling then fetches.
+  if (overlap < 0) ticket.allMessagesLoaded = false
+  join(ticket, page, Math.max(overlap, 0), (message) => !before.has(message))
+}
+
+/**
+ * One that is held already takes its place in the page: it has arrived, whatever was thought of it.
+ * @param olderCount how many of those that are held come before the page
+ * @param isNewer asked of the others that the page doesn't have
+ */
+function join(
+  ticket: Ticket,
+  page: TicketMessage[],
+  olderCount: number,
+  isNewer: (message: TicketMessage) => boolean,
+): void {
   const held = ticket.messages
   const heldById = new Map(held.map((message) => [message.id, message]))
   for (const { id, status, time } of page) {
@@ -72,18 +104,15 @@ function joinNewest(ticket: Ticket, page: TicketMessage[], before: ReadonlySet<T
     if (known) Object.assign(known, { status, time, isTaken: true })
   }
   const pageIds = new Set(page.map(({ id }) => id))
-  const overlap = held.findIndex((message) => before.has(message) && pageIds.has(message.id))
-  // Without a message in common something lies between them and the page, which scrolling then fetches.
-  if (overlap < 0) ticket.allMessagesLoaded = false
-
   const untaken = findUntaken(ticket, page, heldById)
-  const later = held
-    .slice(Math.max(overlap, 0))
-    .filter((message) => !pageIds.has(message.id) && (!before.has(message) || untaken.has(message)))
+  const others = held.map((message, at) => {
+    const stays = message.isTaken ? at < olderCount || isNewer(message) : untaken.has(message)
+    return stays && !pageIds.has(message.id) ? [message] : []
+  })
   ticket.messages = [
-    ...held.slice(0, Math.max(overlap, 0)),
+    ...others.slice(0, olderCount).flat(),
     ...page.map((message) => heldById.get(message.id) ?? message),
-    ...later,
+    ...others.slice(olderCount).flat(),
   ]
   forgetUntaken(({ ticketId, id }) => ticketId === ticket.id && (ticket.getMessageById(id)?.isTaken ?? true))
 }
