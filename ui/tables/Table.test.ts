@@ -72,6 +72,21 @@ test('rows that come keep off an open menu, until its own row has gone', async (
   expect([await rowsAfter(0, 1, 2), await rowsAfter(0, 1, 3, 4)]).toEqual([2, 4])
 })
 
+test('of two records with one id none stays when others come', async () => {
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(500)
+  const ids = shallowRef<number[]>([])
+  const columns = [{ ...column('name'), accessorFn: ({ id }: { id: number }) => id } as TableColumn]
+  const { root } = mount(() =>
+    h(Table, { tableId: 't', columns, data: ids.value.map((id) => ({ id })), noMatchesMessage: '' }),
+  )
+  for (const next of [[1, 2, 2, 3], [2, 4, 5, 3], [6]]) {
+    ids.value = next
+    await nextTick()
+    const rows = [...root.querySelectorAll('.table-row')]
+    expect(rows.map(({ textContent }) => Number(textContent))).toEqual(next)
+  }
+})
+
 test('a filter’s pop-over lasts as long as its column', async () => {
   const { root, describe } = show('name', 'state')
   root.querySelector<HTMLElement>('[data-column-id="state"] .filter')?.click()
