@@ -393,6 +393,24 @@ test('a conversation that goes to somebody else, or ends, is left; one with unse
   expect(listed('assigned')).toEqual(['d'])
 })
 
+test.each<[string, (id: string) => void]>([
+  ['is handed over', (id) => transfer(id, 'Agent/2002')],
+  ['is closed', (id) => service.tell('ticket_closed', { ticket_id: id, closer: MINE })],
+])('a conversation that %s while an answer is on its way stays until that has arrived', async (_, end) => {
+  await signIn()
+  send('a', 'Arrives')
+  end('a')
+  expect([tickets.selected.messaging, listed('assigned')]).toEqual(['a', ['a (inactive)', 'b']])
+  await wait(10)
+  expect([tickets.selected.messaging, listed('assigned')]).toEqual(['b', ['b']])
+  service.answers.send_msg = () => ({ refuse: 11 })
+  send('b', 'Is refused')
+  end('b')
+  await wait(10)
+  expect(listed('assigned')).toEqual(['b (inactive)'])
+  expect(ticket('b').messages.at(-1)).toMatchObject({ message: 'Is refused', isFailed: true })
+})
+
 test('a conversation that the user has hidden stays away, whatever they had written in it', async () => {
   await signIn()
   write('b', 'Half a sentence')

@@ -36,7 +36,7 @@ function removeFormerOf(ticket: Ticket): void {
 /** What the user has written in it stays in view until they give it up. */
 function removeTicket(ticket: Ticket): void {
   takeBackNotice(ticket.id)
-  if (hasUnsentText(ticket)) ticket.inactive = true
+  if (hasUnsentText(ticket)) ticket.inactive = ticket.isOver = true
   else dropTicket(ticket)
 }
 

@@ -4,7 +4,11 @@ import { loadHistory } from '#ui/contactCentre/engine/customers/conversationHist
 import { loadFirstPage } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen, pages } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
-import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
+import {
+  hasUnsentText,
+  keepUnsentInView,
+  useTicketsStore,
+} from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
 import { forgetRecords } from '#ui/crm/engine/unfinishedRecords.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
@@ -71,6 +75,17 @@ export function dropTicket({ kind, id }: Ticket): void {
   forgetRecords(id)
   tickets.removeTicket(id)
   if (tickets.selected[kind] === id) openFirst(kind)
+}
+
+/** An answer has arrived. One that stayed in view for that alone goes. */
+export function releaseTicket(id: string): void {
+  const ticket = useTicketsStore().getTicketById(id)
+  if (!ticket?.inactive || hasUnsentText(ticket)) return
+  if (ticket.isOver) dropTicket(ticket)
+  else if (ticket.isColleagues) {
+    keepUnsentInView(ticket)
+    leaveTicket(ticket)
+  }
 }
 
 /** Whoever reads it may have missed something, or may no longer write in it. The others are read when they open. */

@@ -3,6 +3,7 @@ import { ask } from '#ui/contactCentre/engine/client/service.ts'
 import { forgetUntaken, keepReplaced, keepUntaken } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { fileRecordOf, untakenRecordOf } from '#ui/contactCentre/engine/tickets/messageRecords.ts'
 import { timeAfter } from '#ui/contactCentre/engine/tickets/messageTimes.ts'
+import { releaseTicket } from '#ui/contactCentre/engine/tickets/selection.ts'
 import { TicketMessage, type MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import { OmniContentType, OmniMessageStatus } from '#ui/contactCentre/omni.wire.ts'
@@ -108,11 +109,13 @@ async function deliver(
     forgetUntaken((kept) => kept.id === id)
     if (message.isSending) message.status = OmniMessageStatus.SENT
   } catch (error) {
-    // The answer is lost or late, and an event has told meanwhile what became of the message.
-    if (message.isTaken) return
-    logger.omni.warn('Not sent', { ticket: ticketId, message: message.id, error: String(error) })
-    markAsFailed(ticketId, message)
+    // Otherwise the answer is lost or late, and an event has told meanwhile what became of the message.
+    if (!message.isTaken) {
+      logger.omni.warn('Not sent', { ticket: ticketId, message: message.id, error: String(error) })
+      markAsFailed(ticketId, message)
+    }
   }
+  releaseTicket(ticketId)
 }
 
 /** Also for one whose files can't be uploaded. */

@@ -68,6 +68,8 @@ export class Ticket {
   sortPriorityTimestamp: number
   /** Somebody else has closed it, and its agent still sees it. */
   inactive = false
+  /** It is in view only for what the user has written in it. */
+  isOver = false
 
   /** Oldest first. */
   messages: TicketMessage[] = []
@@ -128,7 +130,7 @@ export class Ticket {
     this.unreadMessagesCount = Math.max(0, record.unread_msgs ?? this.unreadMessagesCount)
     this.supervisor = record.supervisor ?? this.supervisor
     this.pending = record.pending ?? this.isAssigned
-    this.inactive = false
+    this.inactive = this.isOver = false
   }
 
   get type(): TicketType {

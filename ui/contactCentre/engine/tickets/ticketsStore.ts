@@ -40,7 +40,8 @@ export const hasUnsentText = (ticket: Ticket): boolean => {
     Boolean(draft && (draft.text || draft.files.length > 0 || draft.email)) ||
     drafts.notes.has(ticket.id) ||
     hasUnfinishedRecord(ticket.id) ||
-    unsentMessageOf(ticket) !== undefined
+    // What is on its way may still fail.
+    ticket.messages.some(({ isTaken }) => !isTaken)
   )
 }
 
