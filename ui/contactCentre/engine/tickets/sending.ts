@@ -121,13 +121,13 @@ async function deliver(
 /** Also for one whose files can't be uploaded. */
 export function markAsFailed(ticketId: string, message: TicketMessage): void {
   message.status = OmniMessageStatus.FAILED
-  const { selected } = useTicketsStore()
-  if (!Object.values(selected).includes(ticketId)) tellOfFailure()
+  const { selected, getTicketById } = useTicketsStore()
+  if (!Object.values(selected).includes(ticketId)) tellOfFailure(getTicketById(ticketId)?.contactInfo.name)
 }
 
 /** For a message that the user doesn't see. */
-function tellOfFailure(): void {
-  toast.error(t('cc.failed-to-send-message'))
+function tellOfFailure(customer = ''): void {
+  toast.error(t('cc.failed-to-send-message'), { about: customer })
 }
 
 /**
