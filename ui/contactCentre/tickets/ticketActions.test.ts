@@ -13,11 +13,14 @@ import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import {
   closeTicket,
+  hideTicket,
   pickTicket,
   wasAskedFor,
   whileInTheseHands,
 } from '#ui/contactCentre/tickets/ticketActions.ts'
 import { OmniServerError, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
+import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 
@@ -89,6 +92,22 @@ test.each<[string, Partial<Ticket>]>([
   useConfirmDialog().handleConfirm(false)
   await closing
   expect(ask).not.toHaveBeenCalled()
+})
+
+test('a conversation with something unsent is hidden only once its agent has given that up', async () => {
+  const tickets = useTicketsStore()
+  const ids = () => [...tickets.tickets.keys()]
+  tickets.setTickets([ticketOf('a'), ticketOf('b')])
+  const [a, b] = ['a', 'b'].map((id) => tickets.getTicketById(id)!) as [Ticket, Ticket]
+  drafts.tickets.set('a', { text: 'Dear Vera', files: [] as unknown[] } as TicketDraft)
+  void hideTicket(b)
+  for (const answer of ['handleCancel', 'handleConfirm'] as const) {
+    const hiding = hideTicket(a)
+    expect(ids()).toEqual(['a'])
+    useConfirmDialog()[answer](false)
+    await hiding
+  }
+  expect(ids()).toEqual([])
 })
 
 test('a conversation is said to be closed once it is, and not while its customer is asked how it went', async () => {

@@ -9,7 +9,7 @@ import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { dropTicket, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
-import { useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
+import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import { OmniServerError, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
@@ -103,6 +103,18 @@ export function whileInTheseHands(id: string): () => string {
   }
 }
 
+/** What its buttons act on: they give way to others when a colleague closes it, or hands it over. */
+export function commandsOf({ id, isAnswerable, inactive }: Ticket): string {
+  if (isAnswerable) return `${id} own`
+  return inactive ? `${id} ended` : id
+}
+
+/** Whatever comes in its place can be used at once. */
+function expectEndOf(id: string): void {
+  const ticket = useTicketsStore().getTicketById(id)
+  for (const thing of [id, ...(ticket ? [commandsOf(ticket)] : [])]) expectEnd(thing)
+}
+
 /** For the news that follows the service's answer. */
 const CLOSING_MS = 1000
 
@@ -117,7 +129,7 @@ export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
     lapsed: whileInTheseHands(id),
   })
   if (!isConfirmed) return
-  expectEnd(id)
+  expectEndOf(id)
   try {
     await ask('close_chat', { ticket_id: id })
   } catch {
@@ -140,9 +152,20 @@ export const stopSupervising = ({ id }: Pick<Ticket, 'id'>): Promise<void> =>
     'cc.supervised-ticket-error',
   )
 
-/** One that somebody else has closed goes out of the list. */
-export function hideTicket(ticket: Ticket): void {
-  expectEnd(ticket.id)
+/** One that somebody else has closed goes out of the list, with what was written in it. */
+export async function hideTicket(ticket: Ticket): Promise<void> {
+  const isGivenUp =
+    !hasUnsentText(ticket) ||
+    (await useConfirmDialog().confirm({
+      title: t('cc.hide-ticket'),
+      about: ticket.contactInfo.name,
+      description: t('cc.hide-ticket-with-unsent-text'),
+      confirmLabel: t('cc.hide-ticket'),
+      confirmVariant: 'danger',
+      lapsed: whileInTheseHands(ticket.id),
+    }))
+  if (!isGivenUp) return
+  expectEndOf(ticket.id)
   dropTicket(ticket)
 }
 
