@@ -57,7 +57,9 @@ function composer(more: Record<string, unknown> = {}) {
   async function paste(count: number): Promise<void> {
     const item = { kind: 'file', webkitGetAsEntry: () => null, getAsFile: () => new File(['x'], 'a.txt') }
     field.dispatchEvent(
-      Object.assign(new Event('paste'), { clipboardData: { items: Array<object>(count).fill(item) } }),
+      Object.assign(new Event('paste'), {
+        clipboardData: { items: Array<object>(count).fill(item), getData: () => '' },
+      }),
     )
     await nextTick()
   }
