@@ -21,13 +21,15 @@ test('pictures in the text of a mail show beside one whose id makes no sense, an
   expect(withoutShownPictures(document.body.innerHTML)).toBe(came)
 })
 
-test('a picture goes with its file, and stays with another of its name', () => {
-  const [first, second] = ['1', '2'].map(
+test('of two pictures with one file name each has its own file, and goes only with that', async () => {
+  const files = ['1', '2'].map(
     (id) => new FileAttachment({ id, type: 'image', name: 'mast.png', size: 1 }),
   ) as [FileAttachment, FileAttachment]
-  document.body.innerHTML = '<img src="cid:mast.png@01DB">'
-  removeInlinePicture(document, second, [first, second])
-  expect(document.body.childElementCount).toBe(1)
-  removeInlinePicture(document, first, [first])
-  expect(document.body.childElementCount).toBe(0)
+  vi.mocked(fetchPicture).mockImplementation((_, { id }) => Promise.resolve(`data:${id}`))
+  document.body.innerHTML = ['01DB', '02DB', '01DB'].map((id) => `<img src="cid:mast.png@${id}">`).join('')
+  const shown = () => [...document.querySelectorAll('img')].map(({ srcset }) => srcset)
+  showInlinePictures(document, files)
+  await vi.waitFor(() => expect(shown()).toEqual(['data:1', 'data:2', 'data:1']))
+  removeInlinePicture(document, files[0], files)
+  expect(shown()).toEqual(['data:2'])
 })

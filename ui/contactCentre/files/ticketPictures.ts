@@ -26,36 +26,61 @@ function decodeId(text: string): string {
   }
 }
 
-/** A mail names the pictures in its text by "cid:" and an id; the service says at most the file's own, or its name. */
-function findInlineFile(address: string, files: readonly FileAttachment[]): FileAttachment | undefined {
-  if (!/^cid:/i.test(address)) return undefined
-  const cid = decodeId(address.slice('cid:'.length))
-  const [name] = cid.split('@')
-  return files.find(({ id }) => id === cid) ?? files.find((file) => file.name === name)
+/**
+ * The files of a mail's pictures, by their addresses. Those name them by "cid:" and an id; the service says at most the file's
+ * own, or its name. Of several files with one name each belongs to one address, in their order.
+ */
+function inlineFiles(addresses: readonly string[], files: readonly FileAttachment[]) {
+  const found = new Map<string, FileAttachment>()
+  const free = new Set(files)
+  for (const address of new Set(addresses)) {
+    if (!/^cid:/i.test(address)) continue
+    const cid = decodeId(address.slice('cid:'.length))
+    const [name] = cid.split('@')
+    const isNamed = (file: FileAttachment) => file.name === name
+    const file = files.find(({ id }) => id === cid) ?? [...free].find(isNamed) ?? files.find(isNamed)
+    if (!file) continue
+    found.set(address, file)
+    free.delete(file)
+  }
+  return found
 }
 
-const addressOf = (picture: Element) => wakePictures(picture.getAttribute('src') ?? '')
+const addressOf = (picture: Element) => picture.getAttribute('src') ?? ''
 
-/** A picture that came with the mail, as a file or written into its text. Nothing for all others. */
-export async function inlinePicture(
-  address: string,
-  files: readonly FileAttachment[],
-): Promise<string | undefined> {
+async function inlinePicture(address: string, file?: FileAttachment): Promise<string | undefined> {
   if (address.startsWith('data:'))
     try {
       return await readAsDataUrl(await strangersPicture(dataUrlToFile(address, '')))
     } catch {
       return undefined
     }
-  const file = findInlineFile(address, files)
   const original = file && remotePicture({ id: file.id, name: file.name, type: file.type }, true)
   return original && fetchPicture(ticketPictures, file, original)
 }
 
-/** Puts them in as they come, beside the addresses that the mail has for them. */
+/**
+ * Shows each picture that came with the mail, as a file or written into its text, once it is there.
+ * @param addresses of all pictures, as they stand in the mail
+ */
+export function fetchInlinePictures(
+  addresses: readonly string[],
+  files: readonly FileAttachment[],
+  show: (address: string, picture: string) => void,
+): void {
+  const found = inlineFiles(addresses.map(wakePictures), files)
+  for (const address of new Set(addresses)) {
+    const awake = wakePictures(address)
+    void inlinePicture(awake, found.get(awake)).then((picture) => picture && show(address, picture))
+  }
+}
+
+/** Puts them in beside the addresses that the mail has for them. */
 export function showInlinePictures(mail: ParentNode, files: readonly FileAttachment[]): void {
-  for (const picture of mail.querySelectorAll('img'))
-    void inlinePicture(addressOf(picture), files).then((address) => address && (picture.srcset = address))
+  const pictures = [...mail.querySelectorAll('img')]
+  fetchInlinePictures(pictures.map(addressOf), files, (address, shown) => {
+    for (const picture of pictures) if (addressOf(picture) === address) picture.srcset = shown
+  })
 }
 
 /** Without its file a picture would be a gap in the text of whoever gets the mail. */
@@ -64,8 +89,11 @@ export function removeInlinePicture(
   removed: FileAttachment,
   files: readonly FileAttachment[],
 ): void {
-  for (const picture of mail.querySelectorAll('img'))
-    if (findInlineFile(addressOf(picture), files) === removed) picture.remove()
+  const pictures = [...mail.querySelectorAll('img')]
+  const addresses = pictures.map((picture) => wakePictures(addressOf(picture)))
+  const found = inlineFiles(addresses, files)
+  for (const [at, picture] of pictures.entries())
+    if (found.get(addresses[at] ?? '') === removed) picture.remove()
 }
 
 /** For a mail that goes out. */
