@@ -43,6 +43,8 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
       'dist/electron/**',
       'dist/pages/**',
       '!dist/pages/assets/{ffmpeg-core,conversionWorker}-*',
+      // Only the store's package shows them.
+      '!dist/electron/resources/*/appx/**',
       '!node_modules/**',
     ],
     npmRebuild: false,
@@ -53,6 +55,8 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
       enableNodeCliInspectArguments: false,
     },
     extraResources: [{ from: shippedFfmpeg(root), to: 'ffmpeg-core.wasm' }],
+    // The older runtime needs a library that current systems no longer install.
+    toolsets: { appimage: '1.0.3' },
     protocols: { name: appName, schemes: SUPPORTED_PROTOCOLS },
     // Without a feed the packager writes no app-update.yml, and the updater downloads nothing.
     publish: { provider: 'generic', url: process.env.VARNOK_BUILD_UPDATE_SERVER || build.updateServer },
@@ -70,7 +74,8 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
       if (targetPresentableName === 'AppImage') addStartScript(packed, assetName)
     },
     mac: {
-      target: ['dmg', 'zip'],
+      // By default the package opens only on the kind of processor that built it.
+      target: ['dmg', 'zip'].map((target) => ({ target, arch: 'universal' as const })),
       category: 'public.app-category.business',
       entitlements,
       // The devices are opened by the helper processes.
@@ -78,6 +83,7 @@ export function packagerConfig(brand: BrandData, kind: WindowsKind, eula = ''): 
       extendInfo: {
         NSMicrophoneUsageDescription: 'For calls and voice messages.',
         NSCameraUsageDescription: 'For meetings.',
+        NSLocalNetworkUsageDescription: 'For reaching a telephone system on your network.',
         NSAppleEventsUsageDescription: 'For typing the digits of a call into another program.',
       },
     },

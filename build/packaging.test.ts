@@ -3,7 +3,7 @@ import { parseUpdateInfo } from 'electron-updater/out/providers/Provider.js'
 import { Window, type Element } from 'happy-dom'
 import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { runInNewContext } from 'node:vm'
@@ -48,6 +48,10 @@ test.each(oemList)('the packager takes the configuration of $assetName', async (
   const [identity] = readXml(config.appx!.customManifestPath!)('Identity')
   expect(identity!.getAttribute('Name')).toMatch(/^[A-Za-z\d.-]{3,50}$/)
   expect(identity!.getAttribute('Publisher')).toBe(brand.msix.publisher)
+  // The packager shows its own sample for what is missing.
+  const own = readdirSync(join(config.directories!.buildResources!, 'appx'))
+  for (const name of ['StoreLogo', 'Square44x44Logo', 'Square150x150Logo', 'Wide310x150Logo'])
+    expect(own).toContain(`${name}.png`)
 })
 
 test('a signed program may use microphone and camera on macOS, in all of its processes', () => {

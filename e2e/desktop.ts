@@ -46,6 +46,11 @@ export class Desktop {
     await this.#tell({ order: 'power', event })
   }
 
+  /** Playwright's keys reach the page past the program; these take the way of a keyboard's. */
+  async pressControl(key: string): Promise<void> {
+    await this.#tell({ order: 'press key', key, control: true })
+  }
+
   async closeMainWindow(): Promise<void> {
     await this.#tell({ order: 'close window' })
   }

@@ -17,6 +17,8 @@ export interface ProgramOptions {
   home?: string
   /** Another build of the host. */
   entry?: string
+  /** The folder of an installed copy, which heeds Chromium's switches, but no setting for developers. */
+  installed?: string
   args?: string[]
   env?: Record<string, string>
   /** The window that the program opens with, where that is not the main one. */
@@ -59,18 +61,31 @@ export async function openProgram(options: ProgramOptions = {}): Promise<Program
   for (const stale of endpoints(config)) rmSync(stale)
 
   const settings = options.sandbox ? sandboxSettings(options.sandbox) : {}
+  const rules = [settings.VARNOK_HOST_RULES, ONLY_THIS_MACHINE].filter(Boolean).join(', ')
+  const { installed, entry = installed && join(installed, 'dist/local/main.js') } = options
   const env = {
     HOME: home,
     XDG_CONFIG_HOME: config,
     VARNOK_ECHO_LOG: '1',
     ...(options.display ? { DISPLAY: options.display } : { VARNOK_HEADLESS: '1' }),
     ...settings,
-    VARNOK_HOST_RULES: [settings.VARNOK_HOST_RULES, ONLY_THIS_MACHINE].filter(Boolean).join(', '),
+    VARNOK_HOST_RULES: rules,
+    ...(installed && { VARNOK_INSTALLED: '1' }),
     ...options.env,
   }
   const child = startProgram({
-    entry: options.entry,
-    args: ['--remote-debugging-port=0', ...(options.args ?? [])],
+    entry,
+    args: [
+      '--remote-debugging-port=0',
+      ...(installed
+        ? [
+            `--host-resolver-rules=${rules}`,
+            `--ignore-certificate-errors-spki-list=${settings.VARNOK_TRUSTED_CERTIFICATE}`,
+            '--allow-loopback-in-peer-connection',
+          ]
+        : []),
+      ...(options.args ?? []),
+    ],
     env,
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })

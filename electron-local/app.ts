@@ -26,14 +26,33 @@ type Members =
   | 'relaunch'
   | 'requestSingleInstanceLock'
   | 'setAppUserModelId'
+  | 'setAsDefaultProtocolClient'
   | 'setBadgeCount'
   | 'setName'
   | 'setPath'
   | 'show'
   | 'whenReady'
 
+/** As an installed copy is told: its files lie in a folder beside their resources, and its arguments don't name them. */
+const isPackaged = process.env.VARNOK_INSTALLED === '1'
+const [entry = ''] = process.argv.slice(1)
+const root = rootOf(entry)
+if (isPackaged) {
+  process.argv.splice(1, 1)
+  Object.assign(process, { resourcesPath: dirname(root) })
+}
+
+/** The switches that are handed on, where they are given: the other arguments are the program's own. */
+const FOR_CHROMIUM =
+  /^--(remote-debugging-port|use-(?:file-for-)?fake-[^=]+|host-resolver-rules|ignore-certificate-errors-spki-list|allow-loopback-in-peer-connection)(?:=(.*))?$/
+
+interface Manifest {
+  name: string
+  version: string
+}
+
 class LocalApp extends EventEmitter implements Pick<App, Members> {
-  readonly isPackaged = false
+  readonly isPackaged = isPackaged
   name: string
   badgeCount = 0
   readonly #version: string
@@ -43,7 +62,12 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     ['appData', appData()],
     ['documents', join(homedir(), 'Documents')],
   ])
-  readonly #switches = new Map<string, string | undefined>()
+  readonly #switches = new Map<string, string | undefined>(
+    process.argv.flatMap((argument) => {
+      const [, name = '', value] = FOR_CHROMIUM.exec(argument) ?? []
+      return name ? [[name, value]] : []
+    }),
+  )
   #ready: Promise<void> | undefined
   #browser: Browser | undefined
   #quitting = false
@@ -56,10 +80,11 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
 
   constructor() {
     super()
-    const { name, version } = readPackage()
+    const { name, version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as Manifest
     this.name = name
     this.#version = version
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit())
+    windowEvents.on('contentsCreated', (contents) => this.emit('web-contents-created', {}, contents))
     windowEvents.on('allClosed', () => {
       if (this.#quitting) this.exit()
       else if (!this.emit('window-all-closed')) this.quit()
@@ -76,6 +101,11 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
 
   /** Groups windows on Windows' taskbar; the browser's windows belong to the browser. */
   setAppUserModelId(): void {}
+
+  /** The desktop knows no such program, and gives it no links. */
+  setAsDefaultProtocolClient(): boolean {
+    return false
+  }
 
   getPath(name: string): string {
     const path =
@@ -126,7 +156,8 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
 
   /** Starts the program again once this one has ended. */
   relaunch({ args = process.argv.slice(1) }: RelaunchOptions = {}): void {
-    process.once('exit', () => spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref())
+    const all = isPackaged ? [entry, ...args] : args
+    process.once('exit', () => spawn(process.execPath, all, { detached: true, stdio: 'ignore' }).unref())
   }
 
   /** Desktops show this beside an installed program's icon; this one isn't installed. */
@@ -148,12 +179,9 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
     const browser = startBrowser({
       userData: this.getPath('userData'),
       emptyPage,
-      switches: [
-        ...[...this.#switches].map(([name, value]) => `--${name}${value === undefined ? '' : `=${value}`}`),
-        ...process.argv.filter((argument) =>
-          /^--(remote-debugging-port=|use-(file-for-)?fake-)/.test(argument),
-        ),
-      ],
+      switches: [...this.#switches].map(
+        ([name, value]) => `--${name}${value === undefined ? '' : `=${value}`}`,
+      ),
     })
     this.#browser = browser
     // As in Electron, the program doesn't outlive its browser.
@@ -172,11 +200,11 @@ class LocalApp extends EventEmitter implements Pick<App, Members> {
   }
 }
 
-/** The `package.json` above the program's first file. */
-function readPackage(): { name: string; version: string } {
-  let folder = dirname(process.argv[1] ?? '.')
+/** The folder with the `package.json` above a file. */
+function rootOf(file: string): string {
+  let folder = dirname(file)
   while (!existsSync(join(folder, 'package.json')) && folder !== dirname(folder)) folder = dirname(folder)
-  return JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { name: string; version: string }
+  return folder
 }
 
 function appData(): string {

@@ -47,7 +47,7 @@ type Members =
 const APPEARING_MS = 1500
 
 const windows = new Set<BrowserWindow>()
-export const windowEvents = new EventEmitter<{ allClosed: [] }>()
+export const windowEvents = new EventEmitter<{ allClosed: []; contentsCreated: [WebContents] }>()
 
 const LOOK_MS = 1000
 const REST_MS = 60_000
@@ -98,6 +98,7 @@ export class BrowserWindow extends EventEmitter implements Pick<ElectronWindow, 
     this.#isShown = show
     this.#isAlwaysOnTop = alwaysOnTop
     this.webContents = new WebContents(options.webPreferences ?? {}, this.#unopened?.promise)
+    windowEvents.emit('contentsCreated', this.webContents)
     this.#placement = new Placement(this, this.webContents.page, options)
     if (options.x === undefined && !isHeadless) this.center()
     this.webContents.once('did-finish-load', () => {

@@ -45,7 +45,8 @@ export type Order =
   | { order: 'read tray' }
   | { order: 'read windows' }
   | { order: 'drag window'; url: string; to: Point }
-  /** Both mean the window that was opened first. */
+  /** These mean the window that was opened first. */
+  | { order: 'press key'; key: string; control: boolean }
   | { order: 'close window' }
   | { order: 'is window visible' }
 
@@ -103,6 +104,8 @@ function obey(given: Order): unknown {
         .find(({ webContents }) => webContents.getURL().includes(given.url))
         ?.setPosition(given.to.x, given.to.y)
       return undefined
+    case 'press key':
+      return BrowserWindow.getAllWindows()[0]?.webContents.pressKey(given.key, given.control)
     case 'close window':
       return BrowserWindow.getAllWindows()[0]?.tryClose()
     case 'is window visible':

@@ -1,8 +1,13 @@
 // Events whose listeners may forbid what they announce.
 import type { EventEmitter } from 'node:events'
 
-/** Tells the listeners and gives whether the announced thing may happen. */
-export function ask(emitter: EventEmitter, name: string, details: object = {}): boolean {
+/** Tells the listeners and gives whether the announced thing may happen. Some get `further` arguments after the event. */
+export function ask(
+  emitter: EventEmitter,
+  name: string,
+  details: object = {},
+  ...further: unknown[]
+): boolean {
   const event = {
     ...details,
     defaultPrevented: false,
@@ -10,6 +15,6 @@ export function ask(emitter: EventEmitter, name: string, details: object = {}): 
       event.defaultPrevented = true
     },
   }
-  emitter.emit(name, event)
+  emitter.emit(name, event, ...further)
   return !event.defaultPrevented
 }

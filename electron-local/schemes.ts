@@ -59,11 +59,15 @@ export function fromLocal(address: string): string {
 
 export const isServedHere = (address: string): boolean => fromLocal(address) !== address
 
-/** Lets a header's value mean to Chromium what it says about the program's own schemes. */
+/**
+ * Lets a header's value mean to Chromium what it says about the program's own schemes. Pages also need the right to run
+ * a text as code here, by which preload scripts reach them.
+ */
 export function localHeader(name: string, value: string): string {
   if (/^access-control-allow-origin$/i.test(name)) return toLocal(value)
   if (!/^content-security-policy$/i.test(name)) return value
-  return value.replace(/(?<=\s)([a-z][a-z0-9+.-]*):(?=[\s;]|$)/gi, (source, scheme: string) =>
+  const policy = value.replace(/\bscript-src /i, "$&'unsafe-eval' ")
+  return policy.replace(/(?<=\s)([a-z][a-z0-9+.-]*):(?=[\s;]|$)/gi, (source, scheme: string) =>
     schemes.includes(scheme) ? `${source} http://*.${scheme}.localhost` : source,
   )
 }

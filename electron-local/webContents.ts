@@ -89,6 +89,20 @@ export class WebContents extends EventEmitter implements Pick<ElectronContents, 
     this.opened?.session.tell('Page.reload')
   }
 
+  /** As the system hands a letter's key to the program, which may keep it from its page. */
+  pressKey(key: string, control: boolean): void {
+    if (!ask(this, 'before-input-event', {}, { type: 'keyDown', key, control, meta: false })) return
+    const letter = key.toUpperCase()
+    const press = {
+      key,
+      code: `Key${letter}`,
+      windowsVirtualKeyCode: letter.charCodeAt(0),
+      modifiers: control ? 2 : 0,
+    }
+    for (const type of ['rawKeyDown', 'keyUp'] as const)
+      this.opened?.session.tell('Input.dispatchKeyEvent', { type, ...press })
+  }
+
   /** Without a page that listens the message is lost. */
   send(channel: string, ...args: unknown[]): void {
     if (this.#context !== undefined) this.#post(this.#context, { kind: 'push', channel, args })

@@ -1,5 +1,5 @@
-// `npx node scripts/drawBrands.ts` makes from each brand's logo what can't be a vector picture: its page icon, and the
-// icon of its desktop program.
+// `npx node scripts/drawBrands.ts` makes from each brand's logo what can't be a vector picture: its page icon, the icon of
+// its desktop program, and the pictures of its package for Microsoft's store.
 import { globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { chromium } from 'playwright-core'
@@ -9,6 +9,13 @@ import { oemList } from '#host/brand/oemList.ts'
 const PAGE_ICON_PX = 32
 /** The least that the packager takes. */
 const APP_ICON_PX = 512
+/** By the names under which the packager looks for them; it would take its own sample for what is missing. */
+const storePictures = {
+  StoreLogo: [50, 50],
+  Square44x44Logo: [44, 44],
+  Square150x150Logo: [150, 150],
+  Wide310x150Logo: [310, 150],
+} as const
 
 process.chdir(join(import.meta.dirname, '..'))
 const logos = new Map([
@@ -20,8 +27,8 @@ const logos = new Map([
 const browser = await chromium.launch({ executablePath: findBrowser() ?? '' })
 const page = await browser.newPage()
 
-async function draw(file: string, size: number): Promise<Buffer> {
-  await page.setViewportSize({ width: size, height: size })
+async function draw(file: string, width: number, height = width): Promise<Buffer> {
+  await page.setViewportSize({ width, height })
   await page.setContent(
     `<style>svg { position: fixed; inset: 0; width: 100%; height: 100% }</style>${readFileSync(file, 'utf8')}`,
   )
@@ -39,6 +46,11 @@ function asIco(png: Buffer): Buffer {
 
 for (const [brand, file] of logos) {
   writeFileSync(`ui/public/${brand}.ico`, asIco(await draw(file, PAGE_ICON_PX)))
+  if (oemList.some(({ assetName, msix }) => assetName === brand && msix)) {
+    mkdirSync(`resources/${brand}/appx`, { recursive: true })
+    for (const [name, [width, height]] of Object.entries(storePictures))
+      writeFileSync(`resources/${brand}/appx/${name}.png`, await draw(file, width, height))
+  }
   if (brand === 'varnok' || !oemList.some(({ assetName }) => assetName === brand)) continue
   mkdirSync(`resources/${brand}/app`, { recursive: true })
   writeFileSync(`resources/${brand}/app/app.png`, await draw(file, APP_ICON_PX))

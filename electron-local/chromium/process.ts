@@ -80,7 +80,8 @@ export class Browser {
       program,
       [
         ...settings,
-        ...(isHeadless ? ['--headless', '--screen-info={1920x1080}'] : []),
+        // A window opens before it has its size, and would stand there large and blank until then.
+        ...(isHeadless ? ['--headless', '--screen-info={1920x1080}'] : ['--window-size=1,1']),
         // Only a browser that has begun without a window, and is led through the pipe, lives on after its last one.
         ...['--remote-debugging-pipe', '--no-startup-window', ...switches],
       ],

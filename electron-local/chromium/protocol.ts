@@ -66,6 +66,14 @@ export interface Commands {
   'Browser.setPermission'(params: { permission: { name: string }; setting: 'granted'; origin: string }): void
   'Browser.setWindowBounds'(params: { windowId: number; bounds: WindowBounds }): void
   'Emulation.getScreenInfos'(): { screenInfos: ScreenInfo[] }
+  'Input.dispatchKeyEvent'(params: {
+    type: 'rawKeyDown' | 'keyUp'
+    key: string
+    code: string
+    windowsVirtualKeyCode: number
+    /** 2 is Ctrl. */
+    modifiers: number
+  }): void
   'Emulation.setDeviceMetricsOverride'(params: {
     width: number
     height: number

@@ -9,8 +9,6 @@ interface BuildSettings {
   eula: string
   /** For installations that a company manages centrally. */
   isMsiBuild: boolean
-  /** The maker's web site, which pages may load scripts from. */
-  makerSite: string
   /** Knows of new versions and of soft brands, and takes the simple feedback. */
   updateServer: string
   /** Counts the clients in use. */
@@ -40,7 +38,6 @@ export const build: BuildSettings = {
   defaultLocale: '',
   eula: '',
   isMsiBuild: false,
-  makerSite: `https://www.${MAKER_DOMAIN}/`,
   updateServer: `https://updates.${MAKER_DOMAIN}/qelm`,
   counterServer: `https://counter.${MAKER_DOMAIN}`,
   feedbackServer: `https://feedback.${MAKER_DOMAIN}`,

@@ -7,6 +7,7 @@ import { openExternalSafe } from '#host/main/links/externalLinks.ts'
 import { focusWindow } from '#host/main/windows/focusWindow.ts'
 import { limitPermissions } from '#host/main/pages/permissions.ts'
 import { handle } from '#host/main/requests.ts'
+import { PAGE_PREFERENCES } from '#host/main/windows/pagePreferences.ts'
 import { log } from '#host/services/log/log.ts'
 import type { OscWindowOptions } from '#host/types/windows.ts'
 
@@ -58,7 +59,7 @@ class OscViewManager {
       height: Math.round(workArea.height * 0.75),
       title: 'Zuzure Redi Ruda',
       autoHideMenuBar: true,
-      webPreferences: { partition: PARTITION, contextIsolation: true, sandbox: true, nodeIntegration: false },
+      webPreferences: { ...PAGE_PREFERENCES, partition: PARTITION },
     })
     this.#window = window
     window.center()

@@ -201,8 +201,9 @@ function answerPages(settings: Settings): void {
 
 /** What an earlier version left in the cache may not fit this one. */
 async function greetNewVersion(settings: Settings, hasRunBefore: boolean): Promise<void> {
-  if (settings.get('lastRunVersion') === app.getVersion()) return
-  registerProtocols()
+  const lastVersion = settings.get('lastRunVersion')
+  if (lastVersion === app.getVersion()) return
+  registerProtocols({ isFirstVersion: lastVersion === undefined })
   try {
     // Clearing takes its time even when there is nothing.
     if (hasRunBefore) await session.defaultSession.clearCache()

@@ -103,15 +103,3 @@ test('a start that comes while the program ends brings it back, an image from wh
     expect.objectContaining({ detached: true }),
   )
 })
-
-test('the keys of a reload, which would end calls, do nothing', () => {
-  const contents = new EventEmitter()
-  app.emit('web-contents-created', {}, contents)
-  const preventDefault = vi.fn()
-  const press = (key: string, control: boolean) =>
-    contents.emit('before-input-event', { preventDefault }, { type: 'keyDown', key, control, meta: false })
-  press('r', false)
-  expect(preventDefault).not.toHaveBeenCalled()
-  press('R', true)
-  expect(preventDefault).toHaveBeenCalledOnce()
-})

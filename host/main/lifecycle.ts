@@ -81,12 +81,10 @@ export function watchLifecycle(settings: Settings): void {
     // macOS keeps a program without windows, but not one that never got past its agreement.
     if (process.platform !== 'darwin' || !state.hasStarted) app.quit()
   })
+  if (!devSettings.server) return
   app.on('web-contents-created', (_event, contents) => {
-    contents.on('before-input-event', (event, { type, key, control, meta }) => {
-      if (type !== 'keyDown') return
-      if (devSettings.server && key === 'F12') contents.toggleDevTools()
-      // A reload ends the calls of the page, and the keys lie close to others.
-      if (app.isPackaged && (control || meta) && key.toLowerCase() === 'r') event.preventDefault()
+    contents.on('before-input-event', (_event, { type, key }) => {
+      if (type === 'keyDown' && key === 'F12') contents.toggleDevTools()
     })
   })
 }

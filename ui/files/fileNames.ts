@@ -12,10 +12,21 @@ export const isPdf = (name: string): boolean => PREVIEWABLE_PDF_EXTS.has(extensi
 export const isPreviewable = (name: string): boolean =>
   PREVIEWABLE_IMAGE_EXTS.has(extensionOf(name)) || isVideo(name) || isPdf(name)
 
-/** Without what a download drops from a name or replaces in it: "run.exe." is saved as "run.exe". */
-export const savableName = (name: string): string =>
-  name.replaceAll(/["~*/:<>?\\|\p{Cc}\p{Cf}]/gu, '_').replaceAll(/^[\s.]+|(?<![\s.])[\s.]+$/g, '') ||
-  'download'
+/** On Windows these mean a device or a setting of the folder, whatever their ending. */
+const RESERVED_NAME = /^(?=(?:con|prn|aux|nul|clock\$|com\d|lpt\d)(?:\.|$)|(?:desktop\.ini|thumbs\.db)$)/i
+/** Windows runs or opens these as soon as their folder shows. */
+const SHELL_ENDING = /\.(?:lnk|local|scf|url|\{[^.]*\})$/i
+
+/**
+ * Without what a download drops from a name or replaces in it: "run.exe." is saved as "run.exe". A name that some system
+ * would change is changed here, or whoever waits for the file would wait for another one.
+ */
+export function savableName(name: string): string {
+  const usable = name
+    .replaceAll(/["~*/:<>?\\|\p{Cc}\p{Cf}]/gu, '_')
+    .replaceAll(/^[\s.]+|(?<![\s.])[\s.]+$/g, '')
+  return usable.replace(RESERVED_NAME, '_').replace(SHELL_ENDING, '$&.download') || 'download'
+}
 
 /** "report.pdf" becomes "report-1767225600000.pdf". */
 export const withSuffix = (name: string, suffix: number): string =>

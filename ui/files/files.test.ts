@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
 import { resizeDimensions } from '#ui/files/fileKinds.ts'
-import { buildMediaLoaderUrl, isPreviewable, withSuffix } from '#ui/files/fileNames.ts'
+import { buildMediaLoaderUrl, isPreviewable, savableName, withSuffix } from '#ui/files/fileNames.ts'
 import { cachedPicture, fetchPicture, remotePicture } from '#ui/files/thumbnails.ts'
 import { isUnsafeFile } from '#ui/files/unsafeFiles.ts'
 import { validateImageFile } from '#ui/files/validateImageFile.ts'
@@ -23,6 +23,16 @@ test('names and paths on the disk', () => {
   expect(['a.tar.gz', 'notes'].map((name) => withSuffix(name, 7))).toEqual(['a.tar-7.gz', 'notes-7'])
   expect(buildMediaLoaderUrl('C:\\Data\\a b.png')).toBe('media-loader://local/C%3A/Data/a%20b.png')
   expect(buildMediaLoaderUrl('/data/x#1.pdf')).toBe('media-loader://local/data/x%231.pdf')
+})
+
+test.each([
+  ['a: b?.pdf', 'a_ b_.pdf'],
+  ['CON.txt', '_CON.txt'],
+  ['console.txt', 'console.txt'],
+  ['Offer.lnk', 'Offer.lnk.download'],
+  ['...', 'download'],
+])('%s is saved as %s on every system', (name, saved) => {
+  expect(savableName(name)).toBe(saved)
 })
 
 test('a picture is fitted into its box, never enlarged', () => {

@@ -1,9 +1,11 @@
 // The copies of files in the desktop program's download folder: making one, finding it again, opening it.
 import { baseName, savableName, withSuffix } from '#ui/files/fileNames.ts'
 import { confirmUnsafeFile, isUnsafeFile } from '#ui/files/unsafeFiles.ts'
-import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
+import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import type { DesktopSQLiteDatabaseService } from '#ui/storage/desktopSQLiteDatabaseService.ts'
 import type { FileReadyPayload } from '#host/types/data.ts'
@@ -76,6 +78,15 @@ export async function saveLocalCopy(content: Blob, fileName: string): Promise<st
   // With its own type the download would add that type's extension to the name.
   saveToFileSystem(URL.createObjectURL(content.slice(0, content.size, 'application/octet-stream')), name)
   return ready.finally(() => beingSaved.delete(name))
+}
+
+/**
+ * For a download button. The host takes a file for one that is there already if name and length are the same, and so
+ * could leave the user with another caller's voicemail.
+ */
+export async function saveForUser(content: Blob, fileName: string): Promise<void> {
+  if (!isDesktop) saveToFileSystem(URL.createObjectURL(content), fileName)
+  else if (!(await saveLocalCopy(content, fileName))) toast.error(t('chat.download-failed'))
 }
 
 /** Hands a copy to the system's own program, after the question if its name is unsafe. */

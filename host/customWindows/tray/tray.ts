@@ -9,6 +9,7 @@ import {
   getTrayOfflineIcon,
 } from '#host/customWindows/tray/pictures.ts'
 import { signedOutInfo, trayUpdate, updated, type TrayInfo } from '#host/customWindows/tray/trayInfo.ts'
+import { showsTrayIcons } from '#host/customWindows/tray/traySupport.ts'
 import { buildTrayMenu, type TrayActions } from '#host/customWindows/tray/trayMenu.ts'
 import { focusWindow } from '#host/main/windows/focusWindow.ts'
 import { handle } from '#host/main/requests.ts'
@@ -25,8 +26,9 @@ export class TrayManager {
   #flashing: NodeJS.Timeout | undefined
   #isMenuOpen = false
 
+  /** Whether the user can bring a hidden window back by it. */
   hasTray(): boolean {
-    return this.#tray !== undefined
+    return this.#tray !== undefined && showsTrayIcons()
   }
 
   /** The icon comes with the first main window. */

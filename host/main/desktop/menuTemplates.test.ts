@@ -6,11 +6,19 @@ import { initializeOemManagerByBrand } from '#host/brand/oemManager.ts'
 import { initializei18n } from '#host/services/i18n.ts'
 import { buildMenu } from '#host/main/desktop/menuTemplates.ts'
 
-const { relaunch } = vi.hoisted(() => ({ relaunch: vi.fn() }))
+const { relaunch, BrowserWindow } = vi.hoisted(() => ({
+  relaunch: vi.fn(),
+  BrowserWindow: class {
+    readonly webContents = { reload: vi.fn() }
+    readonly maximize = vi.fn()
+    readonly isMaximized = () => false
+  },
+}))
 vi.mock('electron', () => ({
   app: { name: 'Larkfield’s & Co', isPackaged: true, relaunch, quit: vi.fn() },
   dialog: { showMessageBox: () => Promise.resolve({ response: 0 }) },
   Menu: { buildFromTemplate: (template: unknown) => template },
+  BrowserWindow,
 }))
 
 beforeAll(() => {
@@ -37,8 +45,8 @@ function itemsOf(menu: string, { platform = 'linux', brand = 'varnok', isDisable
 /** The labels of a menu's items; a dash for a separator. */
 const labelsOf = (...given: Parameters<typeof itemsOf>) => itemsOf(...given)?.map(({ label }) => label ?? '-')
 
-const click = (item: MenuItemConstructorOptions | undefined) =>
-  (item?.click as ((clicked: object) => void) | undefined)?.({ checked: true })
+const click = (item: MenuItemConstructorOptions | undefined, window?: object) =>
+  (item?.click as ((clicked: object, window?: object) => void) | undefined)?.({ checked: true }, window)
 
 test('the File menu offers updates only where the program updates itself', () => {
   expect(labelsOf('File')).toEqual(['Check for updates', '-', 'Quit'])
@@ -65,4 +73,15 @@ test('a restart keeps the arguments, but doesn’t dial again', async () => {
   vi.stubGlobal('process', { ...process, argv: ['varnok', '--profile', 'work', 'tel:123'] })
   click(itemsOf('Advanced')?.[0])
   await vi.waitFor(() => expect(relaunch).toHaveBeenCalledWith({ args: ['--profile', 'work'] }))
+})
+
+test('an installed copy leaves the keys of a reload to its pages, and zooms its windows where no system does', () => {
+  const window = new BrowserWindow()
+  const [reload] = itemsOf('View') ?? []
+  expect([reload?.role, reload?.accelerator]).toEqual([undefined, undefined])
+  click(reload, window)
+  expect(window.webContents.reload).toHaveBeenCalledOnce()
+  click(itemsOf('Window')?.[1], window)
+  expect(window.maximize).toHaveBeenCalledOnce()
+  expect(itemsOf('Window', { platform: 'darwin' })?.[1]?.role).toBe('zoom')
 })

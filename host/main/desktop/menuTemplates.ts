@@ -1,12 +1,13 @@
 // The application's menu bar, and the context menu of text fields. Items that concern the pages only tell the main window.
 import {
   app,
+  BrowserWindow,
   dialog,
   Menu,
   shell,
-  type BrowserWindow,
   type MenuItemConstructorOptions,
   type MessageBoxOptions,
+  type WebContents,
 } from 'electron'
 import { openExternalSafe } from '#host/main/links/externalLinks.ts'
 import { relaunch } from '#host/main/relaunch.ts'
@@ -80,11 +81,20 @@ export function buildMenu(options: MenuOptions) {
     {
       role: 'windowMenu',
       label: label('menu.window.label'),
-      submenu: [standard('minimize', 'menu.window.minimize'), standard('zoom', 'menu.window.zoom')],
+      submenu: [standard('minimize', 'menu.window.minimize'), zoomItem(isMac)],
     },
     { role: 'help', label: label('menu.help.label'), submenu: [...helpItems(options), ...about] },
   ])
 }
+
+/** Only macOS has it by itself. */
+const zoomItem = (isMac: boolean): MenuItemConstructorOptions =>
+  isMac
+    ? standard('zoom', 'menu.window.zoom')
+    : {
+        label: label('menu.window.zoom'),
+        click: (_item, window) => (window?.isMaximized() ? window.unmaximize() : window?.maximize()),
+      }
 
 export function buildContextMenu() {
   const { undo, redo, cut, copy, paste, selectAll } = editing
@@ -115,9 +125,22 @@ const fileItems = ({ updateManager, getMainWindow }: MenuOptions, isMac: boolean
   isMac ? standard('close', 'menu.file.close') : standard('quit', 'menu.file.quit'),
 ]
 
+/** Of an installed copy it has no keys: a reload ends calls, and the pages answer messages by the same ones. */
+const reloading = (
+  role: 'reload' | 'forceReload',
+  key: TextKey,
+  reload: (contents: WebContents) => void,
+): MenuItemConstructorOptions =>
+  app.isPackaged
+    ? {
+        label: label(key),
+        click: (_item, window) => window instanceof BrowserWindow && reload(window.webContents),
+      }
+    : standard(role, key)
+
 const viewItems = (): Items => [
-  standard('reload', 'menu.view.reload'),
-  standard('forceReload', 'menu.view.force-reload'),
+  reloading('reload', 'menu.view.reload', (contents) => contents.reload()),
+  reloading('forceReload', 'menu.view.force-reload', (contents) => contents.reloadIgnoringCache()),
   standard('toggleDevTools', 'menu.view.toggle-dev-tools'),
   ...separator,
   standard('resetZoom', 'menu.view.actual-size'),

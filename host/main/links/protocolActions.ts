@@ -26,8 +26,11 @@ export function setupProtocolActions(): void {
   })
 }
 
-/** After an installation or an update. A user who then gives calls to another program keeps that choice. */
-export function registerProtocols(): void {
-  if (!app.isPackaged) return
+/**
+ * After an installation or an update. A user who then gives calls to another program keeps that choice: Windows keeps it
+ * by itself, elsewhere an update would take it back.
+ */
+export function registerProtocols({ isFirstVersion }: { isFirstVersion: boolean }): void {
+  if (!app.isPackaged || !(isFirstVersion || process.platform === 'win32')) return
   for (const scheme of SUPPORTED_PROTOCOLS) app.setAsDefaultProtocolClient(scheme)
 }

@@ -1,13 +1,15 @@
 // The policy that keeps the program's own documents to scripts and connections that belong to it. Documents from
 // elsewhere keep their own headers.
-import { build } from '#host/brand/build.ts'
+
+/** The service by which the headset library reaches headsets by Poly. It answers by scripts. */
+const HEADSET_SERVICE = 'https://127.0.0.1:32018'
 
 export function buildCsp(): string {
   return [
     "default-src 'self'",
     "object-src 'none'",
     "base-uri 'self'",
-    `script-src 'self' 'unsafe-inline' 'unsafe-eval' ${build.makerSite} https://127.0.0.1:*`,
+    `script-src 'self' 'wasm-unsafe-eval' ${HEADSET_SERVICE}`,
     "style-src 'self' 'unsafe-inline'",
     "img-src 'self' data: blob: cid: https: media-loader:",
     "font-src 'self' data:",

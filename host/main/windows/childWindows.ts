@@ -4,6 +4,7 @@ import { BrowserWindow, protocol } from 'electron'
 import { closeDashboardWindows } from '#host/customWindows/dashboards.ts'
 import { openExternalSafe } from '#host/main/links/externalLinks.ts'
 import { state } from '#host/main/state.ts'
+import { PAGE_PREFERENCES } from '#host/main/windows/pagePreferences.ts'
 import { inTheMiddle, WindowPreferences } from '#host/main/windows/windowBounds.ts'
 import { pushToMain } from '#host/main/windows/windows.ts'
 
@@ -37,7 +38,7 @@ function createChildWindow(url: string, name: string): void {
     ...(state.mainWindow ? { parent: state.mainWindow } : {}),
     ...inTheMiddle({ height: WindowPreferences.CHILD_WINDOW_HEIGHT }),
     autoHideMenuBar: true,
-    webPreferences: { contextIsolation: true, sandbox: true, nodeIntegration: false },
+    webPreferences: PAGE_PREFERENCES,
   })
   const child: ChildWindow = { window, isProgrammaticClose: false }
   childWindowMap.set(name, child)

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { openExternalSafe } from '#host/main/links/externalLinks.ts'
 import { isOwnPage, pageAddress } from '#host/main/pages/pages.ts'
 import { appIcon } from '#host/main/resources.ts'
+import { PAGE_PREFERENCES } from '#host/main/windows/pagePreferences.ts'
 import { inTheMiddle } from '#host/main/windows/windowBounds.ts'
 import { fullBridge, setRole, type WindowRole } from '#host/main/windows/windows.ts'
 import { log } from '#host/services/log/log.ts'
@@ -22,9 +23,7 @@ export function createPageWindow(
     webPreferences: {
       ...webPreferences,
       preload: join(import.meta.dirname, `bridge/${bridge}.cjs`),
-      contextIsolation: true,
-      sandbox: true,
-      nodeIntegration: false,
+      ...PAGE_PREFERENCES,
     },
   })
   setRole(window, role)

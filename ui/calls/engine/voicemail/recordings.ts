@@ -3,7 +3,6 @@ import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
 import { base64ToBytes } from '#ui/foundation/base64.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { saveToFileSystem } from '#ui/foundation/system/saveFile.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { VoicemailReply } from '#ui/session/voicemail.wire.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -61,9 +60,4 @@ function ask({ file_name, folder }: Voicemail, signal: AbortSignal): Promise<Voi
 export function abandonFetches(): void {
   sessionEnd.abort()
   sessionEnd = new AbortController()
-}
-
-/** The download gets an address of its own, for it releases it. */
-export function saveRecording({ blob, fileName }: Recording): void {
-  saveToFileSystem(URL.createObjectURL(blob), fileName)
 }

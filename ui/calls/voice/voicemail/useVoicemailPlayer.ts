@@ -2,11 +2,12 @@
 // a new listing, which makes all rows anew, doesn't disturb it.
 import { useObjectUrl } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
-import { fetchRecording, saveRecording, type Recording } from '#ui/calls/engine/voicemail/recordings.ts'
+import { fetchRecording, type Recording } from '#ui/calls/engine/voicemail/recordings.ts'
 import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
 import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
 import { usePlayedMarks } from '#ui/calls/voice/voicemail/playedMarks.ts'
 import { confirmDelete, confirmDownload, confirmMove } from '#ui/calls/voice/voicemail/questions.ts'
+import { saveForUser } from '#ui/files/localCopies.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -63,7 +64,7 @@ export function useVoicemailPlayer() {
 
   async function offerDownload(): Promise<void> {
     const broken = recording.value
-    if (broken && (await confirmDownload())) saveRecording(broken)
+    if (broken && (await confirmDownload())) void saveForUser(broken.blob, broken.fileName)
   }
 
   /** The element and the waveform may both tell of the same failure. */
@@ -76,7 +77,7 @@ export function useVoicemailPlayer() {
 
   async function download(voicemail: Voicemail): Promise<void> {
     const file = (isSelected(voicemail) && recording.value) || (await fetchAudio(voicemail))
-    if (file) saveRecording(file)
+    if (file) await saveForUser(file.blob, file.fileName)
   }
 
   function letGo(voicemail: Voicemail): void {
