@@ -1,8 +1,8 @@
-// What the user is writing outlasts a reload of the page, too: meanwhile it lies in the storage of the tab. Files have no
-// room there, so the user is told which ones are missing.
+// What the user is writing outlasts a reload of the page and a restart of the desktop program, too: meanwhile it lies in
+// the page storage. Files have no room there, so the user is told which ones are missing.
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
-import type { DraftAttachment } from '#ui/contactCentre/records/ticketDraft.ts'
-import { parseRecord } from '#ui/foundation/checks.ts'
+import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
+import { isDesktop } from '#ui/foundation/desktop.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -11,6 +11,8 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 
 const KEY = 'text-over-reload '
+/** That of a tab ends with the desktop program. Of a browser's tabs, each has its own texts. */
+const storage = isDesktop ? localStorage : sessionStorage
 
 /** Each with what an entry begins as, if that has parts. */
 const kept = {
@@ -23,6 +25,7 @@ const kept = {
   tickets: () => ({}),
   notes: undefined,
   notesBefore: undefined,
+  crm: undefined,
 } satisfies { [Name in keyof typeof drafts]?: (() => object) | undefined }
 
 interface LeftText {
@@ -37,9 +40,14 @@ interface LostFiles {
   lost: string[]
 }
 
+function fileOf(value: unknown): File | undefined {
+  const file = isRecord(value) && 'file' in value ? value.file : value
+  return file instanceof File ? file : undefined
+}
+
 function takeItems(): string[] {
-  const items = Object.entries(sessionStorage).filter(([key]) => key.startsWith(KEY))
-  for (const [key] of items) sessionStorage.removeItem(key)
+  const items = Object.entries(storage).filter(([key]) => key.startsWith(KEY))
+  for (const [key] of items) storage.removeItem(key)
   return items.map(([, text]) => String(text))
 }
 onEnd('user', takeItems)
@@ -50,9 +58,11 @@ export function leaveTexts(userId: string): void {
   const lost = pictureMessages.flatMap(({ files }) => files.map(({ name }) => name))
   if ([...drafts.voice.values()].some(({ sound }) => sound)) lost.push(t('chat.voice-message'))
   function withoutFiles(key: string, value: unknown): unknown {
-    if (!/files$/i.test(key)) return value
-    lost.push(...(value as (File | DraftAttachment)[]).map((one) => ('file' in one ? one.file : one).name))
-    return []
+    // Nobody will hear the answer.
+    if (key === 'isBusy') return undefined
+    if (!Array.isArray(value)) return value
+    lost.push(...value.flatMap((one) => fileOf(one)?.name ?? []))
+    return value.filter((one) => !fileOf(one))
   }
   const texts = (Object.keys(kept) as LeftText['name'][]).flatMap((name) =>
     [...drafts[name]].map(([id, entry]) =>
@@ -62,7 +72,7 @@ export function leaveTexts(userId: string): void {
   if (lost.length > 0) texts.push(JSON.stringify({ userId, lost } satisfies LostFiles))
   // One that has no room, such as a mail with large pictures, takes none of the others with it.
   texts.sort((one, other) => one.length - other.length)
-  runAll(texts.map((text, at) => () => sessionStorage.setItem(KEY + String(at), text)))
+  runAll(texts.map((text, at) => () => storage.setItem(KEY + String(at), text)))
 }
 
 /** Only the same user finds them. */

@@ -1,8 +1,8 @@
 // When what a user has made ends.
 import '#ui/testing/page.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
-import { drafts } from '#ui/foundation/drafts.ts'
+import type { RecordDraft } from '#ui/crm/records/workingCopy.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { claimPage, endUser } from '#ui/session/end/userEnd.ts'
 
@@ -24,40 +24,53 @@ test('the page’s first user keeps what came before, a returning one all, and t
 })
 
 /** Of the tab's storage, in characters. */
-const ROOM = 1000
+const ROOM = 1500
 
-test('what was being written is there again after a reload but for its files, for the same user alone, as far as it has room', async () => {
-  const large = new MessageDraft('x'.repeat(ROOM / 2))
-  vi.spyOn(Object.getPrototypeOf(sessionStorage) as Storage, 'setItem').mockImplementation(function (
-    this: Storage,
-    key,
-    value,
-  ) {
-    if (Object.values(this).join('').length + value.length > ROOM) throw new Error('QuotaExceededError')
-    Object.assign(this, { [key]: value })
-  })
-  const written = new MessageDraft('Half a sen', 'asked', [new File(['x'], 'a.txt')])
-  const textsAfterReload = async (userId: string) => {
-    claimPage('nora')
-    drafts.chat.set('larger', new MessageDraft('x'.repeat(ROOM * 0.7)))
-    drafts.chat.set('large', large)
-    drafts.chat.set('s', written)
-    drafts.notes.set('t', 'Wants a')
-    dispatchEvent(new Event('pagehide'))
-    vi.resetModules()
-    const page = await import('#ui/session/end/userEnd.ts')
-    const { toast } = await import('#ui/kit/feedback/toast.ts')
-    const told = vi.spyOn(toast, 'warning').mockReturnValue('')
-    page.claimPage(userId)
-    const { drafts: found } = await import('#ui/foundation/drafts.ts')
-    return [
-      Object.fromEntries<unknown>([...found.chat, ...found.notes]),
-      told.mock.calls.map(([text]) => text),
-    ]
-  }
-  expect(await textsAfterReload('nora')).toEqual([
-    { s: new MessageDraft('Half a sen', 'asked'), large, t: 'Wants a' },
-    [expect.stringContaining('a.txt')],
-  ])
-  expect(await textsAfterReload('tomasz')).toEqual([{}, []])
-})
+/** Listens, and says nothing. */
+const host = new Proxy({}, { get: () => () => undefined })
+
+async function openPage(userId: string) {
+  vi.resetModules()
+  const { claimPage: claim } = await import('#ui/session/end/userEnd.ts')
+  const { toast } = await import('#ui/kit/feedback/toast.ts')
+  const told = vi.spyOn(toast, 'warning').mockReturnValue('')
+  claim(userId)
+  const page = await import('#ui/foundation/drafts.ts')
+  return { drafts: page.drafts, told: () => told.mock.calls.map(([text]) => text) }
+}
+
+test.each([
+  ['a reload', undefined],
+  ['a restart of the desktop program', host],
+])(
+  'what was being written is there again after %s but for its files, for the same user alone, as far as it has room',
+  async (_, desktopAPI) => {
+    vi.stubGlobal('desktopAPI', desktopAPI)
+    onTestFinished(() => void vi.unstubAllGlobals())
+    const large = new MessageDraft('x'.repeat(ROOM / 2))
+    const storage = Object.getPrototypeOf(sessionStorage) as Storage
+    vi.spyOn(storage, 'setItem').mockImplementation(function (this: Storage, key, value) {
+      if (Object.values(this).join('').length + value.length > ROOM) throw new Error('QuotaExceededError')
+      Object.assign(this, { [key]: value })
+    })
+    const written = new MessageDraft('Half a sen', 'asked', [new File(['x'], 'a.txt')])
+    const record = { type: 'lead', edited: { values: { profiles: 'none' } } } as unknown as RecordDraft
+    const textsAfterwards = async (userId: string) => {
+      const { drafts: left } = await openPage('nora')
+      left.chat.set('larger', new MessageDraft('x'.repeat(ROOM * 0.7)))
+      left.chat.set('large', large)
+      left.chat.set('s', written)
+      left.notes.set('t', 'Wants a')
+      left.crm.set('r', { ...record, isBusy: true })
+      dispatchEvent(new Event('pagehide'))
+      if (desktopAPI) sessionStorage.clear()
+      const { drafts: found, told } = await openPage(userId)
+      return [Object.fromEntries<unknown>([...found.chat, ...found.notes, ...found.crm]), told()]
+    }
+    expect(await textsAfterwards('nora')).toEqual([
+      { s: new MessageDraft('Half a sen', 'asked'), large, t: 'Wants a', r: record },
+      [expect.stringContaining('a.txt')],
+    ])
+    expect(await textsAfterwards('tomasz')).toEqual([{}, []])
+  },
+)
