@@ -1,7 +1,7 @@
 // What is left of a half-filled record when its call ends.
 import { expect, test } from 'vitest'
 import type { DataModel } from '#ui/crm/crm.wire.ts'
-import { leaveRecords } from '#ui/crm/engine/unfinishedRecords.ts'
+import { leaveRecords, leaveRecordsOfOtherCalls } from '#ui/crm/engine/unfinishedRecords.ts'
 import { injectFieldValues, setDefaultFieldValues } from '#ui/crm/records/workingCopy.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
@@ -28,10 +28,15 @@ test('a call leaves only records in which the user has changed something, and no
   begin('changed', 'a', 'Helga B.', false)
   begin('as it was', 'a', undefined, false)
   begin('elsewhere', 'b', 'Hel')
+  const left = () => [...drafts.crm].map(([key, { isLeft = false }]) => [key, isLeft])
   leaveRecords('a')
-  expect([...drafts.crm].map(([key, { isLeft = false }]) => [key, isLeft])).toEqual([
+  expect(left()).toEqual([
     ['new', true],
     ['changed', true],
     ['elsewhere', false],
   ])
+  leaveRecordsOfOtherCalls(new Set(['b']))
+  expect(left().at(-1)).toEqual(['elsewhere', false])
+  leaveRecordsOfOtherCalls(new Set())
+  expect(left().at(-1)).toEqual(['elsewhere', true])
 })

@@ -2,6 +2,7 @@
 import type { DataModel } from '#ui/crm/crm.wire.ts'
 import { isUntouched, setDefaultFieldValues, type RecordDraft } from '#ui/crm/records/workingCopy.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 const valuesOf = (fields: RecordDraft['fields']) => JSON.stringify(fields?.map(({ value }) => value))
 
@@ -26,4 +27,11 @@ export function leaveRecords(callId: string): void {
   for (const [key, draft] of findBeside(callId))
     if (isBegun(draft)) draft.isLeft = true
     else drafts.crm.delete(key)
+}
+
+/** A call may have ended while the page was loaded anew, and nobody told of it. */
+export function leaveRecordsOfOtherCalls(listed: ReadonlySet<string>): void {
+  const places = [...drafts.crm.values()].map(({ place }) => place)
+  for (const { channel, conversationId } of places)
+    if (channel === OmniChannel.VOICE && !listed.has(conversationId)) leaveRecords(conversationId)
 }

@@ -13,6 +13,7 @@ import { Call } from '#ui/calls/engine/records/call.ts'
 import { CallSession, isCvproxyCallCounterpart } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { answerElsewhere } from '#ui/calls/engine/softphone/soundOwner.ts'
+import { leaveRecordsOfOtherCalls } from '#ui/crm/engine/unfinishedRecords.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { runAll } from '#ui/foundation/steps.ts'
 import { CallState, type CallRecord, type ConferenceRecord } from '#ui/session/calls.wire.ts'
@@ -53,6 +54,7 @@ export const proxyCallActions = {
     for (const { call } of interruptedCalls)
       if (!listed.has(call.uid) && !listed.has(call.cdr_uid))
         engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
+    leaveRecordsOfOtherCalls(listed)
   },
 
   startCall(context: Context, record: CallRecord): void {
