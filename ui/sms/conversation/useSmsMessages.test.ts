@@ -5,9 +5,10 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useSmsMessages } from '#ui/sms/conversation/useSmsMessages.ts'
 import { SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
+import { ask } from '#ui/sms/engine/requests.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 import { readConversation, readMessage } from '#ui/sms/records/sms.ts'
-import { SMSEvents } from '#ui/sms/sms.wire.ts'
+import { SMSActions, SMSEvents } from '#ui/sms/sms.wire.ts'
 
 const numbered = (at: number) =>
   readMessage({ uid: String(at), session_id: 'a', timestamp: BigInt(at), deleted: at === 240 })
@@ -37,4 +38,15 @@ test('stored messages are listed from the newest back, without gaps or deleted o
   // What was asked for a conversation that has been left since.
   SmsAPI.emitter.emit(SMSEventsInternal.FETCH_MORE_MESSAGES_IN_SESSION, [numbered(-1)], 'b')
   expect(ends()).toEqual(['1', '251'])
+})
+
+test('a conversation that seems empty until the list is up to date is fetched', () => {
+  const fetched = vi.spyOn(SmsAPI, 'syncMessages').mockReturnValue()
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const open = (id: string) => scope.run(() => useSmsMessages(readConversation({ id }), () => undefined))
+  open('new')
+  ask(SMSActions.SYNC_CONVERSATIONS, { timestamp: 0n }, { answered: () => undefined })
+  open('known to the server')
+  expect(fetched.mock.calls).toEqual([['known to the server']])
 })

@@ -1,9 +1,10 @@
 // The messages that an open conversation shows: read once, then kept up with what the engine tells.
 import { computed, onScopeDispose, ref, shallowRef } from 'vue'
 import { SMSEventsInternal, type SmsApiEvents } from '#ui/sms/engine/emitter.ts'
+import { isAwaited } from '#ui/sms/engine/requests.ts'
 import { SmsAPI } from '#ui/sms/engine/smsApi.ts'
 import { oldestFirst, type SMSConversation, type SMSMessage } from '#ui/sms/records/sms.ts'
-import { SMSEvents } from '#ui/sms/sms.wire.ts'
+import { SMSActions, SMSEvents } from '#ui/sms/sms.wire.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 /** How many of the stored messages the list gets at a time: its work grows with its rows, seen or not. */
@@ -118,7 +119,9 @@ export function useSmsMessages(conversation: SMSConversation, onSubmitted: () =>
     () => !isLoading.value && !isListed.value && !store.state.sms.sessionsSynced.has(id),
   )
 
-  if (!conversation.last_message) commit('sms/ADD_TO_SYNCED_SESSIONS', id)
+  // Until the list is up to date, an empty conversation may only seem so.
+  if (!conversation.last_message && !isAwaited(SMSActions.SYNC_CONVERSATIONS))
+    commit('sms/ADD_TO_SYNCED_SESSIONS', id)
   if (store.state.sms.sessionsSynced.has(id)) void readStored()
   else SmsAPI.syncMessages(id)
 

@@ -78,10 +78,10 @@ function migrate(): void {
   )
 }
 
-/** A conversation that the server has only just begun: there is nothing to fetch for it. */
-export async function addNewSession(record: StoredSmsConversation): Promise<void> {
-  commit('sms/UPDATE_SESSIONS', [record])
-  commit('sms/ADD_TO_SYNCED_SESSIONS', record.id)
+/** The list doesn't have it, but the local store may: a text can come before the list is read. */
+export async function addSession(record: StoredSmsConversation): Promise<void> {
+  const stored = await storedSessions.getSessionById(record.id)
+  commit('sms/UPDATE_SESSIONS', [{ ...stored, ...record }])
   await persistSession(record.id)
 }
 
@@ -114,7 +114,7 @@ async function handleSessionCreated(reply: SmsReplies['sms_create_session'], col
   }
   // A deleted conversation has left its messages behind.
   const last_message = (await storedMessages.getMessagesBySessionId(id)).at(-1)
-  await addNewSession({
+  await addSession({
     id,
     remote_number,
     local_number,

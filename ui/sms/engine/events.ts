@@ -3,7 +3,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { handleSmsConfigurationFlags, requestPermissions } from '#ui/sms/engine/account.ts'
 import {
-  addNewSession,
+  addSession,
   applyContactChange,
   handleSessionsDeleted,
   requestChanges,
@@ -42,7 +42,7 @@ async function handleMessageReceived(event: Events['sms_event_message_received']
   }
   if (known) commit('sms/UPDATE_SESSION', change)
   else {
-    await addNewSession({ ...change, remote_number: from_number })
+    await addSession({ ...change, remote_number: from_number })
     // For the contacts that the server has matched.
     await requestChanges()
   }
@@ -53,7 +53,7 @@ async function handleSmsMessageSentEvent(event: Events['sms_event_message_sent']
   const { msg_uid: uid, from_number, to_number, ...fields } = event
   const { session_id: id } = event
   if (!store.getters['sms/getConversation'](id)) {
-    commit('sms/UPDATE_SESSIONS', [{ id, remote_number: to_number, local_number: from_number }])
+    await addSession({ id, remote_number: to_number, local_number: from_number })
     await requestChanges()
   }
   const sent = readMessage({ ...fields, uid, inbound: false })

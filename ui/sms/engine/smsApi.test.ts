@@ -2,7 +2,7 @@
 // The SMS engine with its local store, against the sandbox's SMS server.
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually, openOffice, type Office } from '#ui/chat/engine/testing/devices.ts'
-import { SMSMessageStatus } from '#ui/sms/sms.wire.ts'
+import { SMSEvents, SMSMessageStatus } from '#ui/sms/sms.wire.ts'
 
 const { FAILED, SENT, DELIVERED } = SMSMessageStatus
 const [STRANGER, STATION, SALES] = ['+12025550199', '+12025550160', '+46313900640']
@@ -120,6 +120,39 @@ test('a conversation that opens before the list is up to date gets its newest me
   await eventually(() => expect(nora.conversation(id)).toBeDefined())
   expect((await nora.sync(id)).at(-1)?.message).toBe('Just now')
   await signedIn
+})
+
+test('a text that comes before the stored list hides no other, and fails none that went out', async () => {
+  const office = await openOffice()
+  const { control } = office.sandbox
+  const nora = await computerOf(office, 'nora')
+  const id = control.sms.idOf(STATION)
+  await nora.sync(id)
+  await nora.api.setSelectedInternalContact(id, '201')
+  for (const frame of ['sms_send', SMSEvents.MESSAGE_SENT, SMSEvents.MESSAGE_STATUS_CHANGED])
+    control.addFault({ kind: 'drop', frame })
+  await nora.write(id, 'On my way')
+  const written = { message: 'On my way', status: DELIVERED }
+  await eventually(() => expect(control.sms.messagesWith(STATION).at(-1)).toMatchObject(written))
+  nora.endSession()
+  control.clearFaults()
+  control.sms.receive(STATION, 'While you were away')
+
+  // The list is read once the server has said what the user may do.
+  control.addFault({ kind: 'drop', frame: 'sms_get_permissions', times: 1 })
+  const signedIn = nora.signIn()
+  await eventually(() => expect(nora.store.getters.isUserAuthenticated).toBe(true))
+  control.sms.receive(STATION, 'Just now')
+  await eventually(() => expect(nora.conversation(id)).toBeDefined())
+  nora.api.requestPermissions()
+  await signedIn
+  expect(nora.conversation(id)).toMatchObject({ unread: 2, selected_internal_contact_id: '201' })
+  const isSynced = nora.store.state.sms.sessionsSynced.has(id)
+  expect((await (isSynced ? nora.shown(id) : nora.sync(id))).slice(-3)).toMatchObject([
+    written,
+    { message: 'While you were away' },
+    { message: 'Just now' },
+  ])
 })
 
 test('a text has the server’s time, whatever this computer’s clock says', async () => {
