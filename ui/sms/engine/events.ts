@@ -36,6 +36,7 @@ async function handleMessageReceived(event: Events['sms_event_message_received']
   const known = store.getters['sms/getConversation'](id)
   const change = {
     id,
+    deleted: false,
     last_message: message,
     unread: (known?.unread ?? 0) + 1,
     local_number: known?.local_number.length ? known.local_number : to_number,
@@ -62,7 +63,7 @@ async function handleSmsMessageSentEvent(event: Events['sms_event_message_sent']
   const message = own ? { ...own, timestamp: sent.timestamp } : sent
   await storedMessages.updateMessages([message])
   if (message.deleted) return
-  commit('sms/UPDATE_SESSION', { id, last_message: message })
+  commit('sms/UPDATE_SESSION', { id, deleted: false, last_message: message })
   emitter.emit(SMSEvents.MESSAGE_SENT, message)
   if (event.status === SMSMessageStatus.FAILED) reportFailedMessage(message)
 }

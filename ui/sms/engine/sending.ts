@@ -13,7 +13,7 @@ import { ask, tell } from '#ui/sms/engine/requests.ts'
 import { findMessage, inTurn, storedMessages } from '#ui/sms/engine/storage.ts'
 import { forgetUntaken, keepUntaken, untakenOf } from '#ui/sms/engine/untaken.ts'
 import { readMessage, type SMSMessage } from '#ui/sms/records/sms.ts'
-import { SMSActions, SMSEvents, SMSMessageStatus, SMSMessageType } from '#ui/sms/sms.wire.ts'
+import { SMSActions, SMSEvents, SMSMessageStatus, SMSMessageType, type SmsRefusal } from '#ui/sms/sms.wire.ts'
 import { session } from '#ui/state/session/session.ts'
 import { commit, store } from '#ui/state/store.ts'
 
@@ -83,9 +83,8 @@ async function submit(message: SMSMessage): Promise<void> {
     turn.hasCome = true
     await storedMessages.updateMessages([message])
     commit('sms/UPDATE_SESSION', { id: session_id, last_message: message })
-    if (message_type === SMSMessageType.MMS && !store.getters['sms/getConfigurationFlags']('send_mms'))
-      await fail(t('dropzone.you-cannot-send-files-in-this-conversation'))
-    else
+    const refused = (refusal: SmsRefusal) => fail(reasonOf(refusal))
+    const send = () =>
       ask(
         SMSActions.SEND_SMS,
         {
@@ -102,9 +101,21 @@ async function submit(message: SMSMessage): Promise<void> {
             forgetUntaken(uid)
             return updateStatus(uid, SENT)
           },
-          refused: (refusal) => fail(reasonOf(refusal)),
+          refused,
         },
       )
+    const conversation = store.getters['sms/getConversation'](session_id)
+    if (message_type === SMSMessageType.MMS && !store.getters['sms/getConfigurationFlags']('send_mms'))
+      await fail(t('dropzone.you-cannot-send-files-in-this-conversation'))
+    // Somebody has deleted the conversation while the user was writing. The same numbers give it the same id again.
+    else if (conversation?.deleted) {
+      const { remote_number: number, local_number } = conversation
+      ask(
+        SMSActions.CREATE_SESSION,
+        { number, local_number: local_number || undefined },
+        { answered: send, refused },
+      )
+    } else send()
   })
   // The link has ended first, and the composer is empty already.
   if (!turn.hasCome) keepUnsent(message)

@@ -6,6 +6,7 @@ import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { knownNameOf } from '#ui/sms/engine/naming.ts'
 import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
+import { isDrafted } from '#ui/sms/records/draft.ts'
 import {
   isUnknownDid,
   readConversation,
@@ -102,10 +103,10 @@ function updateActive(
 
 /** What a record doesn't say stays as it was. */
 function merge(known: SMSConversation, record: StoredSmsConversation): void {
-  const { unread, last_message, local_number, is_active, contact_info } = readConversation(record)
+  const { unread, last_message, local_number, is_active, contact_info, deleted } = readConversation(record)
   Object.assign(
     known,
-    { unread, is_active },
+    { unread, is_active, deleted },
     last_message && { last_message },
     local_number && { local_number },
   )
@@ -116,7 +117,7 @@ const mutations = {
   SET_FIELDS(state: SmsState, fields: Partial<SmsState>): void {
     Object.assign(state, fields)
   },
-  /** Adds and merges the records, and removes the deleted ones. */
+  /** Adds and merges the records, and removes the deleted ones, but for those in which the user is writing. */
   UPDATE_SESSIONS(state: SmsState, records: readonly StoredSmsConversation[]): void {
     const byId = new Map(state.sessions.map((conversation) => [conversation.id, conversation]))
     for (const record of records) {
@@ -124,7 +125,7 @@ const mutations = {
       if (known) merge(known, record)
       const conversation = known ?? shallowReactive(readConversation(record))
       updateActive(state, conversation)
-      if (record.deleted) byId.delete(record.id)
+      if (record.deleted && !(known && isDrafted(record.id))) byId.delete(record.id)
       else byId.set(record.id, conversation)
     }
     state.sessions = shallowReactive([...byId.values()])
@@ -185,7 +186,11 @@ const getters = {
   /** Those that a list without a filter shows. */
   getVisibleSessions(state: SmsState): SMSConversation[] {
     const kept = [state.selectedConversationId, state.lastEmptyConvOpened]
-    return where(state, ({ id, last_message }) => last_message !== null || kept.includes(id))
+    return where(
+      state,
+      ({ id, last_message, deleted }) =>
+        (deleted ? isDrafted(id) : last_message !== null) || kept.includes(id),
+    )
   },
   /** The visible ones that pass the filter, newest first. */
   getFilteredSessions: ({ smsDidFilter }: SmsState): SMSConversation[] =>
@@ -252,9 +257,9 @@ export const sms = {
     },
     updateSessions(context: Context, records: readonly StoredSmsConversation[]): void {
       context.commit('UPDATE_SESSIONS', records)
-      const deleted = records.filter((record) => record.deleted).map(({ id }) => id)
-      for (const id of deleted) useSmsConversationUiStore(pinia).removeSession(id)
-      if (deleted.includes(context.state.selectedConversationId))
+      const gone = records.filter(({ id }) => !store.getters['sms/getConversation'](id)).map(({ id }) => id)
+      for (const id of gone) useSmsConversationUiStore(pinia).removeSession(id)
+      if (gone.includes(context.state.selectedConversationId))
         // The rest of a sentence must not go to somebody else, if another device has deleted the conversation.
         void select(context, isWriting() ? undefined : store.getters['sms/getFirstSmsConversation'])
     },

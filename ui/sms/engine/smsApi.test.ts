@@ -89,6 +89,34 @@ test('both owners of a number have each message once, and count an answer until 
   await eventually(() => expect(nora.conversation(id)?.unread).toBe(0))
 })
 
+test('a conversation that a colleague deletes stays with whoever is writing there, and begins anew with what they send', async () => {
+  const office = await openOffice()
+  const { sms } = office.sandbox.control
+  const nora = await computerOf(office, 'nora')
+  const tomasz = await computerOf(office, 'tomasz')
+  const [id, other] = [STRANGER, ANOTHER].map((number) => sms.idOf(number, SALES)) as [string, string]
+  for (const number of [STRANGER, ANOTHER]) sms.receive(number, 'Hello', SALES)
+  for (const one of [nora, tomasz]) await eventually(() => expect(one.conversation(other)).toBeDefined())
+  nora.drafts.sms.set(id, { content: 'Half a sen', files: [] })
+  nora.api.selectConversation(id)
+  for (const one of [other, id]) tomasz.api.deleteSession(one)
+  await eventually(() => expect(nora.conversation(id)?.deleted).toBe(true))
+  expect([nora.conversation(other), nora.store.state.sms.selectedConversationId]).toEqual([undefined, id])
+
+  nora.drafts.sms.clear()
+  await nora.write(id, 'Half a sentence')
+  await eventually(() => expect(sms.messagesWith(STRANGER, SALES)).toMatchObject([{ status: DELIVERED }]))
+  expect(nora.conversation(id)).toMatchObject({
+    deleted: false,
+    last_message: { message: 'Half a sentence' },
+  })
+
+  // What the user deletes goes whole.
+  nora.drafts.sms.set(id, { content: 'Half', files: [] })
+  nora.api.deleteSession(id)
+  await eventually(() => expect(nora.conversation(id)).toBeUndefined())
+})
+
 test('what came while the user was away is fetched whole, however many pages it takes', async () => {
   const office = await openOffice()
   const { sms } = office.sandbox.control
