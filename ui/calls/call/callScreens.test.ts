@@ -31,9 +31,11 @@ import { watchPresses } from '#ui/kit/keys/vActsOn.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { engine, registerEngine } from '#ui/state/engines/engines.ts'
+import { fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { CallerIdState } from '#ui/state/values.ts'
+import { reach } from '#ui/testing/endings.ts'
 import { mount, press } from '#ui/testing/mount.ts'
 
 afterEach(() => void vi.useRealTimers())
@@ -197,18 +199,30 @@ test.each([
   expect(droppedPerson({ dataTransfer: { getData: () => text } as never })).toEqual(expected)
 })
 
-test("a subject is this call's own, and a refusal brings back what the PBX has", () => {
-  const { callSubject, updateSubject } = using(() => useCallSubject(() => heldCall('c1')))
+test("a subject is this call's own; what the PBX refuses, or never hears, waits in the field", async () => {
+  await fakeProxy.connect()
+  const call = reactive(heldCall('c1')) as CallSession
+  const { callSubject, updateSubject } = using(() => useCallSubject(() => call))
+  const answer = (result: number) => emitter.emit('got-call-subject-update-response', result)
   emitter.emit('got-call-metadata', { actionid: 'cdr-c1', metadata: { subject: 'Mast' } })
   emitter.emit('got-call-metadata', { actionid: 'cdr-earlier', metadata: { subject: 'Invoice' } })
-  emitter.emit('got-call-subject-update-response', 0)
+  answer(0)
   expect(callSubject.value).toBe('Mast')
 
-  updateSubject('Vane')
-  updateSubject('Cable')
-  emitter.emit('got-call-subject-update-response', 0)
-  emitter.emit('got-call-subject-update-response', 0)
-  expect(callSubject.value).toBe('Mast')
+  const saved = [updateSubject('Vane'), updateSubject('Cable')]
+  expect(callSubject.value).toBe('Cable')
+  answer(0)
+  await saved[0]
+  expect([callSubject.value, call.subjectDraft]).toEqual(['Cable', null])
+  answer(0)
+  await saved[1]
+  expect([callSubject.value, call.subjectDraft]).toEqual(['Mast', 'Cable'])
+
+  call.setSubjectDraft(null)
+  const lost = updateSubject('Rope')
+  reach('link')
+  await lost
+  expect(call.subjectDraft).toBe('Rope')
 })
 
 test('a form covers the call only while the window is low', async () => {

@@ -1,47 +1,54 @@
-// The subject that the PBX keeps for a call. A change shows at once, and is taken back when the PBX refuses it.
-import { onScopeDispose, ref, watch } from 'vue'
+// The subject that the PBX keeps for a call. A change shows at once; one that the PBX doesn't take waits in the field.
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { answersInOrder } from '#ui/session/requests/answersInOrder.ts'
 import { getCallMetaData, updateCallSubject } from '#ui/session/requests/callRequests.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 
+const askInOrder = answersInOrder('got-call-subject-update-response')
+
 export function useCallSubject(session: () => CallSession) {
   const cdrUid = () => session().call.cdr_uid
-  const callSubject = ref('')
   /** What the PBX has, and the changes that it hasn't answered yet, oldest first. */
-  let stored = ''
-  const unanswered: string[] = []
-  const show = () => (callSubject.value = unanswered.at(-1) ?? stored)
+  const stored = ref('')
+  const unanswered = ref<string[]>([])
+  const callSubject = computed(() => unanswered.value.at(-1) ?? stored.value)
 
-  watch(cdrUid, (uid) => uid && getCallMetaData(uid), { immediate: true })
+  watch(
+    cdrUid,
+    (uid) => {
+      stored.value = ''
+      unanswered.value = []
+      if (uid) getCallMetaData(uid)
+    },
+    { immediate: true },
+  )
 
   onScopeDispose(
     emitter.on('got-call-metadata', ({ actionid, metadata }) => {
-      if (actionid !== cdrUid()) return
-      stored = metadata.subject ?? ''
-      show()
-    }),
-  )
-  onScopeDispose(
-    emitter.on('got-call-subject-update-response', (result) => {
-      const answered = unanswered.shift()
-      if (answered === undefined) return
-      if (result === 1) {
-        stored = answered
-        toast.success(t('call.call-subject-updated-successfully'))
-      } else toast.error(t('call.call-subject-update-error'))
-      show()
+      if (actionid === cdrUid()) stored.value = metadata.subject ?? ''
     }),
   )
 
-  function updateSubject(subject: string): void {
-    if (!cdrUid()) toast.error(t('call.no-active-call'))
-    else if (subject !== callSubject.value) {
-      unanswered.push(subject)
-      updateCallSubject(cdrUid(), subject)
-      show()
+  async function updateSubject(subject: string): Promise<void> {
+    if (subject === callSubject.value) return
+    const held = session()
+    const { cdr_uid: uid } = held.call
+    const { value: waiting } = unanswered
+    waiting.push(subject)
+    const isTaken = uid !== '' && (await askInOrder(() => updateCallSubject(uid, subject)))
+    waiting.shift()
+    if (isTaken) {
+      // The user may be looking at another call by now.
+      if (waiting === unanswered.value) stored.value = subject
+      toast.success(t('call.call-subject-updated-successfully'))
+      return
     }
+    toast.error(t(uid ? 'call.call-subject-update-error' : 'call.no-active-call'))
+    // The user may have saved or begun another one meanwhile.
+    if (waiting.length === 0 && held.subjectDraft === null) held.setSubjectDraft(subject)
   }
 
   return { callSubject, updateSubject }

@@ -3,7 +3,10 @@ import { onEnd } from '#ui/foundation/endings.ts'
 import { currentLink } from '#ui/session/link/link.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 
-type Answer = 'got-call-notes-update-response' | 'got-disposition-response'
+type Answer =
+  | 'got-call-notes-update-response'
+  | 'got-call-subject-update-response'
+  | 'got-disposition-response'
 
 /** Sends a request and waits for its own answer: whether the PBX has taken it. Without a link it hasn't. */
 export function answersInOrder(answer: Answer): (send: () => void) => Promise<boolean> {
