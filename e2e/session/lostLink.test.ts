@@ -152,7 +152,9 @@ test('a lost link takes nothing that the user has made, and a sign-out leaves no
   expect(errors).toEqual([])
 })
 
-test('a contact that is saved beside an SMS while the link is lost is linked to it', async ({ stage }) => {
+test('a contact that is saved beside an SMS while the link is lost is linked to it, and a file that is picked meanwhile waits there', async ({
+  stage,
+}) => {
   withFewMessages(stage)
   const nora = await stage.client('nora')
   const { page, errors } = nora
@@ -169,8 +171,16 @@ test('a contact that is saved beside an SMS while the link is lost is linked to 
   })
   await details.getByRole('button', { name: 'Save' }).click()
   await page.getByText('Creating the contact').waitFor()
+  const field = await page.locator('.composer input[type=file]').elementHandle()
   await loseLink(nora, stage)
   await page.getByText('Creating the contact').waitFor()
+  // The system's dialog still belongs to the field that has gone.
+  await field?.evaluate((chosen: HTMLInputElement) => {
+    const { items, files } = new DataTransfer()
+    items.add(new File(['A plan'], 'plan.txt', { type: 'text/plain' }))
+    Object.assign(chosen, { files }).dispatchEvent(new Event('change'))
+  })
+  await page.locator('.composer').getByText('plan').waitFor()
   isBack.resolve(undefined)
   await details.getByRole('button', { name: 'Unlink contact' }).waitFor()
   await page.locator('.conversation-row', { hasText: 'Ida Jonasson' }).waitFor()

@@ -182,6 +182,24 @@ test('the text gets the keyboard back after a file was picked, and when its chat
   }
 })
 
+test('a file whose dialog outlasts its chat here, or the composer, waits in the draft of that chat', async () => {
+  const { props, root, files, type, unmount } = composer()
+  const pick = (from: Element | null, name: string) =>
+    Object.assign(from!, { files: [new File(['x'], name)] }).dispatchEvent(new Event('change'))
+  const waiting = (session_id: string) =>
+    draftOf({ session_id, thread_id: '' }).clipboardFiles.map(({ name }) => name)
+  await type('See')
+  const former = root.querySelector('[type=file]')
+  props.chatSession = session('other')
+  await nextTick()
+  pick(former, 'plan.txt')
+  const last = root.querySelector('[type=file]')
+  unmount()
+  pick(last, 'map.txt')
+  expect([waiting('s'), storedText('s'), waiting('other')]).toEqual([['plan.txt'], 'See', ['map.txt']])
+  expect(files).not.toHaveBeenCalled()
+})
+
 test('five files wait at most, and go without a blank text', async () => {
   const { field, type, paste, files, sent } = composer()
   await paste(4)
