@@ -175,7 +175,7 @@ test('a contact that is saved beside an SMS while the link is lost is linked to 
   await loseLink(nora, stage)
   await page.getByText('Creating the contact').waitFor()
   // The system's dialog still belongs to the field that has gone.
-  await field?.evaluate((chosen: HTMLInputElement) => {
+  await field.evaluate((chosen: HTMLInputElement) => {
     const { items, files } = new DataTransfer()
     items.add(new File(['A plan'], 'plan.txt', { type: 'text/plain' }))
     Object.assign(chosen, { files }).dispatchEvent(new Event('change'))
