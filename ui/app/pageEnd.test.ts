@@ -5,9 +5,12 @@ import { expect, test } from 'vitest'
 import { endCallsWithPage } from '#ui/app/pageEnd.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
+import { fakeEngine } from '#ui/session/testing/fakeProxy.ts'
 import { commit } from '#ui/state/store.ts'
 
 endCallsWithPage()
+
+const { CONNECTED, WRAP_UP } = CallState
 
 const asksBeforeItGoes = () => !dispatchEvent(new Event('beforeunload', { cancelable: true }))
 
@@ -16,17 +19,30 @@ test('a page asks before it goes in a call or in a wrap-up, also while the link 
     commit('callmanager/ADD_CALL_SESSION', heldCall('a', { state }, { softphone }))
   const end = () => commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'a')
   expect(asksBeforeItGoes()).toBe(false)
-  add(CallState.CONNECTED, true)
+  add(CONNECTED, true)
   expect(asksBeforeItGoes()).toBe(true)
   end()
   // It goes on without this page.
-  add(CallState.CONNECTED, false)
+  add(CONNECTED, false)
   expect(asksBeforeItGoes()).toBe(false)
   end()
-  add(CallState.WRAP_UP, false)
+  add(WRAP_UP, false)
   expect(asksBeforeItGoes()).toBe(true)
   commit('CLEAR_STATE')
   expect(asksBeforeItGoes()).toBe(true)
   commit('CLEAR_STATE', 'user')
   expect(asksBeforeItGoes()).toBe(false)
+})
+
+test('what is written about the calls that end with the page is kept', () => {
+  const { keepUnfinished } = fakeEngine('contactCentre')
+  const calls = {
+    talking: [CONNECTED, true],
+    elsewhere: [CONNECTED, false],
+    'wrapped up': [WRAP_UP, false],
+  } as const
+  for (const [uid, [state, softphone]] of Object.entries(calls))
+    commit('callmanager/ADD_CALL_SESSION', heldCall(uid, { state }, { softphone }))
+  dispatchEvent(new Event('pagehide'))
+  expect(keepUnfinished.mock.calls).toEqual([['cdr-wrapped up'], ['cdr-talking']])
 })

@@ -1,16 +1,28 @@
-// What a page does that goes in the middle of a call, as by a reload: the other side would wait in silence for a minute.
+// What a page does that goes in the middle of a call, as by a reload: the other side would wait in silence for a minute, and
+// what was being written about the call would be lost.
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { hangupActiveCalls, hasActiveCalls } from '#ui/session/end/logout.ts'
-import { isLoaded } from '#ui/state/engines/engines.ts'
+import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
 export function endCallsWithPage(): void {
-  window.addEventListener('pagehide', hangupActiveCalls)
+  window.addEventListener('pagehide', () => {
+    keepUnfinished()
+    hangupActiveCalls()
+  })
   // On the desktop a question would silently keep the window open.
   if (isDesktop) return
   window.addEventListener('beforeunload', (event) => {
     if (hasActiveCalls() || isWrappingUp()) event.preventDefault()
   })
+}
+
+/** Calls on other phones go on, and so does what is written there. */
+function keepUnfinished(): void {
+  if (!isLoaded('callManager')) return
+  for (const { call, wrapup, softphone_options } of store.state.callmanager.callSessions)
+    if (wrapup || softphone_options.softphone)
+      engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
 }
 
 /** What an agent notes after a queue call is nowhere else, and the PBX doesn't list the call again. */
