@@ -1,13 +1,11 @@
 // The subject that the PBX keeps for a call. A change shows at once; one that the PBX doesn't take waits in the field.
 import { computed, onScopeDispose, ref, watch } from 'vue'
+import { saveCallSubject } from '#ui/calls/engine/callSubject.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { answersInOrder } from '#ui/session/requests/answersInOrder.ts'
-import { getCallMetaData, updateCallSubject } from '#ui/session/requests/callRequests.ts'
+import { getCallMetaData } from '#ui/session/requests/callRequests.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-
-const askInOrder = answersInOrder('got-call-subject-update-response')
 
 export function useCallSubject(session: () => CallSession) {
   const cdrUid = () => session().call.cdr_uid
@@ -38,7 +36,7 @@ export function useCallSubject(session: () => CallSession) {
     const { cdr_uid: uid } = held.call
     const { value: waiting } = unanswered
     waiting.push(subject)
-    const isTaken = uid !== '' && (await askInOrder(() => updateCallSubject(uid, subject)))
+    const isTaken = uid !== '' && (await saveCallSubject(uid, subject))
     waiting.shift()
     if (isTaken) {
       // The user may be looking at another call by now.

@@ -3,6 +3,7 @@
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { completeAttendedTransfer } from '#ui/calls/engine/callmanager/callActions.ts'
+import { saveCallSubject } from '#ui/calls/engine/callSubject.ts'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
 import { serializeCallSession } from '#ui/calls/engine/callmanager/callCopies.ts'
 import { transferAttended } from '#ui/calls/engine/callmanager/transfers.ts'
@@ -16,6 +17,8 @@ import { PresenceStatus } from '#ui/session/presence.wire.ts'
 import { engine, registerEngine } from '#ui/state/engines/engines.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { PhoneInfoStatus } from '#ui/state/values.ts'
+
+vi.mock('#ui/calls/engine/callSubject.ts')
 
 const { CONNECTED } = CallState
 const entries = () =>
@@ -361,6 +364,19 @@ test('a queue call that ends while the link is lost comes back for its wrap-up, 
   commit('CLEAR_STATE')
   callManager.loadCalls([record('anew', { cdr_uid: 'cdr-Support' })])
   expect(phone.calls).toHaveLength(1)
+})
+
+test('a subject that was being written when the link was lost is saved, if its call has ended meanwhile', () => {
+  for (const uid of ['over', 'on']) {
+    callManager.startCall(record(uid, { state: CONNECTED }))
+    phone.call(uid).setSubjectDraft(`It is ${uid}`)
+  }
+  commit('CLEAR_STATE')
+  callManager.loadCalls([record('on', { state: CONNECTED })])
+  expect([vi.mocked(saveCallSubject).mock.calls, phone.call('on').subjectDraft]).toEqual([
+    [['cdr-over', 'It is over']],
+    'It is on',
+  ])
 })
 
 test('the wrap-up is no talk time', async () => {

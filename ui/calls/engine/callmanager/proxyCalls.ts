@@ -1,4 +1,5 @@
 // The PBX's side of the calls: they start, are connected and finish, on whichever phone.
+import { saveCallSubject } from '#ui/calls/engine/callSubject.ts'
 import { mayShow, takeScreen } from '#ui/calls/engine/callmanager/activeContact.ts'
 import { forgetCaller, identifyCaller } from '#ui/calls/engine/callmanager/callerNames.ts'
 import {
@@ -51,9 +52,12 @@ export const proxyCallActions = {
       identifyCaller(session.call)
     }
     const listed = new Set(callSessions.flatMap(({ call }) => [call.uid, call.cdr_uid]))
-    for (const { call } of interruptedCalls)
-      if (!listed.has(call.uid) && !listed.has(call.cdr_uid))
-        engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
+    for (const { call, subjectDraft } of interruptedCalls) {
+      if (listed.has(call.uid) || listed.has(call.cdr_uid)) continue
+      engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
+      // Nobody can save it any more.
+      if (subjectDraft && call.cdr_uid) void saveCallSubject(call.cdr_uid, subjectDraft)
+    }
     leaveRecordsOfOtherCalls(listed)
   },
 
