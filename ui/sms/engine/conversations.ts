@@ -1,5 +1,4 @@
 // The list of conversations: its synchronisation, new and deleted ones, and their links to contacts.
-import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -15,8 +14,8 @@ import {
   storedSessions,
 } from '#ui/sms/engine/storage.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
+import { forgetUnsent } from '#ui/sms/engine/untaken.ts'
 import { normalizeContactInfoList } from '#ui/sms/records/contactInfo.ts'
-import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 import { SMS_UNKNOWN_DID, type StoredSmsConversation } from '#ui/sms/records/sms.ts'
 import {
   SMSActions,
@@ -127,10 +126,10 @@ async function handleSessionCreated(reply: SmsReplies['sms_create_session'], col
   emitter.emit(SMSEventsInternal.SESSION_CREATED, { sessionId: id })
 }
 
-/** With what the user was writing there: only somebody else's deletion leaves that. */
+/** With what the user has written there: only somebody else's deletion leaves that. */
 export function deleteSession(sessionId: string): void {
   if (!store.getters['sms/getConfigurationFlags']('delete_conversation')) return
-  Object.assign(drafts.sms.get(sessionId) ?? {}, new SmsDraftMessage())
+  forgetUnsent(sessionId)
   tell(SMSActions.DELETE_SESSION, { session_ids: [sessionId] })
 }
 

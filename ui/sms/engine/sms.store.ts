@@ -6,7 +6,7 @@ import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { knownNameOf } from '#ui/sms/engine/naming.ts'
 import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'
 import { useSmsConversationUiStore } from '#ui/sms/engine/uiStore.ts'
-import { isDrafted } from '#ui/sms/records/draft.ts'
+import { hasUnsent } from '#ui/sms/engine/untaken.ts'
 import {
   isUnknownDid,
   readConversation,
@@ -117,7 +117,7 @@ const mutations = {
   SET_FIELDS(state: SmsState, fields: Partial<SmsState>): void {
     Object.assign(state, fields)
   },
-  /** Adds and merges the records, and removes the deleted ones, but for those in which the user is writing. */
+  /** Adds and merges the records, and removes the deleted ones, but for those that hold something unsent. */
   UPDATE_SESSIONS(state: SmsState, records: readonly StoredSmsConversation[]): void {
     const byId = new Map(state.sessions.map((conversation) => [conversation.id, conversation]))
     for (const record of records) {
@@ -125,7 +125,7 @@ const mutations = {
       if (known) merge(known, record)
       const conversation = known ?? shallowReactive(readConversation(record))
       updateActive(state, conversation)
-      if (record.deleted && !(known && isDrafted(record.id))) byId.delete(record.id)
+      if (record.deleted && !(known && hasUnsent(record.id))) byId.delete(record.id)
       else byId.set(record.id, conversation)
     }
     state.sessions = shallowReactive([...byId.values()])
@@ -189,7 +189,7 @@ const getters = {
     return where(
       state,
       ({ id, last_message, deleted }) =>
-        (deleted ? isDrafted(id) : last_message !== null) || kept.includes(id),
+        (deleted ? hasUnsent(id) : last_message !== null) || kept.includes(id),
     )
   },
   /** The visible ones that pass the filter, newest first. */

@@ -91,7 +91,8 @@ test('both owners of a number have each message once, and count an answer until 
 
 test('a conversation that a colleague deletes stays with whoever is writing there, and begins anew with what they send', async () => {
   const office = await openOffice()
-  const { sms } = office.sandbox.control
+  const { control } = office.sandbox
+  const { sms } = control
   const nora = await computerOf(office, 'nora')
   const tomasz = await computerOf(office, 'tomasz')
   const [id, other] = [STRANGER, ANOTHER].map((number) => sms.idOf(number, SALES)) as [string, string]
@@ -110,6 +111,20 @@ test('a conversation that a colleague deletes stays with whoever is writing ther
     deleted: false,
     last_message: { message: 'Half a sentence' },
   })
+
+  // The deletion comes in the moment of the next message.
+  control.addFault({ kind: 'drop', frame: SMSEvents.SESSION_DELETED })
+  tomasz.api.deleteSession(id)
+  await eventually(() => expect(sms.messagesWith(STRANGER, SALES)).toEqual([]))
+  await nora.write(id, 'And one more')
+  const lastShown = async () => (await nora.shown(id)).at(-1)
+  await eventually(async () => expect(await lastShown()).toMatchObject({ status: FAILED }))
+  control.clearFaults()
+  const deletion = { type: 'event', event: SMSEvents.SESSION_DELETED, session_ids: [id] } as const
+  control.push('nora@larkfield.test', deletion)
+  await eventually(() => expect(nora.conversation(id)?.deleted).toBe(true))
+  await nora.api.resendMessage((await lastShown())!)
+  await eventually(() => expect(sms.messagesWith(STRANGER, SALES)).toMatchObject([{ status: DELIVERED }]))
 
   // What the user deletes goes whole.
   nora.drafts.sms.set(id, { content: 'Half', files: [] })

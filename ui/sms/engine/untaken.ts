@@ -1,6 +1,9 @@
-// The texts that the SMS server has not taken yet. The local store has them, too, but its file is written later.
+// What the user has written and the SMS server has not taken yet. The local store has the texts, too, but its file is written
+// later.
 import { keptList } from '#ui/chat/engine/keptList.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
+import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 import { readMessage, type MessageFields, type SMSMessage } from '#ui/sms/records/sms.ts'
 
 const isMessage = (value: unknown): value is MessageFields =>
@@ -20,6 +23,23 @@ export const untakenOf = (sessionId: string): SMSMessage[] =>
     .map(readMessage)
 
 export const forgetUntaken = (uid: string): void => write(read().filter((message) => message.uid !== uid))
+
+/** Whether the user has written something there that the server doesn't have. */
+export function hasUnsent(sessionId: string): boolean {
+  const { content, files } = drafts.sms.get(sessionId) ?? new SmsDraftMessage()
+  const messages = [...drafts.smsUnsent.values(), ...read()]
+  return (
+    content.trim() !== '' || files.length > 0 || messages.some(({ session_id }) => session_id === sessionId)
+  )
+}
+
+export function forgetUnsent(sessionId: string): void {
+  // A composer may be holding it.
+  Object.assign(drafts.sms.get(sessionId) ?? {}, new SmsDraftMessage())
+  for (const [uid, { session_id }] of drafts.smsUnsent)
+    if (session_id === sessionId) drafts.smsUnsent.delete(uid)
+  write(read().filter(({ session_id }) => session_id !== sessionId))
+}
 
 /** At a sign-out. */
 export const forgetAllUntaken = (): void => write([])
