@@ -48,6 +48,7 @@ const call: SerializedCallSession = {
   confid: null,
   sip_session: null,
   softphone_options: { softphone: true, onHold: false, micMuted: false },
+  isUnheard: false,
   supervisedTransfer: false,
   supervisedTransferTarget: null,
   supervisedTransferName: null,

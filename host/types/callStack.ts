@@ -18,6 +18,8 @@ export interface SerializedCallSession {
   /** The softphone's side of a call never leaves its window. */
   sip_session: null
   softphone_options: { softphone: boolean; onHold: boolean; micMuted: boolean }
+  /** For want of a microphone. */
+  isUnheard: boolean
   supervisedTransfer: boolean
   supervisedTransferTarget: string | null
   supervisedTransferName: string | null

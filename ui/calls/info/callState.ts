@@ -18,6 +18,7 @@ export function callStateOf(session: CallSession) {
   if (isHeld(session)) return { text: 'call.onhold', icon: 'pause' } as const
   if (session.incall && session.softphone_options.micMuted)
     return { text: 'call.muted', icon: 'mic-off' } as const
+  if (session.isUnheard) return { text: 'audio.no-input-devices-detected', icon: 'mic-off' } as const
   if (session.wrapup) return { text: 'call.call-ended', icon: 'phone-off' } as const
   return { text: 'call.oncall', icon: 'phone' } as const
 }

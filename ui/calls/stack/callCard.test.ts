@@ -26,6 +26,7 @@ const card = (state: number, more: Partial<CallCard> = {}): CallCard => ({
     supervisedTransferName: null,
     transferButtonsDisabled: false,
     whyToWait: '',
+    isUnheard: false,
     ...options({}),
   }),
   ...more,
@@ -37,6 +38,7 @@ test.each([
   ['connecting', 'hangup', card(RINGING, { isConnecting: true })],
   ['oncall', '(hold) (mute) hangup', card(DIALING)],
   ['oncall', '(hold) (mute) hangup', card(CONNECTED, options({ softphone: false }))],
+  ['muted', 'hold mute hangup', card(CONNECTED, { isUnheard: true })],
   ['held', 'resume unmute hangup', card(CONNECTED, options({ onHold: true, micMuted: true }))],
   [
     'held',

@@ -88,12 +88,15 @@ export interface CardState {
 export function stateOf({
   call: { state },
   softphone_options,
+  isUnheard,
   isConnecting,
 }: CallCard): CardState | undefined {
   const isConnected = state === CallState.CONNECTED
   if (isConnected && softphone_options.onHold) return { kind: 'held', icon: 'pause', label: t('call.onhold') }
   if (isConnected && softphone_options.micMuted)
     return { kind: 'muted', icon: 'mic-off', label: t('call.muted') }
+  if (isConnected && isUnheard)
+    return { kind: 'muted', icon: 'mic-off', label: t('audio.no-input-devices-detected') }
   if (isConnecting) return { kind: 'connecting', icon: 'phone-call', label: t('call.connecting') }
   if (isConnected || state === CallState.DIALING)
     return { kind: 'oncall', icon: 'phone-call', label: t('call.oncall') }

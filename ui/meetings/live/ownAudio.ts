@@ -1,4 +1,5 @@
 // What the microphone's control does, in the meeting's own view and in the small panel.
+import { lostMicrophones } from '#ui/calls/engine/softphone/microphone.ts'
 import { isSoundTaken } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { t, tLabel } from '#ui/foundation/internationalisation.ts'
 import { toggleOf } from '#ui/kit/keys/toggle.ts'
@@ -71,6 +72,10 @@ export function audioControl() {
   }
   if (audioState !== AudioStates.AudioJoinSuccess)
     return { icon: 'headset', label: t('meeting.leave-audio') } as const
+  if (microphoneEnabled && lostMicrophones.size > 0) {
+    const tooltip = t('audio.no-input-devices-detected')
+    return { icon: 'mic-off', label: t('call.mute'), tooltip, blocked: true } as const
+  }
   return microphoneEnabled
     ? ({ icon: 'mic', label: t('call.mute') } as const)
     : ({ icon: 'mic-off', label: t('call.unmute'), tone: 'pressed' } as const)

@@ -35,6 +35,7 @@ export function serializeCallSession(session: CallSession): SerializedCallSessio
     confid,
     sip_session: null,
     softphone_options: { ...session.softphone_options },
+    isUnheard: session.isUnheard,
     supervisedTransfer,
     supervisedTransferTarget: target,
     supervisedTransferName: (target && store.state.contacts?.getByExtension(target)?.name) || null,

@@ -1,6 +1,7 @@
 // One live call: the PBX's record of it, joined with the softphone's side where it has one.
 import type { PickedContact } from '#ui/calls/engine/callmanager/state.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
+import { lostMicrophones } from '#ui/calls/engine/softphone/microphone.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
@@ -120,6 +121,11 @@ export class CallSession {
   /** The user speaks with the other party on this computer, though perhaps muted. */
   get isHeard(): boolean {
     return this.incall && this.softphone_options.softphone && !this.softphone_options.onHold
+  }
+
+  /** The user isn't muted, and yet nobody hears them: there is no microphone. */
+  get isUnheard(): boolean {
+    return !!this.sip_session && lostMicrophones.has(this.sip_session.microphone)
   }
 
   isSameCallSession(other: CallSession): boolean {

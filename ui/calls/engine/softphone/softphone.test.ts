@@ -311,9 +311,14 @@ test('without a microphone a call rings on, and the one before it goes on', asyn
     ],
   ])
   phone.hasMicrophone = true
+  const closed = vi.spyOn(toast, 'dismiss')
   callManager.answerCallSession(phone.call('b'))
   await phone.wait()
-  expect([holds(first), second.session.accept.mock.calls.length]).toEqual([[true], 1])
+  expect([holds(first), second.session.accept.mock.calls.length, closed.mock.calls]).toEqual([
+    [true],
+    1,
+    [['no-microphone']],
+  ])
 })
 
 test('during a call for help, one that asks to be answered only rings', async () => {

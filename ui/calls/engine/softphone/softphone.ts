@@ -9,10 +9,10 @@ import {
   getCallErrorDescription,
   isFailure,
   showCallFailed,
-  showErrorToast,
 } from '#ui/calls/engine/softphone/callFailures.ts'
 import { closeCutCallNotices, noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCalls.ts'
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
+import { tellNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
 import { isSettingUp, mustWait } from '#ui/calls/engine/softphone/settingUp.ts'
@@ -195,13 +195,13 @@ export class Softphone {
   }
 
   /** Without a microphone the caller isn't answered, but isn't turned away either. */
-  async #ringOn(sip: SipSession, error: unknown): Promise<void> {
+  #ringOn(sip: SipSession, error: unknown): void {
     const session = sessionOf(sip)
     if (!session || sip.isHungUp) return
     if (session.call.uid) commit('callmanager/SET_CALL_STATE_TO_CONNECTED', session.call.uid)
     setOptions(sip, { softphone: false })
     ringAgain(sip)
-    showErrorToast(await describeFailure(toError(error)))
+    void tellNoMicrophone(error)
   }
 
   #takeInvite(sip: SipSession): void {
