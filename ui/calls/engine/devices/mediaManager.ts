@@ -24,7 +24,10 @@ export class MediaManager {
     })
   }
 
-  /** Opens the microphone for a moment: only a page that may do so learns the devices' names. Never rejects. */
+  /**
+   * Opens the microphone for a moment: only a page that may do so learns the devices' names. Never rejects. Whoever unplugs the
+   * only microphone still has speakers, on which the next call rings.
+   */
   async loadMediaDevices(): Promise<void> {
     try {
       const probe = await navigator.mediaDevices.getUserMedia(microphoneConstraints(''))
@@ -32,10 +35,11 @@ export class MediaManager {
       commit('media/SET_AUDIO_PERMISSION', getPermissionErrorDescription('PermissionAcceptedAudio'))
     } catch (error) {
       this.handleAudioPermissionError(toError(error))
-      return
     }
     try {
       const devices = await navigator.mediaDevices.enumerateDevices()
+      // Unless the page may use them, they have no ids.
+      if (!devices.some(({ kind, deviceId }) => kind !== 'videoinput' && deviceId)) return
       commit('media/SET_DEVICE_LIST', devices)
       const { microphoneId } = softphone
       if (microphoneId && !devices.some(({ deviceId }) => deviceId === microphoneId))
