@@ -14,15 +14,19 @@ import { mount } from '#ui/testing/mount.ts'
 
 const router = vi.hoisted(() => ({ replace: vi.fn(() => Promise.resolve()) }))
 vi.mock('vue-router', () => ({ useRouter: () => router }))
+vi.mock('#ui/state/engines/engines.ts', async (original) => ({
+  ...(await original<object>()),
+  isLoaded: (name: string) => name === 'meetingSession',
+}))
 vi.mock('#ui/meetings/guest/ExternalHeader.vue', () => ({ default: () => null }))
 
 addModule('meeting', meeting)
 const initializeWithUrl = vi.fn(() => Promise.resolve())
 registerEngine('meetingSession', { initializeWithUrl, isInMeeting: false } as never)
-const getUserMedia = vi.fn(() => Promise.reject(new DOMException('', 'NotFoundError')))
-Object.defineProperty(navigator, 'mediaDevices', {
-  value: { getUserMedia, enumerateDevices: () => Promise.resolve([]), addEventListener() {} },
-})
+const getUserMedia = vi.fn((): Promise<unknown> => Promise.reject(new DOMException('', 'NotFoundError')))
+const enumerateDevices = vi.fn((): Promise<object[]> => Promise.resolve([]))
+const mediaDevices = Object.assign(new EventTarget(), { getUserMedia, enumerateDevices })
+Object.defineProperty(navigator, 'mediaDevices', { value: mediaDevices })
 
 const remembered = {
   ...readJoinSettings(),
@@ -52,6 +56,26 @@ test('only whoever has refused the camera reads that it isn’t allowed', async 
   getUserMedia.mockClear()
 })
 
+test('whoever plugs camera and microphone in on the page before the meeting is seen, and comes with both', async () => {
+  onTestFinished(() => void getUserMedia.mockReset().mockRejectedValue(new DOMException('', 'NotFoundError')))
+  onTestFinished(() => void enumerateDevices.mockResolvedValue([]))
+  saveJoinSettings({ ...remembered, rememberMicrophoneEnabled: true })
+  const { root, unmount } = mount(ExternalPreJoin)
+  useOwnSideStore().videoBackgroundEffect = 'none'
+  onTestFinished(unmount)
+  const says = (...texts: string[]) =>
+    expect.poll(() => texts.map((text) => root.textContent.includes(text))).toEqual(texts.map(() => true))
+  await says('No camera found', 'No microphone found')
+  getUserMedia.mockResolvedValue(Object.assign(new MediaStream(), { getTracks: () => [] }))
+  enumerateDevices.mockResolvedValue(
+    ['videoinput', 'audioinput'].map((kind) => ({ kind, deviceId: kind, label: `New ${kind}` })),
+  )
+  mediaDevices.dispatchEvent(new Event('devicechange'))
+  await says('New videoinput', 'New audioinput')
+  await expect.poll(() => root.querySelector('video')).toBeTruthy()
+  expect(root.querySelectorAll('.switches [aria-pressed=true]')).toHaveLength(2)
+})
+
 test('whoever joins while another program has the camera comes without it, though it is free again by then', async () => {
   getUserMedia.mockRejectedValueOnce(new DOMException('', 'NotReadableError'))
   const { root, unmount } = mount(ExternalPreJoin)
@@ -74,7 +98,8 @@ test('a link joins by itself only whom it names, and tells nothing of who was he
   })
   history.replaceState({}, '', '#?number=666&autoJoin=true')
   const { root, unmount } = mount(ExternalPreJoin)
-  await vi.waitFor(() => expect(getUserMedia).toHaveBeenCalled())
+  // For the camera, then for the microphone.
+  await vi.waitFor(() => expect(getUserMedia).toHaveBeenCalledTimes(2))
   expect(root.querySelector<HTMLInputElement>('[autocomplete=name]')?.value).toBe('Oliver')
   expect(initializeWithUrl).not.toHaveBeenCalled()
   unmount()

@@ -27,6 +27,8 @@ import { registerEngine } from '#ui/state/engines/engines.ts'
 import { commit, dispatch } from '#ui/state/store.ts'
 
 class Track extends EventTarget {
+  /** Of a microphone that was chosen. */
+  device: string | undefined
   enabled = true
   readyState = 'live'
   stop() {
@@ -101,7 +103,10 @@ beforeEach(async () => {
   vi.useFakeTimers()
   const mediaDevices = {
     enumerateDevices: () => Promise.resolve([{ kind: 'audioinput' }]),
-    getUserMedia: () => Promise.resolve({ getAudioTracks: () => [capture()] }),
+    getUserMedia: ({ audio }: { audio: { deviceId?: { exact: string } } }) =>
+      Promise.resolve({
+        getAudioTracks: () => [Object.assign(capture(), { device: audio.deviceId?.exact })],
+      }),
     addEventListener() {},
   }
   Object.defineProperty(navigator, 'mediaDevices', { value: mediaDevices, configurable: true })
@@ -138,9 +143,10 @@ test('a muted microphone stays so when it changes, when noise is taken out, and 
   await wait()
   expect([lead.mock.calls.length, open(), heard()]).toEqual([1, 1, 0])
   void setNoiseSuppression(false)
-  void setAudioInputDevice('desk')
+  // As when it is plugged in again.
+  ownSide.selectedAudioInputDevice = 'desk'
   await wait()
-  expect([open(), heard()]).toEqual([1, 0])
+  expect([open(), heard(), tracks.at(-1)?.device]).toEqual([1, 0, 'desk'])
 
   void unmuteAudio()
   expect(heard()).toBe(1)

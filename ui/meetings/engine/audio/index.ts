@@ -52,10 +52,14 @@ watch(
   { flush: 'sync' },
 )
 
-/** Also when it was unplugged, and made way for the system's choice. */
+/** Also when they were unplugged, and made way for the system's choice, and when they are back. */
 watch(
   () => ownSide.selectedAudioOutputDevice,
   (deviceId) => playMeetingOn(deviceId),
+)
+watch(
+  () => ownSide.selectedAudioInputDevice,
+  () => calls.forEach((call) => call.switchMicrophone()),
 )
 
 export async function join(joined: JoinedMeeting): Promise<void> {
@@ -200,7 +204,6 @@ export function unmuteAudio(): Promise<void> {
 /** An id, or an empty one for the system's choice. If it can't be opened the last one goes on. */
 export function setAudioInputDevice(deviceId: string): Promise<void> {
   ownSide.selectedAudioInputDevice = deviceId
-  for (const call of calls) call.switchMicrophone()
   return Promise.resolve()
 }
 

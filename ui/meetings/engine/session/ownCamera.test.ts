@@ -88,6 +88,21 @@ test('another camera takes over at once, also from one that was unplugged', asyn
   expect([ownSide.cameraEnabled, ownSide.videoPermission]).toEqual([true, 'accepted'])
 })
 
+test('whoever loses the only camera is told, until they switch it on again', async () => {
+  const told = vi.spyOn(toast, 'warning')
+  const closed = vi.spyOn(toast, 'dismiss')
+  await setCameraEnabled(true)
+  getUserMedia.mockRejectedValueOnce(new DOMException('', 'NotReadableError'))
+  live()[0]!.stop()
+  opened[0]!.dispatchEvent(new Event('ended'))
+  await vi.waitFor(() =>
+    expect(told.mock.calls).toEqual([[expect.stringContaining('off'), expect.anything()]]),
+  )
+  expect([ownSide.cameraEnabled, closed.mock.calls.length]).toEqual([false, 0])
+  await setCameraEnabled(true)
+  expect([ownSide.cameraEnabled, closed.mock.calls.length]).toEqual([true, 1])
+})
+
 test('with a background the plain picture never shows, also when the background fails, which is told', async () => {
   const told = vi.spyOn(toast, 'error')
   const shown = vi.fn<(stream: MediaStream | null) => void>()

@@ -9,6 +9,7 @@ import {
   useOwnSideStore,
   type DevicePermission,
 } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { tellLoss } from '#ui/meetings/engine/session/tellLoss.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
 interface Picture {
@@ -65,9 +66,8 @@ async function takePicture(signal: AbortSignal): Promise<Picture> {
   try {
     signal.throwIfAborted()
     const picture = effect === MeetingVirtualBackground.NONE ? camera : await dress(camera, effect, signal)
-    // Unplugged: another one, or none.
-    const takeAnother = () => current === picture && void setCameraEnabled(true)
-    for (const track of camera.stream.getTracks()) track.addEventListener('ended', takeAnother)
+    const replace = () => current === picture && void replaceLost()
+    for (const track of camera.stream.getTracks()) track.addEventListener('ended', replace)
     return picture
   } catch (error) {
     camera.stop()
@@ -102,6 +102,14 @@ async function dress(camera: Picture, effect: string, signal: AbortSignal): Prom
     if (!signal.aborted) tell(error)
     throw error
   }
+}
+
+/** It was unplugged, or another program has it. */
+async function replaceLost(): Promise<void> {
+  const opening = setCameraEnabled(true)
+  const { signal } = lastWish
+  await opening
+  if (!signal.aborted && ownSide.videoPermission !== 'accepted') tellLoss('meeting.camera-gone', signal)
 }
 
 function show(picture: Picture | undefined): void {
