@@ -3,8 +3,9 @@ import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
 import { useMicrophoneStream } from '#ui/preferences/audio/useMicrophoneStream.ts'
+import { commit } from '#ui/state/store.ts'
 
-test('only the newest stays open, and none after the page', async () => {
+test('only the newest stays open, also when it is plugged in again, and none after the page', async () => {
   const open = new Set<string>()
   const arrivals = new Map<string, () => void>()
   const getUserMedia = ({ audio }: { audio: { deviceId: { exact: string } } }) =>
@@ -28,6 +29,11 @@ test('only the newest stays open, and none after the page', async () => {
   chosen.value = 'headset'
   await arrive('headset', 'built-in')
   expect([stream.value?.id, ...open]).toEqual(['headset', 'headset'])
+
+  for (const left of [open, arrivals]) left.clear()
+  commit('media/SET_DEVICE_LIST', [])
+  await arrive('headset')
+  expect([...open]).toEqual(['headset'])
 
   chosen.value = 'camera'
   await nextTick()

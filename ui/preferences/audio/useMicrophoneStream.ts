@@ -1,6 +1,7 @@
 // Keeps the chosen microphone open while a page shows it, and not a moment longer.
 import { shallowRef, watch, type ShallowRef } from 'vue'
 import { microphoneConstraints } from '#ui/calls/engine/softphone/microphone.ts'
+import { store } from '#ui/state/store.ts'
 
 const close = (stream: MediaStream | undefined) => stream?.getTracks().forEach((track) => track.stop())
 
@@ -12,12 +13,12 @@ async function open(deviceId: string): Promise<MediaStream | undefined> {
   }
 }
 
-/** Without a stream while the microphone opens, and when it can't be opened. */
+/** Without a stream while the microphone opens, and when it can't be opened. One that is plugged in again opens anew. */
 export function useMicrophoneStream(deviceId: () => string): ShallowRef<MediaStream | undefined> {
   const stream = shallowRef<MediaStream>()
   watch(
-    deviceId,
-    async (id, _, onCleanup) => {
+    [deviceId, () => store.state.media.deviceList] as const,
+    async ([id], _, onCleanup) => {
       const request = new AbortController()
       onCleanup(() => {
         request.abort()

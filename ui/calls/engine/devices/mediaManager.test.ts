@@ -4,7 +4,9 @@ import '#ui/testing/store.ts'
 import '#ui/calls/engine/register.ts'
 import { expect, test, vi } from 'vitest'
 import { mediaManager } from '#ui/calls/engine/devices/mediaManager.ts'
+import { tellNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { session } from '#ui/state/session/session.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -45,5 +47,9 @@ test('a headset with the only microphone leaves the calls to the loudspeaker unt
   }
   expect(await change(all)).toEqual([['headset-out'], ['headset-out'], 'headset-out'])
   expect(await change([{ kind: 'audiooutput', deviceId: 'default' }])).toEqual([[''], [''], 'default'])
+  // Somebody has called meanwhile.
+  await tellNoMicrophone(new DOMException('', 'NotFoundError'))
+  const closed = vi.spyOn(toast, 'dismiss')
   expect(await change(all)).toEqual([['headset-out'], ['headset-out'], 'headset-out'])
+  expect(closed).toHaveBeenCalledWith('no-microphone')
 })

@@ -1,5 +1,6 @@
 // The computer's audio devices: which there are, and the way of calls and their sounds to those that the user chose.
 import { microphoneConstraints } from '#ui/calls/engine/softphone/microphone.ts'
+import { forgetNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { audioElement } from '#ui/calls/engine/sounds/audioElements.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
@@ -33,6 +34,7 @@ export class MediaManager {
       const probe = await navigator.mediaDevices.getUserMedia(microphoneConstraints(''))
       for (const track of probe.getTracks()) track.stop()
       commit('media/SET_AUDIO_PERMISSION', getPermissionErrorDescription('PermissionAcceptedAudio'))
+      forgetNoMicrophone()
     } catch (error) {
       this.handleAudioPermissionError(toError(error))
     }
