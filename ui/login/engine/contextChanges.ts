@@ -9,7 +9,13 @@ import {
   type UserAccount,
 } from '#ui/session/identity/accounts.ts'
 import type { Edition } from '#ui/session/records/edition.ts'
-import { describeLoginFailure, LoginFailure, ProxyRefusal } from '#ui/login/engine/failures.ts'
+import {
+  couldNotCheck,
+  describeLoginFailure,
+  failureCode,
+  LoginFailure,
+  ProxyRefusal,
+} from '#ui/login/engine/failures.ts'
 import type { LoginContext, LoginEvent, Plan } from '#ui/login/engine/loginEvents.ts'
 
 type EventOf<Type extends LoginEvent['type']> = Extract<LoginEvent, { type: Type }>
@@ -30,6 +36,7 @@ export const initialContext: LoginContext = {
   attempts: null,
   byToken: false,
   lastSession: null,
+  shortSessions: 0,
   provisionedEdition: null,
   password: '',
   newPassword: '',
@@ -54,6 +61,22 @@ export const attemptEnds = {
   host: '',
 } satisfies Changes
 
+/** A session that ends sooner has brought nothing: a server may accept every login and close at once. */
+const LASTING_SESSION_MS = 30_000
+
+export const sessionBegins = ({ context }: { context: LoginContext }): Changes => ({
+  ...attemptEnds,
+  errorMessage: '',
+  lastSession: { since: Date.now() },
+  shortSessions: context.attempts === null ? 0 : context.shortSessions,
+})
+
+/** The login was accepted, so all tries are there again. */
+export function sessionEnds({ lastSession, shortSessions }: LoginContext): Changes {
+  const wasShort = lastSession !== null && Date.now() - lastSession.since < LASTING_SESSION_MS
+  return { plan: 'retry', attempts: 0, shortSessions: wasShort ? shortSessions + 1 : 0 }
+}
+
 /** @param wasAnswered the server was there */
 export function attemptFails(context: LoginContext, error: unknown, wasAnswered: boolean): Changes {
   const portal = error instanceof ProxyRefusal ? (error.portal ?? context.portal) : ''
@@ -61,7 +84,9 @@ export function attemptFails(context: LoginContext, error: unknown, wasAnswered:
 }
 
 function planAfter({ attempts, editionsOnlyAuth }: LoginContext, error: unknown, wasAnswered: boolean): Plan {
-  if (error instanceof ProxyRefusal) return 'rest'
+  // A user reads that, and asks again.
+  const isRepeated = couldNotCheck(failureCode(error)) && attempts !== null
+  if (error instanceof ProxyRefusal && !isRepeated) return 'rest'
   const missing = error instanceof LoginFailure ? error.missing : 'link'
   // A change of edition, and another name for the server, have to come from the user.
   if (missing === 'brand' && !editionsOnlyAuth) return 'askBrand'

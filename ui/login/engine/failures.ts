@@ -5,6 +5,7 @@ import { AuthErrorType } from '#ui/session/login.wire.ts'
 
 /** The PBX's code for the token of a trusted device that it no longer takes. */
 export const TFA_TOKEN_INVALID = 198
+const SIGN_ON_SERVER_ERROR = 401
 
 /** What a login came to nothing for: no server was found, its brand is unknown, or the link to it failed. */
 type Missing = 'server' | 'brand' | 'link'
@@ -48,6 +49,10 @@ export function isAgentError(code: number | undefined): code is number {
     code === AuthErrorType.AGENT_CREDENTIALS_CHECK_FAILED
   )
 }
+
+/** The server had trouble of its own, and says nothing against the user. */
+export const couldNotCheck = (code: number | undefined): boolean =>
+  code === AuthErrorType.AGENT_CREDENTIALS_CHECK_FAILED || code === SIGN_ON_SERVER_ERROR
 
 export const tellsOfWrongPin = (errorMessage: string): boolean =>
   errorMessage === getCCAuthErrorDescription(AuthErrorType.AGENT_PIN_INVALID)

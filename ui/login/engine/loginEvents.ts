@@ -38,7 +38,9 @@ export interface LoginContext {
   /** The login in progress uses a stored token, not the e-mail address and the password. */
   byToken: boolean
   /** Its credentials may sign in again, until somebody types others or selects an account. */
-  lastSession: { since: number; attempts: number } | null
+  lastSession: { since: number } | null
+  /** In a row, up to now. Each makes the next pause longer, and none uses up an attempt. */
+  shortSessions: number
   /** What an administrator has set for all new accounts. */
   provisionedEdition: Edition | null
   /** Of the login in progress; never stored. */

@@ -167,21 +167,52 @@ test('no page that opens, or gets its network back, ends a call in another tab',
   TokenStorageService.removeAll()
 })
 
-test.each(['before the session ends', 'while the form opens'])(
-  'a network that is back %s ends the longer and longer pauses of short sessions',
-  async (moment) => {
-    answer.mockResolvedValueOnce(signedIn)
-    actor.send({ ...submit, attempts: 5 })
-    await reach('loggedIn')
-    if (moment.startsWith('before')) actor.send({ type: 'NETWORK.ONLINE' })
-    actor.send({ type: 'RESET' })
+/** What the program does by itself in the moment after the link has gone. */
+async function loseSession(): Promise<number> {
+  actor.send({ type: 'RESET' })
+  const { unattended } = actor.getSnapshot().children
+  const { context } = await waitFor(unattended!, (snapshot) => snapshot.matches('pausing'))
+  return context.next?.delayMs ?? 0
+}
+const signInUnattended = async () => {
+  answer.mockResolvedValueOnce(signedIn)
+  actor.send({ ...submit, attempts: 1 })
+  await reach('loggedIn')
+}
+
+test('a link that goes while the sign-in view is still open comes back, however often that happens', async () => {
+  actor.send({ type: 'VIEW.OPENED' })
+  const pauses: number[] = []
+  for (let session = 0; session < 9; session++) {
+    await signInUnattended()
+    pauses.push(await loseSession())
+  }
+  expect(pauses).toEqual([500, 1000, 3000, ...Array<number>(6).fill(7000)])
+  await signInUnattended()
+  actor.send({ type: 'NETWORK.ONLINE' })
+  expect(await loseSession()).toBe(500)
+
+  await signInUnattended()
+  actor.send({ type: 'RESET' })
+  actor.send({ type: 'VIEW.OPENED' })
+  actor.send({ type: 'NETWORK.ONLINE' })
+  const { unattended } = actor.getSnapshot().children
+  expect((await waitFor(unattended!, (snapshot) => !snapshot.matches('opening'))).value).toBe(
+    'lookingForCall',
+  )
+})
+
+test('a server that could not check who signs in is asked again by the program, not after a click', async () => {
+  const failBy = async (attempts: number | null, code: number) => {
     actor.send({ type: 'VIEW.OPENED' })
-    if (moment.startsWith('while')) actor.send({ type: 'NETWORK.ONLINE' })
-    const { unattended } = actor.getSnapshot().children
-    const { context } = await waitFor(unattended!, (snapshot) => snapshot.matches('pausing'))
-    expect(context.next?.delayMs).toBe(500)
-  },
-)
+    answer.mockRejectedValueOnce(new ProxyRefusal(code))
+    actor.send({ ...submit, attempts })
+    await reach('authenticating')
+    return (await reach('idle')).children.unattended?.getSnapshot().value
+  }
+  expect([await failBy(1, 177), await failBy(1, 401)]).toEqual(['pausing', 'pausing'])
+  expect([await failBy(null, 177), await failBy(1, 176)]).toEqual(['resting', 'resting'])
+})
 
 test('a lost session goes back to the form with its reason', async () => {
   answer.mockResolvedValueOnce(signedIn)

@@ -15,6 +15,8 @@ import {
   removeAccount,
   saveAccount,
   selectAccount,
+  sessionBegins,
+  sessionEnds,
   signOut,
   startSso,
   submitLogin,
@@ -171,11 +173,7 @@ const atRest = login.createStateConfig({
     'VIEW.OPENED': {
       target: 'idle',
       reenter: true,
-      actions: assign(({ context }) => ({
-        isViewOpen: true,
-        plan: 'open',
-        attempts: context.lastSession?.attempts ?? 0,
-      })),
+      actions: assign({ isViewOpen: true, plan: 'open', attempts: 0 }),
     },
   },
 })
@@ -221,7 +219,9 @@ export const loginMachine = login.createMachine({
         ...atRest.on,
         BACK: { target: 'idle', reenter: true, actions: 'disconnect' },
         'VIEW.CLOSED': { target: 'idle', reenter: true, actions: assign({ isViewOpen: false }) },
-        'NETWORK.ONLINE': { actions: sendTo('unattended', ({ event }) => event) },
+        'NETWORK.ONLINE': {
+          actions: [assign({ shortSessions: 0 }), sendTo('unattended', ({ event }) => event)],
+        },
         'FORM.CHANGED': {
           actions: [assign({ lastSession: null }), sendTo('unattended', { type: 'FORM.CHANGED' })],
         },
@@ -235,15 +235,12 @@ export const loginMachine = login.createMachine({
       },
     },
     loggedIn: {
-      ...atRest,
-      entry: [
-        'logReturn',
-        assign(({ context }) => ({
-          ...attemptEnds,
-          errorMessage: '',
-          lastSession: { since: Date.now(), attempts: context.attempts ?? 0 },
-        })),
-      ],
+      on: {
+        ...atRest.on,
+        // The sign-in view may still be open, and then tells of no opening.
+        RESET: { target: 'idle', actions: assign(({ context }) => sessionEnds(context)) },
+      },
+      entry: ['logReturn', assign(sessionBegins)],
     },
 
     connectingSocket: connecting,
@@ -369,10 +366,7 @@ export const loginMachine = login.createMachine({
     'FORM.CHANGED': { actions: assign({ lastSession: null }) },
     // Whatever failed so far may have failed for want of it.
     'NETWORK.ONLINE': {
-      actions: assign({
-        attempts: ({ context }) => context.attempts && 0,
-        lastSession: ({ context }) => context.lastSession && { ...context.lastSession, attempts: 0 },
-      }),
+      actions: assign({ attempts: ({ context }) => context.attempts && 0, shortSessions: 0 }),
     },
     'ACCOUNT.SELECT': { actions: ['forgetTokens', assign(({ event }) => selectAccount(event.account))] },
     'ACCOUNT.SAVE': { actions: assign(({ context, event }) => saveAccount(context, event.account)) },

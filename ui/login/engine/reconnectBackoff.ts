@@ -1,13 +1,13 @@
 // How long the program waits before it signs in again: longer and longer, until the budget is spent. A server that can't
-// be reached is tried until it can.
+// be reached is tried until it can, and so is one that accepts each login and soon loses the link.
 
 const RECONNECT_BACKOFF_MS: readonly number[] = [500, 1000, 3000, 7000, 15000, 30000, 60000]
 export const MAX_ATTEMPTS = RECONNECT_BACKOFF_MS.length
 /**
- * No later pause follows an attempt that nobody has answered: most likely a network is gone beyond the user's own, which
- * comes back without a notice, and a server that is down has no work with it.
+ * No later pause follows an attempt that nobody has answered, or a session that was short: most likely a network comes
+ * and goes beyond the user's own, without a notice.
  */
-const LONGEST_UNANSWERED = 3
+const LONGEST_ON_BAD_NETWORK = 3
 
 export interface NextAttempt {
   /** Its number, from 1 on. */
@@ -18,10 +18,11 @@ export interface NextAttempt {
 /**
  * Null once the budget is spent.
  * @param attempts how many there were
+ * @param shortSessions how many there were in a row before these attempts
  */
-export function nextAttempt(attempts: number, wasAnswered: boolean): NextAttempt | null {
-  const used = wasAnswered ? attempts : Math.min(attempts, LONGEST_UNANSWERED)
-  const pause = RECONNECT_BACKOFF_MS[used]
+export function nextAttempt(attempts: number, wasAnswered: boolean, shortSessions = 0): NextAttempt | null {
+  const used = wasAnswered ? attempts : Math.min(attempts, LONGEST_ON_BAD_NETWORK)
+  const pause = RECONNECT_BACKOFF_MS[Math.max(used, Math.min(shortSessions - 1, LONGEST_ON_BAD_NETWORK))]
   if (pause === undefined) return null
   // A server that is back would have all its clients at once.
   return { attempt: used + 1, delayMs: wasAnswered ? pause : Math.round(pause * (1 - Math.random() / 2)) }

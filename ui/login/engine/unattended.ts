@@ -12,10 +12,8 @@ import { store } from '#ui/state/store.ts'
 
 /** Without a known brand nobody can sign in, so the PBX is asked until it tells. */
 const BRAND_RETRY_DELAY = 5000
-/** A session that ends sooner was one more failed attempt: a server may accept every login and close at once. */
-const LASTING_SESSION_MS = 30_000
 
-type Known = Pick<LoginContext, 'plan' | 'attempts' | 'byToken' | 'lastSession'>
+type Known = Pick<LoginContext, 'plan' | 'attempts' | 'byToken' | 'lastSession' | 'shortSessions'>
 
 interface Context extends Known {
   /** The attempt that is due or waited for. */
@@ -42,9 +40,6 @@ function submit(credentials: { email: string; password: string }, attempts: numb
   return { type: 'LOGIN.SUBMIT', ...credentials, remember: false, ...agent, attempts }
 }
 
-const wasShort = ({ lastSession }: Known): boolean =>
-  lastSession !== null && Date.now() - lastSession.since < LASTING_SESSION_MS
-
 export const unattendedMachine = setup({
   types: {
     context: {} as Context,
@@ -63,11 +58,12 @@ export const unattendedMachine = setup({
   },
 }).createMachine({
   id: 'unattended',
-  context: ({ input: { plan, attempts, byToken, lastSession } }) => ({
+  context: ({ input: { plan, attempts, byToken, lastSession, shortSessions } }) => ({
     plan,
     attempts,
     byToken,
     lastSession,
+    shortSessions,
     next: null,
   }),
   initial: 'choosing',
@@ -78,7 +74,7 @@ export const unattendedMachine = setup({
       target: '.scheduling',
       actions: [
         { type: 'log', params: ['Network online, starting reconnect sequence'] },
-        assign({ plan: 'retry', attempts: 0 }),
+        assign({ plan: 'retry', attempts: 0, shortSessions: 0 }),
       ],
     },
   },
@@ -97,19 +93,20 @@ export const unattendedMachine = setup({
         src: 'welcome',
         onDone: [
           { guard: ({ event }) => !event.output, target: 'resting' },
-          { guard: ({ context }) => wasShort(context), target: 'scheduling' },
-          { target: 'lookingForCall', actions: assign({ attempts: 0 }) },
+          { guard: ({ context }) => context.shortSessions > 0, target: 'scheduling' },
+          { target: 'lookingForCall' },
         ],
         onError: 'scheduling',
       },
       on: {
         'FORM.CHANGED': { actions: assign({ lastSession: null }) },
-        'NETWORK.ONLINE': { actions: assign({ attempts: 0 }) },
+        'NETWORK.ONLINE': { actions: assign({ shortSessions: 0 }) },
       },
     },
     scheduling: {
       entry: assign({
-        next: ({ context }) => nextAttempt(context.attempts ?? 0, context.plan !== 'retryUnanswered'),
+        next: ({ context: { attempts, plan, shortSessions } }) =>
+          nextAttempt(attempts ?? 0, plan !== 'retryUnanswered', shortSessions),
       }),
       always: [
         {
