@@ -1,4 +1,5 @@
 // One request to the PBX's file service.
+import { useTimeoutFn } from '@vueuse/core'
 import { fetchWithProgress } from '#ui/files/fetchWithProgress.ts'
 import { ErrorCode, TransferFailure } from '#ui/files/transferFailure.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
@@ -6,6 +7,9 @@ import { hasFewFrames, MOST_BYTES } from '#ui/foundation/pictures/strangersPictu
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { getApiTokenHash } from '#ui/session/identity/deviceIdentity.ts'
 import { store } from '#ui/state/store.ts'
+
+/** So long a download may stand still, however long it takes: a service that hangs never says so. */
+const STANDSTILL_MS = 60_000
 
 export interface FileRequest {
   path: string
@@ -46,20 +50,28 @@ export async function requestFile({
     ...(contentType && { 'Content-Type': contentType }),
     ...desktopAPI?.desktopRequestHeaders,
   }
-  const tooLarge = new AbortController()
+  const broken = new AbortController()
+  const breakOff = (code: number) => broken.abort(new TransferFailure(code))
+  // An upload may keep the service busy once it is there.
+  const standstill = useTimeoutFn(() => breakOff(ErrorCode.CONNECTION_ERROR), STANDSTILL_MS, {
+    immediate: !body,
+  })
   const send = fetchWithProgress(({ loaded, total }) => {
-    if (Math.max(loaded, total) > mostBytes) tooLarge.abort()
+    if (standstill.isPending.value) standstill.start()
+    if (Math.max(loaded, total) > mostBytes) breakOff(ErrorCode.TOO_LARGE)
     else if (total) onProgress?.((loaded * 100) / total)
   })
   const answer = await send(address, {
     method: body ? 'POST' : 'GET',
     headers,
     ...(body && { body }),
-    signal: AbortSignal.any([tooLarge.signal, ...(signal ? [signal] : [])]),
-  }).catch(() => {
-    if (tooLarge.signal.aborted) throw new TransferFailure(ErrorCode.TOO_LARGE)
-    throw new TransferFailure(signal?.aborted ? ErrorCode.ABORTED : ErrorCode.CONNECTION_ERROR)
+    signal: AbortSignal.any([broken.signal, ...(signal ? [signal] : [])]),
   })
+    .catch(() => {
+      broken.signal.throwIfAborted()
+      throw new TransferFailure(signal?.aborted ? ErrorCode.ABORTED : ErrorCode.CONNECTION_ERROR)
+    })
+    .finally(standstill.stop)
   if (answer.status !== 200) throw new TransferFailure(answer.status, await answer.text())
   return answer.blob()
 }
