@@ -1,5 +1,6 @@
-// A newcomer's slips at the sign-in: each is named, and can be mended where the keyboard is.
-import type { Page } from 'playwright-core'
+// A newcomer's slips at the sign-in: each is named, and can be mended where the keyboard is. A browser that stores nothing
+// is none.
+import type { BrowserContext, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from '#e2e/journey.ts'
 import { submit } from '#e2e/signIn.ts'
@@ -80,4 +81,26 @@ test('"Set it up now" leads to the portal, and the second factor works from then
   await portal.getByText('It is set up.').waitFor()
   await submit(page, 'thijs@larkfield.test', 'larkfield')
   await hasFocus(page, 'code-input')
+})
+
+test('where a browser may store nothing, people still sign in, and guests come to a meeting', async ({
+  stage,
+}) => {
+  const prepare = (context: BrowserContext) =>
+    context.addInitScript(() => {
+      for (const name of ['localStorage', 'sessionStorage'])
+        Object.defineProperty(globalThis, name, {
+          configurable: true,
+          get: () => {
+            throw new DOMException('Access is denied', 'SecurityError')
+          },
+        })
+    })
+  const { email, errors } = await stage.client('nora', { prepare })
+  const name = 'Acceptance of pier 3'
+  const { number } = stage.sandbox.control.meetings.schedule({ host: email, name, is_public: 1 })
+  const guest = await stage.guest(number, 'Ann Example', { prepare })
+  await guest.getByRole('button', { name: 'Join' }).click()
+  await guest.getByRole('heading', { name }).waitFor()
+  expect(errors).toEqual([])
 })
