@@ -3,6 +3,7 @@ import type { CallerIdType } from '#ui/foundation/values/callerId.ts'
 import { parseJson, parseRecord } from '#ui/foundation/checks.ts'
 import { SidebarWidth } from '#ui/foundation/look/layout.ts'
 import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/look/themeSettings.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 
 /** Settings of the installation. */
 const GlobalKey = {
@@ -64,13 +65,13 @@ interface Layout {
 const themes: readonly string[] = Object.values(ThemeSettingsEnum)
 const isThemeSetting = (text: string | null): text is ThemeSetting => text !== null && themes.includes(text)
 
-const read = (key: UserKey, userId: string) => localStorage.getItem(key + userId)
+const read = (key: UserKey, userId: string) => pageStorage.getItem(key + userId)
 const write = (key: UserKey, userId: string, value: string | number | boolean) =>
-  localStorage.setItem(key + userId, String(value))
+  pageStorage.setItem(key + userId, String(value))
 
 /** Changes one field of a saved record and keeps the others. */
 function writeField(key: string, field: string, value: unknown): void {
-  localStorage.setItem(key, JSON.stringify({ ...parseRecord(localStorage.getItem(key)), [field]: value }))
+  pageStorage.setItem(key, JSON.stringify({ ...parseRecord(pageStorage.getItem(key)), [field]: value }))
 }
 
 function readWidth(userId: string, field: keyof Layout): number | undefined {
@@ -86,36 +87,36 @@ function readTable<Value>(
   key: string,
   isValue: (value: unknown) => value is Value,
 ): Record<string, Value> | null {
-  const record = parseRecord(localStorage.getItem(key))
+  const record = parseRecord(pageStorage.getItem(key))
   return record && Object.values(record).every(isValue) ? (record as Record<string, Value>) : null
 }
 
 export class SettingsStorageService {
   /** A text that is no theme is dropped from the storage. */
   static getTheme(): ThemeSetting {
-    const theme = localStorage.getItem(GlobalKey.THEME)
+    const theme = pageStorage.getItem(GlobalKey.THEME)
     if (isThemeSetting(theme)) return theme
-    localStorage.removeItem(GlobalKey.THEME)
+    pageStorage.removeItem(GlobalKey.THEME)
     return ThemeSettingsEnum.DEFAULT
   }
 
   static setTheme(theme: ThemeSetting): void {
-    localStorage.setItem(GlobalKey.THEME, theme)
+    pageStorage.setItem(GlobalKey.THEME, theme)
   }
 
   /** The class that the main window wears, for the first paint of the other windows. */
   static setResolvedTheme(themeClass: string): void {
     // At the start it is the same as before, and a page's first write takes longer than all its reads.
-    if (localStorage.getItem(GlobalKey.RESOLVED_THEME) !== themeClass)
-      localStorage.setItem(GlobalKey.RESOLVED_THEME, themeClass)
+    if (pageStorage.getItem(GlobalKey.RESOLVED_THEME) !== themeClass)
+      pageStorage.setItem(GlobalKey.RESOLVED_THEME, themeClass)
   }
 
   static getLanguage(): string | null {
-    return localStorage.getItem(GlobalKey.LANGUAGE)
+    return pageStorage.getItem(GlobalKey.LANGUAGE)
   }
 
   static setLanguage(language: string): void {
-    localStorage.setItem(GlobalKey.LANGUAGE, language)
+    pageStorage.setItem(GlobalKey.LANGUAGE, language)
   }
 
   /** Hears of a language that another window has saved. */
@@ -126,16 +127,16 @@ export class SettingsStorageService {
   }
 
   static getDeviceIdentifier(): string | null {
-    return localStorage.getItem(GlobalKey.DEVICE_IDENTIFIER)
+    return pageStorage.getItem(GlobalKey.DEVICE_IDENTIFIER)
   }
 
   static setDeviceIdentifier(deviceId: string): void {
-    localStorage.setItem(GlobalKey.DEVICE_IDENTIFIER, deviceId)
+    pageStorage.setItem(GlobalKey.DEVICE_IDENTIFIER, deviceId)
   }
 
   /** Whether somebody here has confirmed that the server is that of the e-mail domain. */
   static isServerConfirmed(domain: string, host: string): boolean {
-    return parseRecord(localStorage.getItem(GlobalKey.CONFIRMED_SERVERS))?.[`${domain} ${host}`] === true
+    return parseRecord(pageStorage.getItem(GlobalKey.CONFIRMED_SERVERS))?.[`${domain} ${host}`] === true
   }
 
   static confirmServer(domain: string, host: string): void {
@@ -144,19 +145,19 @@ export class SettingsStorageService {
 
   /** The server that was last typed into the sign-in form, or that the installation came with. */
   static getCustomHost(): string | null {
-    return localStorage.getItem(GlobalKey.CUSTOM_HOST)
+    return pageStorage.getItem(GlobalKey.CUSTOM_HOST)
   }
 
   static setCustomHost(host: string): void {
-    localStorage.setItem(GlobalKey.CUSTOM_HOST, host)
+    pageStorage.setItem(GlobalKey.CUSTOM_HOST, host)
   }
 
   static getUserDeviceUid(host: string): string | null {
-    return localStorage.getItem(USER_DEVICE_UID + host)
+    return pageStorage.getItem(USER_DEVICE_UID + host)
   }
 
   static setUserDeviceUid(deviceUid: string, host: string): void {
-    localStorage.setItem(USER_DEVICE_UID + host, deviceUid)
+    pageStorage.setItem(USER_DEVICE_UID + host, deviceUid)
   }
 
   /**
@@ -164,7 +165,7 @@ export class SettingsStorageService {
    * @param isAtWork on which they ring since the agent has begun work
    */
   static getAgentDevice(host: string, agentId: string, isAtWork = false): AgentDevice {
-    const devices = parseRecord(localStorage.getItem(AGENT_DEVICES))
+    const devices = parseRecord(pageStorage.getItem(AGENT_DEVICES))
     const chosen = devices?.[`${host}-${agentId}`]
     const device = isAtWork ? (devices?.[`${host}-${agentId} at work`] ?? chosen) : chosen
     return device === 'deskphone' ? 'deskphone' : 'softphone'
@@ -258,7 +259,7 @@ export class SettingsStorageService {
 
   /** False once the user has asked not to see the dialog again. */
   static getShowingModalEnabled(userId: string, dialog: RememberedDialog): boolean {
-    return parseRecord(localStorage.getItem(`${dialog}-${userId}`))?.modalEnabled !== false
+    return parseRecord(pageStorage.getItem(`${dialog}-${userId}`))?.modalEnabled !== false
   }
 
   static setShowingModalEnabled(userId: string, dialog: RememberedDialog, isEnabled: boolean): void {
@@ -272,7 +273,7 @@ export class SettingsStorageService {
 
   static setCustomRingtone(userId: string, ringtone: { name: string } | null): void {
     if (ringtone) write(UserKey.CUSTOM_RINGTONE_NAME, userId, ringtone.name)
-    else localStorage.removeItem(UserKey.CUSTOM_RINGTONE_NAME + userId)
+    else pageStorage.removeItem(UserKey.CUSTOM_RINGTONE_NAME + userId)
   }
 
   /** The id of the chosen address. */
@@ -339,7 +340,7 @@ export class SettingsStorageService {
     tableId: string,
     visibility: Record<string, boolean>,
   ): void {
-    localStorage.setItem(`${TABLE_COLUMNS}${tableId}-${userId}`, JSON.stringify(visibility))
+    pageStorage.setItem(`${TABLE_COLUMNS}${tableId}-${userId}`, JSON.stringify(visibility))
   }
 
   /** Widths of a table's columns, in pixels. */
@@ -348,7 +349,7 @@ export class SettingsStorageService {
   }
 
   static setTableColumnSizing(userId: string, tableId: string, sizing: Record<string, number>): void {
-    localStorage.setItem(`${TABLE_COLUMN_SIZING}${tableId}-${userId}`, JSON.stringify(sizing))
+    pageStorage.setItem(`${TABLE_COLUMN_SIZING}${tableId}-${userId}`, JSON.stringify(sizing))
   }
 
   /** When each extension was last asked for attention, in milliseconds since the epoch. */

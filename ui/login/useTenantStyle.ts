@@ -2,6 +2,7 @@
 import { useDebounceFn } from '@vueuse/core'
 import { watch } from 'vue'
 import { removeCustomBrandingStyle } from '#ui/foundation/look/tenantStyle.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { store } from '#ui/state/store.ts'
 import { sha256Hex } from '#ui/foundation/signIn/authCrypto.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
@@ -10,7 +11,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 const INPUT_DEBOUNCE_DELAY = 300
 
 async function applyBranding(serverIp: string): Promise<void> {
-  const tenantCode = localStorage.getItem(`tc${await sha256Hex(serverIp)}`)
+  const tenantCode = pageStorage.getItem(`tc${await sha256Hex(serverIp)}`)
   const { socket } = store.state
   // Meanwhile the user may have typed on, or signed in: then the PBX has said what holds.
   if (tenantCode && serverIp === socket.serverIp && socket.socketState !== SocketState.AUTHORIZED)

@@ -2,6 +2,7 @@
 import { parseRecord } from '#ui/foundation/checks.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { session } from '#ui/state/session/session.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -11,16 +12,18 @@ const MCP_AUTH_STORAGE_KEY = 'mcp-auth-enabled'
 const storageKey = () => `preferences-mcp-${session.currentUserId}`
 
 export const isMcpServerWanted = (): boolean =>
-  parseRecord(localStorage.getItem(storageKey()))?.enabled === true
+  parseRecord(pageStorage.getItem(storageKey()))?.enabled === true
 
-export const storeMcpServerWish = (enabled: boolean): void =>
-  localStorage.setItem(storageKey(), JSON.stringify({ enabled }))
+export function storeMcpServerWish(enabled: boolean): void {
+  pageStorage.setItem(storageKey(), JSON.stringify({ enabled }))
+}
 
 /** Whoever asks must prove who they are, unless the user has said otherwise. */
-export const isMcpAuthWanted = (): boolean => localStorage.getItem(MCP_AUTH_STORAGE_KEY) !== 'false'
+export const isMcpAuthWanted = (): boolean => pageStorage.getItem(MCP_AUTH_STORAGE_KEY) !== 'false'
 
-export const storeMcpAuthWish = (enabled: boolean): void =>
-  localStorage.setItem(MCP_AUTH_STORAGE_KEY, JSON.stringify(enabled))
+export function storeMcpAuthWish(enabled: boolean): void {
+  pageStorage.setItem(MCP_AUTH_STORAGE_KEY, JSON.stringify(enabled))
+}
 
 /** By their chat ids: the server names people, and finds chats by names. */
 const buildContactsMap = () =>

@@ -2,6 +2,7 @@
 import { PresenceStatusDuration } from '#host/types/presence.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import type { PresenceEvent } from '#ui/session/presence.wire.ts'
@@ -29,15 +30,15 @@ const durationKey = () => `presence-status-duration-${session.currentUserId}`
 
 /** The user's choice, which the PBX doesn't remember: it knows only when the status ends. */
 export function keepStatusDuration(duration: number): void {
-  localStorage.setItem(durationKey(), String(duration))
+  pageStorage.setItem(durationKey(), String(duration))
   tellStatusDuration(duration)
 }
 
-const keptDuration = (): number => Number(localStorage.getItem(durationKey())) || PresenceStatusDuration.TODAY
+const keptDuration = (): number => Number(pageStorage.getItem(durationKey())) || PresenceStatusDuration.TODAY
 
 /** The choice goes with the status that it was made for: once that has ended, it is today again. */
 export function currentStatusDuration(expiry: number): number {
-  if (expiry === 0 && keptDuration() !== PresenceStatusDuration.ALWAYS) localStorage.removeItem(durationKey())
+  if (expiry === 0 && keptDuration() !== PresenceStatusDuration.ALWAYS) pageStorage.removeItem(durationKey())
   return keptDuration()
 }
 

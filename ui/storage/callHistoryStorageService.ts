@@ -1,4 +1,5 @@
 // The short call list and the missed-call count that this page keeps for each user when the PBX keeps none.
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 
 const listKey = (userId: string) => `call-history-v2-${userId}`
@@ -8,7 +9,7 @@ export const CallHistoryStorageService = {
   /** Nothing where no list was kept or what was kept is unreadable. */
   getCallHistory(userId: string): CallHistoryItem[] | undefined {
     try {
-      const list: unknown = JSON.parse(localStorage.getItem(listKey(userId)) ?? 'null')
+      const list: unknown = JSON.parse(pageStorage.getItem(listKey(userId)) ?? 'null')
       return Array.isArray(list) ? (list as CallHistoryItem[]) : undefined
     } catch {
       return undefined
@@ -16,14 +17,14 @@ export const CallHistoryStorageService = {
   },
 
   setCallHistory(userId: string, calls: CallHistoryItem[]): void {
-    localStorage.setItem(listKey(userId), JSON.stringify(calls))
+    pageStorage.setItem(listKey(userId), JSON.stringify(calls))
   },
 
   getMissedCallsCount(userId: string): number {
-    return Number(localStorage.getItem(countKey(userId))) || 0
+    return Number(pageStorage.getItem(countKey(userId))) || 0
   },
 
   setMissedCallsCount(userId: string, count: number): void {
-    localStorage.setItem(countKey(userId), String(count))
+    pageStorage.setItem(countKey(userId), String(count))
   },
 }

@@ -4,6 +4,7 @@ import { isRecord } from '#ui/foundation/checks.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { ApiErrorType, getEditionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
@@ -83,7 +84,7 @@ async function getAppEdition(url: string): Promise<Lookup> {
 }
 
 function getEditionFromCache(storageKey: string): number | null {
-  const edition = parseInt(localStorage.getItem(storageKey) ?? '', 10)
+  const edition = parseInt(pageStorage.getItem(storageKey) ?? '', 10)
   return isBrandEdition(edition) ? edition : null
 }
 
@@ -95,7 +96,7 @@ export function applyCachedEdition(): void {
 }
 
 function applyEdition(edition: number, storageKey: string): void {
-  localStorage.setItem(storageKey, String(edition))
+  pageStorage.setItem(storageKey, String(edition))
   setVarnokTypeAndEdition(edition)
   if (!isDesktop) Branding.APP_NAME = webName(edition)
   commit('socket/SET_APP_NAME', Branding.APP_NAME)

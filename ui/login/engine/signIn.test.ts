@@ -2,7 +2,7 @@
 // What a sign-in does when the server doesn't play along.
 import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -97,6 +97,19 @@ test('sessions that don’t last come back after longer and longer pauses, one t
   }
   const pauses = scheduled.mock.calls.filter(([line]) => line.includes('Scheduling')).map(([, data]) => data)
   expect(pauses).toMatchObject([{ delayMs: 500 }, { delayMs: 1000 }, { delayMs: 500 }])
+})
+
+test('a full page storage keeps nobody out, and brings nobody back to the form', async () => {
+  const write = vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+  onTestFinished(() => write.mockRestore())
+  await page.signIn()
+  await page.works()
+  const { links } = page
+  page.sandbox.control.disconnect(nora.email)
+  await vi.waitFor(() => expect(page.links).toBe(links + 1))
+  await page.works()
 })
 
 test('without a network the page waits for one, and offers no form to a user who is still typing', async () => {

@@ -1,5 +1,6 @@
 // What happens when the sign-in view opens: the administrator's settings are applied, and it is found out whether the
 // page may sign in by itself.
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { applyMsiProvisioning } from '#ui/login/engine/provisioning.ts'
@@ -21,6 +22,6 @@ export async function welcome(ending: AbortSignal): Promise<boolean> {
     await signInByEmail({ ...provisioned.credentials, agentNumber: '', agentPin: '' })
     return false
   }
-  if (!hasAuthToken && !hasSsoToken) localStorage.removeItem('editions-data')
+  if (!hasAuthToken && !hasSsoToken) pageStorage.removeItem('editions-data')
   return canSignInAgain(loginActor.getSnapshot().context)
 }

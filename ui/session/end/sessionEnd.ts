@@ -1,6 +1,7 @@
 // The end of a session, whoever ended it: what the server gave goes, and the sign-in view opens.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { onEnd, stepsAtEnd } from '#ui/foundation/endings.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { currentRoute, openRoute, setLoggingOut } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -19,7 +20,7 @@ import { SocketState } from '#ui/state/session/socket.ts'
 /** Dashboards on a wall outlast a lost link, until it is clear that their user doesn't come back. */
 export function endWindows(): void {
   desktopAPI?.closeChildWindows()
-  localStorage.setItem('agent-number', '')
+  pageStorage.setItem('agent-number', '')
 }
 
 onEnd('user', endWindows)

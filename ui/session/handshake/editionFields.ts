@@ -1,5 +1,6 @@
 // Which edition a login asks for, and as which agent of the contact centre.
 import { parseRecord } from '#ui/foundation/checks.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import type { LoginRecord } from '#ui/session/login.wire.ts'
@@ -30,7 +31,7 @@ export function editionFields(): EditionFields {
 
 /** From the last login of this page's user. */
 function rememberedEdition(): EditionFields {
-  const { edition, allowedEditions } = parseRecord(localStorage.getItem('editions-data') ?? '') ?? {}
+  const { edition, allowedEditions } = parseRecord(pageStorage.getItem('editions-data') ?? '') ?? {}
   const allowed: Edition[] = Array.isArray(allowedEditions) ? allowedEditions.filter(isEdition) : []
   const chosen = allowed.length === 1 ? allowed[0] : isEdition(edition) ? edition : undefined
   if (chosen) void dispatch('setEdition', chosen)

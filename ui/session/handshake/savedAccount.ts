@@ -10,7 +10,11 @@ import { LoginModes } from '#ui/session/identity/accounts.ts'
 import { Edition } from '#ui/session/records/edition.ts'
 import { session } from '#ui/state/session/session.ts'
 
-export const accountId = (): string => store.state.socket.serverIp + session.currentUserId
+export const accountId = (userId = session.currentUserId): string => store.state.socket.serverIp + userId
+
+/** Until `saveAccount` it is the one that has signed in here before, and whose the stored tokens are. */
+export const isSelectedAccount = ({ chat_user_id }: LoginReplyRecord): boolean =>
+  engine('login').getSnapshot().context.userAccount?.id === accountId(chat_user_id)
 
 /** The secrets are the host's to keep, and only if the user wants that. */
 export function saveAccount({ email, extension }: LoginReplyRecord): void {

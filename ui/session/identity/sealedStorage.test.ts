@@ -41,6 +41,38 @@ test('a token that the system can’t unseal is no token, and goes with the othe
   expect(localStorage.getItem('auth-token')).toBeNull()
 })
 
+test.each([
+  ['the same user goes on with the old one', true, 'old'],
+  ['nobody goes on with what was somebody else’s', false, null],
+])('where the page is loaded anew while a token is being sealed, %s', async (_, isRenewed, known) => {
+  localStorage.setItem('auth-token', 'sealed:dlo')
+  const tokens = await load()
+  Object.assign(desktopAPI!, { sealText: () => new Promise(() => undefined) })
+  tokens.setAuthToken('between', isRenewed)
+  tokens.setAuthToken('new', isRenewed)
+  expect((await load()).getAuthToken()).toBe(known)
+})
+
+test('a token that can’t be sealed, or finds no room, leaves no older one behind', async () => {
+  localStorage.setItem('auth-token', 'sealed:dlo')
+  const tokens = await load()
+  Object.assign(desktopAPI!, { sealText: () => Promise.reject(new Error('No key')) })
+  tokens.setAuthToken('new', true)
+  await vi.waitFor(() => expect(localStorage.getItem('auth-token')).not.toContain('sealed:'))
+
+  localStorage.setItem('auth-token', 'sealed:dlo')
+  Object.assign(desktopAPI!, { sealText: reverse })
+  vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new DOMException('', 'QuotaExceededError')
+  })
+  tokens.setAuthToken('newer', true)
+  await vi.waitFor(() => expect(localStorage.getItem('auth-token')).toBeNull())
+  expect(tokens.getAuthToken()).toBe('newer')
+  tokens.removeAll()
+  expect(tokens.getAuthToken()).toBeNull()
+  vi.restoreAllMocks()
+})
+
 test('of what another window stores only tokens are sealed and known', async () => {
   const tokens = await load()
   for (const [key, newValue] of Object.entries({ theme: 'Dark', 'auth-token': 'sealed:x' })) {

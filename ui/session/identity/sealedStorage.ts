@@ -1,11 +1,13 @@
 // Page storage for secrets. On the desktop each value is sealed by the operating system before it is stored, since what
 // a page stores stays readable in the profile folder even after it was removed. In a browser there is nothing to seal with.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 
 const SEALED = 'sealed:'
 const SEALING = 'sealing:'
-/** Stands in the place of a value that this page is sealing. */
+/** Stands in the place of a value that this page is sealing; behind it may stand the sealed one that it replaces. */
 const ownMark = `${SEALING}${crypto.randomUUID()}`
+const sealedIn = (stored: string | null) => /sealed:.*/.exec(stored ?? '')?.[0] ?? ''
 
 /** On the desktop: the values in clear, as this page knows them. */
 const known = new Map<string, string>()
@@ -15,31 +17,52 @@ const windows = desktopAPI && new BroadcastChannel('secrets')
 const ASK = 'ask'
 
 /** Reads what earlier runs and other windows have stored. What they tell may be late: only what still stands there counts. */
-async function learn(key: string, stored: string | null): Promise<void> {
+async function learn(key: string, stored: string | null, isOpening = false): Promise<void> {
   const isCurrent = () => localStorage.getItem(key) === stored
   if (!desktopAPI || !isCurrent()) return
-  if (stored === null || stored.startsWith(SEALING)) {
-    known.delete(key)
-    return
-  }
-  if (!stored.startsWith(SEALED)) {
+  if (stored !== null && !stored.startsWith(SEALED) && !stored.startsWith(SEALING)) {
     // From before values were sealed.
     sealedStorage.setItem(key, stored)
     return
   }
+  // Whoever was sealing may have been this page, before it was loaded anew.
+  const sealed = isOpening || stored?.startsWith(SEALED) ? sealedIn(stored) : ''
+  if (!sealed) {
+    known.delete(key)
+    return
+  }
   // A host that can't tell costs the user a sign-in, not the start of the program.
-  const value = await desktopAPI.unsealText(stored.slice(SEALED.length)).catch(() => '')
+  const value = await desktopAPI.unsealText(sealed.slice(SEALED.length)).catch(() => '')
   if (value && isCurrent()) known.set(key, value)
 }
 
-async function store(key: string, value: string): Promise<void> {
-  // What was there before must not come back at the next start.
-  if (value) localStorage.setItem(key, ownMark)
-  else localStorage.removeItem(key)
-  const sealed = value && (await desktopAPI?.sealText(value))
-  if (!value || known.get(key) !== value) return
-  if (sealed) localStorage.setItem(key, SEALED + sealed)
-  else windows?.postMessage({ [key]: value })
+/** For what must not come back at the next start, whether or not there is room for what takes its place. */
+function replace(key: string, text: string): boolean {
+  const isStored = pageStorage.setItem(key, text)
+  if (!isStored) localStorage.removeItem(key)
+  return isStored
+}
+
+/** Undefined or empty where the system can't. */
+async function seal(value: string): Promise<string | undefined> {
+  try {
+    return await desktopAPI?.sealText(value)
+  } catch {
+    return undefined
+  }
+}
+
+async function store(key: string, value: string, isRenewed: boolean): Promise<void> {
+  if (!value) {
+    pageStorage.removeItem(key)
+    return
+  }
+  const replaced = isRenewed ? sealedIn(localStorage.getItem(key)) : ''
+  replace(key, ownMark + replaced)
+  const sealed = await seal(value)
+  if (known.get(key) !== value || (sealed && replace(key, SEALED + sealed))) return
+  replace(key, ownMark)
+  windows?.postMessage({ [key]: value })
 }
 
 function listenToWindows(isSecret: (key: string) => boolean): void {
@@ -53,25 +76,25 @@ function listenToWindows(isSecret: (key: string) => boolean): void {
 }
 
 export const sealedStorage = {
-  getItem: (key: string): string | null =>
-    desktopAPI ? (known.get(key) ?? null) : localStorage.getItem(key),
+  getItem: (key: string): string | null => (desktopAPI ? (known.get(key) ?? null) : pageStorage.getItem(key)),
 
-  setItem(key: string, value: string): void {
+  /** @param isRenewed what is there is the same user's, who goes on with it if the page is loaded anew in this moment */
+  setItem(key: string, value: string, isRenewed = false): void {
     if (!desktopAPI) {
-      localStorage.setItem(key, value)
+      replace(key, value)
       return
     }
     known.set(key, value)
-    void store(key, value)
+    void store(key, value, isRenewed)
   },
 
   removeItem(key: string): void {
     known.delete(key)
-    localStorage.removeItem(key)
+    pageStorage.removeItem(key)
   },
 
-  /** Also of what can't be unsealed, or is being sealed by another window. */
-  keys: (): string[] => Object.keys(localStorage),
+  /** Also of what can't be unsealed, is being sealed by another window, or has found no room. */
+  keys: (): string[] => [...pageStorage.keys(), ...known.keys()],
 }
 
 /** Makes the stored values known to this page, and keeps them so while other windows change them. */
@@ -83,5 +106,5 @@ export async function openSealedStorage(isSecret: (key: string) => boolean): Pro
     if (key !== null && isSecret(key)) void learn(key, newValue)
   })
   const keys = Object.keys(localStorage).filter(isSecret)
-  await Promise.all(keys.map((key) => learn(key, localStorage.getItem(key))))
+  await Promise.all(keys.map((key) => learn(key, localStorage.getItem(key), true)))
 }

@@ -21,11 +21,14 @@ await openSealedStorage(isSecret)
 const ONE_DAY = 86_400_000
 
 export class TokenStorageService {
-  /** Keeps a value for one day. An empty value changes nothing. */
-  static setItem(key: string, value: unknown): void {
+  /**
+   * Keeps a value for one day. An empty value changes nothing.
+   * @param isRenewed the one before was the same user's
+   */
+  static setItem(key: string, value: unknown, isRenewed = false): void {
     if (value === '' || value === null || value === undefined || value === false) return
     const bytes = new TextEncoder().encode(JSON.stringify({ value, expiry: Date.now() + ONE_DAY }))
-    sealedStorage.setItem(key, btoa(String.fromCharCode(...bytes)))
+    sealedStorage.setItem(key, btoa(String.fromCharCode(...bytes)), isRenewed)
   }
 
   /** What `setItem` kept, or null; what has expired is removed. */
@@ -59,8 +62,9 @@ export class TokenStorageService {
     return sealedStorage.getItem(AUTH_TOKEN)
   }
 
-  static setAuthToken(token: string): void {
-    sealedStorage.setItem(AUTH_TOKEN, token)
+  /** @param isRenewed the one before was the same user's */
+  static setAuthToken(token: string, isRenewed = false): void {
+    sealedStorage.setItem(AUTH_TOKEN, token, isRenewed)
   }
 
   static removeAuthToken(): void {
@@ -90,7 +94,7 @@ export class TokenStorageService {
   }
 
   static setAccessToken(userId: string, token: string): void {
-    sealedStorage.setItem(`${TokenType.ACCESS}-${userId}`, token)
+    sealedStorage.setItem(`${TokenType.ACCESS}-${userId}`, token, true)
   }
 
   static getRefreshToken(userId: string): string | null {
@@ -98,7 +102,7 @@ export class TokenStorageService {
   }
 
   static setRefreshToken(userId: string, token: string): void {
-    sealedStorage.setItem(`${TokenType.REFRESH}-${userId}`, token)
+    sealedStorage.setItem(`${TokenType.REFRESH}-${userId}`, token, true)
   }
 
   static removeRestTokens(userId: string): void {

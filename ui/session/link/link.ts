@@ -1,6 +1,7 @@
 // The one WebSocket to the PBX's client proxy: opening it, sending on it, giving it up.
 import { JSONParser } from '#ui/chat/records/jsonParser.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { commit, store } from '#ui/state/store.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import { logRequest } from '#ui/session/link/requestLog.ts'
@@ -132,5 +133,5 @@ export function send(message: ProxyRequest): void {
 function deleteAuthCookies(): void {
   TokenStorageService.removeItem(PROXY_TOKEN)
   TokenStorageService.setOmniToken('')
-  localStorage.removeItem('editions-data')
+  pageStorage.removeItem('editions-data')
 }

@@ -42,7 +42,7 @@ export function startRestSession(service: AuthService): { loginEnded: Promise<vo
   const loginEnded = signIn(service, end.signal).then(() => {
     // Nothing needs the password any more.
     if (!end.signal.aborted)
-      TokenStorageService.setItem(PROXY_TOKEN, store.getters['socket/getDecodedUserToken'])
+      TokenStorageService.setItem(PROXY_TOKEN, store.getters['socket/getDecodedUserToken'], true)
   })
   return { loginEnded, stop: () => listeners.forEach((off) => off()) }
 }

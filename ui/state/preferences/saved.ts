@@ -1,5 +1,6 @@
 // How the signed-in user's preferences lie in the page storage: a section is one record, or has a key for each of them.
 import { parseRecord } from '#ui/foundation/checks.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { linesOf, type Section, type Values } from '#ui/state/preferences/table.ts'
 import { session } from '#ui/state/session/session.ts'
 
@@ -18,11 +19,11 @@ const ownKey = (start: string, name: string) => `${start}-${hyphenated(name)}-${
 /** With the default for whatever isn't saved. */
 export function readSaved<S extends Section>(section: S): Values[S] {
   const start = ownKeys[section]
-  const record = start ? undefined : parseRecord(localStorage.getItem(recordKey(section)))
+  const record = start ? undefined : parseRecord(pageStorage.getItem(recordKey(section)))
   const values = linesOf(section).map(([name, { read, savedAs = name, inOldRecords }]) => [
     name,
     start
-      ? read(localStorage.getItem(ownKey(start, name)))
+      ? read(pageStorage.getItem(ownKey(start, name)))
       : read(record?.[savedAs] ?? (record && inOldRecords)),
   ])
   return Object.fromEntries(values) as Values[S]
@@ -35,11 +36,11 @@ export function save(section: Section, changed: string, value: unknown): void {
   if (!start) {
     const values = { ...readSaved(section), [changed]: value } as Record<string, unknown>
     const fields = linesOf(section).map(([name, { savedAs = name }]) => [savedAs, values[name]])
-    localStorage.setItem(recordKey(section), JSON.stringify(Object.fromEntries(fields)))
-  } else if (value === null) localStorage.removeItem(ownKey(start, changed))
-  else localStorage.setItem(ownKey(start, changed), typeof value === 'string' ? value : JSON.stringify(value))
+    pageStorage.setItem(recordKey(section), JSON.stringify(Object.fromEntries(fields)))
+  } else if (value === null) pageStorage.removeItem(ownKey(start, changed))
+  else pageStorage.setItem(ownKey(start, changed), typeof value === 'string' ? value : JSON.stringify(value))
 }
 
 /** Whether the user has ever chosen it. */
 export const isPhonePreferenceSaved = (name: keyof Values['phone']): boolean =>
-  localStorage.getItem(ownKey(ownKeys.phone, name)) !== null
+  pageStorage.getItem(ownKey(ownKeys.phone, name)) !== null

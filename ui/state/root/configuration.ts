@@ -5,6 +5,7 @@ import { PhoneDeviceEnum } from '#ui/state/values.ts'
 import type { ConfigurationReply } from '#ui/session/configuration.wire.ts'
 import { sha256Hex } from '#ui/foundation/signIn/authCrypto.ts'
 import { hasTenantStyle, removeCustomBrandingStyle } from '#ui/foundation/look/tenantStyle.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { isEdition } from '#ui/session/records/edition.ts'
 import type { LoginReplyRecord } from '#ui/session/login.wire.ts'
@@ -38,7 +39,7 @@ export const configurationActions = {
     const numbers = typeof editions === 'string' ? editions.split(',').map(Number) : editions
     const allowedEditions = numbers.filter(isEdition).sort((a, b) => a - b)
     commit('SET_ALLOWED_EDITIONS', allowedEditions)
-    localStorage.setItem(EDITIONS_KEY, JSON.stringify({ edition: store.state.edition, allowedEditions }))
+    pageStorage.setItem(EDITIONS_KEY, JSON.stringify({ edition: store.state.edition, allowedEditions }))
   },
 
   /** Puts the style of the tenant on the page, in place of another tenant's. */
@@ -48,10 +49,10 @@ export const configurationActions = {
     // Meanwhile the user may have gone on to another server.
     if (host !== store.state.socket.serverIp) return
     const code = tenantCode || NO_TENANT
-    const stored = localStorage.getItem(key)
+    const stored = pageStorage.getItem(key)
     const isReplaced = stored !== null && stored !== NO_TENANT && stored !== tenantCode
     if (isReplaced) removeCustomBrandingStyle()
     if (isReplaced || !hasTenantStyle()) engine('branding').applyCustomBrandingStyle(host, code)
-    localStorage.setItem(key, code)
+    pageStorage.setItem(key, code)
   },
 }
