@@ -1,18 +1,40 @@
 // @vitest-environment happy-dom
-// What the sign-in form keeps of what is typed into it.
+// What the sign-in form is filled with, and what it keeps of what is typed into it.
+import '#ui/testing/desktopPage.ts'
 import '#ui/testing/store.ts'
-import { afterEach, expect, test, vi } from 'vitest'
-import { effectScope } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, type EffectScope } from 'vue'
 import { dispatch, store } from '#ui/state/store.ts'
+import { applyMsiProvisioning } from '#ui/login/engine/provisioning.ts'
 import { loginState } from '#ui/login/engine/loginState.ts'
 import { useAuthFields } from './useAuthFields.ts'
 
+// Each server in the form is asked for its single sign-on.
+vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')))
+
 const untouched = loginState.value
-const scope = effectScope()
+let scope: EffectScope
+beforeEach(() => {
+  scope = effectScope(true)
+})
 afterEach(() => {
   scope.stop()
   loginState.value = untouched
   vi.useRealTimers()
+})
+
+test.each([
+  { server: 'pbx.test', email: '', password: '' },
+  { server: 'pbx.test', email: 'nora@larkfield.test', password: 'given' },
+])('what an administrator has set stands in the form that is open already: %j', async (config) => {
+  Object.assign(desktopAPI!, { isMsiBuild: true, getMsiConfig: () => Promise.resolve(config) })
+  await dispatch('socket/storeCustomHost', '')
+  const { email, password, host } = scope.run(() => useAuthFields(() => undefined))!
+  const shown = () => ({ server: host.value, email: email.value, password: password.value })
+  expect(shown()).toEqual({ server: '', email: '', password: '' })
+  await applyMsiProvisioning({ hasAuthToken: false, hasSsoToken: false })
+  await nextTick()
+  expect(shown()).toEqual(config)
 })
 
 test('what was typed is kept after a while, but never over a first password chosen since', async () => {

@@ -79,8 +79,9 @@ async function apply(
     })
     await provisionAgentAccount(server, email, password, edition)
   } else logger.app.info('[MSI] Edition requires user to select — pre-filling credentials', { edition })
-  await dispatch('socket/storeUserEmail', email)
+  // The form takes both when it hears of the address.
   await dispatch('socket/storeUserPassword', password)
+  await dispatch('socket/storeUserEmail', email)
   return { edition }
 }
 
