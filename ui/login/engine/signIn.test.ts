@@ -168,6 +168,13 @@ test('the saved account has the password that the user chose, not the administra
   expect(setAccountData).toHaveBeenCalledExactlyOnceWith(expect.any(String), 'chosen', '')
 })
 
+test('a sign-in that is cancelled when it has just been accepted leaves nobody signed in', async () => {
+  await page.signIn()
+  await vi.waitFor(() => expect(page.isSignedIn).toBe(true))
+  page.cancel()
+  expect([page.isSignedIn, loginActor.getSnapshot().value, page.message]).toEqual([false, 'idle', ''])
+})
+
 test('a first password that was cancelled is not the next user’s', async () => {
   const sent = vi.spyOn(CvproxyManager, 'sendAuthRequestWithNewPassword')
   await askedForFirstPassword()

@@ -1,9 +1,9 @@
 // What the user does at the sign-in beyond a single event of the login machine.
 import { onScopeDispose } from 'vue'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { dispatch } from '#ui/state/store.ts'
+import { dispatch, store } from '#ui/state/store.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
-import { endWindows } from '#ui/session/end/sessionEnd.ts'
+import { endSession, endWindows } from '#ui/session/end/sessionEnd.ts'
 import { hashAgentPIN } from '#ui/session/identity/deviceIdentity.ts'
 import { allowSignIn, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { NetworkEvents, networkMonitor } from '#ui/session/link/networkMonitor.ts'
@@ -54,6 +54,11 @@ export function useUnattendedLogin(): void {
 export function cancelLogin(): void {
   setDontReconnect()
   endWindows()
+  // The server may have accepted it a moment ago.
+  if (store.getters.isUserAuthenticated) {
+    endSession()
+    loginActor.send({ type: 'ERROR.CLEAR' })
+  }
   loginActor.send({ type: 'BACK' })
 }
 
