@@ -2,10 +2,11 @@
 import { reactive } from 'vue'
 import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
 import { parseJson } from '#ui/foundation/checks.ts'
+import { pageStorage } from '#ui/foundation/pageStorage.ts'
 
 export function usePlayedMarks(userId: string) {
   const key = `opened-voicemails-${userId}`
-  const stored = parseJson(localStorage.getItem(key))
+  const stored = parseJson(pageStorage.getItem(key))
   const openedVoicemails = reactive(new Set<unknown>(Array.isArray(stored) ? stored : []))
 
   return {
@@ -13,7 +14,7 @@ export function usePlayedMarks(userId: string) {
     setOpened: ({ mark }: Voicemail, isOpened: boolean): void => {
       if (isOpened) openedVoicemails.add(mark)
       else openedVoicemails.delete(mark)
-      localStorage.setItem(key, JSON.stringify([...openedVoicemails]))
+      pageStorage.setItem(key, JSON.stringify([...openedVoicemails]))
     },
   }
 }
