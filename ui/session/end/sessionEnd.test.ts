@@ -83,6 +83,18 @@ test('the password is kept only if the user wants that', async () => {
   expect(host).toHaveBeenCalledWith(expect.stringContaining('nora'), 'pa55', expect.anything())
 })
 
+test.each([
+  ['nora', true],
+  ['tomasz', false],
+])('until the new token is sealed, that of %s stays: %s', async (owner, stays) => {
+  context.userAccount = { id: store.state.socket.serverIp + owner }
+  onTestFinished(() => void Object.assign(context, { userAccount: null }))
+  localStorage.setItem('cvpws', 'sealed:old')
+  const signedIn = applyAuthResponse(reply)
+  expect(localStorage.getItem('cvpws')?.includes('sealed:old')).toBe(stays)
+  await signedIn
+})
+
 test('a sign-on that ends with somebody else takes nothing from the selected account', async () => {
   context.userAccount = { email: 'tomasz@larkfield.test', name: 'Tomasz', agent: { number: '7', pin: 'h' } }
   context.loginMethod = 'sso'
