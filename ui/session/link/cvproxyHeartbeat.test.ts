@@ -19,6 +19,7 @@ afterEach(() => {
 describe('the heartbeat', () => {
   const sendPing = vi.fn()
   const onTimeout = vi.fn()
+  let isInCall: boolean
   let heartbeat: CvproxyHeartbeat
   const show = (isHidden: boolean) => {
     vi.spyOn(document, 'hidden', 'get').mockReturnValue(isHidden)
@@ -28,7 +29,8 @@ describe('the heartbeat', () => {
   beforeEach(() => {
     sendPing.mockReset()
     onTimeout.mockReset()
-    heartbeat = new CvproxyHeartbeat({ sendPing, onTimeout })
+    isInCall = false
+    heartbeat = new CvproxyHeartbeat({ sendPing, onTimeout, isInCall: () => isInCall })
     heartbeat.start()
   })
   afterEach(() => heartbeat.stop())
@@ -39,6 +41,18 @@ describe('the heartbeat', () => {
       heartbeat.notifyActivity()
     }
     expect(sendPing).not.toHaveBeenCalled()
+  })
+
+  test.each([1, 10, 19])('asks before half a minute of silence, also after a frame in second %i', (at) => {
+    vi.spyOn(Math, 'random').mockReturnValue(0.99)
+    seconds(at)
+    heartbeat.notifyActivity()
+    seconds(26)
+    expect(sendPing).toHaveBeenCalledTimes(1)
+    // An answer is the last that comes for a while.
+    heartbeat.notifyActivity()
+    seconds(26)
+    expect(sendPing).toHaveBeenCalledTimes(2)
   })
 
   test('gives a silent link up after two questions, even if it can not ask them', () => {
@@ -59,13 +73,19 @@ describe('the heartbeat', () => {
     seconds(28)
     seconds(delay)
     heartbeat.notifyActivity()
-    seconds(20)
+    seconds(19)
     expect(onTimeout).not.toHaveBeenCalled()
     expect(sendPing).toHaveBeenCalledTimes(2)
   })
 
-  test('a hidden tab is left alone, and asks as soon as it shows again after a silence', () => {
+  test('a hidden tab asks during a call; otherwise it is left alone, and asks as soon as it shows again', () => {
     show(true)
+    isInCall = true
+    seconds(20)
+    expect(sendPing).toHaveBeenCalledTimes(1)
+    heartbeat.notifyActivity()
+    sendPing.mockReset()
+    isInCall = false
     seconds(600)
     expect(sendPing).not.toHaveBeenCalled()
     show(false)

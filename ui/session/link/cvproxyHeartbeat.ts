@@ -2,18 +2,17 @@
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
-/** How long a silence may last, and the least time between two checks. */
+/** How long a silence may last. */
 const INTERVAL_MS = 20_000
 /** Spreads the checks of many clients. */
 const JITTER_MS = 5_000
 const TIMEOUT_MS = 8_000
 const MAX_PROBES = 2
 
-/** A tab that nobody sees asks nothing. The desktop program's window counts as seen. */
-const isHidden = () => !isDesktop && document.hidden
-
 interface HeartbeatOptions {
   sendPing: () => void
+  /** A call would end with the link. */
+  isInCall: () => boolean
   /** The link is dead. */
   onTimeout: () => void
 }
@@ -57,18 +56,27 @@ export class CvproxyHeartbeat {
 
   /** Asks at once and only once, whatever the silence: something has happened that few links survive. */
   probeNow(): void {
-    if (!this.#isRunning || isHidden()) return
+    if (!this.#isRunning || this.#isIdle()) return
     clearTimeout(this.#timer)
     this.#probesSent = MAX_PROBES - 1
     this.#probe()
   }
 
+  /** A tab that nobody sees asks nothing, unless a call hangs on it. The desktop program's window counts as seen. */
+  #isIdle(): boolean {
+    return !isDesktop && document.hidden && !this.#options.isInCall()
+  }
+
+  /** For the moment at which the silence is too long: some proxies close a link after half a minute of it. */
   #scheduleCheck(): void {
-    this.#timer = setTimeout(() => this.#check(), INTERVAL_MS + Math.random() * JITTER_MS)
+    const left = INTERVAL_MS - this.#silence()
+    // An idle tab lets it grow, and a clock that was set makes it anything.
+    const wait = left > 0 && left < INTERVAL_MS ? left : INTERVAL_MS
+    this.#timer = setTimeout(() => this.#check(), wait + Math.random() * JITTER_MS)
   }
 
   #check(): void {
-    if (isHidden() || this.#silence() < INTERVAL_MS) this.#scheduleCheck()
+    if (this.#isIdle() || this.#silence() < INTERVAL_MS) this.#scheduleCheck()
     else this.#probe()
   }
 

@@ -2,11 +2,13 @@
 import { CvproxyHeartbeat } from '#ui/session/link/cvproxyHeartbeat.ts'
 import { send } from '#ui/session/link/link.ts'
 import { OfflineWatcher } from '#ui/session/link/offlineWatcher.ts'
+import { engine } from '#ui/state/engines/engines.ts'
 
 let onDead = (): void => undefined
 
 export const heartbeat = new CvproxyHeartbeat({
   sendPing: () => send({ action: 'ping' }),
+  isInCall: () => engine('callManager').callSessions.length > 0,
   onTimeout: () => onDead(),
 })
 const offlineWatcher = new OfflineWatcher({ onOfflineTimeout: () => onDead() })
