@@ -37,6 +37,11 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   await Promise.all([hearNothing(tomasz), hear(nora)])
   await nora.press('Unmute microphone')
 
+  // The call goes on without its SIP connection, and is held over the next one.
+  calls.cutSoftphones(nora.email)
+  await nora.registered(false)
+  await nora.registered()
+  await hear(nora, tomasz)
   headset.press('CallHold')
   await nora.press('Hold')
   await soon(() => [nora, tomasz].map(({ email }) => calls.of(email)[0]?.isHolding)).toEqual([true, true])

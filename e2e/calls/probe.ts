@@ -71,7 +71,8 @@ export function installProbe(modules: object[]): void {
   Object.assign(window, {
     setInterval(run: () => void, ms: number) {
       const timer = start(run, ms)
-      timers.add(timer)
+      // A call's clock, and not what keeps a connection awake.
+      if (ms <= 1000) timers.add(timer)
       return timer
     },
     clearInterval(timer: number) {

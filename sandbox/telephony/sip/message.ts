@@ -114,6 +114,9 @@ export function userIn(value: string): string {
   return user.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(parseInt(code, 16)))
 }
 
+/** Of a phone's address: each has made up one of its own. */
+export const hostIn = (uri: string): string | undefined => /@([^;>]*)/.exec(uri)?.[1]
+
 export function parameterIn(value: string, name: string): string | undefined {
   return new RegExp(`;${name}="?([^;>"]*)`, 'i').exec(value)?.[1]
 }

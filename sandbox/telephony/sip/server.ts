@@ -43,7 +43,10 @@ function register(pbx: Pbx, connection: SipConnection, request: SipMessage): voi
   const bound = connection.binding && `<${connection.binding.contact}>;expires=${REGISTRATION_SECONDS}`
   connection.respond(request, 200, { headers: bound ? [['Contact', bound]] : [] })
   pbx.exchange.showPhone(person)
-  if (bound && !wasBound) ringLate(pbx.exchange, connection, person)
+  if (!bound || wasBound) return
+  for (const { phone } of pbx.exchange.legsOf(person))
+    if (phone instanceof Softphone) phone.follow(connection)
+  ringLate(pbx.exchange, connection, person)
 }
 
 function takeCall(pbx: Pbx, connection: SipConnection, invite: SipMessage): void {

@@ -4,7 +4,7 @@ import type { Party } from '../../company/outsiders.ts'
 import { Cause, Phone } from '../legs/phone.ts'
 import { AudioLink } from '../media/audioLink.ts'
 import type { SipConnection } from './connection.ts'
-import { uriIn, type Content, type Headers, type SipMessage } from './message.ts'
+import { hostIn, uriIn, type Content, type Headers, type SipMessage } from './message.ts'
 
 const HOST = 'pbx.invalid'
 const CONTACT: Headers[number] = ['Contact', `<sip:pbx@${HOST};transport=ws>`]
@@ -33,7 +33,7 @@ export interface Invitation {
 
 export class Softphone extends Phone {
   override readonly sipCallId: string
-  readonly #connection: SipConnection
+  #connection: SipConnection
   readonly #dialog: Dialog
   /** The phone's request, for a call that was placed on it. */
   readonly #placed: SipMessage | undefined
@@ -127,6 +127,16 @@ export class Softphone extends Phone {
     else if (message.method === 'INVITE') this.#takeNewOffer(message)
     else if (message.method === 'INFO') this.#takeKey(message)
     else if (message.method !== 'ACK') this.#connection.respond(message, 405)
+  }
+
+  /** Another connection brings the same phone back. */
+  follow(connection: SipConnection): void {
+    const isSamePhone = hostIn(this.#dialog.target) === hostIn(connection.binding?.contact ?? '')
+    if (!this.#orphanTimer || !isSamePhone) return
+    clearTimeout(this.#orphanTimer)
+    this.#orphanTimer = undefined
+    this.#connection = connection
+    connection.calls.set(this.sipCallId, this)
   }
 
   loseConnection(): void {

@@ -73,6 +73,7 @@ export const proxyCallActions = {
     if (mayShow(session)) takeScreen(context, call)
     else session.waitsForScreen = true
     if (headsetIntegration.isMuted) softphone.muteMicSIP(session)
+    if (session.ringing && !session.sip_session) softphone.expectInvite(call.uid)
     // One that was answered before its record came is connecting until the PBX reports that, too.
     if (session.ringout || session.incall || session.sip_session?.isRinging)
       context.commit('SET_CALL_STATE_TO_CONNECTED', call.uid)

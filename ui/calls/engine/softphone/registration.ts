@@ -17,6 +17,8 @@ export interface SipAccount {
 interface Calls extends Pick<SipAgentOptions, 'microphoneId' | 'onInvite'> {
   /** The agent is about to be replaced, and its calls can't go on. */
   onAgentReplaced(agent: SipAgent): void
+  /** The same agent comes back, and with it the calls whose voice goes on. */
+  onConnectionLost(agent: SipAgent): void
 }
 
 /** Doubles from a second up to half a minute; the chance in it keeps an office's phones from coming all at once. */
@@ -29,6 +31,8 @@ const START_WAIT_MS = 10_000
 export class Registration {
   readonly #calls: Calls
   #agent: SipAgent | undefined
+  /** The PBX has registered it once, so it comes back after a loss. */
+  #knownAgent: SipAgent | undefined
   /** Whom to register; nobody from the teardown until the next sign-in. */
   #account: SipAccount | undefined
   /** The run in progress. One that finds another here, or none, has been overtaken and stops. */
@@ -65,13 +69,14 @@ export class Registration {
     }
     const run = {}
     const isCurrent = () => this.#run === run
+    const known = account === current ? this.#knownAgent : undefined
     this.#run = run
     if (!current) this.#start = { timer: setTimeout(() => this.#endStart(), START_WAIT_MS) }
     this.#account = account
     this.#attempt = attempt
     clearTimeout(this.#reconnectTimer)
     try {
-      await this.#register(account, isCurrent)
+      await (known ? this.#comeBack(known, isCurrent) : this.#register(account, isCurrent))
     } catch (error) {
       if (!isCurrent()) return
       logger.sip.warn('[CONN] Registration failed', { error })
@@ -84,7 +89,7 @@ export class Registration {
   forceTeardown(): void {
     const agent = this.#agent
     clearTimeout(this.#start?.timer)
-    this.#account = this.#run = this.#agent = this.#start = undefined
+    this.#account = this.#run = this.#agent = this.#knownAgent = this.#start = undefined
     clearTimeout(this.#reconnectTimer)
     agent?.stop().catch((error: unknown) => {
       logger.sip.debug('[CONN] UserAgent stop failed during teardown', { error })
@@ -139,10 +144,11 @@ export class Registration {
         logger.sip.warn('[CONN] SIP transport disconnected', { error })
         this.#attempt = 0
         this.#lose()
+        this.#calls.onConnectionLost(agent)
       },
     })
     this.#agent = agent
-    await agent.start()
+    await agent.connect()
     if (!isCurrent()) return
     await agent.unregisterAll().then(
       () => logger.sip.info('[CONN] De-register-all sent — stale Asterisk bindings cleared'),
@@ -151,10 +157,16 @@ export class Registration {
     if (isCurrent()) await agent.register()
   }
 
+  /** Removes no others: two computers would take the phone from each other in turn. */
+  async #comeBack(agent: SipAgent, isCurrent: () => boolean): Promise<void> {
+    await agent.connect()
+    if (isCurrent()) await agent.register()
+  }
+
   async #retire(): Promise<void> {
     const agent = this.#agent
     if (!agent) return
-    this.#agent = undefined
+    this.#agent = this.#knownAgent = undefined
     commit('registerSIP', false)
     this.#calls.onAgentReplaced(agent)
     if (agent.isRegistered)
@@ -172,6 +184,7 @@ export class Registration {
       logger.sip.info('[CONN] CONNECTED', { extension: this.#account?.extension })
       this.#attempt = 0
       clearTimeout(this.#reconnectTimer)
+      this.#knownAgent = this.#agent
       commit('registerSIP', true)
       this.#endStart()
     } else if (state === 'Unregistered') {

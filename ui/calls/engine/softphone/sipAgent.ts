@@ -6,6 +6,7 @@ import {
   Registerer,
   RegistererState,
   UserAgent,
+  UserAgentState,
   Web,
   type Invitation,
   type Session,
@@ -15,6 +16,7 @@ import { logSipLine } from '#ui/calls/engine/softphone/sipLog.ts'
 import { withoutLongNames } from '#ui/calls/engine/softphone/sipNames.ts'
 import { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
+import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 
 export interface SipAgentOptions {
   /** The address of the WebSocket. */
@@ -47,10 +49,14 @@ const audioPath = (iceServers: RTCIceServer[]) => ({
 /** How long the removal of a binding may hold up a registration. */
 const UNREGISTER_MS = 5000
 
+/** A sign-in on another computer removes this phone at the PBX, which tells nobody. */
+const RENEW_MS = 60_000
+
 export class SipAgent {
   readonly #options: SipAgentOptions
   readonly #userAgent: UserAgent
-  readonly #registerer: Registerer
+  #registerer: Registerer
+  #renewTimer: ReturnType<typeof setInterval> | undefined
   readonly #sessions = new Map<Session, SipSession>()
   #isStopped = false
 
@@ -58,7 +64,11 @@ export class SipAgent {
     this.#options = options
     this.#userAgent = new UserAgent({
       uri: this.#uriOf(options.user),
-      transportOptions: { server: options.server, traceSip: true },
+      transportOptions: {
+        server: options.server,
+        keepAliveInterval: SIGN_OF_LIFE_MS / 1000,
+        traceSip: true,
+      },
       displayName: options.displayName,
       authorizationPassword: options.password,
       userAgentString: Branding.APP_NAME,
@@ -85,7 +95,7 @@ export class SipAgent {
     const { transport } = this.#userAgent
     const take = transport.onMessage
     transport.onMessage = (message) => take?.(withoutLongNames(message))
-    this.#registerer = new Registerer(this.#userAgent, { logConfiguration: false })
+    this.#registerer = this.#makeRegisterer()
   }
 
   get isRegistered(): boolean {
@@ -97,14 +107,21 @@ export class SipAgent {
     return [...this.#sessions.values()]
   }
 
-  /** Opens the WebSocket. */
-  start(): Promise<void> {
-    return this.#userAgent.start()
+  /** Opens the WebSocket, or another in place of a lost one: calls that go on are held and hung up over that. */
+  async connect(): Promise<void> {
+    const userAgent = this.#userAgent
+    if (userAgent.state === UserAgentState.Stopped) return userAgent.start()
+    // It looks open, but what was asked on it got no answer.
+    if (userAgent.isConnected()) userAgent.transport.disconnect().catch(() => {})
+    // The former one may still wait for an answer. While nothing is connected, its end removes no binding.
+    this.#dropRegisterer()
+    this.#registerer = this.#makeRegisterer()
+    return userAgent.reconnect()
   }
 
   /** Removes every binding of the extension, such as those of a program that has crashed. */
   async unregisterAll(): Promise<void> {
-    const registerer = new Registerer(this.#userAgent, { logConfiguration: false })
+    const registerer = this.#makeRegisterer()
     try {
       await removeBindings(registerer, { all: true })
     } finally {
@@ -116,6 +133,10 @@ export class SipAgent {
   async register(): Promise<void> {
     if (!this.#userAgent.isConnected()) throw new Error('Not connected')
     this.#registerer.stateChange.addListener(this.#reportState)
+    this.#renewTimer = setInterval(() => {
+      // One that is still on its way serves as well.
+      if (this.isRegistered) this.#registerer.register().catch(() => {})
+    }, RENEW_MS)
     await this.#registerer.register()
   }
 
@@ -145,11 +166,21 @@ export class SipAgent {
     // Without a connection by now, or their refusal would turn callers away who still ring on the user's other phones.
     for (const session of ringing) session.dispose()
     await stopped
-    // For its timers.
-    void this.#registerer.dispose()
+    this.#dropRegisterer()
   }
 
   readonly #reportState = (state: RegistererState) => this.#options.onRegistererState?.(state)
+
+  #makeRegisterer(): Registerer {
+    return new Registerer(this.#userAgent, { logConfiguration: false })
+  }
+
+  /** With its timers. */
+  #dropRegisterer(): void {
+    clearInterval(this.#renewTimer)
+    this.#registerer.stateChange.removeListener(this.#reportState)
+    void this.#registerer.dispose()
+  }
 
   #adopt(session: Invitation | Inviter): SipSession {
     const adopted = new SipSession(session)

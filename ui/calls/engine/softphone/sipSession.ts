@@ -25,9 +25,11 @@ interface SipSessionEvents {
 }
 
 const RINGING = 180
-const REQUEST_PENDING = 491
 const DECLINE = 603
 /** After both sides have sent a re-INVITE at once, each tries again at a time of its own. */
+const REQUEST_PENDING = 491
+/** Also what the library says for a server whose connection is lost. Another one is on its way. */
+const SERVICE_UNAVAILABLE = 503
 const RETRY_MS = 400
 const RETRIES = 5
 /** How long the PBX may take to end the SIP side of a call that it has reported as finished. */
@@ -102,6 +104,12 @@ export class SipSession {
   get connection(): RTCPeerConnection | undefined {
     const handler = this.#session.sessionDescriptionHandler as Web.SessionDescriptionHandler | undefined
     return handler?.peerConnection
+  }
+
+  /** The two hear each other, or soon will again, whatever becomes of the SIP server. */
+  get isCarried(): boolean {
+    const { connectionState = 'closed' } = this.connection ?? {}
+    return this.#session.state === SessionState.Established && !/failed|closed/.test(connectionState)
   }
 
   /** Sends the INVITE of an outgoing call. */
@@ -226,7 +234,7 @@ export class SipSession {
     this.#isNegotiating = false
   }
 
-  /** "busy" while another exchange is under way, from either side. */
+  /** "busy" while another exchange is under way, from either side, and while the server can't be asked. */
   #reinvite(hold: boolean): Promise<'accepted' | 'busy' | 'refused'> {
     const session: Session = this.#session
     return new Promise((resolve) => {
@@ -235,7 +243,10 @@ export class SipSession {
           sessionDescriptionHandlerOptions: holdOptions(hold),
           requestDelegate: {
             onAccept: () => resolve('accepted'),
-            onReject: ({ message }) => resolve(message.statusCode === REQUEST_PENDING ? 'busy' : 'refused'),
+            onReject: ({ message: { statusCode } }) =>
+              resolve(
+                statusCode === REQUEST_PENDING || statusCode === SERVICE_UNAVAILABLE ? 'busy' : 'refused',
+              ),
           },
         })
         .catch(() => resolve('busy'))

@@ -22,23 +22,41 @@ const holds = ({ invites }: FakeDialog) =>
     ({ sessionDescriptionHandlerOptions: options }) => (options as { hold?: boolean } | undefined)?.hold,
   )
 
-test('a lost registration is tried ever later, and the calls of the old connection are hung up', async () => {
+test('a lost connection is tried ever later, by the same agent, which leaves other computers alone', async () => {
   vi.spyOn(Math, 'random').mockReturnValue(1)
-  await phone.speak('a')
-  phone.ring('b')
+  const { agent } = phone
   phone.isServerUp = false
-  phone.agent.loseConnection()
+  agent.loseConnection()
   expect(store.state.isSipRegistered).toBe(false)
   for (const [tried, ms] of [1000, 2000, 4000, 8000, 16_000, 30_000, 30_000].entries()) {
     await phone.wait(ms - 1)
-    expect(phone.agents).toHaveLength(tried + 1)
+    expect(agent.connections).toBe(tried + 1)
     await phone.wait(1)
   }
-  expect([phone.commands, phone.toasts]).toEqual([['hangup a'], [expect.stringContaining('Tomasz')]])
   phone.isServerUp = true
   await phone.wait(30_000)
   expect(store.state.isSipRegistered).toBe(true)
-  expect(phone.agents.filter(({ isStopped }) => !isStopped)).toHaveLength(1)
+  expect([phone.agents, agent.unregisterAll.mock.calls.length]).toEqual([[agent], 1])
+})
+
+test('a lost connection ends only the calls whose voice is gone, at once or later', async () => {
+  const [spoken, silent] = [await phone.speak('a'), await phone.speak('b')]
+  phone.ring('c')
+  const voice = Object.assign(new EventTarget(), { connectionState: 'connected', getReceivers: () => [] })
+  Object.assign(spoken.session, { sessionDescriptionHandler: { peerConnection: voice } })
+  phone.agent.loseConnection()
+  expect([phone.commands, silent.sip.isTerminated]).toEqual([['hangup b'], true])
+  await phone.wait(1000)
+  callManager.unholdCallSession(phone.call('a'))
+  await spoken.respond(503)
+  await phone.wait(1000)
+  await spoken.respond(200)
+  expect(phone.call('a').softphone_options).toMatchObject({ softphone: true, onHold: false })
+  expect(phone.toasts).toHaveLength(1)
+
+  voice.connectionState = 'failed'
+  voice.dispatchEvent(new Event('connectionstatechange'))
+  expect([phone.commands, phone.toasts.length]).toEqual([['hangup b', 'hangup a'], 2])
 })
 
 test.each([
@@ -67,7 +85,7 @@ test('a connection that is lost without a network comes back with the network, b
   dispatchEvent(new Event('offline'))
   phone.agent.loseConnection()
   await phone.wait(60_000)
-  expect(phone.agents).toHaveLength(1)
+  expect(phone.agent.connections).toBe(1)
   dispatchEvent(new Event('online'))
   await phone.wait(1000)
   expect(store.state.isSipRegistered).toBe(true)
@@ -75,7 +93,7 @@ test('a connection that is lost without a network comes back with the network, b
   softphone.forceTeardown()
   phone.agent.loseConnection()
   await phone.wait(60_000)
-  expect(phone.agents).toHaveLength(2)
+  expect([phone.agents.length, phone.agent.connections]).toEqual([1, 2])
 })
 
 test.each([
@@ -352,17 +370,26 @@ test.each([
 ])(
   'an answer to "a" before its INVITE: that of "%s" after %i ms is accepted %i times',
   async (uid, ms, times, failures) => {
-    const [told, refresh] = [vi.spyOn(toast, 'info').mockReturnValue(''), vi.spyOn(phone.agent, 'refresh')]
+    const told = vi.spyOn(toast, 'info').mockReturnValue('')
     for (const ringing of ['a', 'b']) callManager.startCall(record(ringing))
     callManager.answerCallSession(phone.call('a'))
     await phone.wait(ms)
     const { session } = phone.invite(uid)
     await phone.wait()
     expect(session.accept).toHaveBeenCalledTimes(times)
-    // The PBX has forgotten this phone, which is there again for the next call.
-    for (const done of [told, refresh]) expect(done).toHaveBeenCalledTimes(failures)
+    expect(told).toHaveBeenCalledTimes(failures)
   },
 )
+
+test('a call that the PBX lets ring without an INVITE has this phone registered again, and no other removed', async () => {
+  const { agent } = phone
+  phone.ring('a')
+  await phone.wait(1000)
+  expect(agent.refresh).not.toHaveBeenCalled()
+  callManager.startCall(record('b'))
+  await phone.wait(1000)
+  expect([agent.refresh.mock.calls.length, agent.unregisterAll.mock.calls.length]).toEqual([1, 1])
+})
 
 test.each([
   ['"Ann \\"<Lee>\\"" <sip:1@pbx.test>', '"Ann \\"<Lee>\\"" <sip:1@pbx.test>'],

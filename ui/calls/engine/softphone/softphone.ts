@@ -13,6 +13,7 @@ import {
 import { closeCutCallNotices, noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCalls.ts'
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
 import { tellNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
+import { outlive } from '#ui/calls/engine/softphone/outliving.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
 import { isSettingUp, mustWait } from '#ui/calls/engine/softphone/settingUp.ts'
@@ -32,6 +33,8 @@ import { commit, dispatch, store } from '#ui/state/store.ts'
 export const DEFAULT_VOLUME = 0.8
 /** A call's card shows with the PBX's report. An answer to it waits this long for the INVITE, which may come second. */
 const EARLY_ANSWER_MS = 3000
+/** How much later than the report the INVITE may come from a PBX that knows this phone. */
+const INVITE_MS = 1000
 
 const sessionOf = ({ request }: SipSession) =>
   store.getters['callmanager/getCallSessionBySipId'](request.callId)
@@ -58,6 +61,7 @@ export class Softphone {
     microphoneId: () => this.microphoneId,
     onInvite: (sip) => this.#takeInvite(sip),
     onAgentReplaced: ({ sessions }) => this.#abandon(sessions),
+    onConnectionLost: ({ sessions }) => outlive(sessions, (sips) => this.#abandon(sips)),
   })
   #stopListening: (() => void)[] = []
   /** The call whose ring-back plays. */
@@ -147,6 +151,14 @@ export class Softphone {
     )
   }
 
+  /** The user's other phones may ring alone: a sign-in elsewhere has removed this one at the PBX. */
+  expectInvite(uid: string): void {
+    setTimeout(() => {
+      const session = store.getters['callmanager/getCallSessionByUid'](uid)
+      if (session?.ringing && !session.sip_session) this.#registration.renew()
+    }, INVITE_MS)
+  }
+
   holdSIP(session: CallSession): void {
     const sip = session.sip_session
     if (!sip) return
@@ -231,16 +243,14 @@ export class Softphone {
     return answer === 'silent' || soundManager.announceAnswer()
   }
 
-  /** The user's other phones may ring alone: a sign-in elsewhere has removed this one at the PBX. */
   #answerEarly(uid: string): void {
     const answer = { uid }
     this.#earlyAnswer = answer
     setTimeout(() => {
       if (this.#earlyAnswer !== answer) return
       this.#earlyAnswer = undefined
-      if (!store.getters['callmanager/getCallSessionByUid'](uid)?.ringing) return
-      toast.info(t('call.rings-elsewhere'), { timeout: 6000 })
-      this.#registration.renew()
+      if (store.getters['callmanager/getCallSessionByUid'](uid)?.ringing)
+        toast.info(t('call.rings-elsewhere'), { timeout: 6000 })
     }, EARLY_ANSWER_MS)
   }
 

@@ -21,6 +21,10 @@ class FakeAgent {
   readonly dialogs: (FakeDialog & { extraHeaders?: string[] })[] = []
   isRegistered = false
   isStopped = false
+  /** Tries included. */
+  connections = 0
+  unregisterAll = vi.fn(() => Promise.resolve())
+  refresh = vi.fn(() => Promise.resolve())
 
   constructor(options: SipAgentOptions) {
     this.options = options
@@ -31,10 +35,12 @@ class FakeAgent {
     return this.dialogs.map(({ sip }) => sip).filter(({ isTerminated }) => !isTerminated)
   }
 
-  start = () => (phone.isServerUp ? Promise.resolve() : Promise.reject(new Error('Down')))
-  unregisterAll = () => Promise.resolve()
+  connect() {
+    this.connections++
+    return phone.isServerUp ? Promise.resolve() : Promise.reject(new Error('Down'))
+  }
+
   unregister = () => Promise.resolve()
-  refresh = () => Promise.resolve()
   stop = () => Promise.resolve(void (this.isStopped = true))
 
   register() {

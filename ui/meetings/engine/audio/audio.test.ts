@@ -58,7 +58,7 @@ class Agent {
   get sessions() {
     return this.dialogs.map(({ sip }) => sip).filter(({ isTerminated }) => !isTerminated)
   }
-  start = () => connecting
+  connect = () => connecting
   stop() {
     this.isStopped = true
     for (const session of this.sessions) session.dispose()

@@ -67,7 +67,7 @@ export class ConferenceCall {
       onConnectionLost: () => this.#lose(),
     })
     this.#agent = agent
-    await agent.start()
+    await agent.connect()
     if (isOver()) return
     const session = agent.createCall(MEETING_SIP_PREFIX + data.number)
     this.#session = session
