@@ -1,9 +1,8 @@
 // Finds out that a link is dead although its socket looks open: after a silence it asks for any sign of life.
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 
-/** How long a silence may last. */
-const INTERVAL_MS = 20_000
 /** Spreads the checks of many clients. */
 const JITTER_MS = 5_000
 const TIMEOUT_MS = 8_000
@@ -69,14 +68,14 @@ export class CvproxyHeartbeat {
 
   /** For the moment at which the silence is too long: some proxies close a link after half a minute of it. */
   #scheduleCheck(): void {
-    const left = INTERVAL_MS - this.#silence()
+    const left = SIGN_OF_LIFE_MS - this.#silence()
     // An idle tab lets it grow, and a clock that was set makes it anything.
-    const wait = left > 0 && left < INTERVAL_MS ? left : INTERVAL_MS
+    const wait = left > 0 && left < SIGN_OF_LIFE_MS ? left : SIGN_OF_LIFE_MS
     this.#timer = setTimeout(() => this.#check(), wait + Math.random() * JITTER_MS)
   }
 
   #check(): void {
-    if (this.#isIdle() || this.#silence() < INTERVAL_MS) this.#scheduleCheck()
+    if (this.#isIdle() || this.#silence() < SIGN_OF_LIFE_MS) this.#scheduleCheck()
     else this.#probe()
   }
 
@@ -114,6 +113,6 @@ export class CvproxyHeartbeat {
 
   /** Nobody has asked while the tab was hidden, and the computer may have slept behind it. */
   readonly #checkVisibility = () => {
-    if (this.#silence() >= INTERVAL_MS) this.probeNow()
+    if (this.#silence() >= SIGN_OF_LIFE_MS) this.probeNow()
   }
 }

@@ -5,11 +5,10 @@ import { OmniSocket, type OmniConnectionState } from '#ui/contactCentre/engine/c
 import type { OmniActions, OmniEvents, OmniReply, OmniRequest } from '#ui/contactCentre/omni.wire.ts'
 import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 
 const REQUEST_TIMEOUT = 60_000
-/** Without a word for so long the connection may be dead. */
-const SILENCE_MS = 30_000
-const LOOK_EVERY_MS = 10_000
+const LOOK_EVERY_MS = 5000
 
 export type OmniEventHandlers = { [Name in keyof OmniEvents]?: (payload: OmniEvents[Name]) => unknown }
 
@@ -49,7 +48,7 @@ export class OmniClient {
     })
     this.#watch = setInterval(() => {
       const isIdle = this.#socket.isOpen && this.#waiting.size === 0
-      if (isIdle && performance.now() - this.#heardAt >= SILENCE_MS) onSilence()
+      if (isIdle && performance.now() - this.#heardAt >= SIGN_OF_LIFE_MS) onSilence()
     }, LOOK_EVERY_MS)
   }
 

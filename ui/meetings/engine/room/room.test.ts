@@ -172,6 +172,21 @@ test('a lost link takes the pictures, and the next one tells who has gone meanwh
   expect(await news()).toEqual(['ann came', 'ann is seen', 'ben went', 'entered'])
 })
 
+test('a room in which nothing happens is never silent for half a minute, and hears nothing more once it is left', async () => {
+  const room = enter()
+  await news()
+  for (let times = 0; times < 4; times++) {
+    asked = []
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(asked).not.toEqual([])
+  }
+  expect([await news(), sockets.length]).toEqual([[], 1])
+  room.leave()
+  asked = []
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toEqual([])
+})
+
 test('another device has the place only until the user joins the sound on this one again', async () => {
   const ownSide = useOwnSideStore()
   const room = enter()

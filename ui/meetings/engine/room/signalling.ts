@@ -1,5 +1,6 @@
 // The socket of a room: both sides ask on it, and it comes back by itself.
 import { isRecord, parseRecord, textOrEmpty } from '#ui/foundation/checks.ts'
+import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 import { ROOM_CLOSED_FOR_GOOD, RoomMethod } from '#ui/meetings/media.wire.ts'
 import { ROOM_PROTOCOL, type RoomResponseFrame } from '#ui/meetings/room.wire.ts'
 
@@ -25,6 +26,7 @@ export class Signalling {
   readonly #waiting = new Map<number, PromiseWithResolvers<unknown>>()
   #socket: WebSocket | undefined
   #retry: ReturnType<typeof setTimeout> | undefined
+  #signsOfLife: ReturnType<typeof setInterval> | undefined
   #lastId = 0
 
   constructor(address: string, listener: SignallingListener) {
@@ -70,6 +72,10 @@ export class Signalling {
     this.#socket = socket
     socket.onopen = () => {
       openedAt = performance.now()
+      this.#signsOfLife = setInterval(() => {
+        // The server knows no smaller question.
+        this.ask(RoomMethod.REQUEST, { method: 'queryRoom', target: 'room' }).catch(() => {})
+      }, SIGN_OF_LIFE_MS)
       this.#listener.opened()
     }
     socket.onmessage = ({ data }) => this.#take(String(data))
@@ -89,6 +95,7 @@ export class Signalling {
   }
 
   #drop(): void {
+    clearInterval(this.#signsOfLife)
     const socket = this.#socket
     this.#socket = undefined
     if (socket) {

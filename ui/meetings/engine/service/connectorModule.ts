@@ -3,6 +3,7 @@
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 import type {
   MeetingEvent,
   MeetingEvents,
@@ -19,7 +20,6 @@ const ANSWER_MS = 30_000
 const EVENTS_MS = 50
 
 // Apart from each other, so that thousands of clients don't come back at the same moment.
-const pingInterval = 20_000
 const pingJitterFactor = 0.2
 const missedPongsBeforeReconnect = 2
 const reconnectSpreadWindow = 10_000
@@ -162,7 +162,7 @@ function stopPings(): void {
 }
 
 function pingLater(): void {
-  pinging = setTimeout(ping, pingInterval * (1 + (2 * Math.random() - 1) * pingJitterFactor))
+  pinging = setTimeout(ping, SIGN_OF_LIFE_MS * (1 + (2 * Math.random() - 1) * pingJitterFactor))
 }
 
 /** A browser slows the timers of a page that nobody sees, so nothing is made of what was missed there. */
