@@ -30,6 +30,8 @@ export interface SipAgentOptions {
   varnokId?: string
   /** Where the audio has to find its way through firewalls. */
   iceServers?: RTCIceServer[]
+  /** A call begins once they have named every way. Otherwise it begins at once, and takes one that is found later as well. */
+  waitsForIceServers?: boolean
   /** The microphone that a new call takes. */
   microphoneId(): string
   onInvite(session: SipSession): void
@@ -37,13 +39,10 @@ export interface SipAgentOptions {
   onConnectionLost(error: Error): void
 }
 
-/**
- * A server that relays the audio is reached at once: there is nothing to ask a STUN server, and no candidate worth waiting
- * for. Left alone, the library would ask a public one.
- */
-const audioPath = (iceServers: RTCIceServer[]) => ({
+/** Left alone, the library would ask a public STUN server, and wait for it. */
+const audioPath = ({ iceServers = [], waitsForIceServers = false }: SipAgentOptions) => ({
   peerConnectionConfiguration: { iceServers },
-  iceGatheringTimeout: iceServers.length > 0 ? 1000 : 50,
+  iceGatheringTimeout: waitsForIceServers ? 1000 : 50,
 })
 
 /** How long the removal of a binding may hold up a registration. */
@@ -82,7 +81,7 @@ export class SipAgent {
       logConnector: (level, category, _label, text) => {
         if (!this.#isStopped) logSipLine(level, category, text)
       },
-      sessionDescriptionHandlerFactoryOptions: audioPath(options.iceServers ?? []),
+      sessionDescriptionHandlerFactoryOptions: audioPath(options),
       sessionDescriptionHandlerFactory: (session, media) =>
         Web.defaultSessionDescriptionHandlerFactory(() => this.#capture(session))(session, media),
       delegate: {

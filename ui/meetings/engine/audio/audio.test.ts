@@ -89,7 +89,10 @@ const wait = async (ms = 0) => {
   await vi.advanceTimersByTimeAsync(0)
 }
 
-const meeting = { data: { uuid: 'own', number: '4711', ws_sip_url: 'wss://meet.test:8443/sip' } }
+const meeting = {
+  data: { uuid: 'own', number: '4711', ws_sip_url: 'wss://meet.test:8443/sip' },
+  iceServers: [{ urls: 'turn:meet.test' }],
+}
 async function enter(isMicrophoneWanted = false): Promise<void> {
   void join({ ...meeting, isMicrophoneWanted } as never)
   await wait()
@@ -119,7 +122,8 @@ beforeEach(async () => {
 
 test('a muted microphone stays so when it changes, when noise is taken out, and when the link goes', async () => {
   await enter()
-  expect(agents[0]?.options).toMatchObject({ host: 'meet.test', user: 'meeting-own' })
+  const { iceServers } = meeting
+  expect(agents[0]?.options).toMatchObject({ host: 'meet.test', user: 'meeting-own', iceServers })
   expect([agents[0]?.dialogs[0]?.session.remoteIdentity.uri.user, open(), heard()]).toEqual([
     'meeting-4711',
     1,

@@ -61,7 +61,9 @@ export class ConferenceCall {
       user: MEETING_SIP_PREFIX + data.uuid,
       displayName: '',
       password: data.xmpp_password,
-      iceServers: isExternal ? iceServers : [],
+      iceServers,
+      // Colleagues mostly need no such server.
+      waitsForIceServers: isExternal,
       microphoneId: this.#options.microphoneId,
       onInvite: (session) => this.#answer(session),
       onConnectionLost: () => this.#lose(),
