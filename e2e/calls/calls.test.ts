@@ -100,7 +100,7 @@ test('each failure says why, once; cancelling and declining say nothing; the nex
   const lift = control.addFault({ kind: 'refuse' })
   control.calls.cutSoftphones(nora.email)
   await nora.registered(false)
-  await fails('300', 'not connected')
+  await fails('102', 'not connected')
   lift()
   await nora.hearOfNetwork()
   await nora.registered()

@@ -25,11 +25,11 @@ interface SipSessionEvents {
 }
 
 const RINGING = 180
+const REQUEST_PENDING = 491
+/** Also what the library says while the connection is lost. Another one is on its way. */
+const SERVICE_UNAVAILABLE = 503
 const DECLINE = 603
 /** After both sides have sent a re-INVITE at once, each tries again at a time of its own. */
-const REQUEST_PENDING = 491
-/** Also what the library says for a server whose connection is lost. Another one is on its way. */
-const SERVICE_UNAVAILABLE = 503
 const RETRY_MS = 400
 const RETRIES = 5
 /** How long the PBX may take to end the SIP side of a call that it has reported as finished. */
@@ -243,10 +243,8 @@ export class SipSession {
           sessionDescriptionHandlerOptions: holdOptions(hold),
           requestDelegate: {
             onAccept: () => resolve('accepted'),
-            onReject: ({ message: { statusCode } }) =>
-              resolve(
-                statusCode === REQUEST_PENDING || statusCode === SERVICE_UNAVAILABLE ? 'busy' : 'refused',
-              ),
+            onReject: ({ message: { statusCode = 0 } }) =>
+              resolve([REQUEST_PENDING, SERVICE_UNAVAILABLE].includes(statusCode) ? 'busy' : 'refused'),
           },
         })
         .catch(() => resolve('busy'))

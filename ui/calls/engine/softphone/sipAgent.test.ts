@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+// What the agent says on its connection by itself, to a server that takes every registration.
+import { beforeEach, expect, test, vi } from 'vitest'
+import { formatResponse, SipMessage } from '#sandbox/telephony/sip/message.ts'
+import { SipAgent } from '#ui/calls/engine/softphone/sipAgent.ts'
+
+let sockets: Socket[]
+class Socket extends EventTarget {
+  readonly said: string[] = []
+  constructor() {
+    super()
+    sockets.push(this)
+    queueMicrotask(() => this.dispatchEvent(new Event('open')))
+  }
+  send(text: string) {
+    this.said.push(text)
+    const message = new SipMessage(text)
+    if (message.method !== 'REGISTER') return
+    const Contact = `${message.header('Contact').replace(/;expires=.*/, '')};expires=600`
+    const data = formatResponse(message, 200, 'pbx', { headers: [['Contact', Contact]] })
+    queueMicrotask(() => this.dispatchEvent(new MessageEvent('message', { data })))
+  }
+  close() {}
+}
+vi.stubGlobal('WebSocket', Socket)
+
+let agent: SipAgent
+const contacts = () =>
+  sockets.map(({ said }) => said.map((text) => new SipMessage(text).header('Contact')).filter(Boolean))
+
+beforeEach(async () => {
+  vi.useFakeTimers()
+  sockets = []
+  agent = new SipAgent({
+    server: 'wss://pbx.test/wsrtc',
+    host: 'pbx.test',
+    user: '101',
+    displayName: 'Nora',
+    password: 'secret',
+    microphoneId: () => '',
+    onInvite() {},
+    onConnectionLost() {},
+  })
+  await agent.connect()
+  await agent.register()
+})
+
+test('it is never silent for half a minute, and registers anew each minute', async () => {
+  const { said } = sockets[0]!
+  for (let times = 0; times < 8; times++) {
+    said.length = 0
+    await vi.advanceTimersByTimeAsync(30_000)
+    expect(said).not.toEqual([])
+    if (times % 2) expect(contacts()[0]).toHaveLength(1)
+  }
+  await agent.stop()
+  said.length = 0
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(said).toEqual([])
+})
+
+test.each([
+  ['is closed', () => sockets[0]!.dispatchEvent(new CloseEvent('close'))],
+  ['only looks open', () => {}],
+])('a connection that %s is followed by another for the same phone', async (_, fail) => {
+  await vi.advanceTimersByTimeAsync(0)
+  fail()
+  await agent.connect()
+  await agent.register()
+  await vi.advanceTimersByTimeAsync(0)
+  const [first, second] = contacts()
+  expect([agent.isRegistered, second]).toEqual([true, first])
+})
