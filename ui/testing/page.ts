@@ -39,6 +39,9 @@ if (!('userActivation' in navigator))
   Object.defineProperty(navigator, 'userActivation', { get: () => ({ isActive: true }), configurable: true })
 
 /** The only page there is gets every lock at once. */
-const locks = { request: (...given: unknown[]) => Promise.resolve((given.at(-1) as () => unknown)()) }
+const locks = {
+  request: (...given: unknown[]) => Promise.resolve((given.at(-1) as () => unknown)()),
+  query: () => Promise.resolve({}),
+}
 if (!(navigator.locks as LockManager | null))
   Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })

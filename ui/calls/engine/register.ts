@@ -10,14 +10,14 @@ import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.
 import { callhistory } from '#ui/calls/engine/history/callHistory.store.ts'
 import { CallHistoryModule } from '#ui/calls/engine/history/callHistoryModule.ts'
 import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
-import { watchCallsForOtherTabs } from '#ui/calls/engine/softphone/otherTabs.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { watchSoundOwner } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
+import { tellOtherTabs } from '#ui/foundation/system/callInTab.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
-import { addModule, dispatch } from '#ui/state/store.ts'
+import { addModule, dispatch, store } from '#ui/state/store.ts'
 
 addModule('callhistory', callhistory)
 addModule('callmanager', callmanager)
@@ -34,7 +34,7 @@ registerEngine('voicemail', useVoicemailStore(pinia))
 
 mediaManager.watchDevices()
 watchCallKeys()
-watchCallsForOtherTabs()
+tellOtherTabs('call', () => store.state.callmanager.callSessions.some(({ sip_session }) => sip_session))
 watchSoundOwner()
 watchTransferTargets()
 emitter.on('missed-calls-notification', () => void dispatch('callhistory/loadLocalMissedCallsCount'))

@@ -1,26 +1,52 @@
 import '#ui/testing/page.ts'
-import { afterEach, expect, test, vi } from 'vitest'
-import { isCallInOtherTab } from '#ui/foundation/system/callInTab.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { ref } from 'vue'
 
-vi.useFakeTimers()
-afterEach(() => vi.restoreAllMocks())
-
-/** The lock is free from then on, and each answer takes so long. */
-function holdLock(releasedAt: number, answersAfter: number): void {
-  const begin = Date.now()
-  vi.spyOn(navigator.locks, 'request').mockImplementation(async (...given: unknown[]) => {
-    await new Promise((resolve) => setTimeout(resolve, answersAfter))
-    return (given.at(-1) as (lock: object | null) => unknown)(Date.now() - begin < releasedAt ? null : {})
-  })
+/** Each has the module for itself, as in a page of its own. Node's locks and channels reach them all. */
+function openTab(): Promise<typeof import('#ui/foundation/system/callInTab.ts')> {
+  vi.resetModules()
+  return import('#ui/foundation/system/callInTab.ts')
 }
 
-test.each([
-  ['a busy computer answers late', 0, 5000, false],
-  ['the page that was here before goes slowly', 1500, 1, false],
-  ['another tab has a call', Infinity, 1, true],
-])('when %s', async (_, releasedAt, answersAfter, isElsewhere) => {
-  holdLock(releasedAt, answersAfter)
-  const answer = isCallInOtherTab()
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(await answer).toBe(isElsewhere)
+const [first, second] = [await openTab(), await openTab()]
+const [call, meeting, phone] = [ref(false), ref(false), ref(false)]
+first.tellOtherTabs('call', () => call.value)
+first.tellOtherTabs('meeting', () => meeting.value)
+first.tellOtherTabs('phone', () => phone.value)
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  call.value = meeting.value = phone.value = false
+})
+
+async function askBefore({ findBusyTab }: typeof first): Promise<string | undefined> {
+  const answer = findBusyTab()
+  for (let times = 0; times < 20; times++) {
+    await new Promise(setImmediate)
+    await vi.advanceTimersByTimeAsync(200)
+  }
+  return answer
+}
+
+test('a sign-in hears what it would end in another tab, but not of what its own tab has, or one that is just going', async () => {
+  meeting.value = true
+  await vi.waitFor(async () => expect(await askBefore(second)).toBe('meeting'))
+  expect(await askBefore(first)).toBeUndefined()
+  call.value = true
+  await vi.waitFor(async () => expect(await askBefore(second)).toBe('call'))
+
+  setTimeout(() => (call.value = meeting.value = false), 1500)
+  expect(await askBefore(second)).toBeUndefined()
+})
+
+test('a tab knows when the user begins to speak in another one, and when that is over', async () => {
+  const told: boolean[] = []
+  const own = vi.fn<(isSo: boolean) => void>()
+  second.followOtherTabs('phone', (isSo) => told.push(isSo))
+  first.followOtherTabs('phone', own)
+  for (const isSpeaking of [true, false, true, false]) {
+    phone.value = isSpeaking
+    await vi.waitFor(() => expect(told.at(-1)).toBe(isSpeaking))
+  }
+  expect(own).not.toHaveBeenCalledWith(true)
 })

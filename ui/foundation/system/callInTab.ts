@@ -1,26 +1,71 @@
-// Whether one of the browser's tabs carries a call. Another one that signed in would end it, and any page can open one.
+// What the user does in the browser's other tabs. They share the microphone and the session, and any page can open one.
 import { promiseTimeout } from '@vueuse/core'
+import { watch } from 'vue'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 
-const LOCK = 'call-in-tab'
+export type Activity =
+  /** The softphone has a call, which may still ring. */
+  | 'call'
+  /** In a meeting, and signed in. */
+  | 'meeting'
+  /** Speaking on the softphone. */
+  | 'phone'
+  /** Speaking on another phone, as the session tells. */
+  | 'other-phone'
+  /** Recording a voice message. */
+  | 'dictation'
+
+/** A tab's own activities say nothing to itself. */
+const TAB = crypto.randomUUID()
+
+const nameOf = (activity: Activity) => `${activity}-in-tab`
+
+/** Tells the other tabs as long as it is so. */
+export function tellOtherTabs(activity: Activity, isSo: () => boolean): void {
+  if (isDesktop) return
+  const name = nameOf(activity)
+  const channel = new BroadcastChannel(name)
+  watch(isSo, (isBeginning, _, onCleanup) => {
+    if (!isBeginning) return
+    const end = new Promise((resolve) => onCleanup(() => resolve(undefined)))
+    void navigator.locks.request(`${name} ${TAB}`, () => {
+      channel.postMessage('begins')
+      return end
+    })
+  })
+}
+
+/** The lock of another tab in which it is so. */
+async function findLock(activity: Activity): Promise<string | undefined> {
+  const { held = [] } = await navigator.locks.query()
+  return held
+    .map(({ name = '' }) => name)
+    .find((name) => name.startsWith(`${nameOf(activity)} `) && !name.endsWith(TAB))
+}
+
+/** Tells whether it is so in another tab, and each change of that. */
+export function followOtherTabs(activity: Activity, tell: (isSo: boolean) => void): void {
+  if (isDesktop) return
+  const look = async (): Promise<void> => {
+    const lock = await findLock(activity)
+    tell(lock !== undefined)
+    // It is free as soon as the other tab has ended it, or is gone.
+    if (lock) void navigator.locks.request(lock, () => undefined).then(look)
+  }
+  new BroadcastChannel(nameOf(activity)).addEventListener('message', () => void look())
+  void look()
+}
 
 /** A tab that has just been left or loaded anew may hold its lock for a moment, and on a busy computer for longer. */
 const [RELEASE_MS, LOOK_EVERY_MS] = [2000, 200]
 
-/** Says so to the other tabs until the promise is settled. */
-export function announceCall(ended: Promise<unknown>): void {
-  if (!isDesktop) void navigator.locks.request(LOCK, () => ended)
-}
-
-/** Asks for no answer within a time: a page that has just begun is too busy for one. */
-const isHeld = (): Promise<boolean> =>
-  navigator.locks.request(LOCK, { ifAvailable: true }, (lock) => lock === null)
-
-export async function isCallInOtherTab(): Promise<boolean> {
-  if (isDesktop) return false
-  for (let left = RELEASE_MS; await isHeld(); left -= LOOK_EVERY_MS) {
-    if (left <= 0) return true
+/** What a sign-in here would end in another tab, or sign out there. Asks the browser: a tab may be too busy to answer. */
+export async function findBusyTab(): Promise<'call' | 'meeting' | undefined> {
+  if (isDesktop) return undefined
+  for (let left = RELEASE_MS; ; left -= LOOK_EVERY_MS) {
+    const [call, meeting] = await Promise.all([findLock('call'), findLock('meeting')])
+    if (!call && !meeting) return undefined
+    if (left <= 0) return call ? 'call' : 'meeting'
     await promiseTimeout(LOOK_EVERY_MS)
   }
-  return false
 }

@@ -2,7 +2,7 @@
 // failure that may pass, and when there is a network again.
 import { assign, fromPromise, sendParent, setup } from 'xstate'
 import { logger } from '#ui/foundation/logger.ts'
-import { isCallInOtherTab } from '#ui/foundation/system/callInTab.ts'
+import { findBusyTab } from '#ui/foundation/system/callInTab.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import type { LoginContext, LoginEvent } from '#ui/login/engine/loginEvents.ts'
 import { MAX_ATTEMPTS, nextAttempt, type NextAttempt } from '#ui/login/engine/reconnectBackoff.ts'
@@ -49,7 +49,7 @@ export const unattendedMachine = setup({
   actors: {
     /** Tells whether the page may sign in by what it has. */
     welcome: fromPromise(async ({ signal }) => (await import('#ui/login/engine/steps.ts')).welcome(signal)),
-    isCallInOtherTab: fromPromise(isCallInOtherTab),
+    findBusyTab: fromPromise(findBusyTab),
   },
   delays: { PAUSE: ({ context }) => context.next?.delayMs ?? 0, BRAND_RETRY_DELAY },
   actions: {
@@ -149,15 +149,18 @@ export const unattendedMachine = setup({
       after: { BRAND_RETRY_DELAY: { actions: sendParent(({ context }) => repeat(context)) } },
       on: { 'NETWORK.ONLINE': {} },
     },
-    /** The browser's other tabs share the session, and whichever signs in last ends the calls of the others. */
+    /** The browser's other tabs share the session, and whichever signs in last has it, and ends the calls of the others. */
     lookingForCall: {
       invoke: {
-        src: 'isCallInOtherTab',
+        src: 'findBusyTab',
         onDone: [
           {
-            guard: ({ event }) => event.output,
+            guard: ({ event }) => event.output !== undefined,
             target: 'resting',
-            actions: sendParent(() => ({ type: 'ERROR', message: phrase('login.in-call-elsewhere') })),
+            actions: sendParent(({ event }) => ({
+              type: 'ERROR',
+              message: phrase(`login.in-${event.output ?? 'call'}-elsewhere`),
+            })),
           },
           { target: 'signingIn' },
         ],

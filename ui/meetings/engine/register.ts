@@ -1,10 +1,11 @@
 // Adds the meeting service, its store module and the user's meeting to the page. What speaks to a server loads when needed.
 import { onEnd } from '#ui/foundation/endings.ts'
+import { tellOtherTabs } from '#ui/foundation/system/callInTab.ts'
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
 import { meetingSession } from '#ui/meetings/engine/session/meetingSession.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { Meetings } from '#ui/state/engines/meetings.ts'
-import { addModule, commit } from '#ui/state/store.ts'
+import { addModule, commit, store } from '#ui/state/store.ts'
 
 let service: Promise<typeof import('#ui/meetings/engine/service/index.ts')> | undefined
 
@@ -24,3 +25,4 @@ addModule('meeting', meeting)
 onEnd('user', () => meetingSession.leaveServices())
 registerEngine('meetings', meetings)
 registerEngine('meetingSession', meetingSession)
+tellOtherTabs('meeting', () => meetingSession.isInMeeting && !store.state.socket.userLoggedOut)

@@ -1,22 +1,31 @@
 // Who has the microphone and the speakers: the softphone's call that is talked on, else a voice message that is being
 // recorded, else the meeting. Calls on the user's other phones need neither, but whoever speaks there isn't to be heard here.
-import { nextTick, shallowRef, watch } from 'vue'
+// The browser's tabs share one microphone, so each knows what the user does in the others.
+import { nextTick, reactive, shallowRef, watch } from 'vue'
+import { t } from '#ui/foundation/internationalisation.ts'
+import { followOtherTabs, tellOtherTabs } from '#ui/foundation/system/callInTab.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
 /** Stops the voice message that is being recorded, and keeps it. */
 const stopDictation = shallowRef<() => void>()
 
-/** A guest's page knows no calls. */
-export const isOnThePhone = () =>
-  (store.getters['callmanager/isSoftphoneInUse'] as boolean | undefined) ?? false
+/** In this tab. A guest's page knows no calls. */
+const here = {
+  phone: () => (store.getters['callmanager/isSoftphoneInUse'] as boolean | undefined) ?? false,
+  'other-phone': () => (store.getters['callmanager/isOtherPhoneInUse'] as boolean | undefined) ?? false,
+  dictation: () => stopDictation.value !== undefined,
+}
+const elsewhere = reactive({ phone: false, 'other-phone': false, dictation: false })
+
+export const isOnThePhone = () => here.phone() || elsewhere.phone
 
 /** Perhaps on hold: nobody can tell here. */
-export const isOnAnotherPhone = () =>
-  (store.getters['callmanager/isOtherPhoneInUse'] as boolean | undefined) ?? false
+export const isOnAnotherPhone = () => here['other-phone']() || elsewhere['other-phone']
 
 /** The meeting has neither microphone nor speakers. */
-export const isSoundTaken = (): boolean => isOnThePhone() || stopDictation.value !== undefined
+export const isSoundTaken = (): boolean => isOnThePhone() || here.dictation() || elsewhere.dictation
 
 export const endDictation = (): void => stopDictation.value?.()
 
@@ -56,5 +65,25 @@ export function watchSoundOwner(): void {
       else void giveBack()
     },
     { flush: 'sync' },
+  )
+  watchOtherTabs()
+}
+
+function watchOtherTabs(): void {
+  for (const activity of ['phone', 'other-phone', 'dictation'] as const) {
+    tellOtherTabs(activity, () => here[activity]() && !store.state.socket.userLoggedOut)
+    followOtherTabs(activity, (isSo) => (elsewhere[activity] = isSo))
+  }
+  watch(
+    () => elsewhere['other-phone'],
+    (isCall) => isCall && answerElsewhere(),
+  )
+  // Nothing in this tab shows why the meeting is silent.
+  watch(
+    () => elsewhere.phone && engine('meetingSession').isInMeeting,
+    (isSilent) => {
+      if (isSilent) toast.info(t('meeting.microphone-in-call'), { id: 'call-elsewhere', timeout: Infinity })
+      else toast.dismiss('call-elsewhere')
+    },
   )
 }
