@@ -211,6 +211,25 @@ test('the other party of an attended transfer shows as waiting only while the PB
   ])
 })
 
+test('nobody on hold is named as the one who hears the user, however the consultation ends', async () => {
+  const told = vi.spyOn(toast, 'info').mockReturnValue('')
+  vi.spyOn(soundManager, 'playIncomingCallSounds').mockReturnValue()
+  await phone.speak('a')
+  const endings = {
+    b: () => callManager.updateCall(record('a', { state: CONNECTED })),
+    c: () => callManager.endConsultation('a'),
+  }
+  for (const [other, end] of Object.entries(endings)) {
+    callManager.unholdCallSession(phone.call('a'))
+    transferAttended(phone.call('a'), '103')
+    callManager.updateCall(record('a', { state: CONNECTED, connectedNum: '103' }))
+    await phone.speak(other)
+    end()
+    expect(phone.call('a')).toMatchObject({ supervisedTransfer: false, softphone_options: { onHold: true } })
+  }
+  expect(told).not.toHaveBeenCalled()
+})
+
 test("a queue's call stays its caller's, who hangs up while the agent asks a colleague", async () => {
   const agent = { queue: 'Support' } as never
   await phone.speak('a', { agent })

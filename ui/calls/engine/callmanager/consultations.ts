@@ -31,8 +31,7 @@ export function followConsultation({ commit }: Context, session: CallSession, re
   }
   if (!supervisedTransfer || !isBack) return false
   commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
-  // Whoever has hung up speaks with nobody: the call's end follows.
-  if (!session.sip_session?.isHungUp) tellParty(record, getCallContactName(uid) || session.contactName)
+  tellParty(session, record, getCallContactName(uid) || session.contactName)
   return true
 }
 
@@ -42,13 +41,14 @@ export const isNamed = ({ connectedNum }: CallRecord): boolean =>
 
 /** The PBX has refused it, or one of the others has gone: the user speaks with whom the PBX has named last. */
 export function endConsultation({ state, commit }: Context, uid: string): void {
-  const { consultation, isQueueCall } = findCallSessionByUid(state, uid) ?? {}
+  const session = findCallSessionByUid(state, uid)
   commit('SET_SUPERVISED_UI', { uid, isSupervised: false })
-  if (!consultation) return
+  if (!session?.consultation) return
+  const { consultation } = session
   commit('SET_CONSULTATION', { uid, record: null })
   // A queue's call stays its caller's: what the agent hands in after it is about them.
-  if (!isQueueCall) void dispatch('callmanager/updateCall', consultation)
-  tellParty(consultation)
+  if (!session.isQueueCall) void dispatch('callmanager/updateCall', consultation)
+  tellParty(session, consultation)
 }
 
 /** The PBX has refused to end it: the other party still waits. */
@@ -59,8 +59,13 @@ export function resumeConsultation({ state, commit }: Context, uid: string): voi
   commit('SET_CONSULTATION', { uid, record })
 }
 
-/** Whoever speaks has to know who hears it. */
-function tellParty({ connectedName, connectedNum }: CallRecord, knownName?: string | null): void {
+/** Whoever speaks has to know who hears it. That is somebody else while the call is on hold, and nobody once it is hung up. */
+function tellParty(
+  { softphone_options, sip_session }: CallSession,
+  { connectedName, connectedNum }: CallRecord,
+  knownName?: string | null,
+): void {
+  if (softphone_options.onHold || sip_session?.isHungUp) return
   const name = readableNumber(knownName || connectedName || connectedNum || t('call.unknown-caller'))
   toast.info(t('call.speaking-with', { name }), { timeout: SHOWN_MS })
 }

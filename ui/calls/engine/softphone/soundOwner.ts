@@ -2,10 +2,14 @@
 // recorded, else the meeting. Calls on the user's other phones need neither, but whoever speaks there isn't to be heard here.
 // The browser's tabs share one microphone, so each knows what the user does in the others.
 import { nextTick, reactive, shallowRef, watch } from 'vue'
+import type { CallManagerState } from '#ui/calls/engine/callmanager/state.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { followOtherTabs, tellOtherTabs } from '#ui/foundation/system/callInTab.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import { pinia } from '#ui/state/pinia.ts'
 import { store } from '#ui/state/store.ts'
 
 /** Stops the voice message that is being recorded, and keeps it. */
@@ -45,6 +49,25 @@ export function startDictation(stop: () => void): () => void {
 export function answerElsewhere(): void {
   endDictation()
   engine('meetingSession').yieldSound(true)
+}
+
+/** Each call that is talked on, the voice message, the meeting and its open microphone: whoever hears this desk. */
+function listeners(): unknown[] {
+  const { callSessions = [] } = (store.state.callmanager as CallManagerState | undefined) ?? {}
+  const calls = callSessions.filter(({ incall, softphone_options: { softphone, onHold } }) =>
+    softphone ? !onHold : incall,
+  )
+  return [
+    ...calls.map(({ id }) => id),
+    stopDictation.value,
+    useOngoingMeetingStore(pinia).isInMeeting && 'meeting',
+    useOwnSideStore(pinia).microphoneEnabled && 'microphone',
+  ].filter(Boolean)
+}
+
+/** For a recording that plays: without a headset, whoever comes into the line would hear another customer. */
+export function onNewListener(stop: () => void): void {
+  watch(listeners, (all, before) => all.some((one) => !before.includes(one)) && stop())
 }
 
 async function giveBack(): Promise<void> {

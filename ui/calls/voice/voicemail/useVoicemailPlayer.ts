@@ -2,6 +2,7 @@
 // a new listing, which makes all rows anew, doesn't disturb it.
 import { useObjectUrl } from '@vueuse/core'
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { onNewListener } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { fetchRecording, type Recording } from '#ui/calls/engine/voicemail/recordings.ts'
 import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
 import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
@@ -97,6 +98,7 @@ export function useVoicemailPlayer() {
     await mailbox.deleteVoicemail(voicemail.id)
   }
 
+  onNewListener(() => (playsWhenReady = false))
   watch(address, (loaded) => loaded && playsWhenReady && audio.play())
   watch(audio.failed, (failed) => failed && reportFailure(audio.element.error?.message))
   watch(selectedVoicemail, (voicemail) => voicemail ?? close())

@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+// Without a headset, the microphone hears what plays.
+import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { startDictation } from '#ui/calls/engine/softphone/soundOwner.ts'
+import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
+import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
+import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
+import { CallState } from '#ui/session/calls.wire.ts'
+import { useAudio } from '#ui/widgets/audio/useAudio.ts'
+
+test('a recording plays on only until somebody else hears the user', async () => {
+  vi.spyOn(soundManager, 'playIncomingCallSounds').mockReturnValue()
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const audio = scope.run(() => useAudio('blob:recording'))!
+  const listeners: Record<string, () => unknown> = {
+    'an answered call': () => phone.speak('a'),
+    'another one during it': () => phone.speak('b'),
+    'the first again': () => callManager.unholdCallSession(phone.call('a')),
+    'a call on the desk phone': () => callManager.startCall(record('c', { state: CallState.CONNECTED })),
+    'a meeting': () => useOngoingMeetingStore().$patch({ meetingData: { uuid: 'own' } }),
+    'an unmuted meeting': () => (useOwnSideStore().microphoneEnabled = true),
+    'a voice message': () => startDictation(() => undefined),
+  }
+  for (const [listener, come] of Object.entries(listeners)) {
+    await audio.play()
+    phone.ring(`beside ${listener}`)
+    await phone.wait()
+    expect(audio.element.paused, `before ${listener}`).toBe(false)
+    await come()
+    await phone.wait()
+    expect(audio.element.paused, listener).toBe(true)
+  }
+})
