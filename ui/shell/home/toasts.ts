@@ -1,10 +1,12 @@
-// The warning that the softphone can't work for this account. No toast outlives the session.
+// The warnings that the softphone can't work for this account, or can't ring yet. No toast outlives the session.
 import { onScopeDispose, watch } from 'vue'
+import { askForSound, isSoundRefused } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
 
 const WEBRTC_WARNING = 'webrtc-warning-toast'
+const SILENCE_WARNING = 'silence-warning-toast'
 
 export function useSessionToasts(): void {
   watch(
@@ -15,5 +17,14 @@ export function useSessionToasts(): void {
     },
     { immediate: true },
   )
+  watch(
+    () => isSoundRefused.value && store.state.isWebRTCEnabled !== false,
+    (isSilent) => {
+      if (isSilent) toast.warning(t('audio.silent-until-click'), { id: SILENCE_WARNING, timeout: Infinity })
+      else toast.dismiss(SILENCE_WARNING)
+    },
+    { immediate: true },
+  )
+  askForSound()
   onScopeDispose(() => toast.clear())
 }

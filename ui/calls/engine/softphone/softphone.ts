@@ -18,6 +18,7 @@ import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
 import { isSettingUp, mustWait } from '#ui/calls/engine/softphone/settingUp.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
+import { playOnceAllowed } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
@@ -315,7 +316,8 @@ export class Softphone {
     if (!audio || !track || sessionOf(sip)?.softphone_options.onHold) return
     if (!(audio.srcObject instanceof MediaStream && audio.srcObject.getTrackById(track.id)))
       audio.srcObject = new MediaStream([track])
-    audio.play().catch((error: unknown) => {
+    const sound = audio.srcObject
+    playOnceAllowed(audio, () => audio.srcObject === sound).catch((error: unknown) => {
       // A call that ends before its first sound interrupts the playing.
       if (toError(error).name !== 'AbortError') logger.sip.error('Failed to play remote audio', { error })
     })

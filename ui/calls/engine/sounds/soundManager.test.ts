@@ -3,6 +3,7 @@
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { isSoundRefused } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
 import { store } from '#ui/state/store.ts'
@@ -52,6 +53,33 @@ test('the default rings where the own ringtone cannot be played', async () => {
   phone.ring('a')
   await phone.wait()
   expect(tried).toEqual(['own', expect.stringMatching(/ring\.mp3/)])
+})
+
+test('where a browser refuses sound, the chosen ringtone begins with the first click or key while it still rings', async () => {
+  const customRingtoneData = 'data:audio/mpeg;base64,AAAA'
+  Object.assign(store.state.preferences.phone, { ringtoneType: RingtoneType.CUSTOM, customRingtoneData })
+  let isTouched = false
+  const play = HTMLMediaElement.prototype.play.bind(ringtone)
+  vi.spyOn(ringtone, 'play').mockImplementation(() =>
+    isTouched ? play() : Promise.reject(new DOMException('', 'NotAllowedError')),
+  )
+  const touch = async (event: string, isForBrowser: boolean) => {
+    isTouched = isForBrowser
+    dispatchEvent(new Event(event))
+    await phone.wait()
+    return [ringtone.paused, isSoundRefused.value]
+  }
+  const missed = phone.ring('a')
+  await phone.wait()
+  missed.end()
+  expect(await touch('click', true)).toEqual([true, true])
+
+  isTouched = false
+  phone.ring('b')
+  await phone.wait()
+  expect(await touch('keydown', false)).toEqual([true, true])
+  expect(await touch('click', true)).toEqual([false, false])
+  expect(ringtone.src).toMatch(/^blob:/)
 })
 
 test('a waiting call rings once the user is free', async () => {

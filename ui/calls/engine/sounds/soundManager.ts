@@ -1,6 +1,7 @@
 // Every sound of a call that isn't the call itself: ringtone, call-waiting beep, ring-back and key tones.
 import ringSound from '#ui/assets/sounds/ring.mp3'
 import { audioElement } from '#ui/calls/engine/sounds/audioElements.ts'
+import { playOnceAllowed } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { ringtoneSource } from '#ui/calls/engine/sounds/ringtoneSource.ts'
 import { Tone } from '#ui/calls/engine/sounds/tone.ts'
 import { toError } from '#ui/foundation/checks.ts'
@@ -31,6 +32,7 @@ class SoundManager {
   #ringingDevice = ''
   /** A call wants the ringtone, also where the user has chosen silence. */
   #isRinging = false
+  #isRingingOut = false
   #callWaitingTimer: ReturnType<typeof setTimeout> | undefined
 
   /** @param ringingCount with the new call; only the first that rings starts a sound */
@@ -70,10 +72,12 @@ class SoundManager {
 
   playOutgoingCallSounds(): void {
     const dialtone = audioElement('dialtone')
-    if (dialtone?.paused) play(dialtone, 'Failed to play dial tone:')
+    this.#isRingingOut = true
+    if (dialtone?.paused) play(dialtone, () => this.#isRingingOut, 'Failed to play dial tone:')
   }
 
   stopOutgoingCallSounds(): void {
+    this.#isRingingOut = false
     stop(audioElement('dialtone'))
   }
 
@@ -113,9 +117,14 @@ class SoundManager {
     if (phone.ringtoneType === RingtoneType.SILENT || !ringtone?.paused) return
     ringtone.volume = audio.ringVolume
     const source = ringtoneSource()
-    ring(ringtone, source, () => {
-      if (source !== ringSound && this.#isRinging) ring(ringtone, ringSound)
+    this.#ring(ringtone, source, () => {
+      if (source !== ringSound && this.#isRinging) this.#ring(ringtone, ringSound)
     })
+  }
+
+  #ring(ringtone: HTMLAudioElement, source: string, onFailure?: () => void): void {
+    if (ringtone.getAttribute('src') !== source) ringtone.src = source
+    play(ringtone, () => this.#isRinging, 'Failed to play ringtone:', onFailure)
   }
 
   #playCallWaitingBeep(): void {
@@ -141,13 +150,13 @@ class SoundManager {
   }
 }
 
-function ring(ringtone: HTMLAudioElement, source: string, onFailure?: () => void): void {
-  if (ringtone.getAttribute('src') !== source) ringtone.src = source
-  play(ringtone, 'Failed to play ringtone:', onFailure)
-}
-
-function play(element: HTMLAudioElement, failure: string, onFailure?: () => void): void {
-  element.play().catch((error: unknown) => {
+function play(
+  element: HTMLAudioElement,
+  isWanted: () => boolean,
+  failure: string,
+  onFailure?: () => void,
+): void {
+  playOnceAllowed(element, isWanted).catch((error: unknown) => {
     // A sound that is stopped before it has begun hasn't failed.
     if (toError(error).name === 'AbortError') return
     logger.media.error(failure, { error })
