@@ -38,10 +38,9 @@ if (isMissing)
 if (!('userActivation' in navigator))
   Object.defineProperty(navigator, 'userActivation', { get: () => ({ isActive: true }), configurable: true })
 
-/** The only page there is gets every lock at once. */
+/** The only page there is gets every lock at once. Node's own are shared with the tests that run beside this one. */
 const locks = {
   request: (...given: unknown[]) => Promise.resolve((given.at(-1) as () => unknown)()),
   query: () => Promise.resolve({}),
 }
-if (!(navigator.locks as LockManager | null))
-  Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })
+Object.defineProperty(navigator, 'locks', { value: locks, configurable: true })

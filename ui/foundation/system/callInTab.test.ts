@@ -1,4 +1,3 @@
-import '#ui/testing/page.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 
@@ -11,7 +10,7 @@ function openTab(): Promise<typeof import('#ui/foundation/system/callInTab.ts')>
 const [first, second] = [await openTab(), await openTab()]
 const [call, meeting, phone] = [ref(false), ref(false), ref(false)]
 first.tellOtherTabs('call', () => call.value)
-first.tellOtherTabs('meeting', () => meeting.value)
+first.tellOtherTabs('session-with-meeting', () => meeting.value)
 first.tellOtherTabs('phone', () => phone.value)
 
 beforeEach(() => {

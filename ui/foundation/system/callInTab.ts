@@ -6,14 +6,17 @@ import { isDesktop } from '#ui/foundation/desktop.ts'
 export type Activity =
   /** The softphone has a call, which may still ring. */
   | 'call'
-  /** In a meeting, and signed in. */
   | 'meeting'
+  /** In a meeting, and signed in. */
+  | 'session-with-meeting'
   /** Speaking on the softphone. */
   | 'phone'
   /** Speaking on another phone, as the session tells. */
   | 'other-phone'
   /** Recording a voice message. */
   | 'dictation'
+  /** Unmuted in a meeting. */
+  | 'open-meeting'
 
 /** A tab's own activities say nothing to itself. */
 const TAB = crypto.randomUUID()
@@ -63,7 +66,7 @@ const [RELEASE_MS, LOOK_EVERY_MS] = [2000, 200]
 export async function findBusyTab(): Promise<'call' | 'meeting' | undefined> {
   if (isDesktop) return undefined
   for (let left = RELEASE_MS; ; left -= LOOK_EVERY_MS) {
-    const [call, meeting] = await Promise.all([findLock('call'), findLock('meeting')])
+    const [call, meeting] = await Promise.all([findLock('call'), findLock('session-with-meeting')])
     if (!call && !meeting) return undefined
     if (left <= 0) return call ? 'call' : 'meeting'
     await promiseTimeout(LOOK_EVERY_MS)

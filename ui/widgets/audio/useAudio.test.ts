@@ -20,6 +20,11 @@ test('a recording plays on only until somebody else hears the user', async () =>
     'an answered call': () => phone.speak('a'),
     'another one during it': () => phone.speak('b'),
     'the first again': () => callManager.unholdCallSession(phone.call('a')),
+    'the same, unmuted': async () => {
+      callManager.muteCallSession(phone.call('a'))
+      await phone.wait()
+      callManager.unmuteCallSession(phone.call('a'))
+    },
     'a call on the desk phone': () => callManager.startCall(record('c', { state: CallState.CONNECTED })),
     'a meeting': () => useOngoingMeetingStore().$patch({ meetingData: { uuid: 'own' } }),
     'an unmuted meeting': () => (useOwnSideStore().microphoneEnabled = true),

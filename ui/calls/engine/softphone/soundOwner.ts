@@ -20,8 +20,15 @@ const here = {
   phone: () => (store.getters['callmanager/isSoftphoneInUse'] as boolean | undefined) ?? false,
   'other-phone': () => (store.getters['callmanager/isOtherPhoneInUse'] as boolean | undefined) ?? false,
   dictation: () => stopDictation.value !== undefined,
+  'open-meeting': () => useOwnSideStore(pinia).microphoneEnabled,
 }
-const elsewhere = reactive({ phone: false, 'other-phone': false, dictation: false })
+type Speaking = keyof typeof here
+const elsewhere = reactive<Record<Speaking, boolean>>({
+  phone: false,
+  'other-phone': false,
+  dictation: false,
+  'open-meeting': false,
+})
 
 export const isOnThePhone = () => here.phone() || elsewhere.phone
 
@@ -51,7 +58,7 @@ export function answerElsewhere(): void {
   engine('meetingSession').yieldSound(true)
 }
 
-/** Each call that is talked on, the voice message, the meeting and its open microphone: whoever hears this desk. */
+/** Whoever hears this desk, or is heard there, by something that is new with each. */
 function listeners(): unknown[] {
   const { callSessions = [] } = (store.state.callmanager as CallManagerState | undefined) ?? {}
   const calls = callSessions.filter(({ incall, softphone_options: { softphone, onHold } }) =>
@@ -59,9 +66,11 @@ function listeners(): unknown[] {
   )
   return [
     ...calls.map(({ id }) => id),
+    ...calls.map(({ id, softphone_options: { micMuted } }) => !micMuted && `${id} unmuted`),
     stopDictation.value,
     useOngoingMeetingStore(pinia).isInMeeting && 'meeting',
-    useOwnSideStore(pinia).microphoneEnabled && 'microphone',
+    here['open-meeting']() && 'open meeting',
+    ...Object.entries(elsewhere).map(([speaking, isSo]) => isSo && speaking),
   ].filter(Boolean)
 }
 
@@ -93,13 +102,19 @@ export function watchSoundOwner(): void {
 }
 
 function watchOtherTabs(): void {
-  for (const activity of ['phone', 'other-phone', 'dictation'] as const) {
-    tellOtherTabs(activity, () => here[activity]() && !store.state.socket.userLoggedOut)
-    followOtherTabs(activity, (isSo) => (elsewhere[activity] = isSo))
+  for (const speaking of Object.keys(here) as Speaking[]) {
+    // Without a link nobody tells this tab that a call on another phone is over.
+    const isKnown = () => speaking !== 'other-phone' || !store.state.socket.userLoggedOut
+    tellOtherTabs(speaking, () => here[speaking]() && isKnown())
+    followOtherTabs(speaking, (isSo) => (elsewhere[speaking] = isSo))
   }
   watch(
     () => elsewhere['other-phone'],
     (isCall) => isCall && answerElsewhere(),
+  )
+  watch(
+    () => elsewhere['open-meeting'],
+    (isOpen) => isOpen && endDictation(),
   )
   // Nothing in this tab shows why the meeting is silent.
   watch(

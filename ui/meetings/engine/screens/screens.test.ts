@@ -51,6 +51,7 @@ const getDisplayMedia = vi.fn(() => {
 const readText = vi.fn(() => Promise.resolve('copied'))
 vi.stubGlobal('MediaStream', class {})
 vi.stubGlobal('navigator', {
+  locks: navigator.locks,
   mediaDevices: { getDisplayMedia },
   clipboard: { readText },
   permissions: { query: () => Promise.resolve({ state: 'granted' }) },

@@ -1,6 +1,7 @@
 // Joins a meeting and leaves it again. One at a time, and each start belongs to one joining.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { followOtherTabs, tellOtherTabs } from '#ui/foundation/system/callInTab.ts'
 import { onSleep } from '#ui/foundation/system/sleep.ts'
 import { useConfirmDialog, type ConfirmOptions } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -50,6 +51,11 @@ const participants = useParticipantsStore(pinia)
 let current: Joining | undefined
 let leaving: Promise<void> | undefined
 
+/** Two meetings at one desk would hear each other. */
+let isInOtherTab = false
+tellOtherTabs('meeting', () => ongoing.isInMeeting)
+followOtherTabs('meeting', (isSo) => (isInOtherTab = isSo))
+
 const loadMediaEngines = () => import('#ui/meetings/engine/session/mediaEngines.ts')
 
 /** Whoever is about to join needn't wait for it then. After a failure the joining tries again, and tells the user. */
@@ -60,7 +66,7 @@ export const prepareMeeting = (): Promise<unknown> =>
 
 /** Refuses with a word to the user while there is a meeting. */
 export function mayJoin(): boolean {
-  if (!current) return true
+  if (!current && !isInOtherTab) return true
   refuseSecondMeeting()
   return false
 }
