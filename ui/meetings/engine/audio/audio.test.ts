@@ -80,6 +80,12 @@ vi.mock('#ui/calls/engine/softphone/sipAgent.ts', () => ({
     return Agent
   },
 }))
+/** What this tab is told of the others. */
+const otherTabs = vi.hoisted(() => new Map<string, (isSo: boolean) => void>())
+vi.mock('#ui/foundation/system/callInTab.ts', () => ({
+  tellOtherTabs() {},
+  followOtherTabs: (activity: string, tell: (isSo: boolean) => void) => otherTabs.set(activity, tell),
+}))
 vi.mock('#ui/meetings/engine/audio/noiseSuppression.ts', () => ({ startNoiseSuppression: vi.fn() }))
 
 const ownSide = useOwnSideStore()
@@ -261,6 +267,25 @@ test('whoever answers on another phone isn’t heard in the meeting until they s
   commit('callmanager/REMOVE_CALL_SESSION_BY_UID', 'b')
   await wait()
   expect([heard(), told.mock.calls]).toEqual([0, [[expect.stringContaining('muted'), expect.anything()]]])
+})
+
+test.each([
+  ['speaks on the phone', 'phone', 0],
+  ['speaks on another phone', 'other-phone', 1],
+  ['records a voice message', 'dictation', 1],
+])('whoever %s in another tab isn’t heard in the meeting', async (_, activity, heardOnceUnmuted) => {
+  registerEngine('meetingSession', { yieldSound } as never)
+  vi.spyOn(toast, 'info').mockReturnValue('')
+  await enter(true)
+  await answer()
+  expect(heard()).toBe(1)
+  otherTabs.get(activity)?.(true)
+  await wait()
+  expect(heard()).toBe(0)
+  void unmuteAudio()
+  expect(heard()).toBe(heardOnceUnmuted)
+  otherTabs.get(activity)?.(false)
+  await wait()
 })
 
 test('whoever unmutes ends their voice message, and nobody hears the room in which a laptop is opened again', async () => {
