@@ -9,7 +9,7 @@ import type { LoginEvent, LoginState } from './loginEvents.ts'
 import { ProxyRefusal } from './failures.ts'
 import { loginMachine } from './loginMachine.ts'
 
-vi.mock('#ui/foundation/system/callInTab.ts', () => ({ findBusyTab: () => Promise.resolve('call') }))
+vi.mock('#ui/foundation/system/otherTabs.ts', () => ({ findBusyTab: () => Promise.resolve('call') }))
 const answer = vi.hoisted(() => vi.fn<(input: AuthenticationInput) => Promise<AuthenticationOutcome>>())
 const verify = vi.hoisted(() => vi.fn<() => Promise<void>>())
 vi.mock('#ui/login/engine/steps.ts', () => ({

@@ -2,7 +2,7 @@
 // failure that may pass, and when there is a network again.
 import { assign, fromPromise, sendParent, setup } from 'xstate'
 import { logger } from '#ui/foundation/logger.ts'
-import { findBusyTab } from '#ui/foundation/system/callInTab.ts'
+import { findBusyTab } from '#ui/foundation/system/otherTabs.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import type { LoginContext, LoginEvent } from '#ui/login/engine/loginEvents.ts'
 import { MAX_ATTEMPTS, nextAttempt, type NextAttempt } from '#ui/login/engine/reconnectBackoff.ts'

@@ -1,6 +1,6 @@
 // Adds the meeting service, its store module and the user's meeting to the page. What speaks to a server loads when needed.
 import { onEnd } from '#ui/foundation/endings.ts'
-import { tellOtherTabs } from '#ui/foundation/system/callInTab.ts'
+import { tellOtherTabs } from '#ui/foundation/system/otherTabs.ts'
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
 import { meetingSession } from '#ui/meetings/engine/session/meetingSession.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'

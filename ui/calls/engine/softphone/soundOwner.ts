@@ -4,7 +4,7 @@
 import { nextTick, reactive, shallowRef, watch } from 'vue'
 import type { CallManagerState } from '#ui/calls/engine/callmanager/state.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { followOtherTabs, tellOtherTabs } from '#ui/foundation/system/callInTab.ts'
+import { followOtherTabs, tellOtherTabs } from '#ui/foundation/system/otherTabs.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'

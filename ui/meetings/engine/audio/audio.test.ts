@@ -82,7 +82,7 @@ vi.mock('#ui/calls/engine/softphone/sipAgent.ts', () => ({
 }))
 /** What this tab is told of the others. */
 const otherTabs = vi.hoisted(() => new Map<string, (isSo: boolean) => void>())
-vi.mock('#ui/foundation/system/callInTab.ts', () => ({
+vi.mock('#ui/foundation/system/otherTabs.ts', () => ({
   tellOtherTabs() {},
   followOtherTabs: (activity: string, tell: (isSo: boolean) => void) => otherTabs.set(activity, tell),
 }))

@@ -1,7 +1,7 @@
 // Joins a meeting and leaves it again. One at a time, and each start belongs to one joining.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { followOtherTabs, tellOtherTabs } from '#ui/foundation/system/callInTab.ts'
+import { followOtherTabs, tellOtherTabs } from '#ui/foundation/system/otherTabs.ts'
 import { onSleep } from '#ui/foundation/system/sleep.ts'
 import { useConfirmDialog, type ConfirmOptions } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'

@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 
 /** Each has the module for itself, as in a page of its own. Node's locks and channels reach them all. */
-function openTab(): Promise<typeof import('#ui/foundation/system/callInTab.ts')> {
+function openTab(): Promise<typeof import('#ui/foundation/system/otherTabs.ts')> {
   vi.resetModules()
-  return import('#ui/foundation/system/callInTab.ts')
+  return import('#ui/foundation/system/otherTabs.ts')
 }
 
 const [first, second] = [await openTab(), await openTab()]
