@@ -2,6 +2,7 @@
 import '#ui/testing/store.ts'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, type EffectScope } from 'vue'
+import { startDictation } from '#ui/calls/engine/softphone/soundOwner.ts'
 import type { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
 import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
 import { useVoicemailPlayer, type VoicemailPlayer } from '#ui/calls/voice/voicemail/useVoicemailPlayer.ts'
@@ -107,3 +108,19 @@ test('the late reply for the voicemail that was open before is not played as thi
   await Promise.all(openings)
   expect(player.recording.value?.fileName).toBe('msg1.wav')
 })
+
+test.each([true, false])(
+  'a message that is still on its way begins to play by itself: %s, unless somebody else hears the user by then',
+  async (isAlone) => {
+    let asked = ''
+    onTestFinished(emitter.on('get-voicemail', (_name, _folder, actionid) => (asked = actionid)))
+    player.play(listUrgent('a'))
+    const giveBack = isAlone ? undefined : startDictation(() => undefined)
+    await vi.waitFor(() => expect(asked).not.toBe(''))
+    emitter.emit('got-voicemail', asked, { content: '', format: '.wav', file_name: 'msg0' } as never)
+    await vi.waitFor(() => expect(player.recording.value).toBeDefined())
+    await nextTick()
+    expect(player.audio.element.paused).toBe(!isAlone)
+    giveBack?.()
+  },
+)
