@@ -95,3 +95,8 @@ test.each(whole)('%s lacks no text', (file) => {
   const own = texts(file)
   expect([...english.keys()].filter((key) => !own.has(key))).toEqual([])
 })
+
+test('no page lets the browser translate it: that moves texts away from under the program, which then changes the old ones', () => {
+  const pages = globSync('ui/*.html', { cwd: root })
+  expect(pages.filter((page) => !/<html [^>]*translate="no"/.test(read(page)))).toEqual([])
+})
