@@ -92,13 +92,13 @@ test('what one writes and changes reaches her other window and her colleague, al
   }
 })
 
-test('the drafts of a chat and a thread outlive a lost link and two failed tries, but not a sign-out', async ({
+test('the drafts of a chat and a thread, and half a name for one, outlive a lost link and two failed tries, but not a sign-out', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
   control.chat.startWith({ chats: 1, messages: 3 })
   const threadId = 'group-1-1'
-  control.chat.act('tomasz', ThreadActions.CREATE, {
+  control.chat.act('nora', ThreadActions.CREATE, {
     session_id: 'group-1',
     thread_id: threadId,
     name: 'Aside',
@@ -120,16 +120,23 @@ test('the drafts of a chat and a thread outlive a lost link and two failed tries
   await openThread()
   await thread.input.fill('The other half')
 
+  async function loseLinkAfter(name: string, field: string): Promise<void> {
+    await page.locator(field).fill(name)
+    const composerBefore = await chat.input.elementHandle()
+    control.disconnect(nora.email)
+    await composerBefore.waitForElementState('hidden')
+    await chat.input.waitFor()
+    await expect.poll(() => page.locator(`${field}:focus`).inputValue()).toBe(name)
+  }
   control.addFault({ kind: 'refuse', times: 2 })
-  const composerBefore = await chat.input.elementHandle()
-  control.disconnect(nora.email)
-  await composerBefore.waitForElementState('hidden')
-  await chat.input.waitFor()
+  await loseLinkAfter('As', '#threadName')
   await expect.poll(() => chat.input.inputValue()).toBe('Half a thought')
   await page.getByText('numbers.csv').first().waitFor()
   await chat.box.getByText('A question').waitFor()
   await openThread()
   await expect.poll(() => thread.input.inputValue()).toBe('The other half')
+  await chat.choose(chat.row('A question'), 'Create thread')
+  await loseLinkAfter('Answ', '#thread-name-value')
 
   await signOut(page)
   await signIn(page, { accounts: [nora] })

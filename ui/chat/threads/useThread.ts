@@ -17,6 +17,7 @@ import { MessageSyncManager } from '#ui/chat/threads/messageSyncManager.ts'
 import { queuedMessages, sendInNewThread, unqueue } from '#ui/chat/threads/threadCreation.ts'
 import { shownName } from '#ui/chat/threads/threadNames.ts'
 import { dispatch, store } from '#ui/state/store.ts'
+import { useFormDraft } from '#ui/widgets/forms/formDraft.ts'
 
 export function useThread(root: () => Message, list: () => MessagesListHandle | null) {
   const place = computed(() => ({ session_id: root().session_id, thread_id: root().id }))
@@ -24,7 +25,10 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
     store.state.threads.selectedThread?.id === root().id ? store.state.threads.selectedThread : null,
   )
   /** What the user calls a thread that doesn't exist yet. */
-  const newName = ref('')
+  const { values: newName } = useFormDraft(
+    () => `thread name ${root().id}`,
+    () => '',
+  )
   const chatBoxFocused = ref(false)
   const isReadingRecord = ref(true)
   const manager = new MessageSyncManager()
@@ -59,18 +63,19 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
   onChatEvent(ThreadEventsInternal.DELETED, ({ thread_id }) => {
     if (thread_id !== root().id) return
     detachDraft(place.value)
+    select(null)
     changes.value++
   })
 
   watch(
-    [() => root().id, changes],
-    async ([id], [formerId], onCleanup) => {
+    changes,
+    async (_now, _before, onCleanup) => {
+      const { id } = root()
       const superseded = new AbortController()
       onCleanup(() => superseded.abort())
       shown.clearList()
-      select(null)
-      if (id !== formerId) newName.value = ''
-      isReadingRecord.value = true
+      // A name that is being typed, for the thread or for a new one, keeps its field.
+      if (thread.value) isReadingRecord.value = true
       const jump = store.state.chat.pendingJumpMessage
       if (jump?.threadId && jump.threadId !== id) void dispatch('chat/setPendingJumpMessage', null)
 
@@ -91,7 +96,11 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
   })
   onScopeDispose(manager.removeEventListeners)
 
-  onChatEvent(ThreadEventsInternal.CREATED, (record) => record.id === root().id && select(record))
+  onChatEvent(ThreadEventsInternal.CREATED, (record) => {
+    if (record.id !== root().id) return
+    select(record)
+    newName.value = ''
+  })
   onChatEvent(ThreadEventsInternal.CARBON_COPY, shown.append)
   // A voice message may have become ready after the user had left the thread, and come back.
   onChatEvent(ThreadEventsInternal.MESSAGE_SENT, ({ messages }) => messages.forEach(shown.append))
