@@ -20,6 +20,7 @@ import { threadMessagesFetch, threadMessagesFetchModified } from '#ui/chat/engin
 import { operations } from '#ui/chat/engine/operations.ts'
 import {
   handleMessageFailed,
+  isOnItsWay,
   messageDelete,
   messageDrop,
   messageEdit,
@@ -53,6 +54,7 @@ export const ChatAPI = {
   messageEdit,
   messageDelete,
   messageDrop,
+  isOnItsWay,
   storeMessage,
   storeAndUpdateLastSessionMessage,
   handleMessageFailed,

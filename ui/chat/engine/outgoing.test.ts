@@ -131,6 +131,24 @@ test('an edit and a deletion on a dead line are made after it, but not over a la
   expect(desk.page.drafts.chat.get(id)?.content).toBe('First, refused')
 })
 
+test.for(['a slow answer', ...Object.keys(losses)])(
+  'a text that is deleted while it is on its way stays with nobody after %s',
+  async (loss) => {
+    const office = await openChat()
+    const { desk, id, texts, sandbox, quiet } = office
+    const { handleDelete } = await import('#ui/chat/menus/messageActions.ts')
+    sandbox.control.addFault({ kind: 'delay', frame: 'chat_event_msg_sent', ms: 50, times: 1 })
+    const message = desk.write(id, 'Oops')
+    await vi.waitFor(() => expect(texts()).toHaveLength(2))
+    const deletion = handleDelete(message, { emit: vi.fn() })
+    const after = (await losses[loss]?.(desk, office)) ?? desk
+    await deletion
+    await quiet()
+    expect([texts(), after.session(id).message?.text]).toEqual([['Hello', 'deleted'], 'Hello'])
+    expect(await after.stored(message.id)).toMatchObject({ deleted: true, text: '' })
+  },
+)
+
 test('a text that was given up long ago says so, and waits for its writer', async () => {
   const { desk, id, texts, silence, quiet } = await openChat()
   silence()

@@ -2,7 +2,6 @@
 // engine is busy with; only the local store waits for its turn.
 import { ChatActions, ChatErrorCode, ThreadActions } from '#ui/chat/chat.wire.ts'
 import type { ReceiptEvent } from '#ui/chat/chatEvents.wire.ts'
-import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { applyDeletion } from '#ui/chat/engine/events/deletions.ts'
 import { handleMessageStatusChanged } from '#ui/chat/engine/events/receipts.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
@@ -178,18 +177,22 @@ export function messageDelete(
   thread_id = '',
 ): Promise<void> {
   const fields = { session_id, msg_ids: [id], for_everyone, ...(thread_id && { thread_id }) }
+  const wasOnItsWay = outbox().delete(id)
   markAnswered('message', id)
   askAndKeep({ kind: 'deletion', id, action: ChatActions.DELETE_MESSAGES, fields })
   return inTurn('a deletion', async (db) => {
     const message = await db.getById(id)
     // The server says nothing about a message that never reached it.
-    if (message && statusesBefore(MessageStatus.SENT).includes(message.status))
+    if (wasOnItsWay || (message && statusesBefore(MessageStatus.SENT).includes(message.status)))
       await applyDeletion(db, session_id, [id])
   })
 }
 
+/** The server was handed the message, and hasn't answered: its readers may have it by now. */
+export const isOnItsWay = (id: string): boolean => outbox().has(id)
+
 /** Takes back what never left: the server isn't told. */
-export async function messageDrop(id: string): Promise<void> {
+export function messageDrop(id: string): Promise<void> {
   markAnswered('message', id)
-  await database().remove(id)
+  return inTurn('a message that is taken back', (db) => db.remove(id))
 }

@@ -53,13 +53,14 @@ export function handleInfoClicked({ id, session_id }: Message): void {
   useModalsStore().updateMessageInfoModalData(id)
 }
 
-/** What never left goes without a question, and its upload ends. */
+/** What hasn't arrived goes without a question: here alone if it never left, and its upload ends. */
 export async function handleDelete(message: Message, bus: MessageMenuBus): Promise<void> {
-  if (isSettled(message)) {
-    bus.emit('open-delete-message-dialog', message)
-    return
+  const { id, session_id, thread_id } = message
+  if (isSettled(message)) bus.emit('open-delete-message-dialog', message)
+  else if (ChatAPI.isOnItsWay(id)) await ChatAPI.messageDelete(session_id, id, true, thread_id)
+  else {
+    dropFile(id)
+    bus.emit('message-deleted-locally', { sessionId: session_id, msgId: id })
+    await ChatAPI.messageDrop(id)
   }
-  dropFile(message.id)
-  bus.emit('message-deleted-locally', { sessionId: message.session_id, msgId: message.id })
-  await ChatAPI.messageDrop(message.id)
 }
