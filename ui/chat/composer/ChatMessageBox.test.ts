@@ -18,6 +18,7 @@ import {
 import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
 import { detachDraft } from '#ui/chat/composer/useDraft.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { handleChangeRefused } from '#ui/chat/engine/refusals.ts'
 import { AudioConverter } from '#ui/chat/files/audioConverter.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
@@ -243,6 +244,38 @@ test('what was half written and attached is there again after an edit, however t
   endEdit(place)
   await nextTick()
   expect([field.value, draftOf(place).editingMessage.id]).toEqual(['Half a', ''])
+})
+
+test('an edit that the server refuses takes no letter from the next text', async () => {
+  const { field, type } = composer()
+  ChatAPI.messageEdit(message('mine', { body: 'Refused' }))
+  await type('N')
+  handleChangeRefused('edit', 'mine', 0)
+  await nextTick()
+  expect(field.value).toBe('N')
+})
+
+test('an Enter that is meant for an edit sends nothing else once its message is deleted on another device', async () => {
+  vi.spyOn(ChatAPI, 'repliedMessageFetch').mockImplementation((id) =>
+    dispatch('chat/cacheRepliedMessage', message(id)),
+  )
+  const { field, type, edited, sent, root } = composer()
+  await type('Half a')
+  startEdit({ session_id: 's', thread_id: '' }, 'Helo', {
+    id: 'mine',
+    original_content: 'Helo',
+    msg_type: 'text',
+  })
+  await nextTick()
+  await type(' there')
+  await dispatch('chat/updateCachedRepliedMessageIfDeleted', ['mine'])
+  press(field, 'Enter')
+  await nextTick()
+  expect([edited.mock.calls, sent.mock.calls, field.value]).toEqual([[], [], 'Helo there'])
+  expect(root.querySelector('.reply-context')?.textContent).toContain('Message deleted')
+  press(field, 'Escape')
+  await nextTick()
+  expect(field.value).toBe('Half a')
 })
 
 test.for<[string, string]>([

@@ -34,11 +34,15 @@ export function startEdit(place: Place, text: string, editing: Partial<EditingMe
   saveDraft(place, Object.assign(new MessageDraft(text, null, [], editing), { interrupted }))
 }
 
-/** Also for one whose message is gone. */
 export function endEdit(place: Place): void {
   const { interrupted } = draftOf(place)
   saveMentions(place, [...(interrupted?.mentions ?? [])])
   saveDraft(place, interrupted?.draft ?? new MessageDraft())
+}
+
+/** For a message that the user deletes here. */
+export function endEditOf(message: Place & { readonly id: string }): void {
+  if (draftOf(message).editingMessage.id === message.id) endEdit(message)
 }
 
 /** Keeps what is typed and attached, and ends an edit. */

@@ -101,7 +101,9 @@ export function useDraft(wanted: () => Place) {
   function write(written: { text: string; mentions: readonly MentionPosition[] }): void {
     text.value = written.text
     mentions.value = written.mentions
-    pause.start()
+    // An edit that the server refuses comes back to an empty draft, which it isn't from the first letter on.
+    if (stored.content) pause.start()
+    else save()
   }
 
   /** After an edit, what it has interrupted is there again. */

@@ -1,5 +1,5 @@
 // What the entries of a message's menu do.
-import { startEdit, startReply } from '#ui/chat/composer/drafts.ts'
+import { endEditOf, startEdit, startReply } from '#ui/chat/composer/drafts.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { dropFile } from '#ui/chat/files/transfers.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
@@ -56,8 +56,12 @@ export function handleInfoClicked({ id, session_id }: Message): void {
 /** What hasn't arrived goes without a question: here alone if it never left, and its upload ends. */
 export async function handleDelete(message: Message, bus: MessageMenuBus): Promise<void> {
   const { id, session_id, thread_id } = message
-  if (isSettled(message)) bus.emit('open-delete-message-dialog', message)
-  else if (ChatAPI.isOnItsWay(id)) await ChatAPI.messageDelete(session_id, id, true, thread_id)
+  if (isSettled(message)) {
+    bus.emit('open-delete-message-dialog', message)
+    return
+  }
+  endEditOf(message)
+  if (ChatAPI.isOnItsWay(id)) await ChatAPI.messageDelete(session_id, id, true, thread_id)
   else {
     dropFile(id)
     bus.emit('message-deleted-locally', { sessionId: session_id, msgId: id })

@@ -1,6 +1,5 @@
 // The thread that the panel shows: its record, its window of messages, and what the user has seen of it.
 import { computed, onScopeDispose, ref, watch } from 'vue'
-import { detachDraft } from '#ui/chat/composer/useDraft.ts'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
@@ -62,7 +61,6 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
   watch(chatSyncState, (state) => state === 'synced' && changes.value++)
   onChatEvent(ThreadEventsInternal.DELETED, ({ thread_id }) => {
     if (thread_id !== root().id) return
-    detachDraft(place.value)
     select(null)
     changes.value++
   })

@@ -50,6 +50,9 @@ export async function handleThreadDeleted(
   await db.deleteSingle(thread_id)
   await db.clearFromThread(thread_id)
   await unmarkMessageAsThreadParent(db, session_id, thread_id)
+  const quoted = [...store.state.chat.cachedRepliedMessages.values()]
+  const gone = quoted.flatMap((message) => (message?.thread_id === thread_id ? message.id : []))
+  await dispatch('chat/updateCachedRepliedMessageIfDeleted', gone)
   await dispatch('threads/loadThreadTotalUnreadCount')
   keepRepliesOfDeleted(thread_id)
   emitter.emit(ThreadEventsInternal.DELETED, { session_id, thread_id })

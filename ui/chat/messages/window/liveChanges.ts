@@ -1,6 +1,6 @@
 // Keeps the messages of a window as the engine reports them: statuses, edits, deletions, reactions, and threads.
 import type { ShallowRef } from 'vue'
-import { draftOf, endEdit, type Place } from '#ui/chat/composer/drafts.ts'
+import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MessageFetchActionIds } from '#ui/chat/engine/actionIds.ts'
 import { ThreadEventsInternal as Threads } from '#ui/chat/engine/emitter.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
@@ -51,7 +51,6 @@ export function useLiveChanges(messages: ShallowRef<readonly Message[]>, place: 
   onChatEvent('chat_messages_deleted', ({ sessionId, msgIds }) => {
     if (sessionId !== place().session_id) return
     for (const id of msgIds) change(id, (message) => message.markDeleted())
-    if (msgIds.includes(draftOf(place()).editingMessage.id)) endEdit(place())
   })
 
   // A thread's own window holds no roots, so these find nothing to change in it.
