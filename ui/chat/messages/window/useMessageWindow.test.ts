@@ -97,15 +97,17 @@ test('a photo that is sent shows when its size is known, and has its box at once
   expect(photo?.file && pictureBox(photo.file)).toEqual([350, 175])
 })
 
-test('a message that was not sent goes out as it was edited, and one that was is edited at the server', () => {
+test('a message that never left goes out as it was edited, and one that may have is edited at the server', () => {
   const { shown, ids } = openWindow()
   const send = vi.spyOn(ChatAPI, 'messageSend').mockResolvedValue()
   const change = vi.spyOn(ChatAPI, 'messageEdit').mockReturnValue()
   const own = (id: string, status: string) => message(id, { body: { from: 'me', status, content: 'Old' } })
-  shown.takeLatest([own('failed', 'failed'), own('sent', 'sent')])
+  vi.spyOn(ChatAPI, 'isOnItsWay').mockImplementation((id) => id === 'late')
+  shown.takeLatest([own('failed', 'failed'), own('waiting', ''), own('late', 'failed'), own('sent', 'sent')])
   for (const id of ids()) shown.composerEvents['edit-message'](message(id, { body: 'New' }))
-  expect(send.mock.calls).toMatchObject([[{ id: 'failed', text: 'New', status: '' }]])
-  expect(change.mock.calls).toMatchObject([[{ id: 'sent', text: 'New' }]])
+  const edited = { text: 'New', status: '' }
+  expect(send.mock.calls).toMatchObject([[{ id: 'failed', ...edited }], [{ id: 'waiting', ...edited }]])
+  expect(change.mock.calls).toMatchObject([[{ id: 'late', text: 'New' }], [{ id: 'sent', text: 'New' }]])
 })
 
 test('a received record that claims to be uploading makes its reader send nothing', async () => {

@@ -8,11 +8,12 @@ import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { rejoinUpload } from '#ui/chat/files/transfers.ts'
 import type { BusEvents } from '#ui/chat/messages/listContext.ts'
 import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
+import { isSettled } from '#ui/chat/messages/messageRules.ts'
 import { useLiveChanges } from '#ui/chat/messages/window/liveChanges.ts'
 import { merged } from '#ui/chat/messages/window/ordering.ts'
 import { dispatchMessage, fileMessages, renew, watched } from '#ui/chat/messages/window/outgoing.ts'
 import { readAfter, readBefore, withStoredPreviews } from '#ui/chat/messages/window/storedPages.ts'
-import { MessageStatus, MessageType, type Message } from '#ui/chat/records/message.ts'
+import { MessageType, type Message } from '#ui/chat/records/message.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -231,10 +232,10 @@ export function useMessageWindow({
     send(message)
   }
 
-  /** One that the server never got goes out as it reads now. */
+  /** One that the server never got goes out as it reads now, whether it has failed or waits for its thread. */
   function edit(edited: Message): void {
     const message = messages.value[indexOf(edited.id)]
-    if (message?.status !== MessageStatus.FAILED) {
+    if (!message || isSettled(message) || ChatAPI.isOnItsWay(edited.id)) {
       ChatAPI.messageEdit(edited)
       return
     }
