@@ -93,7 +93,7 @@ test('a thread counts the replies of others only, and goes with all that it coun
   expect(tomasz.session(id).pinned_message?.thread_root).toBeFalsy()
   const notices = nora.hear('thread_notify')
   const first = tomasz.write(id, 'Fifty metres', { thread_id: root }).id
-  tomasz.write(id, 'Or sixty', { thread_id: root })
+  const second = tomasz.write(id, 'Or sixty', { thread_id: root }).id
   const own = nora.write(id, 'Never mind', { thread_id: root }).id
   await agreed()
   expect(notices.map(([{ parentMessage, thread }]) => [parentMessage?.id, thread.muted])).toEqual([
@@ -113,8 +113,10 @@ test('a thread counts the replies of others only, and goes with all that it coun
   for (const { api } of [laptop, tomasz]) await api.openThreadForMessage(root, id)
   await eventually(() => expect(arePanelsOpen()).toEqual([true, true]))
   tomasz.page.drafts.thread.set(root, new MessageDraft('Half a reply'))
+  await tomasz.api.repliedMessageFetch(second, id)
   nora.api.sessionThreadDelete(id, root)
   await agreed()
+  expect(tomasz.page.store.getters['chat/getRepliedMessageById'](second)?.deleted).toBe(true)
   expect([unread(), ...arePanelsOpen()]).toEqual([0, false, true])
   expect(tomasz.page.drafts.thread.get(root)?.content).toBe('Half a reply')
 

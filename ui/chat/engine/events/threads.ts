@@ -50,6 +50,7 @@ export async function handleThreadDeleted(
   await db.deleteSingle(thread_id)
   await db.clearFromThread(thread_id)
   await unmarkMessageAsThreadParent(db, session_id, thread_id)
+  // Whoever answers or edits one of its replies learns that it is gone.
   const quoted = [...store.state.chat.cachedRepliedMessages.values()]
   const gone = quoted.flatMap((message) => (message?.thread_id === thread_id ? message.id : []))
   await dispatch('chat/updateCachedRepliedMessageIfDeleted', gone)
