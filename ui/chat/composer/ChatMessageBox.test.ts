@@ -97,6 +97,15 @@ test('text typed just before a switch or a reload, or before the composer goes, 
   expect(storedText('other')).toBe('for Bo and Cy')
 })
 
+test('the next composer has the keyboard of the one that makes way for it before a letter can get lost', async () => {
+  const { props, field, root } = composer()
+  field.focus()
+  Object.assign(props, { key: 'next', chatSession: session('other') })
+  await nextTick()
+  const next = root.querySelector('textarea')
+  expect([next === field, document.activeElement === next]).toEqual([false, true])
+})
+
 test('what is half written when somebody is removed from a group waits until they are back', async () => {
   const { props, field, type, unmount } = composer()
   const shown: string[] = []
