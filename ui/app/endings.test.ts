@@ -13,6 +13,7 @@ import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { logout } from '#ui/session/end/logout.ts'
 import { pinia } from '#ui/state/pinia.ts'
+import { session } from '#ui/state/session/session.ts'
 import { presentModules, store } from '#ui/state/store.ts'
 
 type State = Record<string, unknown>
@@ -96,7 +97,10 @@ test('a lost link leaves what the user has made in every store, and a sign-out n
   )
   expect(filled()).not.toContain('root.contacts')
 
+  const unsent = `sms-untaken-${session.currentUserId}`
+  localStorage.setItem(unsent, '[]')
   logout()
   await Promise.resolve()
+  expect(localStorage.getItem(unsent)).toBeNull()
   expect(filled().filter((name) => !lasting.some((one) => name.startsWith(one)))).toEqual([])
 })

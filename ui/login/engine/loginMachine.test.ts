@@ -136,6 +136,9 @@ test('agent data stay with their account, and after it the one that was used las
   expect(savedAccounts.map(({ agent }) => agent?.number)).toEqual([undefined, undefined, '1'])
   actor.send({ type: 'ACCOUNT.REMOVE_SAVED', id: 'tomasz' })
   expect(actor.getSnapshot().context.userAccount?.id).toBe('nora')
+  TokenStorageService.setSSOToken('of Nora')
+  actor.send({ type: 'ACCOUNT.SELECT', account: account('ines') })
+  expect(TokenStorageService.getSSOToken()).toBeNull()
 })
 
 test('behind another screen no sign-in goes on, and none begins', async () => {

@@ -88,7 +88,7 @@ test('a recording shows also while nobody can be told of it, and ends when the l
   recording.recordingList = ['own']
   expect([recording.recorders, recording.showRecordReminderModal]).toEqual([['own'], false])
   rest()
-  await stopRecording()
+  await vi.waitFor(() => expect(saved).toHaveLength(2))
   rest()
   expect([recording.recorders, saved.length, ended.mock.calls.length]).toEqual([[], 2, 1])
 })

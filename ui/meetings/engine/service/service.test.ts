@@ -19,7 +19,13 @@ import {
 } from '#ui/meetings/engine/service/meetingLists.ts'
 import { changeRole, invitePicked, mute, muteEverybodyElse } from '#ui/meetings/engine/service/moderation.ts'
 import { selectMeeting } from '#ui/meetings/engine/service/oneMeeting.ts'
-import { editMeeting, renewEdit, saveEdit, scheduleMeeting } from '#ui/meetings/engine/service/scheduling.ts'
+import {
+  createMeeting,
+  editMeeting,
+  renewEdit,
+  saveEdit,
+  scheduleMeeting,
+} from '#ui/meetings/engine/service/scheduling.ts'
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import {
   useParticipantsStore,
@@ -255,6 +261,14 @@ test('a meeting that was created though its answer got lost is not created again
   expect(await scheduleMeeting()).toBe(true)
   expect(control.stored).toHaveLength(created)
   expect(listed().filter(({ name }) => name === 'Fair').length).toBeGreaterThan(9)
+})
+
+test('a meeting that begins at once leaves those who are picked for another', async () => {
+  const creatingParticipants = people.slice(1, 3).map(({ extension }) => ({ extension, role: 10 }))
+  commit('meeting/SET_FIELDS', { creatingParticipants } as never)
+  const [invited, picked] = store.state.meeting.creatingParticipants
+  await createMeeting({ isPublic: true, participants: [invited!] })
+  expect(store.state.meeting.creatingParticipants).toEqual([picked])
 })
 
 test('an edit that the server takes in part is reported once, and its rest is sent at the next try', async () => {
