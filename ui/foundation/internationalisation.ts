@@ -11,7 +11,7 @@ import {
   localeOfFormats,
 } from '#ui/foundation/texts/languages.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { onLanguageSavedElsewhere, SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import en from '../../locales/en.json'
 
 type KeysOf<Catalogue> = {
@@ -138,7 +138,7 @@ export async function showLanguage(code: string): Promise<void> {
 export async function chooseLanguage(code: string): Promise<void> {
   await showLanguage(code)
   if (i18n.global.locale.value !== code) return
-  SettingsStorageService.setLanguage(code)
+  SettingsStorageService.language.set(code)
   desktopAPI?.setLanguage(code)
 }
 
@@ -149,7 +149,7 @@ const showSavedLanguage = (): Promise<void> =>
 
 /** For a window that outlives the user's choice of another language in the main one. */
 export function followSavedLanguage(): void {
-  SettingsStorageService.onLanguageSavedElsewhere(() => void showSavedLanguage())
+  onLanguageSavedElsewhere(() => void showSavedLanguage())
 }
 
 // Whoever imports this module may translate at once.

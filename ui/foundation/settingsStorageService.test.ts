@@ -7,40 +7,41 @@ beforeEach(() => localStorage.clear())
 
 test('a new user reads defaults', () => {
   expect([
-    settings.getSortingContactsByStatus('nora'),
-    settings.getContactsGridView('nora'),
-    settings.getShowingModalEnabled('nora', 'supervise-info'),
-    settings.getChatListMode('nora'),
-    settings.getThreadPanelWidth('nora') > 0,
-  ]).toEqual([true, false, true, 0, true])
+    settings.dialogShown('nora', 'supervise-info').get(),
+    settings.chatListMode('nora').get(),
+    settings.sentAttentionRequests('nora').get().size,
+    settings.agentDevice('pbx.larkfield.test', 'nora').get(),
+  ]).toEqual([true, null, 0, 'softphone'])
 })
 
 test.each([
-  ['settings-contacts-grid-view-', 'TRUE', () => settings.getContactsGridView('nora'), false],
-  ['settings-external-contacts-page-size-', '-5', () => settings.getExternalContactsPageSize('nora'), null],
-  ['settings-external-contacts-page-size-', 'abc', () => settings.getExternalContactsPageSize('nora'), null],
-  ['settings-external-contacts-page-size-', '25', () => settings.getExternalContactsPageSize('nora'), 25],
-  ['settings-table-columns-calls-', '{', () => settings.getTableColumnVisibility('nora', 'calls'), null],
-])('%s holding "%s"', (key, stored, read, expected) => {
+  ['settings-external-contacts-page-size-', '-5', settings.externalContactsPageSize('nora'), null],
+  ['settings-external-contacts-page-size-', 'abc', settings.externalContactsPageSize('nora'), null],
+  ['settings-external-contacts-page-size-', '25', settings.externalContactsPageSize('nora'), 25],
+  ['settings-table-columns-calls-', '{', settings.columnVisibility('nora', 'calls'), null],
+  ['settings-table-columns-calls-', '{"name":1}', settings.columnVisibility('nora', 'calls'), null],
+])('%s holding "%s"', (key, stored, line, expected) => {
   localStorage.setItem(`${key}nora`, stored)
-  expect(read()).toBe(expected)
+  expect(line.get()).toBe(expected)
 })
 
 test('an unknown theme is forgotten', () => {
   localStorage.setItem('settings-theme', 'Blue')
-  expect(settings.getTheme()).toBe('System Settings')
+  expect(settings.theme.get()).toBe('System Settings')
   expect(localStorage.getItem('settings-theme')).toBeNull()
 })
 
 test('each width and each dialog of each user stands for itself', () => {
-  settings.setDirectorySidebarWidth('nora', 280)
-  settings.setThreadPanelWidth('nora', 400)
+  settings.directoryWidth('nora').set(280)
+  settings.threadPanelWidth('nora').set(400)
   expect(JSON.parse(localStorage.getItem('settings-layout-nora')!)).toEqual({
     directoryWidth: 280,
     threadPanelWidth: 400,
   })
-  settings.setShowingModalEnabled('nora', 'download-unsafe-file', false)
-  expect(settings.getShowingModalEnabled('nora', 'download-unsafe-file')).toBe(false)
-  expect(settings.getShowingModalEnabled('nora', 'supervise-info')).toBe(true)
-  expect(settings.getShowingModalEnabled('tomas', 'download-unsafe-file')).toBe(true)
+  settings.dialogShown('nora', 'download-unsafe-file').set(false)
+  expect([
+    settings.dialogShown('nora', 'download-unsafe-file').get(),
+    settings.dialogShown('nora', 'supervise-info').get(),
+    settings.dialogShown('tomas', 'download-unsafe-file').get(),
+  ]).toEqual([false, true, true])
 })

@@ -1,45 +1,77 @@
-// Saved settings in the page storage, which all pages of the program share. Every call goes to the storage at once.
-import type { CallerIdType } from '#ui/foundation/values/callerId.ts'
-import { parseJson, parseRecord } from '#ui/foundation/checks.ts'
-import { SidebarWidth } from '#ui/foundation/look/layout.ts'
+// What the program remembers by itself, in the page storage that all its pages share. A line is all that a new one takes.
+// What a user chooses among the preferences is in `ui/state/preferences/table.ts`.
+import { isRecord, listOrEmpty, parseJson, parseRecord } from '#ui/foundation/checks.ts'
 import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/look/themeSettings.ts'
 import { pageStorage } from '#ui/foundation/pageStorage.ts'
 
-/** Settings of the installation. */
-const GlobalKey = {
-  THEME: 'settings-theme',
-  RESOLVED_THEME: 'settings-resolved-theme',
-  LANGUAGE: 'settings-lang',
-  DEVICE_IDENTIFIER: 'settings-device-identifier',
-  CUSTOM_HOST: 'custom-host',
-  CONFIRMED_SERVERS: 'confirmed-servers',
-} as const
+interface Kind<Value> {
+  /** Gets null where there is nothing. What is damaged counts as that. */
+  readonly read: (text: string | null) => Value
+  readonly write: (value: Value) => string
+}
 
-/** The user's id follows each of these. They outlive a sign-out: the same user finds them again. */
-const UserKey = {
-  DEPARTMENTS_FILTER: 'settings-dpts-filter-',
-  DEFAULT_PHONE: 'settings-default-phone-',
-  CONTACTS_GRID_VIEW: 'settings-contacts-grid-view-',
-  SORT_CONTACTS_BY_STATUS: 'settings-sort-contacts-by-status-',
-  CHAT_LIST_MODE: 'settings-chat-list-mode-',
-  CHAT_COLLAPSED: 'settings-chat-collapsed-',
-  DIRECTORY_LIST_MODE: 'settings-directory-list-mode-',
-  LAYOUT: 'settings-layout-',
-  CUSTOM_RINGTONE_NAME: 'preferences-phone-custom-ringtone-name-',
-  EMERGENCY_LOCATION: 'preferences-phone-emergency-location-',
-  EMERGENCY_LOCATION_OVERRIDES: 'preferences-phone-emergency-location-floor-and-room-overrides-',
-  CALLER_ID: 'caller-id-',
-  CALLER_ID_TYPE: 'caller-id-type-',
-  EXTERNAL_CONTACTS_PAGE_SIZE: 'settings-external-contacts-page-size-',
-  EXTERNAL_CONTACTS_NAME_SORT: 'settings-external-contacts-name-sort-',
-  SENT_ATTENTION_REQUESTS: 'sent-attention-requests-',
-} as const
-type UserKey = (typeof UserKey)[keyof typeof UserKey]
+interface Line<Value> {
+  get(): Value
+  /** Null removes it. */
+  set(value: Value | null): void
+}
 
-const USER_DEVICE_UID = 'settings-user-device-uid-'
-const AGENT_DEVICES = 'agent-audio-device-map'
-const TABLE_COLUMNS = 'settings-table-columns-'
-const TABLE_COLUMN_SIZING = 'settings-table-column-sizing-'
+const text: Kind<string | null> = { read: (saved) => saved, write: String }
+
+/** From 0 up. */
+const number: Kind<number | null> = {
+  read: (saved) => (saved !== null && Number(saved) >= 0 ? Number(saved) : null),
+  write: String,
+}
+
+const json = <Value>(read: (value: unknown) => Value): Kind<Value> => ({
+  read: (saved) => read(parseJson(saved)),
+  write: (value) => JSON.stringify(value),
+})
+
+/** A record whose values are all of one kind. */
+const tableOf = <Value>(isValue: (value: unknown) => value is Value) =>
+  json((record) =>
+    isRecord(record) && Object.values(record).every(isValue) ? (record as Record<string, Value>) : null,
+  )
+
+/** One for the whole installation. */
+const line = <Value>(key: string, { read, write }: Kind<Value>): Line<Value> => ({
+  get: () => read(pageStorage.getItem(key)),
+  set(value) {
+    if (value === null) pageStorage.removeItem(key)
+    // A page's first write takes longer than all its reads.
+    else if (pageStorage.getItem(key) !== write(value)) pageStorage.setItem(key, write(value))
+  },
+})
+
+/** One for each user, whose id follows the key. It outlives a sign-out: the same user finds it again. */
+const ofUser =
+  <Value>(key: string, kind: Kind<Value>) =>
+  (userId: string): Line<Value> =>
+    line(key + userId, kind)
+
+/** One field of a record that has others. */
+const field = <Value>(
+  key: string,
+  name: string,
+  isValue: (value: unknown) => value is Value,
+  usual: Value,
+) => ({
+  get(): Value {
+    const value = parseRecord(pageStorage.getItem(key))?.[name]
+    return isValue(value) ? value : usual
+  },
+  set: (value: Value): unknown =>
+    pageStorage.setItem(key, JSON.stringify({ ...parseRecord(pageStorage.getItem(key)), [name]: value })),
+})
+
+const isNumber = (value: unknown): value is number => typeof value === 'number'
+const isFlag = (value: unknown): value is boolean => typeof value === 'boolean'
+const isDevice = (value: unknown): value is AgentDevice => value === 'softphone' || value === 'deskphone'
+
+/** In pixels; 0 until the user has changed it. */
+const width = (name: string) => (userId: string) => field(`settings-layout-${userId}`, name, isNumber, 0)
 
 export const CallParkingModalType = {
   PARK_CALL: 'settings-call-parking-warning',
@@ -55,312 +87,86 @@ export type RememberedDialog =
 
 export type AgentDevice = 'softphone' | 'deskphone'
 
-/** Widths in pixels, each there once it was set. */
-interface Layout {
-  directoryWidth: number
-  conversationsWidth: number
-  threadPanelWidth: number
-}
+const LANGUAGE = 'settings-lang'
+const AGENT_DEVICES = 'agent-audio-device-map'
 
+const savedTheme = line('settings-theme', text)
 const themes: readonly string[] = Object.values(ThemeSettingsEnum)
-const isThemeSetting = (text: string | null): text is ThemeSetting => text !== null && themes.includes(text)
+const isTheme = (saved: string | null): saved is ThemeSetting => saved !== null && themes.includes(saved)
 
-const read = (key: UserKey, userId: string) => pageStorage.getItem(key + userId)
-const write = (key: UserKey, userId: string, value: string | number | boolean) =>
-  pageStorage.setItem(key + userId, String(value))
-
-/** Changes one field of a saved record and keeps the others. */
-function writeField(key: string, field: string, value: unknown): void {
-  pageStorage.setItem(key, JSON.stringify({ ...parseRecord(pageStorage.getItem(key)), [field]: value }))
-}
-
-function readWidth(userId: string, field: keyof Layout): number | undefined {
-  const width = parseRecord(read(UserKey.LAYOUT, userId))?.[field]
-  return typeof width === 'number' ? width : undefined
-}
-
-const writeWidth = (userId: string, field: keyof Layout, width: number) =>
-  writeField(UserKey.LAYOUT + userId, field, width)
-
-/** A record whose values are all of one kind; null for anything else. */
-function readTable<Value>(
-  key: string,
-  isValue: (value: unknown) => value is Value,
-): Record<string, Value> | null {
-  const record = parseRecord(pageStorage.getItem(key))
-  return record && Object.values(record).every(isValue) ? (record as Record<string, Value>) : null
-}
-
-export class SettingsStorageService {
-  /** A text that is no theme is dropped from the storage. */
-  static getTheme(): ThemeSetting {
-    const theme = pageStorage.getItem(GlobalKey.THEME)
-    if (isThemeSetting(theme)) return theme
-    pageStorage.removeItem(GlobalKey.THEME)
-    return ThemeSettingsEnum.DEFAULT
-  }
-
-  static setTheme(theme: ThemeSetting): void {
-    pageStorage.setItem(GlobalKey.THEME, theme)
-  }
-
+export const SettingsStorageService = {
+  theme: {
+    /** A text that is no theme is dropped from the storage. */
+    get(): ThemeSetting {
+      const theme = savedTheme.get()
+      if (isTheme(theme)) return theme
+      savedTheme.set(null)
+      return ThemeSettingsEnum.DEFAULT
+    },
+    set: (theme: ThemeSetting): void => savedTheme.set(theme),
+  },
   /** The class that the main window wears, for the first paint of the other windows. */
-  static setResolvedTheme(themeClass: string): void {
-    // At the start it is the same as before, and a page's first write takes longer than all its reads.
-    if (pageStorage.getItem(GlobalKey.RESOLVED_THEME) !== themeClass)
-      pageStorage.setItem(GlobalKey.RESOLVED_THEME, themeClass)
-  }
-
-  static getLanguage(): string | null {
-    return pageStorage.getItem(GlobalKey.LANGUAGE)
-  }
-
-  static setLanguage(language: string): void {
-    pageStorage.setItem(GlobalKey.LANGUAGE, language)
-  }
-
-  /** Hears of a language that another window has saved. */
-  static onLanguageSavedElsewhere(listener: () => void): void {
-    addEventListener('storage', ({ key }) => {
-      if (key === GlobalKey.LANGUAGE) listener()
-    })
-  }
-
-  static getDeviceIdentifier(): string | null {
-    return pageStorage.getItem(GlobalKey.DEVICE_IDENTIFIER)
-  }
-
-  static setDeviceIdentifier(deviceId: string): void {
-    pageStorage.setItem(GlobalKey.DEVICE_IDENTIFIER, deviceId)
-  }
-
-  /** Whether somebody here has confirmed that the server is that of the e-mail domain. */
-  static isServerConfirmed(domain: string, host: string): boolean {
-    return parseRecord(pageStorage.getItem(GlobalKey.CONFIRMED_SERVERS))?.[`${domain} ${host}`] === true
-  }
-
-  static confirmServer(domain: string, host: string): void {
-    writeField(GlobalKey.CONFIRMED_SERVERS, `${domain} ${host}`, true)
-  }
-
+  resolvedTheme: line('settings-resolved-theme', text),
+  language: line(LANGUAGE, text),
+  deviceIdentifier: line('settings-device-identifier', text),
   /** The server that was last typed into the sign-in form, or that the installation came with. */
-  static getCustomHost(): string | null {
-    return pageStorage.getItem(GlobalKey.CUSTOM_HOST)
-  }
+  customHost: line('custom-host', text),
+  /** Whether somebody here has confirmed that the server is that of the e-mail domain. */
+  serverConfirmed: (domain: string, host: string) =>
+    field('confirmed-servers', `${domain} ${host}`, isFlag, false),
+  userDeviceUid: (host: string) => line(`settings-user-device-uid-${host}`, text),
+  /** On which of the two the calls from queues are to ring; an agent can have another one on another server. */
+  agentDevice: (host: string, agentId: string) =>
+    field<AgentDevice>(AGENT_DEVICES, `${host}-${agentId}`, isDevice, 'softphone'),
+  /** On which they ring since the agent has begun work here; null where that was on another computer. */
+  agentDeviceAtWork: (host: string, agentId: string) =>
+    field<AgentDevice | null>(AGENT_DEVICES, `${host}-${agentId} at work`, isDevice, null),
 
-  static setCustomHost(host: string): void {
-    pageStorage.setItem(GlobalKey.CUSTOM_HOST, host)
-  }
-
-  static getUserDeviceUid(host: string): string | null {
-    return pageStorage.getItem(USER_DEVICE_UID + host)
-  }
-
-  static setUserDeviceUid(deviceUid: string, host: string): void {
-    pageStorage.setItem(USER_DEVICE_UID + host, deviceUid)
-  }
-
-  /**
-   * On which of the two the calls from queues are to ring; an agent can have another one on another server.
-   * @param isAtWork on which they ring since the agent has begun work
-   */
-  static getAgentDevice(host: string, agentId: string, isAtWork = false): AgentDevice {
-    const devices = parseRecord(pageStorage.getItem(AGENT_DEVICES))
-    const chosen = devices?.[`${host}-${agentId}`]
-    const device = isAtWork ? (devices?.[`${host}-${agentId} at work`] ?? chosen) : chosen
-    return device === 'deskphone' ? 'deskphone' : 'softphone'
-  }
-
-  static setAgentDevice(host: string, agentId: string, device: AgentDevice, isAtWork = false): void {
-    writeField(AGENT_DEVICES, `${host}-${agentId}${isAtWork ? ' at work' : ''}`, device)
-  }
-
-  static getDepartmentsFilter(userId: string): string | null {
-    return read(UserKey.DEPARTMENTS_FILTER, userId)
-  }
-
-  static setDepartmentsFilter(userId: string, department: string): void {
-    write(UserKey.DEPARTMENTS_FILTER, userId, department)
-  }
-
+  departmentsFilter: ofUser('settings-dpts-filter-', text),
   /** A calling device, or the user's own number through which calls go. */
-  static getDefaultPhone(userId: string): string | null {
-    return read(UserKey.DEFAULT_PHONE, userId)
-  }
-
-  static setDefaultPhone(userId: string, phone: string): void {
-    write(UserKey.DEFAULT_PHONE, userId, phone)
-  }
-
-  static getContactsGridView(userId: string): boolean {
-    return read(UserKey.CONTACTS_GRID_VIEW, userId) === 'true'
-  }
-
-  static setContactsGridView(userId: string, isGrid: boolean): void {
-    write(UserKey.CONTACTS_GRID_VIEW, userId, isGrid)
-  }
-
-  static getSortingContactsByStatus(userId: string): boolean {
-    return (read(UserKey.SORT_CONTACTS_BY_STATUS, userId) ?? 'true') === 'true'
-  }
-
-  static setSortingContactsByStatus(userId: string, isByStatus: boolean): void {
-    write(UserKey.SORT_CONTACTS_BY_STATUS, userId, isByStatus)
-  }
-
-  static getChatListMode(userId: string): number {
-    return Number(read(UserKey.CHAT_LIST_MODE, userId))
-  }
-
-  static setChatListMode(userId: string, mode: number): void {
-    write(UserKey.CHAT_LIST_MODE, userId, mode)
-  }
-
-  /** The mode that the user chose last, as text. */
-  static getIsChatCollapsed(userId: string): string | null {
-    return read(UserKey.CHAT_COLLAPSED, userId)
-  }
-
-  static setIsChatCollapsed(userId: string, mode: number): void {
-    write(UserKey.CHAT_COLLAPSED, userId, mode)
-  }
-
-  static getDirectoryListMode(userId: string): number {
-    return Number(read(UserKey.DIRECTORY_LIST_MODE, userId))
-  }
-
-  static setDirectoryListMode(userId: string, mode: number): void {
-    write(UserKey.DIRECTORY_LIST_MODE, userId, mode)
-  }
-
-  static getDirectorySidebarWidth(userId: string): number | undefined {
-    return readWidth(userId, 'directoryWidth')
-  }
-
-  static setDirectorySidebarWidth(userId: string, width: number): void {
-    writeWidth(userId, 'directoryWidth', width)
-  }
-
-  static getConversationsSidebarWidth(userId: string): number | undefined {
-    return readWidth(userId, 'conversationsWidth')
-  }
-
-  static setConversationsSidebarWidth(userId: string, width: number): void {
-    writeWidth(userId, 'conversationsWidth', width)
-  }
-
-  static getThreadPanelWidth(userId: string): number {
-    return readWidth(userId, 'threadPanelWidth') || SidebarWidth.threadSidebarMinWidth
-  }
-
-  static setThreadPanelWidth(userId: string, width: number): void {
-    writeWidth(userId, 'threadPanelWidth', width)
-  }
-
+  defaultPhone: ofUser('settings-default-phone-', text),
+  /** The mode that the user chose last. */
+  chatCollapsed: ofUser('settings-chat-collapsed-', number),
+  chatListMode: ofUser('settings-chat-list-mode-', number),
+  directoryWidth: width('directoryWidth'),
+  conversationsWidth: width('conversationsWidth'),
+  threadPanelWidth: width('threadPanelWidth'),
   /** False once the user has asked not to see the dialog again. */
-  static getShowingModalEnabled(userId: string, dialog: RememberedDialog): boolean {
-    return parseRecord(pageStorage.getItem(`${dialog}-${userId}`))?.modalEnabled !== false
-  }
-
-  static setShowingModalEnabled(userId: string, dialog: RememberedDialog, isEnabled: boolean): void {
-    writeField(`${dialog}-${userId}`, 'modalEnabled', isEnabled)
-  }
-
-  static getCustomRingtone(userId: string): { name: string } | undefined {
-    const name = read(UserKey.CUSTOM_RINGTONE_NAME, userId)
-    return name === null ? undefined : { name }
-  }
-
-  static setCustomRingtone(userId: string, ringtone: { name: string } | null): void {
-    if (ringtone) write(UserKey.CUSTOM_RINGTONE_NAME, userId, ringtone.name)
-    else pageStorage.removeItem(UserKey.CUSTOM_RINGTONE_NAME + userId)
-  }
-
+  dialogShown: (userId: string, dialog: RememberedDialog) =>
+    field(`${dialog}-${userId}`, 'modalEnabled', isFlag, true),
+  customRingtoneName: ofUser('preferences-phone-custom-ringtone-name-', text),
   /** The id of the chosen address. */
-  static getEmergencyLocationPreference(userId: string): string | number | null {
-    const id = parseJson(read(UserKey.EMERGENCY_LOCATION, userId))
-    return typeof id === 'string' || typeof id === 'number' ? id : null
-  }
-
-  /** Null for none. */
-  static setEmergencyLocationPreference(userId: string, id: string | number | null): void {
-    write(UserKey.EMERGENCY_LOCATION, userId, JSON.stringify(id))
-  }
-
+  emergencyLocation: ofUser(
+    'preferences-phone-emergency-location-',
+    json((id) => (typeof id === 'string' || typeof id === 'number' ? id : null)),
+  ),
   /** Floors and rooms by address, as JSON text. */
-  static getEmergencyLocationFloorAndRoomOverridesPreference(userId: string): string | null {
-    return read(UserKey.EMERGENCY_LOCATION_OVERRIDES, userId)
-  }
-
-  static setEmergencyLocationFloorAndRoomOverridesPreference(userId: string, overrides: string): void {
-    write(UserKey.EMERGENCY_LOCATION_OVERRIDES, userId, overrides)
-  }
-
-  static getPermanentCallerId(userId: string): string | null {
-    return read(UserKey.CALLER_ID, userId)
-  }
-
+  floorAndRoomOverrides: ofUser('preferences-phone-emergency-location-floor-and-room-overrides-', text),
   /** Empty for none. */
-  static setPermanentCallerId(userId: string, callerId: string): void {
-    write(UserKey.CALLER_ID, userId, callerId)
-  }
-
-  static getPermanentCallerIdType(userId: string): string | null {
-    return read(UserKey.CALLER_ID_TYPE, userId)
-  }
-
-  static setPermanentCallerIdType(userId: string, type: CallerIdType | ''): void {
-    write(UserKey.CALLER_ID_TYPE, userId, type)
-  }
-
-  static getExternalContactsPageSize(userId: string): number | null {
-    const size = Number(read(UserKey.EXTERNAL_CONTACTS_PAGE_SIZE, userId))
-    return Number.isFinite(size) && size > 0 ? size : null
-  }
-
-  static setExternalContactsPageSize(userId: string, pageSize: number): void {
-    write(UserKey.EXTERNAL_CONTACTS_PAGE_SIZE, userId, pageSize)
-  }
-
-  static getExternalContactsNameSort(userId: string): string | null {
-    return read(UserKey.EXTERNAL_CONTACTS_NAME_SORT, userId)
-  }
-
-  static setExternalContactsNameSort(userId: string, direction: string): void {
-    write(UserKey.EXTERNAL_CONTACTS_NAME_SORT, userId, direction)
-  }
-
-  /** Which columns of a table are shown. */
-  static getTableColumnVisibility(userId: string, tableId: string): Record<string, boolean> | null {
-    return readTable(`${TABLE_COLUMNS}${tableId}-${userId}`, (value) => typeof value === 'boolean')
-  }
-
-  static setTableColumnVisibility(
-    userId: string,
-    tableId: string,
-    visibility: Record<string, boolean>,
-  ): void {
-    pageStorage.setItem(`${TABLE_COLUMNS}${tableId}-${userId}`, JSON.stringify(visibility))
-  }
-
-  /** Widths of a table's columns, in pixels. */
-  static getTableColumnSizing(userId: string, tableId: string): Record<string, number> | null {
-    return readTable(`${TABLE_COLUMN_SIZING}${tableId}-${userId}`, (value) => typeof value === 'number')
-  }
-
-  static setTableColumnSizing(userId: string, tableId: string, sizing: Record<string, number>): void {
-    pageStorage.setItem(`${TABLE_COLUMN_SIZING}${tableId}-${userId}`, JSON.stringify(sizing))
-  }
-
+  permanentCallerId: ofUser('caller-id-', text),
+  permanentCallerIdType: ofUser('caller-id-type-', text),
+  externalContactsPageSize: ofUser('settings-external-contacts-page-size-', number),
+  externalContactsNameSort: ofUser('settings-external-contacts-name-sort-', text),
   /** When each extension was last asked for attention, in milliseconds since the epoch. */
-  static getSentAttentionRequests(userId: string): Map<string, number> {
-    const pairs = parseJson(read(UserKey.SENT_ATTENTION_REQUESTS, userId))
-    const isPair = (pair: unknown): pair is [string, number] =>
-      Array.isArray(pair) && typeof pair[0] === 'string' && typeof pair[1] === 'number'
-    return new Map(Array.isArray(pairs) ? pairs.filter(isPair) : [])
-  }
+  sentAttentionRequests: ofUser('sent-attention-requests-', {
+    read: (saved) => new Map(listOrEmpty(parseJson(saved)).filter(isMoment)),
+    write: (sent: ReadonlyMap<string, number>) => JSON.stringify([...sent]),
+  }),
+  /** Which columns of a table are shown. */
+  columnVisibility: (userId: string, tableId: string) =>
+    line(`settings-table-columns-${tableId}-${userId}`, tableOf(isFlag)),
+  /** Widths of a table's columns, in pixels. */
+  columnSizing: (userId: string, tableId: string) =>
+    line(`settings-table-column-sizing-${tableId}-${userId}`, tableOf(isNumber)),
+}
 
-  static setSentAttentionRequests(userId: string, sent: ReadonlyMap<string, number>): void {
-    write(UserKey.SENT_ATTENTION_REQUESTS, userId, JSON.stringify([...sent]))
-  }
+function isMoment(pair: unknown): pair is [string, number] {
+  return Array.isArray(pair) && typeof pair[0] === 'string' && typeof pair[1] === 'number'
+}
+
+/** Hears of a language that another window has saved. */
+export function onLanguageSavedElsewhere(listener: () => void): void {
+  addEventListener('storage', ({ key }) => {
+    if (key === LANGUAGE) listener()
+  })
 }

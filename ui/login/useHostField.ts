@@ -22,9 +22,9 @@ export function useHostField() {
     if (!isDesktop) return
     const typed = isOffered ? '' : text.value
     await dispatch('socket/storeCustomHost', typed)
-    if (!typed || typed === SettingsStorageService.getCustomHost()) return
+    if (!typed || typed === SettingsStorageService.customHost.get()) return
     loginActor.send({ type: 'ACCOUNT.UPDATE_HOST', host: typed })
-    SettingsStorageService.setCustomHost(typed)
+    SettingsStorageService.customHost.set(typed)
   }
 
   async function useHost(): Promise<void> {

@@ -27,7 +27,7 @@ export function refused(router: Router) {
   // @ts-expect-error no such getter
   expect('isSignedIn' satisfies keyof typeof store.getters)
   // @ts-expect-error no such dialog
-  SettingsStorageService.setShowingModalEnabled('nora', 'download', false)
+  SettingsStorageService.dialogShown('nora', 'download').set(false)
   // @ts-expect-error a group is no text
   t('login')
   // @ts-expect-error the extension is missing

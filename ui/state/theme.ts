@@ -44,11 +44,11 @@ export function useTheme(): void {
     (theme) => {
       if (!theme) return
       applyDetachedWindowTheme(theme)
-      SettingsStorageService.setResolvedTheme(resolveThemeClass(theme))
+      SettingsStorageService.resolvedTheme.set(resolveThemeClass(theme))
     },
     { flush: 'sync' },
   )
-  applySetting(SettingsStorageService.getTheme())
+  applySetting(SettingsStorageService.theme.get())
 }
 
 /** For a theme chooser and for whatever depends on the look. */
@@ -64,7 +64,7 @@ export function useThemeChanger() {
           ? ThemeSettingsEnum.DEFAULT
           : preferences.selectedTheme,
       set: (setting) => {
-        SettingsStorageService.setTheme(setting)
+        SettingsStorageService.theme.set(setting)
         applySetting(setting)
       },
     }),

@@ -19,6 +19,6 @@ export function applyCallerId(
   void dispatch('saveCallerIdState', lifetime)
   useModalsStore().updateSelectedCallerId('')
   if (lifetime === CallerIdState.NEXT_CALL_ONLY) return
-  SettingsStorageService.setPermanentCallerId(session.currentUserId, number)
-  SettingsStorageService.setPermanentCallerIdType(session.currentUserId, number ? type : '')
+  SettingsStorageService.permanentCallerId(session.currentUserId).set(number)
+  SettingsStorageService.permanentCallerIdType(session.currentUserId).set(number ? type : '')
 }

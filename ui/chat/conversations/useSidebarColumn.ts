@@ -21,23 +21,23 @@ export function useSidebarColumn() {
   const isSmsTab = computed(() => store.state.activeNavigationTab === NavigationTab.SMS)
   const collapsed = computed(() => store.state.conversationsCollapsed)
   const sidebarWidth = ref(
-    settings.getConversationsSidebarWidth(userId) || SidebarWidth.conversationsSidebarWidth,
+    settings.conversationsWidth(userId).get() || SidebarWidth.conversationsSidebarWidth,
   )
 
   /** The user's own choice. */
   let chatCollapsed = false
   function choose(isCollapsed: boolean): void {
     chatCollapsed = isCollapsed
-    settings.setIsChatCollapsed(userId, modeOf(isCollapsed))
+    settings.chatCollapsed(userId).set(modeOf(isCollapsed))
   }
   choose(
-    Number(settings.getIsChatCollapsed(userId) ?? settings.getChatListMode(userId)) ===
+    Number(settings.chatCollapsed(userId).get() ?? settings.chatListMode(userId).get()) ===
       ChatListModeEnum.COLLAPSED,
   )
 
   function show(isCollapsed: boolean): void {
     void dispatch('setConversationsCollapsed', isCollapsed)
-    settings.setChatListMode(userId, modeOf(isCollapsed))
+    settings.chatListMode(userId).set(modeOf(isCollapsed))
   }
 
   const handleResize = () => show(chatCollapsed || (isNarrow() && !isSmsTab.value))
@@ -68,6 +68,6 @@ export function useSidebarColumn() {
     userExpand,
     userCollapse,
     toggleCollapse: () => (collapsed.value ? userExpand() : userCollapse()),
-    setSidebarWidth: (width: number) => settings.setConversationsSidebarWidth(userId, width),
+    setSidebarWidth: (width: number) => settings.conversationsWidth(userId).set(width),
   }
 }

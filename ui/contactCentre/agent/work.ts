@@ -19,11 +19,11 @@ const isOffline = () => ['offline', 'unknown'].includes(ownState())
 const whose = () => [store.state.socket.serverIp, useCurrentAgentStore().agentId] as const
 
 /** On which calls from the queues ring, from the next beginning of work on. */
-export const chosenDevice = (): AgentDevice => SettingsStorageService.getAgentDevice(...whose())
+export const chosenDevice = (): AgentDevice => SettingsStorageService.agentDevice(...whose()).get()
 
 /** On which they ring now, or will once the agent is at work. */
 export const currentDevice = (): AgentDevice =>
-  SettingsStorageService.getAgentDevice(...whose(), !isOffline())
+  (isOffline() ? null : SettingsStorageService.agentDeviceAtWork(...whose()).get()) ?? chosenDevice()
 
 export async function selectDevice(device: AgentDevice): Promise<void> {
   if (device === chosenDevice()) return
@@ -37,14 +37,14 @@ export async function selectDevice(device: AgentDevice): Promise<void> {
     }))
   if (!isAgreed) return
   // This computer doesn't know it yet where the agent has begun work on another one.
-  if (!isOffline()) SettingsStorageService.setAgentDevice(...whose(), currentDevice(), true)
-  SettingsStorageService.setAgentDevice(...whose(), device)
+  if (!isOffline()) SettingsStorageService.agentDeviceAtWork(...whose()).set(currentDevice())
+  SettingsStorageService.agentDevice(...whose()).set(device)
 }
 
 function logIn(pause: AgentPauseFlag, reason = ''): void {
   const { agentNumber, agentPin } = useCurrentAgentStore()
   const device = chosenDevice()
-  SettingsStorageService.setAgentDevice(...whose(), device, true)
+  SettingsStorageService.agentDeviceAtWork(...whose()).set(device)
   agentLogin(
     agentNumber,
     agentPin,

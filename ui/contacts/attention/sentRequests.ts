@@ -7,18 +7,18 @@ const attentionExpireTime = 30_000
 const isRecent = (time: number) => time + attentionExpireTime > Date.now()
 
 export function setSentAttentionRequest(extension: string, userId: string): void {
-  const sent = SettingsStorageService.getSentAttentionRequests(userId)
-  SettingsStorageService.setSentAttentionRequests(userId, sent.set(extension, Date.now()))
+  const sent = SettingsStorageService.sentAttentionRequests(userId).get()
+  SettingsStorageService.sentAttentionRequests(userId).set(new Map(sent).set(extension, Date.now()))
 }
 
 function getSentAttentionRequestTime(extension: string, userId: string): number | null {
-  return SettingsStorageService.getSentAttentionRequests(userId).get(extension) ?? null
+  return SettingsStorageService.sentAttentionRequests(userId).get().get(extension) ?? null
 }
 
 export const wasAskedRecently = (extension: string, userId: string): boolean =>
   isRecent(getSentAttentionRequestTime(extension, userId) ?? 0)
 
 export function removeExpiredAttentionRequests(userId: string): void {
-  const sent = [...SettingsStorageService.getSentAttentionRequests(userId)]
-  SettingsStorageService.setSentAttentionRequests(userId, new Map(sent.filter(([, time]) => isRecent(time))))
+  const sent = [...SettingsStorageService.sentAttentionRequests(userId).get()]
+  SettingsStorageService.sentAttentionRequests(userId).set(new Map(sent.filter(([, time]) => isRecent(time))))
 }

@@ -27,7 +27,7 @@ export function departmentLabel(choice: string): string {
 
 export function useDepartmentsFilter(): Ref<string> {
   const userId = session.currentUserId
-  const stored = SettingsStorageService.getDepartmentsFilter(userId) || ALL
+  const stored = SettingsStorageService.departmentsFilter(userId).get() || ALL
   const choice = ref(stored === EXTERNAL_CONTACTS && !rules.value?.takesExternal ? ALL : stored)
 
   // A department can be missed only once the PBX has named them.
@@ -40,6 +40,6 @@ export function useDepartmentsFilter(): Ref<string> {
     },
     { immediate: true },
   )
-  watch(choice, (value) => SettingsStorageService.setDepartmentsFilter(userId, value), { immediate: true })
+  watch(choice, (value) => SettingsStorageService.departmentsFilter(userId).set(value), { immediate: true })
   return choice
 }

@@ -149,7 +149,7 @@ test.each([
   [['Sales'], 'Sales'],
   [['Support'], DepartmentsFilterValues.ALL],
 ])('a stored department waits for the departments %s', async (departments, kept) => {
-  SettingsStorageService.setDepartmentsFilter(session.currentUserId, 'Sales')
+  SettingsStorageService.departmentsFilter(session.currentUserId).set('Sales')
   const scope = effectScope()
   const choice = scope.run(useDepartmentsFilter)
   commit('SET_DEPARTMENTS', departments)

@@ -25,18 +25,18 @@ export function useBookPage() {
   const fetchingContactData = ref(true)
   const hasFailed = ref(false)
   const nameSortDirection = ref(
-    asDirection(SettingsStorageService.getExternalContactsNameSort(user)) ?? SortingDirection.ASC,
+    asDirection(SettingsStorageService.externalContactsNameSort(user).get()) ?? SortingDirection.ASC,
   )
   let currentRequestController: AbortController | undefined
 
   const firstPage = {
     pageIndex: 0,
-    pageSize: SettingsStorageService.getExternalContactsPageSize(user) ?? DEFAULT_PAGE_SIZE,
+    pageSize: SettingsStorageService.externalContactsPageSize(user).get() ?? DEFAULT_PAGE_SIZE,
   }
   const pagination = computed(() => tables.getTablePaginationByTableId(EXTERNAL_TABLE) ?? firstPage)
   watch(
     () => tables.getTablePaginationByTableId(EXTERNAL_TABLE)?.pageSize,
-    (size) => size && SettingsStorageService.setExternalContactsPageSize(user, size),
+    (size) => size && SettingsStorageService.externalContactsPageSize(user).set(size),
   )
 
   function narrowing(): ContactQuery {
@@ -102,7 +102,7 @@ export function useBookPage() {
     if (columnId === Column.NAME) {
       nameSortDirection.value =
         asDirection(hasTexts(value, 'sorting') && value.sorting) ?? SortingDirection.NOT_SORTED
-      SettingsStorageService.setExternalContactsNameSort(user, nameSortDirection.value)
+      SettingsStorageService.externalContactsNameSort(user).set(nameSortDirection.value)
     }
     return fetchData()
   }

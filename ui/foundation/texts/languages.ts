@@ -39,16 +39,16 @@ const LEGACY_LOCALE_MIGRATIONS: Readonly<Record<string, string>> = {
 
 /** The saved language. */
 function getAppLocale(): string {
-  return SettingsStorageService.getLanguage() || DEFAULT_LOCALE
+  return SettingsStorageService.language.get() || DEFAULT_LOCALE
 }
 
 /** The saved language, put right where it is an old or an unknown one. */
 export function getValidLocale(supported: readonly string[]): string {
-  const saved = SettingsStorageService.getLanguage()
+  const saved = SettingsStorageService.language.get()
   if (!saved) return DEFAULT_LOCALE
   const migrated = LEGACY_LOCALE_MIGRATIONS[saved] ?? saved
   const valid = supported.includes(migrated) ? migrated : DEFAULT_LOCALE
-  if (valid !== saved) SettingsStorageService.setLanguage(valid)
+  if (valid !== saved) SettingsStorageService.language.set(valid)
   return valid
 }
 

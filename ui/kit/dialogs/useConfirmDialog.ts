@@ -53,11 +53,7 @@ let answer: ((isConfirmed: boolean) => void) | undefined
 function confirm(options: ConfirmOptions, signal?: AbortSignal): Promise<boolean> {
   if (state.isOpen || signal?.aborted) return Promise.resolve(false)
   const user = pageFacts.userId()
-  if (
-    options.rememberKey &&
-    user &&
-    !SettingsStorageService.getShowingModalEnabled(user, options.rememberKey)
-  )
+  if (options.rememberKey && user && !SettingsStorageService.dialogShown(user, options.rememberKey).get())
     return Promise.resolve(true)
   const given = Object.entries(options).filter(([, value]) => value !== undefined)
   Object.assign(state, defaults(), Object.fromEntries(given), { isOpen: true })
@@ -84,7 +80,7 @@ function handleConfirm(rememberChecked: boolean): void {
   }
   const user = pageFacts.userId()
   if (rememberChecked && state.rememberKey && user)
-    SettingsStorageService.setShowingModalEnabled(user, state.rememberKey, false)
+    SettingsStorageService.dialogShown(user, state.rememberKey).set(false)
   finish(true)
 }
 

@@ -49,7 +49,7 @@ async function apply(
   logger.app.info('[MSI] Applying provisioning config', { ...config, hasPassword: Boolean(password) })
   if (server) {
     await dispatch('socket/storeCustomHost', server)
-    SettingsStorageService.setCustomHost(server)
+    SettingsStorageService.customHost.set(server)
   }
   const edition = isEdition(config.edition) ? config.edition : null
   if (ssoLogin) {

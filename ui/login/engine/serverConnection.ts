@@ -41,14 +41,14 @@ export async function connectToServer(ending: AbortSignal): Promise<void> {
 
 /** It would get the password, so the user has to know it. The answer holds for everybody who signs in here. */
 async function isKnown({ host }: ConnectionCandidate, domain: string): Promise<boolean> {
-  if (SettingsStorageService.isServerConfirmed(domain, host)) return true
+  if (SettingsStorageService.serverConfirmed(domain, host).get()) return true
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('login.foreign-server'),
     description: t('login.foreign-server-question', { domain, host }),
     confirmLabel: t('login.login'),
     confirmVariant: 'warning',
   })
-  if (isConfirmed) SettingsStorageService.confirmServer(domain, host)
+  if (isConfirmed) SettingsStorageService.serverConfirmed(domain, host).set(true)
   return isConfirmed
 }
 

@@ -20,10 +20,10 @@ const currentHost = () => store.state.socket.serverIp
 export const getSecondsSinceEpoch = (): number => Math.floor(Date.now() / 1000)
 
 export function getDeviceIdentifier(): string {
-  const stored = SettingsStorageService.getDeviceIdentifier()
+  const stored = SettingsStorageService.deviceIdentifier.get()
   if (stored) return stored
   const identifier = timeBasedUuid()
-  SettingsStorageService.setDeviceIdentifier(identifier)
+  SettingsStorageService.deviceIdentifier.set(identifier)
   return identifier
 }
 
@@ -36,11 +36,11 @@ export async function getOrGenerateDeviceUid(
   host: string = currentHost(),
 ): Promise<string> {
   if (!host) return ''
-  const stored = SettingsStorageService.getUserDeviceUid(host)
+  const stored = SettingsStorageService.userDeviceUid(host).get()
   if (stored) return stored
   const made = making.get(host) ?? sha256Hex(`${getDeviceIdentifier()}.${additionalInfo}.${host}`)
   making.set(host, made)
-  SettingsStorageService.setUserDeviceUid(await made, host)
+  SettingsStorageService.userDeviceUid(host).set(await made)
   making.delete(host)
   return made
 }
@@ -53,7 +53,7 @@ export const getOrGenerateDeviceUidForSSOLogin = (host?: string): Promise<string
 
 /** Derives nothing: the UID is empty where none was made yet. */
 export const getDeviceInfo = (): { deviceUid: string; deviceName: string } => ({
-  deviceUid: SettingsStorageService.getUserDeviceUid(currentHost()) ?? '',
+  deviceUid: SettingsStorageService.userDeviceUid(currentHost()).get() ?? '',
   deviceName: navigator.userAgent,
 })
 

@@ -100,7 +100,7 @@ export function resetCallerIdIfNeeded(): void {
   commit('setCallerIDPrefix', '')
   commit('setCallerIDType', CallerIdType.CALLER_ID)
   void dispatch('saveCallerIdState', CallerIdState.DEFAULT)
-  SettingsStorageService.setPermanentCallerId(session.currentUserId, '')
+  SettingsStorageService.permanentCallerId(session.currentUserId).set('')
 }
 
 /** What the PBX tells the emergency services when another phone than the softphone places the call. */

@@ -23,7 +23,7 @@ export function useCallStackFeed(): void {
     if (wasIdle && isIdle) return
     host?.updateCallStackData({
       sessions: sessions.map(serializeCallSession),
-      theme: SettingsStorageService.getTheme(),
+      theme: SettingsStorageService.theme.get(),
       hasActiveCalls,
     })
   }

@@ -93,8 +93,8 @@ export const actions = {
         await dispatch('preferences/setUseSoftphone', enabled.includes(PhoneDeviceEnum.SOFTPHONE))
     }
     const phone = phoneMode(defaultPhoneMode ?? '')
-    if (phone && !SettingsStorageService.getDefaultPhone(userId))
-      SettingsStorageService.setDefaultPhone(userId, phone)
+    if (phone && !SettingsStorageService.defaultPhone(userId).get())
+      SettingsStorageService.defaultPhone(userId).set(phone)
   },
 
   /** The PBX lets the user call with this device only, until it says otherwise. */
@@ -116,7 +116,7 @@ export const actions = {
     // The sound first: when that fails, the old one keeps its own name.
     if (data) await database.setSettingValue(RINGTONE_SETTING + userId, data)
     else await database.deleteSettingValue(RINGTONE_SETTING + userId)
-    SettingsStorageService.setCustomRingtone(userId, data ? { name } : null)
+    SettingsStorageService.customRingtoneName(userId).set(data ? name : null)
     if (userId === session.currentUserId) commit('SET_CUSTOM_RINGTONE', { data, name })
   },
   /** A sound without a name was left behind when its saving ended half way. */
@@ -142,14 +142,13 @@ export const actions = {
   markUpdateLocationModalAsShown: only('SET_UPDATE_LOCATION_MODAL_SHOWN'),
   saveEmergencyAddressChanges({ commit }: Context, addressId: AddressId | null): void {
     commit('SET_EMERGENCY_ADDRESS', addressId)
-    SettingsStorageService.setEmergencyLocationPreference(session.currentUserId, addressId)
+    SettingsStorageService.emergencyLocation(session.currentUserId).set(addressId)
   },
   /** Two empty texts remove what was typed for the chosen address. */
   saveEmergencyAddressFloorAndRoomOverrides({ state, commit }: Context, override: FloorAndRoom): void {
     const isEmpty = !override.floor && !override.room
     commit('SET_EMERGENCY_ADDRESS_FLOOR_AND_ROOM_OVERRIDES', isEmpty ? undefined : override)
-    SettingsStorageService.setEmergencyLocationFloorAndRoomOverridesPreference(
-      session.currentUserId,
+    SettingsStorageService.floorAndRoomOverrides(session.currentUserId).set(
       JSON.stringify([...state.phone.emergencyAddressFloorAndRoomOverrides]),
     )
   },

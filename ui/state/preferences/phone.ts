@@ -47,14 +47,12 @@ export const ownPhoneState = (): OwnPhoneState => ({
 export function loadPhone(phone: PreferencesState['phone']): void {
   const userId = session.currentUserId
   const settings = SettingsStorageService
-  const callerId = settings.getPermanentCallerId(userId) ?? ''
-  const isProjectCode = settings.getPermanentCallerIdType(userId) === CallerIdType.PROJECT_CODE
+  const callerId = settings.permanentCallerId(userId).get() ?? ''
+  const isProjectCode = settings.permanentCallerIdType(userId).get() === CallerIdType.PROJECT_CODE
   Object.assign(phone, {
-    customRingtoneName: settings.getCustomRingtone(userId)?.name ?? '',
-    selectedEmergencyAddressId: settings.getEmergencyLocationPreference(userId),
-    emergencyAddressFloorAndRoomOverrides: readOverrides(
-      settings.getEmergencyLocationFloorAndRoomOverridesPreference(userId),
-    ),
+    customRingtoneName: settings.customRingtoneName(userId).get() ?? '',
+    selectedEmergencyAddressId: settings.emergencyLocation(userId).get(),
+    emergencyAddressFloorAndRoomOverrides: readOverrides(settings.floorAndRoomOverrides(userId).get()),
     callerId,
     callerIdType: callerId && isProjectCode ? CallerIdType.PROJECT_CODE : CallerIdType.CALLER_ID,
     storedPreferencesLoaded: true,

@@ -41,7 +41,7 @@ const decode = (encoded: string): string =>
   new TextDecoder().decode(Uint8Array.from(atob(encoded), (character) => character.charCodeAt(0)))
 
 /** In the browser the page's own server is the only one. */
-const rememberedHost = (): string => (isDesktop && SettingsStorageService.getCustomHost()) || ''
+const rememberedHost = (): string => (isDesktop && SettingsStorageService.customHost.get()) || ''
 
 const mutations = {
   LOGOUT(state: SocketModuleState) {

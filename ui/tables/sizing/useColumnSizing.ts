@@ -29,7 +29,7 @@ export function useColumnSizing(
     const widths = { ...columnSizing.value, ...changes }
     tables.setTableColumnsSizing(tableId, widths)
     const user = pageFacts.userId()
-    if (user) SettingsStorageService.setTableColumnSizing(user, tableId, widths)
+    if (user) SettingsStorageService.columnSizing(user, tableId).set(widths)
   }
 
   function measure() {

@@ -88,12 +88,12 @@ export function restoreTable(options: TableOptions<unknown>, address: Address): 
   const visibility =
     readVisibility(key('visibility')) ??
     tables.getColumnsVisibilityByTableId(tableId) ??
-    (user && SettingsStorageService.getTableColumnVisibility(user, tableId))
+    (user && SettingsStorageService.columnVisibility(user, tableId).get())
   if (visibility) tables.setTableColumnsVisibility(tableId, visibility)
 
   const sizing =
     tables.getColumnsSizingByTableId(tableId) ??
-    (user && SettingsStorageService.getTableColumnSizing(user, tableId))
+    (user && SettingsStorageService.columnSizing(user, tableId).get())
   if (sizing) tables.setTableColumnsSizing(tableId, sizing)
 }
 

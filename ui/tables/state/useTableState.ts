@@ -115,7 +115,7 @@ export function useTableState(options: TableOptions<unknown>) {
     const visibility = { ...columnVisibility.value, ...changes }
     tables.setTableColumnsVisibility(tableId, visibility)
     const user = pageFacts.userId()
-    if (user) SettingsStorageService.setTableColumnVisibility(user, tableId, visibility)
+    if (user) SettingsStorageService.columnVisibility(user, tableId).set(visibility)
   }
 
   return {

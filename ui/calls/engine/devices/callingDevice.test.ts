@@ -29,7 +29,7 @@ async function change(phones: Phones): Promise<string> {
 function signIn(stored: string | null, phones: Phones = {}): void {
   session.currentUserId = 'nora'
   localStorage.clear()
-  if (stored) SettingsStorageService.setDefaultPhone('nora', stored)
+  if (stored) SettingsStorageService.defaultPhone('nora').set(stored)
   Object.assign(store.state.preferences.phone, preferencesState().phone, phones)
   const scope = effectScope()
   scope.run(useCallingDevice)

@@ -16,7 +16,7 @@ const devices = new Map<string, Device>([
 ])
 
 const phones = () => store.state.preferences.phone
-const storedChoice = () => SettingsStorageService.getDefaultPhone(session.currentUserId)
+const storedChoice = () => SettingsStorageService.defaultPhone(session.currentUserId).get()
 
 export function selectedChoice(): string {
   const { callbackNumber, defaultDevice } = store.state
@@ -35,7 +35,7 @@ function apply(choice: string): void {
 }
 
 export function chooseCallingDevice(choice: string): void {
-  SettingsStorageService.setDefaultPhone(session.currentUserId, choice)
+  SettingsStorageService.defaultPhone(session.currentUserId).set(choice)
   apply(choice)
 }
 
