@@ -1,5 +1,6 @@
 // Shows one notification: on Windows as a toast of the host, everywhere else as the system's own.
 import { withoutTowers } from '#ui/foundation/checks.ts'
+import type { End } from '#ui/foundation/endings.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -99,9 +100,13 @@ export function closeNotification(id: string): void {
   open.get(id)?.close()
 }
 
-/** At the end of a session: what they say is that user's, and where they lead is gone. */
-export function closeAllNotifications(): void {
-  for (const notification of open.values()) notification.close()
+/**
+ * With the link ends what stays until something changes, such as a call that rings. One that closes by itself tells what has
+ * happened, be it in the same moment, and goes with its user.
+ */
+export function closeNotificationsAtEnd(end: End): void {
+  for (const notification of open.values())
+    if (end === 'user' || notification.options.timeout === undefined) notification.close()
 }
 
 /** One that closes by itself. */

@@ -5,7 +5,7 @@ import {
   notifyMessageReaction,
   notifyThreadMessage,
 } from '#ui/notifications/engine/chatNotifications.ts'
-import { closeAllNotifications, closeNotification } from '#ui/notifications/engine/customNotification.ts'
+import { closeNotification, closeNotificationsAtEnd } from '#ui/notifications/engine/customNotification.ts'
 import { phoneNotifications } from '#ui/notifications/engine/phoneNotifications.ts'
 import { workNotifications } from '#ui/notifications/engine/workNotifications.ts'
 
@@ -15,7 +15,7 @@ export const NotificationManager = {
       await Notification.requestPermission()
   },
   closeNotification,
-  closeAllNotifications,
+  closeNotificationsAtEnd,
   getReactionUnicode,
   notifyChatMessage,
   notifyMessageReaction,

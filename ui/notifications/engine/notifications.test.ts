@@ -48,7 +48,7 @@ const fromAnn = (session_id: string, content: string, more: Partial<MessageRecor
 const mention = (mentioned: boolean) => ({ type: 'mention', payload: { mentioned } })
 
 beforeEach(() => {
-  NotificationManager.closeAllNotifications()
+  NotificationManager.closeNotificationsAtEnd('user')
   host({ platform: 'linux' })
   commit('CLEAR_STATE')
   const shared = { sms_numbers: [{ number: '+46100', label: '' }] }
@@ -116,6 +116,15 @@ test('ringing ends with its call, also when that is before the picture is there'
   const late = NotificationManager.notifyCallRinging(call)
   NotificationManager.closeNotification('c1')
   await late
+  expect(says()).toEqual([])
+})
+
+test('a lost link takes along the call that rings, but not the news that came with it', async () => {
+  await NotificationManager.notifyCallRinging({ uid: 'c1', connectedNum: '102', connectedName: 'Ann' })
+  await NotificationManager.notifyMeetingTrouble('Your share has ended')
+  NotificationManager.closeNotificationsAtEnd('link')
+  expect(says()).toEqual(['Meeting | Your share has ended'])
+  NotificationManager.closeNotificationsAtEnd('user')
   expect(says()).toEqual([])
 })
 

@@ -39,7 +39,7 @@ export function handleLogout(): void {
     () => engine('integrations').closeLoginPopup(),
     () => shouldReconnect() || endWindows(),
     () => shouldReconnect() || engine('meetings').leaveServices(),
-    () => engine('notifications').closeAllNotifications(),
+    () => engine('notifications').closeNotificationsAtEnd(shouldReconnect() ? 'link' : 'user'),
     () => engine('softphone').forceTeardown(),
     () => engine('headset').unsubscribeFromHeadsetEvents(),
     () => engine('chatDatabase').disconnectDatabase(),

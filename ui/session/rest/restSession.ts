@@ -18,6 +18,9 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 
 const ConfirmationToast = defineAsyncComponent(() => import('#ui/kit/feedback/ConfirmationToast.vue'))
 
+/** The id of its toast. */
+const SIGN_IN_QUESTION = 'rest-sign-in'
+
 /** The REST API has answered, be it with a refusal: without a network a request only fails. */
 const isAnswered = (error: unknown): boolean => !(error instanceof ApiError) || !!error.response
 
@@ -38,6 +41,7 @@ export function startRestSession(service: AuthService): { loginEnded: Promise<vo
     // The tokens are gone: what the session signed in with may still do.
     service.emitter.on('token_expired', () => void signIn(service, end.signal)),
     () => end.abort(),
+    () => toast.dismiss(SIGN_IN_QUESTION),
   ]
   const loginEnded = signIn(service, end.signal).then(() => {
     // Nothing needs the password any more.
@@ -92,14 +96,13 @@ async function recover(service: AuthService, agent: readonly [string, string]): 
 
 /** Signing out ends the user's calls, so they choose the moment. */
 function offerSignIn(): void {
-  const id = 'rest-sign-in'
   const question = {
     title: t('login.v2-api-unavailable'),
     message: t('login.v2-api-sign-in-again'),
     confirmButtonText: t('navigation.logout'),
     declineButtonText: t('common.cancel'),
     onAccept: () => engine('login').send({ type: 'LOGOUT' }),
-    onDecline: () => toast.dismiss(id),
+    onDecline: () => toast.dismiss(SIGN_IN_QUESTION),
   }
-  toast.custom(ConfirmationToast, question, { id, timeout: Infinity })
+  toast.custom(ConfirmationToast, question, { id: SIGN_IN_QUESTION, timeout: Infinity })
 }

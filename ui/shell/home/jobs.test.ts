@@ -6,10 +6,15 @@ import { offerToOpenTabs, startListening } from '#ui/clickToDial/engine/handOver
 import { takeNumber } from '#ui/clickToDial/engine/links.ts'
 import { useClickToDial } from '#ui/clickToDial/useClickToDial.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
+import Toasts from '#ui/kit/feedback/Toasts.vue'
+import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { reach } from '#ui/testing/endings.ts'
+import { mount } from '#ui/testing/mount.ts'
 import { useDashboardFeed } from '#ui/shell/home/dashboardFeed.ts'
 import { useEmergencyPrompts } from '#ui/shell/home/emergencyPrompts.ts'
 import { runRestSteps } from '#ui/shell/home/restStartUp.ts'
+import { useSessionToasts } from '#ui/shell/home/toasts.ts'
 import { CCLiteStorageService } from '#ui/state/dashboardRecords.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -70,6 +75,29 @@ test('the question for the emergency location comes again after a sign-out, but 
     if (endsBySignOut) reach('user')
   }
   expect(wasAsked).toEqual([true, false, true])
+})
+
+test('what has happened stays in view over a lost link, and goes with its user', async () => {
+  mount(Toasts)
+  const shown = () => [...document.querySelectorAll('.toast-message')].map(({ textContent }) => textContent)
+  commit('SET_FIELDS', { isWebRTCEnabled: false })
+  let end = start(useSessionToasts)
+  toast.info('The recording ended', { timeout: Infinity })
+  await expect.poll(shown).toHaveLength(2)
+  end()
+  await expect.poll(shown).toEqual(['The recording ended'])
+
+  commit('CLEAR_STATE')
+  end = start(useSessionToasts)
+  setDontReconnect()
+  onTestFinished(clearDontReconnect)
+  end()
+  await expect.poll(shown).toEqual([])
+  // Somebody else comes after a lost link.
+  toast.info('Your share has ended', { timeout: Infinity })
+  await expect.poll(shown).toHaveLength(1)
+  reach('user')
+  await expect.poll(shown).toEqual([])
 })
 
 test('a clicked number waits for the softphone, and is dialled once', async () => {

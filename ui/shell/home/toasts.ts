@@ -1,12 +1,17 @@
-// The warnings that the softphone can't work for this account, or can't ring yet. No toast outlives the session.
+// The warnings that the softphone can't work for this account, or can't ring yet, and the end of all toasts with the user. A
+// lost link leaves those that tell what has happened, be it in the same moment: what ends with the link takes back its own.
 import { onScopeDispose, watch } from 'vue'
 import { askForSound, isSoundRefused } from '#ui/calls/engine/sounds/refusedSound.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { store } from '#ui/state/store.ts'
 
 const WEBRTC_WARNING = 'webrtc-warning-toast'
 const SILENCE_WARNING = 'silence-warning-toast'
+
+onEnd('user', () => toast.clear())
 
 export function useSessionToasts(): void {
   watch(
@@ -26,5 +31,8 @@ export function useSessionToasts(): void {
     { immediate: true },
   )
   askForSound()
-  onScopeDispose(() => toast.clear())
+  onScopeDispose(() => {
+    if (shouldReconnect()) for (const id of [WEBRTC_WARNING, SILENCE_WARNING]) toast.dismiss(id)
+    else toast.clear()
+  })
 }

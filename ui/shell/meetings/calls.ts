@@ -1,6 +1,6 @@
 // Calls the user to their meetings, wherever they are in the program. A lost link takes the toasts along, and the next
 // `Home` shows again what nobody has answered.
-import { watch } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { Meeting } from '#ui/meetings/records/meeting.ts'
 import { invitations, listenForInvitations } from '#ui/shell/meetings/invitations.ts'
@@ -42,4 +42,7 @@ export function useMeetingCalls(): void {
     },
     { immediate: true },
   )
+  onScopeDispose(() => {
+    for (const number of shown.keys()) toast.dismiss(number)
+  })
 }

@@ -22,7 +22,7 @@ export function noteCutCalls(sips: readonly SipSession[]): void {
   }
 }
 
-/** After a lost link this waits until the user is back: the notices of a session go with its screens. */
+/** After a lost link this waits until the user is back, and can call again. */
 export function tellOfCutCalls(): void {
   for (const name of untold.splice(0))
     told.push(toast.error(t('call.cut-off', { name }), { timeout: SHOWN_MS }))
