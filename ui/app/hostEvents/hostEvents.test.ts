@@ -62,19 +62,21 @@ test('the presence that was chosen in the tray goes to the PBX and is remembered
     ['change-status', { sc: 2, sm: 'In the workshop' }, 60],
     ['change-status', { sc: 1, sm: '' }, 0],
   ])
+  commands.length = 0
   expect(localStorage.getItem('presence-status-duration-nora')).toBe('8')
   expect(host.sendDuration.mock.calls).toEqual([[1], [8]])
 
-  commands.length = 0
   for (const comesBack of [true, false]) {
     commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
+    localStorage.clear()
     push('onPresenceStatusResponse', true, 8, 1)
-    push('onPresenceStatusResponse', true, 8, 3)
-    expect(commands).toEqual([])
+    push('onPresenceStatusResponse', true, 1, 3)
+    expect([commands.length, localStorage.length]).toEqual([2, 0])
     if (!comesBack) reach('user')
     commit('socket/SET_SOCKET_STATE', SocketState.AUTHORIZED)
     await nextTick()
-    expect(commands.splice(0)).toEqual(comesBack ? [['change-status', { sc: 3, sm: '' }, 0]] : [])
+    expect(localStorage.getItem('presence-status-duration-nora')).toBe(comesBack ? '1' : null)
+    commands.length = 0
   }
 })
 

@@ -16,7 +16,7 @@ export function openStatusForm(status: number): void {
   if (known !== undefined) void dispatch('setTrayPresenceStatus', known)
 }
 
-/** Ends the wait of a status for the link: another was chosen, or the user has gone. */
+/** Ends the wait of a duration for its user to be known again: another was chosen, or the user has gone. */
 let stopWaiting = () => {}
 onEnd('user', () => stopWaiting())
 
@@ -40,10 +40,8 @@ export function takePresenceAnswer(
     presenceStatus === PresenceStatus.CUSTOM
       ? { sc: customStatus, sm: message }
       : { sc: presenceStatus, sm: '' }
-  whenLinked(() => {
-    emitter.emit('change-status', status, convertPresenceExpirationToMins(duration))
-    keepStatusDuration(duration)
-  })
+  emitter.emit('change-status', status, convertPresenceExpirationToMins(duration))
+  whenLinked(() => keepStatusDuration(duration))
 }
 
 export function toggleDnd({ dnd }: Pick<Contact, 'dnd'>): void {

@@ -48,8 +48,9 @@ async function takeExpiry(my_expiry: number): Promise<void> {
 
 async function takePresence(event: PresenceEvent): Promise<void> {
   showPresenceNotification(event, store.state.presence.presence)
-  await dispatch('presence/updateExtensionPresence', event)
+  // The user's own status is never seen with the end of another one.
   if (event.my_expiry !== undefined) await takeExpiry(event.my_expiry)
+  await dispatch('presence/updateExtensionPresence', event)
   engine('callManager').onExtensionStatusChangeHandler(event.info.ex)
 }
 
