@@ -1,4 +1,4 @@
-// How many tiles the grid has side by side, and which people are on its pages.
+// How many tiles the grid has side by side, how large they are, and which people are on its pages.
 
 const MAX_PARTICIPANTS_IN_GRID = 11
 
@@ -12,6 +12,44 @@ const shapes = [
 
 export const gridShape = (tiles: number): { rows: number; columns: number } =>
   shapes.find(({ upTo }) => tiles <= upTo) ?? { rows: 3, columns: 4 }
+
+/** Between two tiles. */
+export const GAP = 10
+/** Of a name below its tile, with its distance. On a low tile it would hide half of the face. */
+const NAME_HEIGHT = 18
+const LOW = 80
+/** So much larger are the tiles for which the grid takes another shape. */
+const WORTH = 1.2
+
+interface Grid {
+  rows: number
+  columns: number
+  tileWidth: number
+  /** 0 where the names are on the tiles. */
+  nameHeight: number
+}
+
+/** As `gridShape`, except where other rows and columns suit the room far better, as beside a panel. */
+export function fitGrid(tiles: number, room: { width: number; height: number }): Grid {
+  const shapes = Array.from({ length: tiles }, (_, at) => ({
+    rows: Math.ceil(tiles / (at + 1)),
+    columns: at + 1,
+  }))
+  const fit = (nameHeight: number): Grid => {
+    const measure = ({ rows, columns }: ReturnType<typeof gridShape>): Grid => {
+      const width = (room.width + GAP) / columns - GAP
+      const height = (room.height + GAP) / rows - GAP - nameHeight
+      return { rows, columns, nameHeight, tileWidth: Math.max(0, Math.min(width, (height * 16) / 9)) }
+    }
+    const usual = measure(gridShape(tiles))
+    const widest = shapes
+      .map(measure)
+      .reduce((one, other) => (other.tileWidth > one.tileWidth ? other : one), usual)
+    return widest.tileWidth > WORTH * usual.tileWidth ? widest : usual
+  }
+  const grid = fit(0)
+  return (grid.tileWidth * 9) / 16 < LOW ? fit(NAME_HEIGHT) : grid
+}
 
 /** The user is on each page, beside these of the others. The last page is filled from the one before. */
 export function gridPage<Person>(others: readonly Person[], wanted: number) {
