@@ -4,7 +4,7 @@ import { ThreadActions } from '#ui/chat/chat.wire.ts'
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { messageOf, messageSend, requestFor } from '#ui/chat/engine/outgoing.ts'
 import { request } from '#ui/chat/engine/senders.ts'
-import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { inTurn } from '#ui/chat/engine/turns.ts'
 import {
   keepAsked,
   markAnswered,
@@ -13,6 +13,7 @@ import {
   type Unanswered,
 } from '#ui/chat/engine/unanswered.ts'
 import { nowTimestamp, type Message } from '#ui/chat/records/message.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 
 const unansweredIn = (rootId: string): Unanswered<'message'>[] =>
   unanswered('message').filter(({ fields }) => fields.thread_id === rootId)

@@ -6,7 +6,7 @@ import { applyDeletion } from '#ui/chat/engine/events/deletions.ts'
 import { handleMessageStatusChanged } from '#ui/chat/engine/events/receipts.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { unlessEmpty } from '#ui/chat/engine/senders.ts'
-import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { inTurn } from '#ui/chat/engine/turns.ts'
 import {
   askAndKeep,
   markAnswered,
@@ -24,6 +24,7 @@ import {
 } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 import { session } from '#ui/state/session/session.ts'
 import { commit } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'

@@ -1,10 +1,10 @@
 // What the user has sent, changed or deleted, until the chat server has answered. It lies in the page storage and not with
 // the messages, whose file is written later.
 import type { ChatActions, ChatRequests, ThreadActions } from '#ui/chat/chat.wire.ts'
-import { keptList } from '#ui/chat/engine/keptList.ts'
+import { keptList } from '#ui/state/keptList.ts'
 import { request } from '#ui/chat/engine/senders.ts'
-import { perLink } from '#ui/chat/engine/turns.ts'
 import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 
 interface Requests {
   message: (typeof ChatActions | typeof ThreadActions)['SEND_MESSAGE' | 'SEND_SUBTYPED_MESSAGE']

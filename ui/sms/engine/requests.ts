@@ -1,6 +1,6 @@
 // The requests to the SMS server, and which of them wait for an answer: a refusal may not say what it is about.
-import { perLink } from '#ui/chat/engine/turns.ts'
 import { send } from '#ui/session/link/link.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 import { inTurn } from '#ui/sms/engine/storage.ts'
 import type { SmsRefusal, SmsReplies, SmsRequests } from '#ui/sms/sms.wire.ts'
 

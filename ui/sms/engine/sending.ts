@@ -1,12 +1,12 @@
 // The user's own messages: their files, the request, its answer, and a second try.
 import { v1 as timeBasedUuid } from 'uuid'
-import { perLink } from '#ui/chat/engine/turns.ts'
 import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { FileSharingModule } from '#ui/files/fileSharing.ts'
 import type { FileRecord } from '#ui/files/records/fileRecord.ts'
 import { showTransferError } from '#ui/files/transferFailure.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { reasonOf, reportFailedMessage } from '#ui/sms/engine/failures.ts'
 import { ask, tell } from '#ui/sms/engine/requests.ts'

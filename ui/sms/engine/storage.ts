@@ -1,8 +1,8 @@
 // The SMS engine's way to the local store. A reply, a sent event and a status event each read, change and write the same
 // row, so everything takes its turn.
-import { takingTurns } from '#ui/chat/engine/turns.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { currentLink } from '#ui/session/link/link.ts'
+import { takingTurns } from '#ui/session/link/takingTurns.ts'
 import { readMessage, type SMSConversation, type SMSMessage } from '#ui/sms/records/sms.ts'
 import { commit, store } from '#ui/state/store.ts'
 import { SmsMessageSQLiteService, SmsSessionSQLiteService } from '#ui/storage/facades.ts'

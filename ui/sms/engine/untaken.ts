@@ -1,6 +1,6 @@
 // What the user has written and the SMS server has not taken yet. The local store has the texts, too, but its file is written
 // later.
-import { keptList } from '#ui/chat/engine/keptList.ts'
+import { keptList } from '#ui/state/keptList.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { SmsDraftMessage } from '#ui/sms/records/draft.ts'

@@ -12,11 +12,12 @@ import {
   fetchSession,
   fetchSessionUserHasBeenAddedTo,
 } from '#ui/chat/engine/senders.ts'
-import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { inTurn } from '#ui/chat/engine/turns.ts'
 import { isAwaited, markAnswered } from '#ui/chat/engine/unanswered.ts'
 import { ChatGroupType, ChatSessionType } from '#ui/chat/records/chatSession.ts'
 import type { Message, MessageBody } from '#ui/chat/records/message.ts'
 import { isWriting } from '#ui/kit/keys/heldFocus.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 import { currentRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { session } from '#ui/state/session/session.ts'

@@ -8,10 +8,11 @@ import { ThreadMessageCachingManager } from '#ui/chat/engine/fetching/threadMess
 import { heldSession, isOwn } from '#ui/chat/engine/lookups.ts'
 import { unsentIn } from '#ui/chat/engine/outgoing.ts'
 import { fetchMessages, sendMessageDeliveredList } from '#ui/chat/engine/senders.ts'
-import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { inTurn } from '#ui/chat/engine/turns.ts'
 import { ChatGroupType, type ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 /** How many messages that were read stand above the unread ones. */

@@ -3,11 +3,12 @@ import { ChatActionIds, contextOf, MessageFetchActionIds } from '#ui/chat/engine
 import { emitter, ThreadEventsInternal, type MessageReply } from '#ui/chat/engine/emitter.ts'
 import { handleThreadParentFetchedForNotification } from '#ui/chat/engine/events/incoming.ts'
 import { fetchMessage } from '#ui/chat/engine/senders.ts'
-import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { inTurn } from '#ui/chat/engine/turns.ts'
 import { MessageStatus, MessageType, type Message } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { isMessageRecord } from '#ui/chat/records/serverRecords.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 

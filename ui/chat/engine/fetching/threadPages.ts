@@ -12,9 +12,10 @@ import {
   type ThreadPageRequest,
 } from '#ui/chat/engine/senders.ts'
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
-import { inTurn, perLink } from '#ui/chat/engine/turns.ts'
+import { inTurn } from '#ui/chat/engine/turns.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
 const outstanding = perLink(() => new Outstanding<ThreadPageRequest>())

@@ -1,9 +1,9 @@
 // What arrives during a synchronisation. Its file holds the server's state at one moment: what the server tells later
 // waits until that is applied, and then follows in the order in which it came. So nothing is counted twice or missed.
-import { perLink } from '#ui/chat/engine/turns.ts'
 import { isText, listOf } from '#ui/chat/records/serverRecords.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
+import { perLink } from '#ui/session/link/perLink.ts'
 import { handleChatEvent } from '#ui/session/routing/chatEvents.ts'
 import { store } from '#ui/state/store.ts'
 

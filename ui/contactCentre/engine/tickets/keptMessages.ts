@@ -1,7 +1,7 @@
 // What a reload must not lose: the messages that the service hasn't taken yet, in whose place of those that failed on
 // their way others went, and which are surely others. The service goes on listing those that failed, and whoever sent
 // them again would send them twice.
-import { keptList } from '#ui/chat/engine/keptList.ts'
+import { keptList } from '#ui/state/keptList.ts'
 import type { MailFields } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import type { OmniContentType, OmniFileRecord } from '#ui/contactCentre/omni.wire.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'

@@ -1,0 +1,11 @@
+// State that belongs to one link to the PBX.
+import { currentLink } from '#ui/session/link/link.ts'
+
+/** The next link finds it as `make` gives it. */
+export function perLink<State>(make: () => State): () => State {
+  let held: { link: object | null; state: State } | undefined
+  return () => {
+    if (held?.link !== currentLink()) held = { link: currentLink(), state: make() }
+    return held.state
+  }
+}
