@@ -5,10 +5,10 @@ import { ContactService } from '#ui/contacts/engine/contactService.ts'
 import type { Customer, Linkable } from '#ui/contacts/linking/customer.ts'
 import { refreshCustomer } from '#ui/contactCentre/engine/customers/customerLink.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import { channelOf } from '#ui/contactCentre/records/channels.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -65,7 +65,7 @@ export function useTicketLink(ticket: Ticket) {
     const { name, email, number, facebookUserId, company, type } = ticket.contactInfo
     const receivedAt =
       useContactCenterConfigStore().getChannelName(ticket.endpoint) ||
-      (channel === OmniChannel.FACEBOOK ? '' : readableNumber(ticket.endpoint))
+      (channelOf(channel).hasPages ? '' : readableNumber(ticket.endpoint))
     return {
       id,
       person: {

@@ -1,12 +1,12 @@
 // Takes files into the draft of a conversation with a customer, as far as its channel can deliver them.
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
+import { channelOf } from '#ui/contactCentre/records/channels.ts'
 import type { DraftAttachment } from '#ui/contactCentre/records/ticketDraft.ts'
 import { draftOf, isPrivate, markPrivate } from '#ui/contactCentre/tickets/ticketDrafts.ts'
 import { inMegabytes, UploadLimit } from '#ui/files/uploadLimits.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
 /** What WhatsApp and Facebook deliver, and up to how many megabytes. */
 const META_FILES: Readonly<Record<string, { maxSize: number; types: readonly string[] }>> = {
@@ -40,7 +40,7 @@ function validateMetaFileRequirements(files: readonly File[]): string {
 }
 
 export const shouldSendFilesIndividually = ({ channel }: Ticket): boolean =>
-  channel === OmniChannel.WHATSAPP || channel === OmniChannel.FACEBOOK
+  channelOf(channel).files === 'few'
 
 /** Colleagues get any file, the customer only what the channel delivers. Of the others the user is told. */
 export function areDeliverable(ticket: Ticket, files: readonly File[]): boolean {

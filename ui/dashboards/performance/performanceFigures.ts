@@ -2,6 +2,8 @@
 import type { Agent } from '#ui/contactCentre/engine/people/agent.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
+import { allChannels, channelOf } from '#ui/contactCentre/records/channels.ts'
+import { TicketType } from '#ui/contactCentre/records/ticketKinds.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { getTranslatedChannel } from '#ui/widgets/channels/channelNames.ts'
 
@@ -24,8 +26,11 @@ export interface Slice {
   color: string
 }
 
-const MESSAGING = 'messaging'
-const messagingChannels: readonly string[] = [OmniChannel.SMS, OmniChannel.WHATSAPP, OmniChannel.FACEBOOK]
+const { MESSAGING } = TicketType
+/** A live chat has a limit of its own. */
+const messagingChannels: readonly string[] = allChannels.filter(
+  (channel) => channel !== OmniChannel.LIVECHAT && channelOf(channel).kind === MESSAGING,
+)
 
 /** One bar a channel but for calls, and one for all messaging channels together. */
 export function capacityBreakdown(

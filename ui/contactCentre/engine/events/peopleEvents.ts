@@ -2,7 +2,7 @@
 import type { OmniEventHandlers } from '#ui/contactCentre/engine/client/omniClient.ts'
 import { readCounter, readStatus } from '#ui/contactCentre/engine/people/agent.ts'
 import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
-import { decodeChannels } from '#ui/contactCentre/engine/people/channels.ts'
+import { decodeChannels } from '#ui/contactCentre/records/channels.ts'
 import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { useWhatsAppTemplatesStore } from '#ui/contactCentre/engine/whatsappTemplatesStore.ts'

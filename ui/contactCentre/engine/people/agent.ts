@@ -1,5 +1,5 @@
 // An agent of the company's contact centre, as everybody in it sees them.
-import { decodeChannels } from '#ui/contactCentre/engine/people/channels.ts'
+import { decodeChannels } from '#ui/contactCentre/records/channels.ts'
 import type {
   AgentStatistics,
   OmniAgentRecord,

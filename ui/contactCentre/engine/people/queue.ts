@@ -1,5 +1,5 @@
 // A queue in which customers wait for an agent, and a phone call in it.
-import { decodeChannels } from '#ui/contactCentre/engine/people/channels.ts'
+import { decodeChannels } from '#ui/contactCentre/records/channels.ts'
 import type { OmniQueueCall, OmniQueueRecord, QueueStatistics } from '#ui/contactCentre/omni.wire.ts'
 import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 

@@ -5,7 +5,8 @@ import { readLastMessage } from '#ui/contactCentre/engine/tickets/messageRecords
 import type { TicketMessage } from '#ui/contactCentre/engine/tickets/ticketMessage.ts'
 import { OmniTicketStatus, type OmniTicketRecord } from '#ui/contactCentre/omni.wire.ts'
 import type { HistoryPage, HistoryTicket } from '#ui/contactCentre/records/historyTicket.ts'
-import { TicketType, ticketTypeOf, type TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
+import { channelOf } from '#ui/contactCentre/records/channels.ts'
+import { TicketType, type TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
 import type { ContactLinkSummary, ExternalContact, PersonType } from '#ui/contacts/contacts.wire.ts'
 import { fullNameOf } from '#ui/contacts/records/externalContact.ts'
 import { lineOrEmpty, nameOrEmpty } from '#ui/foundation/checks.ts'
@@ -134,7 +135,7 @@ export class Ticket {
   }
 
   get type(): TicketType {
-    return ticketTypeOf(this.channel)
+    return channelOf(this.channel).kind
   }
   /** On whose page it stands. */
   get kind(): TicketKind {

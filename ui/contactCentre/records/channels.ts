@@ -1,0 +1,85 @@
+// The channels on which customers reach the contact centre. A line is all that a new one takes.
+import { OmniChannelFlag } from '#ui/contactCentre/omni.wire.ts'
+import { TicketType } from '#ui/contactCentre/records/ticketKinds.ts'
+import type { MessageKey } from '#ui/foundation/internationalisation.ts'
+import type { IconName } from '#ui/kit/icons/icons.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+
+interface Channel {
+  kind: TicketType
+  flag: OmniChannelFlag
+  icon: IconName
+  name: MessageKey
+  /** Of an answer, in characters. */
+  maxLength?: number
+  /** So many days after the customer's last message it takes no answer any more, and the agent is told so. */
+  replyWindow?: { days: number; text: MessageKey }
+  /** It delivers only some kinds of files, each in a message of its own. */
+  files?: 'few'
+  /** Customers write to a page, whose number tells an agent less than its name. */
+  hasPages?: true
+}
+
+const channels: Record<OmniChannel, Channel> = {
+  voice: {
+    kind: TicketType.VOICE,
+    flag: OmniChannelFlag.Voice,
+    icon: 'phone',
+    name: 'navigation.voice',
+  },
+  sms: {
+    kind: TicketType.MESSAGING,
+    flag: OmniChannelFlag.SMS,
+    icon: 'smartphone',
+    name: 'cc.channels.sms',
+    maxLength: 160,
+  },
+  email: {
+    kind: TicketType.EMAIL,
+    flag: OmniChannelFlag.Email,
+    icon: 'mail',
+    name: 'navigation.email',
+  },
+  livechat: {
+    kind: TicketType.MESSAGING,
+    flag: OmniChannelFlag.LiveChat,
+    icon: 'message-circle-more',
+    name: 'navigation.chat',
+    maxLength: 4096,
+  },
+  facebook: {
+    kind: TicketType.MESSAGING,
+    flag: OmniChannelFlag.Facebook,
+    icon: 'facebook',
+    name: 'cc.channels.facebook',
+    maxLength: 2000,
+    replyWindow: { days: 7, text: 'messaging.facebook.timeout' },
+    files: 'few',
+    hasPages: true,
+  },
+  whatsapp: {
+    kind: TicketType.MESSAGING,
+    flag: OmniChannelFlag.WhatsApp,
+    icon: 'whatsapp',
+    name: 'cc.channels.whatsapp',
+    maxLength: 4096,
+    replyWindow: { days: 1, text: 'messaging.whatsapp.timeout' },
+    files: 'few',
+  },
+  unknown: {
+    kind: TicketType.UNKNOWN,
+    flag: OmniChannelFlag.Unknown,
+    icon: 'help',
+    name: 'presence.unknown',
+  },
+}
+
+export const allChannels = Object.keys(channels) as OmniChannel[]
+
+/** One that only the server knows counts as unknown. */
+export const channelOf = (channel: string): Channel =>
+  Object.hasOwn(channels, channel) ? channels[channel as OmniChannel] : channels.unknown
+
+/** Those of an agent or a queue, which the service sends as a sum of flags. */
+export const decodeChannels = (sum: number): OmniChannel[] =>
+  allChannels.filter((channel) => sum & channels[channel].flag)
