@@ -53,8 +53,10 @@ test('a chat goes to a queue and to a colleague, a waiting call to an agent’s 
   centre.set({ refuses: OmniServerError.NOT_IN_OPERATION_HOURS })
   await button(topBar(hers), 'Transfer').click()
   expect(await violations(hers, '.base-dialog')).toEqual([])
-  await confirm(hers, 'Transfer')
+  await hers.keyboard.press('Enter')
   await hers.getByText("outside this queue's working hours").waitFor()
+  // The button behind the dialog has the focus again, but not the key that closed the dialog.
+  await dialog(hers).waitFor({ state: 'detached' })
   expect(place()).toEqual(['live-chat', 'Agent/2001'])
   centre.set({ refuses: 0 })
 
