@@ -147,10 +147,11 @@ test('in the tables of agents and queues', () => {
   })
 })
 
-test('of the agent’s own day', async () => {
-  useOmniStore().isLoggedIn = true
+test('of the agent’s own day, in which nothing is 0 or empty before the service says so', async () => {
   vi.mocked(fetchFromService).mockResolvedValue(day)
   const { root } = mount(MyPerformance, { tabIndex: 0 })
+  expect(root.textContent.match(/No results|\d+/g)).toBe(null)
+  useOmniStore().isLoggedIn = true
   await vi.waitFor(() =>
     expect(read(root, '.metric-card', 'p')).toMatchObject({
       'Conversations carried over / today': '18/11',
