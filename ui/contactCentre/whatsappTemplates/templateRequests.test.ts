@@ -3,7 +3,9 @@ import '#ui/testing/store.ts'
 import { expect, test, vi } from 'vitest'
 import { fetchFromService } from '#ui/contactCentre/engine/client/service.ts'
 import { useWhatsAppTemplatesStore } from '#ui/contactCentre/engine/whatsappTemplatesStore.ts'
+import { OmniTemplateStatus } from '#ui/contactCentre/omni.wire.ts'
 import { submitTemplate } from '#ui/contactCentre/whatsappTemplates/templateRequests.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 
 vi.mock('#ui/contactCentre/engine/client/service.ts', { spy: true })
 
@@ -18,9 +20,33 @@ test.each<[string, number[] | null, boolean]>([
   const draft = { title: 'service_due ', language: 'en', message: 'Station {{1}} is due' }
   useWhatsAppTemplatesStore().saveDraft(draft, { 1: '12' })
   expect(await submitTemplate()).toBe(isTaken)
-  expect(fetchFromService).toHaveBeenLastCalledWith('POST templates', {
+  expect(fetchFromService).toHaveBeenCalledWith('POST templates', {
     name: 'service_due',
     language: 'en',
     payload: { text: draft.message, example_args: ['12'] },
   })
+})
+
+test('a colleague has saved one of the same title meanwhile, and one number can’t be reached', async () => {
+  const told = vi.spyOn(toast, 'error')
+  const text = 'Your station is due'
+  const status = OmniTemplateStatus.PENDING
+  vi.mocked(fetchFromService).mockImplementation((action) =>
+    Promise.resolve(
+      ['+1', '+2'].map((endpointId) => ({
+        endpointId,
+        apiResponseStatus: action === 'POST templates' ? 400 : 200,
+        statusInfo:
+          action === 'GET templates' && endpointId === '+1'
+            ? [{ templateName: 'service_due', languageInfo: [{ text, language: 'en', status }] }]
+            : [],
+      })) as never,
+    ),
+  )
+  useWhatsAppTemplatesStore().saveDraft({ title: 'service_due', language: 'en', message: text }, {})
+  expect(await submitTemplate()).toBe(false)
+  expect(told.mock.calls.map(([words]) => words)).toEqual([
+    'There is already a template with this title and language for +1. Choose another title.',
+    'The template could not be created for +2.',
+  ])
 })

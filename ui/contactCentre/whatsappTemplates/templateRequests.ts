@@ -62,14 +62,28 @@ export async function deleteTemplate(name: string): Promise<void> {
   }
 }
 
+/** The service gives no reason for a refusal, but a number takes a title only once in a language. */
+async function findNamesakes(name: string, language: string): Promise<(endpointId: string) => boolean> {
+  const templates = useWhatsAppTemplatesStore()
+  try {
+    // A colleague may have saved theirs since they were listed here.
+    templates.setEndpoints((await fetchFromService('GET templates', {})) ?? [])
+  } catch (error) {
+    logger.omni.warn('Nobody tells why a template was refused', { error: String(error) })
+  }
+  return (id) =>
+    templates.getTemplates(id).some((other) => other.title === name && other.language === language)
+}
+
 /** Whether some number has taken the template that is being written. */
 export async function submitTemplate(): Promise<boolean> {
   const { draft, exampleValues } = useWhatsAppTemplatesStore()
-  const { title, language, message: text } = draft
+  const { language, message: text } = draft
+  const name = draft.title.trim()
   const notice = toast.info(t('cc.whatsapp-templates.creating-template'), { timeout: Infinity })
   try {
     const endpoints = await fetchFromService('POST templates', {
-      name: title.trim(),
+      name,
       language,
       payload: { text, example_args: valuesInOrder(text, exampleValues) },
     })
@@ -78,7 +92,14 @@ export async function submitTemplate(): Promise<boolean> {
       apiResponseStatus === 200 || apiResponseStatus === 201 ? 'taken' : 'refused',
     )
     const ids = (some: typeof taken) => some.map(({ endpointId }) => endpointId)
-    tellOf('error', 'cc.whatsapp-templates.create-failed', ids(refused))
+    if (refused.length > 0) {
+      const hasNamesake = await findNamesakes(name, language)
+      const { known = [], failed = [] } = Object.groupBy(ids(refused), (id) =>
+        hasNamesake(id) ? 'known' : 'failed',
+      )
+      tellOf('error', 'cc.whatsapp-templates.create-exists', known)
+      tellOf('error', 'cc.whatsapp-templates.create-failed', failed)
+    }
     tellOf('success', 'cc.whatsapp-templates.create-success', ids(taken))
     return taken.length > 0 || refused.length === 0
   } catch (error) {
