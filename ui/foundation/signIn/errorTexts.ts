@@ -49,8 +49,11 @@ const agentErrors: Texts<number> = {
   177: ['login.failed-to-check-agent-credentials'],
 }
 
-export function getCCAuthErrorDescription(code: number): string {
-  return phrase(agentErrors[code] ?? ['login.unknown-error-occurred-while-performing-cc-authentication'])
+export function getCCAuthErrorDescription(
+  code: number,
+  otherwise: MessageKey = 'login.unknown-error-occurred-while-performing-cc-authentication',
+): string {
+  return phrase(agentErrors[code] ?? [otherwise])
 }
 
 /** Why a server's brand edition can't be had. */

@@ -1,4 +1,6 @@
 // What the PBX tells about itself, and the contact centre's agents.
+import { getCCAuthErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
+import { toast } from '#ui/kit/feedback/toast.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import type { SystemFeatures } from '#ui/state/values.ts'
 import type {
@@ -21,6 +23,12 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { askForTheRest, finishReload, takeChange } from '#ui/session/requests/pbxData.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
+
+/** Of a change that it makes the PBX tells in events. */
+const agentCommand: Route = ({ error_code }) => {
+  if (typeof error_code === 'number')
+    toast.error(getCCAuthErrorDescription(error_code, 'agent.state-not-changed'))
+}
 
 export const configurationReplies: Record<string, Route> = {
   init: () => {
@@ -70,6 +78,9 @@ export const configurationReplies: Record<string, Route> = {
     },
   ),
 
+  [CCActionTypes.AGENT_LOGIN]: agentCommand,
+  [CCActionTypes.AGENT_PAUSE]: agentCommand,
+  [CCActionTypes.AGENT_LOGOFF]: agentCommand,
   [CCActionTypes.AGENTS]: route({ lists: { agents: ['id'] } }, ({ agents }: AgentsReply) =>
     engine('contactCentre').setAgents(agents),
   ),

@@ -144,6 +144,14 @@ test('a refused command says so, and puts right what the screen shows already', 
   expect(conferencing.keepMember).toHaveBeenCalledExactlyOnceWith('member')
 })
 
+test('an agent who can’t begin, pause or end work hears it, and why where the PBX says so', () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  take({ action: 'agent_login', error_code: 176 })
+  take({ action: 'agent_pause', error_code: 4 })
+  take({ action: 'agent_logoff' })
+  expect(told.mock.calls).toEqual([['The agent PIN is wrong.'], ['Your agent status could not be changed.']])
+})
+
 test('numbers that the PBX dials into a conference are looked up, as far as there are any', () => {
   take({ action: 'add_into_call', async_req_type: 1, state: 1, number: '0046' })
   take({ action: 'start_conf', async_req_type: 1, state: 1 })
