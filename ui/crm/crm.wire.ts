@@ -31,7 +31,7 @@ export interface CRMLoginCredentials {
   password: string
 }
 
-/** The `error` of a refused sign-in. */
+/** The `error` of a refused sign-in, and of whatever is asked without one. */
 export const CrmAuthErrorCode = {
   UNAUTHORIZED_USER: 'unauthorized_user',
   INTERNAL_ERROR: 'internal_error',

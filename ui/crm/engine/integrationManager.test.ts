@@ -173,6 +173,21 @@ test("a conference's number is searched once, and not stored when the conference
   expect(store.state.conferencing.conferenceContactMatches).toEqual({})
 })
 
+test('a CRM that has ended the sign-in is connected no more, however much it refuses at once', async () => {
+  vi.spyOn(manager, 'initialize').mockReturnValueOnce()
+  const over = new AbortController()
+  onTestFinished(() => over.abort())
+  initCRMManagerAndFetchIntegrations(over.signal)
+  const statuses = () => local.asked.filter((request) => request.endsWith('status')).length
+  await vi.waitFor(() => expect([statuses(), crms.fetchingAuthStatusInProgress]).toEqual([2, false]))
+  expect(crms.connectedIntegrations.map(({ id }) => id)).toEqual(['tidewater'])
+  local.control.get('tidewater').users.clear()
+  local.asked.length = 0
+  await Promise.allSettled([readMarcus(), manager.searchIntegration('tidewater', 'bell')])
+  await vi.waitFor(() => expect(crms.connectedIntegrations).toEqual([]))
+  expect(statuses()).toBe(1)
+})
+
 test('a call that was there before the CRMs, as after a lost link, gets its name from them', async () => {
   commit('callmanager/ADD_CALL_SESSION', heldCall('a', { connectedNum: customers.marcus.number }))
   vi.spyOn(manager, 'initialize').mockReturnValueOnce()

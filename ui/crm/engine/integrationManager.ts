@@ -1,20 +1,21 @@
 // The one client of the PBX's service for CRMs. It shows nothing: its callers turn failures into notices.
-import type {
-  AuthStatusResponse,
-  CreateObjectPayload,
-  CreateObjectResponse,
-  CRMLoginCredentials,
-  DataModel,
-  EditObjectPayload,
-  EditObjectResponse,
-  GetLinkRequestData,
-  GetLinkResponse,
-  Integration,
-  ObjectData,
-  SearchAssociationResponse,
-  SearchBy,
-  SearchResult,
-  SetLinkRequestData,
+import {
+  CrmAuthErrorCode,
+  type AuthStatusResponse,
+  type CreateObjectPayload,
+  type CreateObjectResponse,
+  type CRMLoginCredentials,
+  type DataModel,
+  type EditObjectPayload,
+  type EditObjectResponse,
+  type GetLinkRequestData,
+  type GetLinkResponse,
+  type Integration,
+  type ObjectData,
+  type SearchAssociationResponse,
+  type SearchBy,
+  type SearchResult,
+  type SetLinkRequestData,
 } from '#ui/crm/crm.wire.ts'
 import {
   readAssociations,
@@ -50,9 +51,11 @@ export class CredentialLoginFailure extends Error {
   constructor(response: ApiResponse | undefined) {
     super('The sign-in to the CRM failed')
     this.statusCode = response?.status
-    this.errorCode = textOf(membersOf(response?.data).error)
+    this.errorCode = codeOf(response)
   }
 }
+
+const codeOf = (response: ApiResponse | undefined) => textOf(membersOf(response?.data).error)
 
 function demand(complaint: string, ...values: unknown[]): void {
   if (!values.every(Boolean)) throw new Error(complaint)
@@ -340,6 +343,13 @@ export class IntegrationManager extends LoginPopups {
       // Only below "objects" is it a record that may be gone.
       if (error instanceof ApiError && error.response?.status === 404 && path.length === 2)
         this.emitter.emit(IntegrationManagerEvents.INTEGRATION_MISSING, path[0])
+      // A wrong password is refused so, too.
+      if (
+        error instanceof ApiError &&
+        codeOf(error.response) === CrmAuthErrorCode.UNAUTHORIZED_USER &&
+        path[1] !== 'login'
+      )
+        this.emitter.emit(IntegrationManagerEvents.SIGN_IN_ENDED, path[0])
       throw error
     }
   }

@@ -11,12 +11,15 @@ export const IntegrationManagerEvents = {
   AUTH_STATUS_RECEIVED: 'auth_status_received',
   /** The service doesn't know the integration any more. */
   INTEGRATION_MISSING: 'integration_missing',
+  /** The CRM doesn't know the user any more. */
+  SIGN_IN_ENDED: 'sign_in_ended',
 } as const
 
 interface Events {
   login_popup_closed: [integrationId: string]
   auth_status_received: [integrationId: string, message: unknown]
   integration_missing: [integrationId: string]
+  sign_in_ended: [integrationId: string]
 }
 
 export class LoginPopups {

@@ -40,9 +40,18 @@ function attachIntegrationAuthListeners({ emitter }: IntegrationManager): () => 
   const askAgain = (integrationId: string) =>
     void fetchAndStoreSingleActiveCRMIntegrationStatus(integrationId)
   const missed = new Set<string>()
+  const left = new Set<string>()
   const listeners = [
     emitter.on(IntegrationManagerEvents.LOGIN_POPUP_CLOSED, askAgain),
     emitter.on(IntegrationManagerEvents.AUTH_STATUS_RECEIVED, askAgain),
+    emitter.on(IntegrationManagerEvents.SIGN_IN_ENDED, (integrationId) => {
+      // All that is being read is refused at once.
+      if (left.has(integrationId)) return
+      left.add(integrationId)
+      void fetchAndStoreSingleActiveCRMIntegrationStatus(integrationId).finally(() =>
+        left.delete(integrationId),
+      )
+    }),
     emitter.on(IntegrationManagerEvents.INTEGRATION_MISSING, (integrationId) => {
       // Once for each: a reload asks about those that are still listed, and would go round for ever.
       if (!missed.has(integrationId)) void reloadIntegrations()
