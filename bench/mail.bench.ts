@@ -68,14 +68,16 @@ const timeMails = (page: Page, ticket: string) =>
         return performance.now() - start
       }
 
+      // All these frames share a process. Taking a long one away keeps it busy, and isn't part of showing the next.
+      const settle = () => new Promise((resolve) => setTimeout(resolve, 500))
       const times = []
       for (let round = 0; round < rounds; round++) {
         const html = (name: string) => `<h1>${name}</h1>${quotes}`
         const bare = await timeBare(html(`Bare ${round}`))
+        await settle()
         times.push({ bare, ours: await timeOurs(html(`Mail ${round}`), `Mail ${round}`) })
-        // Taking the last long one away isn't part of showing the next.
         for (let short = 0; short < 20; short++) receive(`Short ${round}.${short}`, '')
-        await new Promise((resolve) => setTimeout(resolve, 500))
+        await settle()
       }
       return times
     },

@@ -8,9 +8,9 @@ export interface CleaningRequest {
   surroundings: typeof surroundings
 }
 
-addEventListener('message', ({ source, data, ports: [port] }: MessageEvent<CleaningRequest>) => {
-  if (source !== parent) return
+const { port1: requests, port2 } = new MessageChannel()
+requests.onmessage = ({ data, ports: [port] }: MessageEvent<CleaningRequest>) => {
   Object.assign(surroundings, data.surroundings)
   port?.postMessage(services[data.service](data.html))
-})
-parent.postMessage('ready', '*')
+}
+parent.postMessage('ready', '*', [port2])

@@ -10,10 +10,16 @@ import { surroundings } from '#ui/foundation/texts/cleanMail.ts'
 /** A frame that has loaded tells so within this time, or its script is missing. */
 const READY_MS = 3000
 
-let cleaner: Promise<HTMLIFrameElement | undefined> | undefined
+interface Cleaner {
+  frame: HTMLIFrameElement
+  /** Leads straight there. What is sent to its window takes the way through the browser, many times as long for a long mail. */
+  requests: MessagePort
+}
+
+let cleaner: Promise<Cleaner | undefined> | undefined
 
 /** Nothing where the script can't be had, as from a development server. */
-function openCleaner(): Promise<HTMLIFrameElement | undefined> {
+function openCleaner(): Promise<Cleaner | undefined> {
   const frame = document.createElement('iframe')
   frame.hidden = true
   frame.sandbox.value = 'allow-scripts'
@@ -21,9 +27,9 @@ function openCleaner(): Promise<HTMLIFrameElement | undefined> {
   frame.srcdoc = `<!doctype html>
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; script-src ${href}; style-src 'unsafe-inline'">
 <script src="${href}">\x3C/script>`
-  const { promise, resolve } = Promise.withResolvers<HTMLIFrameElement | undefined>()
-  const hear = ({ source }: MessageEvent) => {
-    if (source && source === frame.contentWindow) resolve(frame)
+  const { promise, resolve } = Promise.withResolvers<Cleaner | undefined>()
+  const hear = ({ source, ports: [requests] }: MessageEvent) => {
+    if (requests && source === frame.contentWindow) resolve({ frame, requests })
   }
   addEventListener('message', hear)
   void promise.then(() => removeEventListener('message', hear))
@@ -45,13 +51,13 @@ async function clean<Name extends keyof Services>(
   tries = 1,
 ): Promise<ReturnType<Services[Name]>> {
   const asked = (cleaner ??= openCleaner())
-  const frame = await asked
-  if (!frame) return services[service](html) as ReturnType<Services[Name]>
+  const opened = await asked
+  if (!opened) return services[service](html) as ReturnType<Services[Name]>
   const { port1: port, port2 } = new MessageChannel()
   const { promise, resolve, reject } = Promise.withResolvers<ReturnType<Services[Name]>>()
   const silence = setTimeout(() => {
     port.close()
-    frame.remove()
+    opened.frame.remove()
     if (cleaner === asked) cleaner = undefined
     if (tries < MOST_TRIES) resolve(clean(service, html, tries + 1))
     else reject(new Error('The mail could not be cleaned'))
@@ -61,7 +67,7 @@ async function clean<Name extends keyof Services>(
     port.close()
     resolve(data)
   }
-  frame.contentWindow?.postMessage({ service, html, surroundings } satisfies CleaningRequest, '*', [port2])
+  opened.requests.postMessage({ service, html, surroundings } satisfies CleaningRequest, [port2])
   return promise
 }
 
