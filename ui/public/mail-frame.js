@@ -70,13 +70,14 @@
   function start() {
     detachPlaces()
     const pictures = [...document.images].map((picture) => [picture.getAttribute('src') ?? '', picture])
-    addEventListener('message', ({ source, data }) => {
-      if (source !== parent) return
+    // What is sent to a window takes the way through the browser, twice as long for a large picture.
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = ({ data }) => {
       for (const [address, picture] of pictures) if (address === data.address) picture.srcset = data.picture
-    })
+    }
     // Browsers lay out no frame outside the view by themselves.
     measure()
-    tell({ pictures: [...new Set(pictures.map(([address]) => address))] })
+    parent.postMessage({ pictures: [...new Set(pictures.map(([address]) => address))] }, '*', [port2])
     new ResizeObserver(measure).observe(document.body)
     addEventListener('resize', measure)
   }
