@@ -26,8 +26,17 @@ test('the page’s first user keeps what came before, a returning one all, and t
 /** Of the tab's storage, in characters. */
 const ROOM = 1500
 
-/** Listens, and says nothing. */
-const host = new Proxy({}, { get: () => () => undefined })
+let quit: () => void
+/** Listens, and tells only of its end. */
+const host = new Proxy(
+  {},
+  {
+    get: (_, name) => (listener: () => void) => {
+      if (name === 'onAppQuit') quit = listener
+    },
+  },
+)
+const hidePage = () => void dispatchEvent(new Event('pagehide'))
 
 async function openPage(userId: string) {
   vi.resetModules()
@@ -40,11 +49,12 @@ async function openPage(userId: string) {
 }
 
 test.each([
-  ['a reload', undefined],
-  ['a restart of the desktop program', host],
+  ['a reload', undefined, hidePage],
+  ['a restart of the desktop program', host, hidePage],
+  ['a shutdown of the computer', host, () => quit()],
 ])(
   'what was being written is there again after %s but for its files, for the same user alone, as far as it has room',
-  async (_, desktopAPI) => {
+  async (_, desktopAPI, end) => {
     vi.stubGlobal('desktopAPI', desktopAPI)
     onTestFinished(() => void vi.unstubAllGlobals())
     const large = new MessageDraft('x'.repeat(ROOM / 2))
@@ -62,7 +72,7 @@ test.each([
       left.chat.set('s', written)
       left.notes.set('t', 'Wants a')
       left.crm.set('r', { ...record, isBusy: true })
-      dispatchEvent(new Event('pagehide'))
+      end()
       if (desktopAPI) sessionStorage.clear()
       const { drafts: found, told } = await openPage(userId)
       return [Object.fromEntries<unknown>([...found.chat, ...found.notes, ...found.crm]), told()]

@@ -1,4 +1,5 @@
 // The end of what a user has made in this page. It outlasts a lost link, for the same user alone.
+import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { stepsAtEnd } from '#ui/foundation/endings.ts'
 import { runAll } from '#ui/foundation/steps.ts'
 import { leaveTexts, takeTexts } from '#ui/session/end/textsOverReload.ts'
@@ -14,7 +15,10 @@ export function claimPage(userId: string): void {
   owner = userId
 }
 
-addEventListener('pagehide', () => owner && leaveTexts(owner))
+const leave = () => owner && leaveTexts(owner)
+addEventListener('pagehide', leave)
+// A system that shuts down lets no page go first.
+desktopAPI?.onAppQuit(leave)
 
 /** At a sign-out. What is saved after this, by a form that goes, is nobody's, and goes at the next sign-in. */
 export function endUser(): void {
