@@ -103,6 +103,22 @@ test('whoever loses the only camera is told, until they switch it on again', asy
   expect([ownSide.cameraEnabled, closed.mock.calls.length]).toEqual([true, 1])
 })
 
+test('nobody sees the room while a background loads; another background waits behind the last one', async () => {
+  const dressed = new Camera('dressed') as unknown as MediaStream
+  const loading = Promise.withResolvers<Background>()
+  vi.mocked(startBackground)
+    .mockReturnValueOnce(loading.promise)
+    .mockReturnValueOnce(new Promise(() => {}))
+  await setCameraEnabled(true)
+  const [plain] = live()
+  const choosing = setVideoBackgroundEffect('blur')
+  expect([ownSide.ownVideo, plain!.readyState, ownSide.cameraEnabled]).toEqual([null, 'ended', true])
+  loading.resolve({ stream: dressed, stop: vi.fn() })
+  await choosing
+  void setVideoBackgroundEffect('beach')
+  expect(ownSide.ownVideo).toBe(dressed)
+})
+
 test('with a background the plain picture never shows, also when the background fails, which is told', async () => {
   const told = vi.spyOn(toast, 'error')
   const shown = vi.fn<(stream: MediaStream | null) => void>()

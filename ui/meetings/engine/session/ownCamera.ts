@@ -14,6 +14,8 @@ import { pinia } from '#ui/state/pinia.ts'
 
 interface Picture {
   readonly stream: MediaStream
+  /** Whether it has a background in place of the room. */
+  readonly isDressed?: boolean
   readonly stop: () => void
 }
 
@@ -93,6 +95,7 @@ async function dress(camera: Picture, effect: string, signal: AbortSignal): Prom
     const background = await startBackground(camera.stream, effect, { onFailure, signal })
     return {
       stream: background.stream,
+      isDressed: true,
       stop() {
         background.stop()
         camera.stop()
@@ -119,16 +122,18 @@ function show(picture: Picture | undefined): void {
   before?.stop()
 }
 
-/** Switched on once more, it takes up another device or background; until then the last picture goes on. */
+/**
+ * Switched on once more, it takes up another device or background. Until then the last picture goes on, unless it shows the
+ * room and a background was chosen.
+ */
 export async function setCameraEnabled(isWanted: boolean): Promise<void> {
   lastWish.abort()
   lastWish = new AbortController()
   const { signal } = lastWish
   ownSide.cameraEnabled = isOpening = isWanted
-  if (!isWanted) {
-    show(undefined)
-    return
-  }
+  const isRoomHidden = ownSide.videoBackgroundEffect !== MeetingVirtualBackground.NONE
+  if (!isWanted || (isRoomHidden && !current?.isDressed)) show(undefined)
+  if (!isWanted) return
   const picture = await takePicture(signal).catch((error: unknown) => {
     if (!signal.aborted) logger.media.info('Camera cannot be accessed', { error: String(error) })
   })

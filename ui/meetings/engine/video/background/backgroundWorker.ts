@@ -48,6 +48,8 @@ async function draw(camera: ImageBitmap): Promise<ImageBitmap> {
   whole.globalCompositeOperation = 'destination-over'
   if (behind) whole.drawImage(behind, 0, 0, width, height)
   else {
+    // The room would show as it is.
+    if (!('filter' in small)) throw new Error('This browser blurs no pictures')
     small.filter = `blur(${BLUR / SHRUNK}px)`
     // Beyond its edges, or they would be blurred with nothing.
     small.drawImage(camera, -BLUR, -BLUR, smallWidth + 2 * BLUR, smallHeight + 2 * BLUR)

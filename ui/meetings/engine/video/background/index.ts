@@ -13,6 +13,9 @@ export interface Background {
   stop(): void
 }
 
+/** Some cameras take seconds to begin. */
+const CAMERA_PATIENCE_MS = 10_000
+
 async function loadPicture(address: string): Promise<ImageBitmap> {
   const image = new Image()
   image.src = address
@@ -42,9 +45,11 @@ export async function startBackground(
   const worker = new Worker(new URL('./backgroundWorker.ts', import.meta.url), { type: 'module' })
   const first = Promise.withResolvers<Background>()
   let isBusy = false
-  let taken = 0
+  let taken = -1
+  const unseen = setTimeout(() => fail(new Error('The camera gives no picture')), CAMERA_PATIENCE_MS)
 
   function stop(): void {
+    clearTimeout(unseen)
     worker.terminate()
     video.srcObject = null
     for (const track of stream?.getTracks() ?? []) track.stop()
@@ -55,10 +60,12 @@ export async function startBackground(
     else first.reject(error)
   }
   async function sendNext(): Promise<void> {
-    const { totalVideoFrames } = video.getVideoPlaybackQuality()
-    if (isBusy || totalVideoFrames === taken) return
+    if (isBusy || video.readyState < video.HAVE_CURRENT_DATA) return
+    // Firefox counts no pictures of a camera.
+    const next = video.getVideoPlaybackQuality().totalVideoFrames || video.currentTime
+    if (next === taken) return
     isBusy = true
-    taken = totalVideoFrames
+    taken = next
     const frame = await createImageBitmap(video)
     worker.postMessage(frame, [frame])
   }
@@ -84,6 +91,7 @@ export async function startBackground(
   for (const track of camera.getTracks()) track.addEventListener('ended', noteEnd)
   // Tracks that are stopped on purpose don't say so.
   signal.addEventListener('abort', noteEnd)
+  video.addEventListener('loadeddata', () => clearTimeout(unseen))
   video.muted = true
   video.srcObject = camera
   video.play().catch(fail)
