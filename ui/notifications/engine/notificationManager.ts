@@ -11,8 +11,13 @@ import { workNotifications } from '#ui/notifications/engine/workNotifications.ts
 
 export const NotificationManager = {
   async requestPermission(): Promise<void> {
-    if ('Notification' in globalThis && Notification.permission === 'default')
-      await Notification.requestPermission()
+    if (!('Notification' in globalThis) || Notification.permission !== 'default') return
+    // Firefox asks the user only right after a press, and a sign-in may take long, or come by itself.
+    if (!navigator.userActivation.isActive)
+      await new Promise((resolve) =>
+        document.addEventListener('click', resolve, { capture: true, once: true }),
+      )
+    await Notification.requestPermission()
   },
   closeNotification,
   closeNotificationsAtEnd,

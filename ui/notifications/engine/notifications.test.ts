@@ -176,3 +176,16 @@ test('a new accent colour redraws the badge, and what was muted stays so', () =>
   ])
   expect(['#2f79b2', '#808080', '#818181'].map(autoFontColor)).toEqual(['#FFFFFF', '#FFFFFF', '#000000'])
 })
+
+test('the browser is asked for its permission after a press, also when the sign-in came by itself', async () => {
+  const requestPermission = vi.fn()
+  Object.assign(SystemNotification, { permission: 'default', requestPermission })
+  const activation = vi.spyOn(navigator, 'userActivation', 'get')
+  activation.mockReturnValue({ isActive: false, hasBeenActive: false })
+  const asking = NotificationManager.requestPermission()
+  await Promise.resolve()
+  expect(requestPermission).not.toHaveBeenCalled()
+  document.body.click()
+  await asking
+  expect(requestPermission).toHaveBeenCalledOnce()
+})
