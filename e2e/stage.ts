@@ -200,7 +200,6 @@ function sharedBrowser(executablePath: string, certificateHash: string): Promise
   const args = [
     `--ignore-certificate-errors-spki-list=${certificateHash}`,
     `--host-resolver-rules=${ONLY_THIS_MACHINE}`,
-    '--autoplay-policy=no-user-gesture-required',
     '--allow-loopback-in-peer-connection',
     // As every whole browser does; the headless shell has to be told.
     '--site-per-process',
