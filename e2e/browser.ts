@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type BrowserContext } from 'playwright-core'
+import { chromium, firefox, type Browser, type BrowserContext } from 'playwright-core'
 import { ADDRESS_BAR_PAGES, findBrowser } from '#electron-local/browser.ts'
 import type { SandboxFacts } from '#scripts/sharedSandbox.ts'
 import { findHeadlessShell } from '#scripts/systemPackages.ts'
@@ -68,3 +68,19 @@ export async function openBrowser({
     },
   }
 }
+
+/** With a camera and a microphone that it makes up, and no question about them. */
+export const launchFirefox = (): Promise<Browser> =>
+  firefox.launch({
+    // The one as it is installed: Playwright's own is patched.
+    channel: 'moz-firefox',
+    executablePath: join(import.meta.dirname, 'firefox/bridge.ts'),
+    firefoxUserPrefs: {
+      'media.navigator.streams.fake': true,
+      'media.navigator.permission.disabled': true,
+      'media.peerconnection.ice.loopback': true,
+      // No name leads beyond this machine, and none is asked for around it.
+      'network.dns.forceResolve': '127.0.0.1',
+      'media.peerconnection.ice.obfuscate_host_addresses': false,
+    },
+  })

@@ -66,14 +66,19 @@ export const hasProsody = (): boolean => existsSync(PROSODY)
 export const findHeadlessShell = (): string | undefined =>
   ['/usr/bin/chromium-headless-shell'].find(existsSync)
 
-/** The tests run without these too: more slowly, and but for two. */
+export const FIREFOX = '/usr/bin/firefox-esr'
+export const hasFirefox = (): boolean => existsSync(FIREFOX)
+
+/** The tests run without these too: more slowly, and but for three. */
 export function ensureTestPackages(): void {
   const missing = [
     ...(findHeadlessShell() ? [] : ['chromium-headless-shell']),
+    ...(hasFirefox() ? [] : ['firefox-esr']),
     ...(hasKamailio() ? [] : ['kamailio', 'kamailio-websocket-modules']),
     ...(hasProsody() ? [] : ['prosody']),
   ]
   if (missing.length > 0) installWithApt(missing)
+  if (!hasFirefox()) console.log('Skipped: the journey in Firefox, for want of "firefox-esr".')
   if (!hasKamailio())
     console.log(
       'Skipped: the call through Kamailio, for want of "kamailio" and "kamailio-websocket-modules".',
