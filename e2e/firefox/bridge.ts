@@ -1,6 +1,6 @@
 #!/usr/bin/env node
-// Starts Firefox in Playwright's place and passes on what they say. Debian's Firefox lacks one command with which Playwright
-// begins, and says no to it.
+// Starts Firefox for Playwright and passes on what they say to each other, but for one command. Playwright begins with it,
+// and gives up since Debian's Firefox doesn't know it.
 import { spawn } from 'node:child_process'
 import type { AddressInfo } from 'node:net'
 import { createInterface } from 'node:readline'
