@@ -85,7 +85,9 @@ test('two people see each other, but never the room behind a chosen background, 
   const [nora, tomasz] = people
   const seenBy = async ({ page }: Client, { name }: Client) => (await filmsInView(page))[name]
   await joinMeeting(tomasz!.page, meeting.number)
-  await press(tomasz!.page, 'Video')
+  const video = { name: 'Video', exact: true }
+  await tomasz!.page.getByRole('button', { ...video, pressed: false }).click()
+  await tomasz!.page.getByRole('button', { ...video, pressed: true }).waitFor()
   await tomasz!.page.evaluate(countPlainPictures, nora!.name)
 
   await openPreJoin(nora!.page, meeting.number)

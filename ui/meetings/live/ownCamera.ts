@@ -38,11 +38,11 @@ export async function toggleCamera(): Promise<void> {
 export function cameraControl() {
   const { cameraEnabled, videoPermission } = useOwnSideStore()
   const label = t('meeting.video')
-  if (cameraEnabled) return { icon: 'video', label } as const
+  if (cameraEnabled) return { icon: 'video', label, isOn: true } as const
   const blocked = videoPermission === 'blocked'
   return blocked
-    ? ({ icon: 'video-off', label, blocked, tooltip: t('meeting.allow-camera') } as const)
-    : ({ icon: 'video-off', label, tone: 'pressed' } as const)
+    ? ({ icon: 'video-off', label, isOn: false, blocked, tooltip: t('meeting.allow-camera') } as const)
+    : ({ icon: 'video-off', label, isOn: false, tone: 'pressed' } as const)
 }
 
 export function cameraList(): ControlList {
