@@ -26,6 +26,7 @@ import { FileSharingModule } from '#ui/files/fileSharing.ts'
 import { forgetDrafts } from '#ui/foundation/drafts.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import { message, session, thread } from '#ui/storage/testing/records.ts'
@@ -117,6 +118,19 @@ test('what is half written when somebody is removed from a group waits until the
   }
   unmount()
   expect(shown).toEqual(['So far', '', 'So far'])
+})
+
+test('who can’t see whose chat it is hears in the box to whom they write', async () => {
+  commit('SET_CONTACTS', [
+    new Contact({ user_id: 'ada', name: 'Ada', extension: '101' }),
+    new Contact({ user_id: 'other', name: 'Ada', extension: '102' }),
+  ])
+  const { props, field } = composer({ chatSession: session('s', { remote: 'ada' }) })
+  const heard = () => field.getAttribute('aria-description')
+  expect(heard()).toBe('Ada (101)')
+  props.chatSession = session('g', { group: { name: 'Harbour' } })
+  await nextTick()
+  expect(heard()).toBe('Harbour')
 })
 
 test('a reply that starts before the text is saved keeps the text, and ends when its message is deleted', async () => {
