@@ -10,7 +10,12 @@ test.each([
 ])('whoever pastes "$pasted" in place of a word is told that it is cut: $isTold', ({ pasted, isTold }) => {
   vi.stubGlobal('CSS', { supports: () => true })
   const tell = vi.spyOn(toast, 'warning').mockClear().mockReturnValue('')
-  const { root } = mount(ComposerFrame, { modelValue: 'Dear you', placeholder: '', maxLength: 10 })
+  const { root } = mount(ComposerFrame, {
+    modelValue: 'Dear you',
+    to: 'Vera',
+    placeholder: '',
+    maxLength: 10,
+  })
   const field = root.querySelector('textarea')!
   field.setSelectionRange(5, 8)
   const clipboardData = { getData: () => pasted }
