@@ -310,7 +310,10 @@ test('the keyboard keeps its place when a message, a filter or a view of the sid
   const isAt = (name: string) =>
     expect
       .poll(() =>
-        page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent),
+        page.evaluate(() => {
+          const { ariaLabel, textContent } = document.activeElement ?? {}
+          return `${ariaLabel} ${textContent}`
+        }),
       )
       .toContain(name)
   await openSmsTab(page)
