@@ -19,6 +19,8 @@ test('everybody in view moves under the right name, on each page, and in the sma
   const people = meetings.people(meeting, 13)
   const names = (of = people) => of.map(({ name }) => name)
   await joinMeeting(page, meeting.number)
+  // The keyboard goes on from here, though the button that was pressed is gone.
+  await page.getByRole('region', { name: 'Meeting' }).and(page.locator(':focus')).waitFor()
 
   const shown = page.locator('.participant-tile .cut')
   const films: Record<string, number[]> = {}

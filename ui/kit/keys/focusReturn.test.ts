@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 // Who gets the focus back when what had it has gone.
 import { expect, test } from 'vitest'
-import { rememberFocus, returnFocus } from '#ui/kit/keys/focusReturn.ts'
+import { h, withDirectives } from 'vue'
+import { rememberFocus, returnFocus, vReturnFocus } from '#ui/kit/keys/focusReturn.ts'
+import { mount } from '#ui/testing/mount.ts'
 
 test('a dialog that a menu has opened leads back to the menu’s button, or to the part that keeps its focus', () => {
   document.body.innerHTML = `
@@ -28,4 +30,14 @@ test('a dialog whose screen has changed behind it leads to the new one', () => {
   former!.outerHTML = '<section id="next" data-keeps-focus="screen" tabindex="-1"></section>'
   returnFocus(dialog!)
   expect(document.activeElement?.id).toBe('next')
+})
+
+test('a notice that is closed leads back to where the user came from', () => {
+  document.body.innerHTML = '<input />'
+  const field = document.querySelector('input')!
+  const { root, unmount } = mount(() => withDirectives(h('div', h('button')), [[vReturnFocus]]))
+  field.focus()
+  root.querySelector('button')!.focus()
+  unmount()
+  expect(document.activeElement).toBe(field)
 })

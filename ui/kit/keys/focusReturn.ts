@@ -1,4 +1,5 @@
-// Where the keyboard goes on when a menu or a dialog over the page closes.
+// Where the keyboard goes on when a menu, a dialog or a notice over the page closes.
+import type { Directive } from 'vue'
 
 /**
  * What had the focus before each layer opened, and who takes it where that has gone: the part of the page that keeps it,
@@ -50,6 +51,19 @@ function giveBack(origin: HTMLElement | null, options?: FocusOptions): void {
 
 export function returnFocus(layer: Element): void {
   giveBack(originOf(layer))
+}
+
+/** The directive `return-focus`, for what floats over the page and has opened by itself, such as a notice. */
+export const vReturnFocus: Directive<HTMLElement> = {
+  mounted(layer) {
+    layer.addEventListener('focusin', ({ relatedTarget }) => {
+      const from = relatedTarget as Element | null
+      if (!layer.contains(from)) rememberFocus(layer, from)
+    })
+  },
+  beforeUnmount(layer) {
+    if (layer.contains(document.activeElement)) returnFocus(layer)
+  },
 }
 
 /** Nothing gets the focus, but the next Tab goes on from where the layer was opened. */

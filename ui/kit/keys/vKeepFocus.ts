@@ -36,9 +36,15 @@ function restore(changes: MutationRecord[]): void {
   const { activeElement: now } = document
   // A control that has just been disabled still has the focus.
   if (!focused || (now !== document.body && now !== focused)) return
-  if (!isUsable(focused)) keepers.find(isUsable)?.focus({ preventScroll: true, focusVisible: isRingShown })
+  if (!isUsable(focused)) {
+    const keeper = keepers.find(isUsable)
+    // On a busy page the click comes before the timer of `passClick`.
+    if (keeper) keeper.tabIndex = -1
+    keeper?.focus({ preventScroll: true, focusVisible: isRingShown })
+    return
+  }
   // It was moved among its siblings.
-  else if (now !== focused && changes.some(({ addedNodes }) => [...addedNodes].some(holdsFocused)))
+  if (now !== focused && changes.some(({ addedNodes }) => [...addedNodes].some(holdsFocused)))
     focused.focus({ preventScroll: true, focusVisible: isRingShown })
 }
 const holdsFocused = (node: Node) => node.contains(focused ?? null)
