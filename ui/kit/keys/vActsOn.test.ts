@@ -187,7 +187,7 @@ test('what a press has brought is meant, also where the page is drawn before its
   expect(pressed).toEqual(['a', 'b'])
 })
 
-test('a key that was on its way to a row that has just gone presses nothing in the next, but soon does', async () => {
+test('neither a key that was on its way to a row that has just gone nor a sentence presses the next row', async () => {
   const List = {
     setup: () => (useFocusInRows(shallowRef(document.body)), () => h('ol', things.value.map(rowOf))),
   }
@@ -203,6 +203,10 @@ test('a key that was on its way to a row that has just gone presses nothing in t
     vi.advanceTimersByTime(ms)
     next.click()
   }
+  expect(pressed).toEqual(['b'])
+  // The page for which it is meant isn't there yet.
+  next.dispatchEvent(new KeyboardEvent('keydown', { key: 'I', bubbles: true }))
+  next.click()
   expect(pressed).toEqual(['b'])
 })
 

@@ -66,17 +66,20 @@ function noteCount(event: MouseEvent): void {
 /** What has got the focus by itself, from a row that is gone, and when. */
 let heir: { element: HTMLElement; since: number } | undefined
 
-/** A key that was on its way to the former row doesn't press it. */
 export function inheritFocus(element: HTMLElement): void {
   watchPresses()
   heir = { element, since: performance.now() }
   element.focus({ preventScroll: true })
 }
 
+/** It takes no key that was on its way to the former row, nor the space in what is written for a page that is yet to come. */
+const isHeirHeld = (target: EventTarget | null) =>
+  target === heir?.element && (isTyping() || performance.now() < heir.since + HEIR_MS)
+
 /** A key presses the button that has the focus, wherever that has moved. */
 function answerPress(event: MouseEvent): void {
   if (event.detail === 0) {
-    if (event.target === heir?.element && performance.now() < heir.since + HEIR_MS) refuseClick(event)
+    if (isHeirHeld(event.target)) refuseClick(event)
     else if (event.type === 'click') notePress()
     return
   }
