@@ -123,7 +123,8 @@ test('an agent works a queue call and wraps it up, whatever comes in between', a
   refuseOnce('cmd_update_call_subject')
   await changeSubject('Refused')
   await page.getByText('The subject could not be changed.').waitFor()
-  await page.getByRole('textbox', { name: 'Subject' }).press('Escape')
+  expect(await page.getByRole('textbox', { name: 'Subject' }).inputValue()).toBe('Refused')
+  await button(page.locator('.subject-edit'), 'Cancel').click()
   expect(await page.locator('.subject-edit .cut').innerText()).toBe('Mast & vane')
 
   // In a browser the page has the form's origin, and still isn't believed.
