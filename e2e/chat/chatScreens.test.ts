@@ -205,9 +205,16 @@ test('the list obeys its shortcuts and menus; pins, a closed chat and the collap
   await page.keyboard.press('Control+[')
   await sidebar(page).locator('input').waitFor({ state: 'detached' })
   await page.keyboard.press('Control+Shift+F')
-  await sidebar(page).locator('input:focus').fill('Group 6')
+  const searchField = sidebar(page).locator('input:focus')
+  await searchField.fill('Group 6')
   await page.keyboard.press('Enter')
   await isOpen(6)
+  // What follows a search is written to whom it has found, also where that chat was open: the search would find others by it.
+  await composer(page).and(page.locator(':focus')).waitFor()
+  await page.keyboard.press('Control+Shift+F')
+  await searchField.fill('Group 6')
+  await page.keyboard.press('Enter')
+  await composer(page).and(page.locator(':focus')).waitFor()
   await expect.poll(order).toBe('654321')
 
   for (const number of [1, 2, 3, 4]) {

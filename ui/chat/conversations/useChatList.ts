@@ -1,5 +1,6 @@
 // The active entries of the list of chats, and opening and closing them.
 import { computed, ref, watch } from 'vue'
+import { focusRequests } from '#ui/chat/composer/focusRequests.ts'
 import { handleAllConversationsClosed } from '#ui/chat/conversations/commands.ts'
 import {
   activityOf,
@@ -36,6 +37,8 @@ export function select(entry: ListEntry): Promise<void> | undefined {
 }
 
 export function openConversation(entry: ListEntry): void {
+  // Another chat's composer takes the keyboard as it appears.
+  if (entry instanceof Conversation && isSelected(entry)) focusRequests.emit('chat')
   void select(entry)
   clearSearch()
 }
@@ -89,8 +92,13 @@ export function useChatList() {
   )
   function openFirstConversation(): void {
     const first = firstHit() ?? entries.value[0]
-    if (first) openConversation(first)
-    else clearSearch()
+    if (!first) {
+      clearSearch()
+      return
+    }
+    // What the user writes next is for that chat, however late it comes: the search would find others by it.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    openConversation(first)
   }
 
   function navigateConversations(step: 1 | -1): void {
