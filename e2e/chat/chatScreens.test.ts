@@ -119,7 +119,8 @@ test('a chat is read when its end is looked at; a hit far back is shown in the m
 
   await search(page, '"reference sensor"')
   const flashInThread = await watchFor(page, '#thread-messages-list .focus-flash')
-  await row(page, 'The new gust limit').locator('mark').click()
+  await row(page, 'The new gust limit').locator('mark').waitFor()
+  await page.keyboard.press('Enter')
   expect(await flashInThread()).toContain('reference sensor')
   // Whoever types on narrows the search, and writes nothing into the thread that has opened.
   expect(await sidebar(page).locator('input:focus').count()).toBe(1)
