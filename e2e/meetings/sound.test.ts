@@ -74,6 +74,7 @@ test('a meeting in one tab hears nothing of a call in another, which asks before
   await tab.goto('/')
   await tab.getByText('You are in a meeting in another tab.').waitFor()
   await signIn(tab, { accounts: [stage.account('nora')] })
+  await tab.getByRole('img', { name: 'Softphone: Online' }).waitFor()
   await expect.poll(() => calls.softphones(email)).toHaveLength(1)
   const call = calls.ring(email, { answersItself: true })
   await page.getByText('You are on a call. Put it on hold to speak in the meeting.').waitFor()
@@ -87,7 +88,10 @@ test('a meeting in one tab hears nothing of a call in another, which asks before
 
   await openPreJoin(tab, meeting.number)
   await press(tab, 'Join')
-  await tab.getByText('You are in a meeting already.').waitFor()
+  const refusal = tab.getByText('You are in a meeting already.')
+  await refusal.waitFor()
+  await press(page, 'Leave')
+  await refusal.waitFor({ state: 'detached' })
   expect(errors).toEqual([])
 })
 

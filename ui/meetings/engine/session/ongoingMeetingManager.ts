@@ -54,7 +54,10 @@ let leaving: Promise<void> | undefined
 /** Two meetings at one desk would hear each other. */
 let isInOtherTab = false
 tellOtherTabs('meeting', () => ongoing.isInMeeting)
-followOtherTabs('meeting', (isSo) => (isInOtherTab = isSo))
+followOtherTabs('meeting', (isSo) => {
+  isInOtherTab = isSo
+  if (!isSo) forgetSecondMeeting()
+})
 
 const loadMediaEngines = () => import('#ui/meetings/engine/session/mediaEngines.ts')
 
