@@ -21,6 +21,9 @@ export type Activity =
 /** A tab's own activities say nothing to itself. */
 const TAB = crypto.randomUUID()
 
+/** Where a browser may store nothing, its tabs can't tell each other anything. */
+const noLocks = () => undefined
+
 const nameOf = (activity: Activity) => `${activity}-in-tab`
 
 /** Tells the other tabs as long as it is so. */
@@ -31,16 +34,17 @@ export function tellOtherTabs(activity: Activity, isSo: () => boolean): void {
   watch(isSo, (isBeginning, _, onCleanup) => {
     if (!isBeginning) return
     const end = new Promise((resolve) => onCleanup(() => resolve(undefined)))
-    void navigator.locks.request(`${name} ${TAB}`, () => {
+    const hold = () => {
       channel.postMessage('begins')
       return end
-    })
+    }
+    navigator.locks.request(`${name} ${TAB}`, hold).catch(noLocks)
   })
 }
 
 /** The lock of another tab in which it is so. */
 async function findLock(activity: Activity): Promise<string | undefined> {
-  const { held = [] } = await navigator.locks.query()
+  const { held = [] } = (await navigator.locks.query().catch(noLocks)) ?? {}
   return held
     .map(({ name = '' }) => name)
     .find((name) => name.startsWith(`${nameOf(activity)} `) && !name.endsWith(TAB))
