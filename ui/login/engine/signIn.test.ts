@@ -84,6 +84,18 @@ test('after a day, when the token has lapsed, a server that restarts is waited f
   await page.works()
 })
 
+test('after a day a page that was started by its token comes back with the password that the host keeps', async () => {
+  await page.signIn()
+  await page.works()
+  TokenStorageService.removeItem(PROXY_TOKEN)
+  await dispatch('socket/storeUserPassword', '')
+  const { links } = page
+  Object.assign(desktopAPI!, { getAccountPassword: () => Promise.resolve(nora.password) })
+  page.sandbox.control.disconnect(nora.email)
+  await vi.waitFor(() => expect(page.links).toBe(links + 1))
+  await page.works()
+})
+
 test('sessions that don’t last come back after longer and longer pauses, one that lasted at once', async () => {
   const scheduled = vi.spyOn(logger.cvproxy, 'info')
   await page.signIn()
