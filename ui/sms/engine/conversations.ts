@@ -139,6 +139,8 @@ export async function handleSessionsDeleted({ session_ids }: { session_ids: stri
     'sms/updateSessions',
     session_ids.map((id) => ({ id, deleted: true })),
   )
+  // One that holds something unsent is there after a lost link, too.
+  for (const id of session_ids) await persistSession(id)
 }
 
 /** Without the record's fields it removes the link of that source and provider. */

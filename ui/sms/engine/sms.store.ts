@@ -125,7 +125,9 @@ const mutations = {
       if (known) merge(known, record)
       const conversation = known ?? shallowReactive(readConversation(record))
       updateActive(state, conversation)
-      if (record.deleted && !(known && hasUnsent(record.id))) byId.delete(record.id)
+      // Without its number nobody could go on with it.
+      const isHeld = conversation.remote_number !== '' && hasUnsent(record.id)
+      if (record.deleted && !isHeld) byId.delete(record.id)
       else byId.set(record.id, conversation)
     }
     state.sessions = shallowReactive([...byId.values()])

@@ -103,6 +103,9 @@ test('a conversation that a colleague deletes stays with whoever is writing ther
   for (const one of [other, id]) tomasz.api.deleteSession(one)
   await eventually(() => expect(nora.conversation(id)?.deleted).toBe(true))
   expect([nora.conversation(other), nora.store.state.sms.selectedConversationId]).toEqual([undefined, id])
+  nora.endSession()
+  await nora.signIn()
+  expect([nora.conversation(other), nora.conversation(id)?.deleted]).toEqual([undefined, true])
 
   nora.drafts.sms.clear()
   await nora.write(id, 'Half a sentence')
