@@ -84,3 +84,12 @@ test.each([
     expect(await textsAfterwards('tomasz')).toEqual([{}, []])
   },
 )
+
+test('what was being written outlasts pages that end without a word', async () => {
+  const { drafts } = await openPage('nora')
+  drafts.notes.set('t', 'Wants a')
+  dispatchEvent(new Event('blur'))
+  await openPage('nora')
+  const { drafts: found } = await openPage('nora')
+  expect(found.notes.get('t')).toBe('Wants a')
+})

@@ -10,13 +10,17 @@ let owner: string | undefined
 
 /** At each sign-in. Drafts and choices have the same keys for everybody, so only the same user may find them again. */
 export function claimPage(userId: string): void {
-  if (owner === undefined) takeTexts(userId)
-  else if (userId !== owner) endUser()
+  if (owner === undefined) {
+    takeTexts(userId)
+    // This page may end without a word, too.
+    leaveTexts(userId)
+  } else if (userId !== owner) endUser()
   owner = userId
 }
 
 const leave = () => owner && leaveTexts(owner)
-addEventListener('pagehide', leave)
+/** Also whenever the user turns to another window: a browser that saves memory drops a tab without a word to its page. */
+for (const event of ['pagehide', 'blur']) addEventListener(event, leave)
 // A system that shuts down lets no page go first.
 desktopAPI?.onAppQuit(leave)
 
