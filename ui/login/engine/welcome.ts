@@ -6,7 +6,13 @@ import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { applyMsiProvisioning } from '#ui/login/engine/provisioning.ts'
 import { signInByEmail } from '#ui/login/engine/signIn.ts'
-import { authToken, canSignInAgain, keptCredentials, ssoToken } from '#ui/login/engine/storedIdentity.ts'
+import {
+  authToken,
+  canSignInAgain,
+  keptCredentials,
+  ssoToken,
+  wasInterrupted,
+} from '#ui/login/engine/storedIdentity.ts'
 import { LoginModes } from '#ui/session/identity/accounts.ts'
 import { wasDisplacedByNewerSession } from '#ui/session/identity/reconnect.ts'
 import { dispatch } from '#ui/state/store.ts'
@@ -37,9 +43,10 @@ export async function welcome(ending: AbortSignal): Promise<boolean> {
  * host may keep it for the account.
  */
 async function recallPassword(ending: AbortSignal): Promise<void> {
-  const { lastSession, userAccount, loginMethod } = loginActor.getSnapshot().context
-  if (!lastSession || !userAccount || loginMethod !== LoginModes.PASSWORD || keptCredentials({ lastSession }))
-    return
+  const { context } = loginActor.getSnapshot()
+  const { userAccount, loginMethod } = context
+  if (!wasInterrupted(context) || !userAccount || loginMethod !== LoginModes.PASSWORD) return
+  if (keptCredentials(context)) return
   const password = await desktopAPI?.getAccountPassword(userAccount.id).catch(() => '')
   ending.throwIfAborted()
   if (!password) return
