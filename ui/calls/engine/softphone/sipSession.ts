@@ -237,6 +237,8 @@ export class SipSession {
   /** "busy" while another exchange is under way, from either side, and while the server can't be asked. */
   #reinvite(hold: boolean): Promise<'accepted' | 'busy' | 'refused'> {
     const session: Session = this.#session
+    // Once an offer was taken back, Chromium may leave the other side silent when the call is resumed.
+    if (!session.userAgent.isConnected()) return Promise.resolve('busy')
     return new Promise((resolve) => {
       session
         .invite({

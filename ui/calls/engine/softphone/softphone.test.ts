@@ -59,6 +59,18 @@ test('a lost connection ends only the calls whose voice is gone, at once or late
   expect([phone.commands, phone.toasts.length]).toEqual([['hangup b', 'hangup a'], 2])
 })
 
+test('a hold waits for a lost connection, without an offer that nobody gets', async () => {
+  const spoken = await phone.speak('a')
+  const { isConnected } = spoken.session.userAgent
+  isConnected.mockReturnValue(false)
+  callManager.holdCallSession(phone.call('a'))
+  await phone.wait(1000)
+  expect(holds(spoken)).toEqual([])
+  isConnected.mockReturnValue(true)
+  await phone.wait(1000)
+  expect(holds(spoken)).toEqual([true])
+})
+
 test.each([
   ['a lost link', () => {}, [expect.stringContaining('your call with Tomasz has ended')]],
   ['a sign-out', setDontReconnect, []],
