@@ -67,14 +67,17 @@ export const LONGEST_TASK_MS = 8000
 /** From now on. The function that it gives resolves with the time for which the page has stood still at most. */
 export async function watchTasks(page: Page): Promise<() => Promise<number>> {
   const watch = await page.evaluateHandle(() => {
-    const longest = { ms: 0 }
+    let longest = 0
     let last = performance.now()
-    setInterval(() => {
+    // Also when it is asked: it may answer right after a pause, before the timer's next turn.
+    function look(): number {
       const now = performance.now()
-      longest.ms = Math.max(longest.ms, now - last)
+      longest = Math.max(longest, now - last)
       last = now
-    })
-    return longest
+      return longest
+    }
+    setInterval(look)
+    return look
   })
-  return () => watch.evaluate(({ ms }) => ms)
+  return () => watch.evaluate((look) => look())
 }

@@ -60,7 +60,7 @@ async function respond(
   const handler = handlers.get(pathname + search.replace(/&.*/, '')) ?? findHandler(handlers, pathname)
   if (!handler) return new Response('Not found', { status: 404 })
   const hasBody = incoming.method !== 'GET' && incoming.method !== 'HEAD'
-  return handler(
+  const answer = await handler(
     new Request(address, {
       method: incoming.method ?? 'GET',
       headers: Object.entries(incoming.headersDistinct).flatMap(([name, values = []]) =>
@@ -69,4 +69,8 @@ async function respond(
       ...(hasBody && { body: Readable.toWeb(incoming) as BodyInit, duplex: 'half' }),
     }),
   )
+  const { body, headers } = answer
+  // A file of the pages comes compressed.
+  const isSaid = headers.get('Content-Type') === 'application/json' && !headers.has('Content-Encoding')
+  return body && isSaid ? new Response(faults.spoil(await answer.text()), answer) : answer
 }

@@ -1,4 +1,5 @@
 // Checks of what comes from outside, before anything relies on its form.
+import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -14,24 +15,15 @@ export function hasTexts<Name extends string>(
 
 export const textOrEmpty = (value: unknown): string => (typeof value === 'string' ? value : '')
 
-/** Found at once where there are none: a login may bring thousands of names. */
-const MAY_HOLD_TOWER = /[^\0-\u02ff]{9}/
-
-/** Accents by the thousand on one letter lie over the page and take seconds to lay out. No script piles up more than these. */
-export const withoutTowers = (text: string): string =>
-  text.length > 8 && MAY_HOLD_TOWER.test(text) ? text.replaceAll(/(\p{M}{8})\p{M}+/gu, '$1') : text
-
 const LONGEST_NAME = 200
 
 /** Of somebody outside, who may have written thousands of characters: the page would take seconds to draw them everywhere. */
-export const nameOrEmpty = (value: unknown): string =>
-  withoutTowers(textOrEmpty(value).slice(0, LONGEST_NAME))
+export const nameOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_NAME)
 
 const LONGEST_LINE = 1000
 
 /** Of what stands on one line, such as a subject: nobody sees more, and laying out all of it may take as long. */
-export const lineOrEmpty = (value: unknown): string =>
-  withoutTowers(textOrEmpty(value).slice(0, LONGEST_LINE))
+export const lineOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_LINE)
 
 export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
@@ -39,7 +31,7 @@ export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) 
 export function parseJson(text: string | null): unknown {
   try {
     // Empty texts are common, and an exception is slow.
-    return text ? (JSON.parse(text) as unknown) : undefined
+    return text ? (JSON.parse(withoutTowersInJson(text)) as unknown) : undefined
   } catch {
     return undefined
   }

@@ -1,6 +1,7 @@
 // The short call list and the missed-call count that this page keeps for each user when the PBX keeps none.
 import { pageStorage } from '#ui/foundation/pageStorage.ts'
 import type { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
+import { parseJson } from '#ui/foundation/checks.ts'
 
 const listKey = (userId: string) => `call-history-v2-${userId}`
 const countKey = (userId: string) => `missed-calls-${userId}`
@@ -8,12 +9,8 @@ const countKey = (userId: string) => `missed-calls-${userId}`
 export const CallHistoryStorageService = {
   /** Nothing where no list was kept or what was kept is unreadable. */
   getCallHistory(userId: string): CallHistoryItem[] | undefined {
-    try {
-      const list: unknown = JSON.parse(pageStorage.getItem(listKey(userId)) ?? 'null')
-      return Array.isArray(list) ? (list as CallHistoryItem[]) : undefined
-    } catch {
-      return undefined
-    }
+    const list = parseJson(pageStorage.getItem(listKey(userId)))
+    return Array.isArray(list) ? (list as CallHistoryItem[]) : undefined
   },
 
   setCallHistory(userId: string, calls: CallHistoryItem[]): void {

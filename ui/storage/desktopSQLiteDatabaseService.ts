@@ -49,7 +49,7 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
   /** The name under which the file of a message was saved here; null when it wasn't. */
   getFilePath(messageId: string): Promise<string | null> {
     return this.attempt('Error on fetching message downloaded file path', null, async () => {
-      const [row] = await this.query(getMessageFilePath, [messageId])
+      const [row] = await this.read(getMessageFilePath, [messageId])
       return row ? text(row.file_path) : null
     })
   }
@@ -61,7 +61,7 @@ export class DesktopSQLiteDatabaseService extends SmsTables implements Backend {
       : this.write(forgetMessageFilePath, [messageId])
   }
 
-  protected async query(sql: string, params?: SqlValue[]): Promise<SqlRow[]> {
+  protected async read(sql: string, params?: SqlValue[]): Promise<SqlRow[]> {
     return this.#open().query(sql, params).catch(this.#fail)
   }
 

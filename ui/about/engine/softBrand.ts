@@ -2,7 +2,7 @@
 import { build } from '#host/brand/build.ts'
 import { makerAddress } from '#ui/about/engine/makerAddress.ts'
 import { BRANDING_PATH, type SoftBrandRecord } from '#ui/about/maker.wire.ts'
-import { isRecord } from '#ui/foundation/checks.ts'
+import { isRecord, parseJson } from '#ui/foundation/checks.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 
@@ -26,7 +26,7 @@ export async function download(
       headers: { 'If-None-Match': '10000', 'X-User-Agent': `varnok-next_${Globals.VARNOK_WEB_VERSION}_next` },
       signal: AbortSignal.timeout(timeoutMs),
     })
-    const reply: unknown = answer.ok ? await answer.json() : undefined
+    const reply: unknown = answer.ok ? parseJson(await answer.text()) : undefined
     if (!isRecord(reply)) return {}
     return { enabled: reply.enabled === true, softbrand: isRecord(reply.softbrand) ? reply.softbrand : {} }
   } catch {

@@ -12,7 +12,6 @@ import {
   listOrEmpty,
   nameOrEmpty,
   textOrEmpty,
-  withoutTowers,
 } from '#ui/foundation/checks.ts'
 
 const LINES = ['first_name', 'last_name', 'company', 'fb_user_id', 'contact_owner_name', 'updated_by']
@@ -23,7 +22,7 @@ export function readContact(record: unknown): ExternalContact {
   return {
     ...record,
     ...lines,
-    notes: withoutTowers(textOrEmpty(record.notes)),
+    notes: textOrEmpty(record.notes),
     phones: listOrEmpty(record.phones)
       .filter((phone) => hasTexts(phone, 'number'))
       .map((phone) => ({

@@ -1,7 +1,7 @@
 // What the value of a field means: how it reads, and whether a typed text will do for it.
 import type { DataModel, LabeledValue, ObjectField, SearchAssociationResponse } from '#ui/crm/crm.wire.ts'
 import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
-import { listOrEmpty, withoutTowers } from '#ui/foundation/checks.ts'
+import { listOrEmpty } from '#ui/foundation/checks.ts'
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
@@ -53,7 +53,7 @@ export function referenceTo(
 export const labeledValuesOf = (list: unknown): LabeledValue[] =>
   listOrEmpty(list)
     .map(membersOf)
-    .map(({ label, value }) => ({ label: textOf(label), value: withoutTowers(textOf(value)) }))
+    .map(({ label, value }) => ({ label: textOf(label), value: textOf(value) }))
 
 /** Ids of the picklist read as their items do. */
 export function displayText(field: ObjectField, value: unknown): string {

@@ -2,7 +2,6 @@
 import { markRaw } from 'vue'
 import type { LinkPlace } from '#ui/crm/records/linkPlace.ts'
 import type { DataModel, LabeledValue, ObjectData, ObjectField, SearchResult } from '#ui/crm/crm.wire.ts'
-import { withoutTowers } from '#ui/foundation/checks.ts'
 import { isLabeledList, labeledValuesOf, referenceTo, relatedOf } from '#ui/crm/records/fieldValues.ts'
 
 export interface WorkingEntry extends LabeledValue {
@@ -50,7 +49,6 @@ function startingValue(field: ObjectField): unknown {
 function editedValue(field: ObjectField, value: unknown): unknown {
   if (isLabeledList(field)) return labeledValuesOf(value).map((entry) => ({ ...entry, inputValid: true }))
   if (field.type === 'to_one') return referenceTo(field, relatedOf(field, value))
-  if (typeof value === 'string') return withoutTowers(value)
   return structuredClone(value) ?? startingValue(field)
 }
 

@@ -2,6 +2,7 @@
 import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 
 export const MessageFileType = {
   IMAGE: 'image',
@@ -36,7 +37,7 @@ export function decodeFile(content: unknown): unknown {
   if (isRecord(content) && Object.keys(content).length > 0) return content
   if (typeof content !== 'string' || content === '' || content === INVALID_FILE) return INVALID_FILE
   try {
-    return JSON.parse(content)
+    return JSON.parse(withoutTowersInJson(content))
   } catch (error) {
     // The error's message would quote the content.
     logger.chat.error('Failed to parse file content', { error: (error as Error).name })

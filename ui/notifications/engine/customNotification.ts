@@ -1,5 +1,4 @@
 // Shows one notification: on Windows as a toast of the host, everywhere else as the system's own.
-import { withoutTowers } from '#ui/foundation/checks.ts'
 import type { End } from '#ui/foundation/endings.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
@@ -22,7 +21,7 @@ export interface NotificationOptions {
 
 /** More than any desktop shows. A stranger's text may have millions of characters, which the system would take in. */
 const MOST_CHARACTERS = 500
-const shownPart = (text: string) => withoutTowers(text.slice(0, MOST_CHARACTERS))
+const shownPart = (text: string) => text.slice(0, MOST_CHARACTERS)
 
 /** Those that show or wait for their picture, by id. */
 const open = new Map<string, CustomNotification>()

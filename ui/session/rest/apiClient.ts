@@ -1,5 +1,6 @@
 // Requests to a REST server. Hooks see every request before it goes out, and every outcome before the caller does.
 import { fetchWithProgress, type Progress } from '#ui/files/fetchWithProgress.ts'
+import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 
 type Param = string | number | bigint | boolean
 
@@ -98,7 +99,7 @@ function addressOf({ url, baseURL = '', params = {} }: ApiRequest): string {
 }
 
 async function readBody(answer: Response): Promise<unknown> {
-  const text = await answer.text()
+  const text = withoutTowersInJson(await answer.text())
   try {
     return text && (JSON.parse(text) as unknown)
   } catch {

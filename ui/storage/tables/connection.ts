@@ -1,6 +1,7 @@
 // How the operations of the store reach SQLite. Each backend brings its own way; what they run is the same.
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { withoutTowers } from '#ui/foundation/texts/towers.ts'
 
 /** What the log says of a failure: a plain text is a warning. */
 export type Failure = string | { error: string }
@@ -28,11 +29,23 @@ export abstract class Connection {
     this.dbName = dbName
   }
 
-  protected abstract query(sql: string, params?: SqlValue[]): Promise<SqlRow[]>
+  /** The rows as they are stored. */
+  protected abstract read(sql: string, params?: SqlValue[]): Promise<SqlRow[]>
   /** Resolves when every read would see it. */
   protected abstract write(sql: string, params?: SqlValue[]): Promise<void>
   /** Runs all statements or, when one fails, none. */
   protected abstract writeBatch(statements: BatchStatement[]): Promise<void>
+
+  /** A message can be older than the door for texts, or the user's own. */
+  protected async query(sql: string, params?: SqlValue[]): Promise<SqlRow[]> {
+    const rows = await this.read(sql, params)
+    for (const row of rows)
+      for (const name of Object.keys(row)) {
+        const value = row[name]
+        if (typeof value === 'string') row[name] = withoutTowers(value)
+      }
+    return rows
+  }
 
   /**
    * Reads thousands of rows. They come as one JSON text, since a page takes far longer to copy all their values. So 64-bit

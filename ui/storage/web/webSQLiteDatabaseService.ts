@@ -104,12 +104,12 @@ export class WebSQLiteDatabaseService extends SmsTables implements Backend {
     await this.attempt('Error sending data to web worker', undefined, () => this.#file.delete())
   }
 
-  protected query(sql: string, params: SqlValue[] = []): Promise<SqlRow[]> {
+  protected read(sql: string, params: SqlValue[] = []): Promise<SqlRow[]> {
     return this.#run((db) => db.selectObjects(sql, params.length > 0 ? params : undefined) as SqlRow[])
   }
 
   protected async write(sql: string, params?: SqlValue[]): Promise<void> {
-    await this.query(sql, params)
+    await this.read(sql, params)
     this.#saveSoon()
   }
 

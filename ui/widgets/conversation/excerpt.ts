@@ -1,5 +1,4 @@
 // The part of a message that a row has room for.
-import { withoutTowers } from '#ui/foundation/checks.ts'
 
 /** How much stays before the word that was searched for. */
 const LEAD = 14
@@ -9,8 +8,8 @@ const LENGTH = 400
 /** Begins shortly before the first match, where that would lie beyond the end of the row. */
 export function excerpt(text: string, pattern?: RegExp): string {
   const match = pattern ? text.search(pattern) : -1
-  if (match <= LEAD) return withoutTowers(text.slice(0, LENGTH))
+  if (match <= LEAD) return text.slice(0, LENGTH)
   const word = text.indexOf(' ', match - LEAD) + 1
   const start = word > 0 && word <= match ? word : match
-  return `…${withoutTowers(text.slice(start, start + LENGTH))}`
+  return `…${text.slice(start, start + LENGTH)}`
 }

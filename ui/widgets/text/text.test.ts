@@ -44,15 +44,6 @@ test('a long text is drawn in short nodes, which together are the text', () => {
   expect(Math.max(...nodes.map(({ length }) => length))).toBeLessThanOrEqual(1000)
 })
 
-test('a letter keeps the marks that a language has, and no thousands', () => {
-  expect(marked('Việt').map(String).join('')).toBe('Việt')
-  expect(
-    marked(`a${'\u0301'.repeat(20_000)}b`)
-      .map(String)
-      .join(''),
-  ).toBe(`a${'\u0301'.repeat(30)}b`)
-})
-
 test("the list of languages is the highlighter's", () => {
   const known = hljs.listLanguages().flatMap((name) => [name, ...(hljs.getLanguage(name)?.aliases ?? [])])
   expect(CODE_LANGUAGES).toEqual(new Set(known.map((name) => name.toLowerCase())))

@@ -15,6 +15,7 @@ import {
   isThreadRecord,
   listOf,
 } from '#ui/chat/records/serverRecords.ts'
+import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 
 const MESSAGES_IN_SLICE = 500
 const SESSIONS_IN_SLICE = 100
@@ -48,7 +49,7 @@ const ZipExtractor = {
     let entries = 0
     const [first] = Object.values(unzipSync(zipBytes, { filter: () => entries++ === 0 }))
     if (!first) throw new Error('The archive is empty')
-    return strFromU8(first)
+    return withoutTowersInJson(strFromU8(first))
   },
 }
 

@@ -5,6 +5,7 @@ import { Globals } from '#ui/foundation/globals.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/signIn/authCrypto.ts'
 import { buildWsUrl } from '#ui/foundation/signIn/hosts.ts'
+import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 import {
   MEETING_SERVER_PATH,
   type MeetingEvent,
@@ -100,7 +101,7 @@ export class ConnectorWebSocket {
     }
     let frame: Frame
     try {
-      frame = JSON.parse(text) as Frame
+      frame = JSON.parse(withoutTowersInJson(text)) as Frame
     } catch {
       return
     }

@@ -5,6 +5,7 @@ import {
   ORGANIZER_IS_MISSING,
   type WaitingMeetingRecord,
 } from '#ui/meetings/media.wire.ts'
+import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
 export interface JoinRefusal {
@@ -31,9 +32,10 @@ export async function askToJoin(
   try {
     const response = await fetch(joinUrl(number, email), { signal })
     const { status, statusText: message } = response
-    if (response.ok) return (await response.json()) as OngoingMeetingData
+    const read = async (): Promise<unknown> => JSON.parse(withoutTowersInJson(await response.text()))
+    if (response.ok) return (await read()) as OngoingMeetingData
     if (status !== ORGANIZER_IS_MISSING) return { status, message }
-    return { status, message, meeting: (await response.json()) as WaitingMeetingRecord }
+    return { status, message, meeting: (await read()) as WaitingMeetingRecord }
   } catch (error) {
     signal.throwIfAborted()
     return { status: 0, message: String(error) }

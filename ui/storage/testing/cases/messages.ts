@@ -32,6 +32,13 @@ export const messageCases: Record<string, Case> = {
       cache_ignore: false,
     },
   },
+  'of a pile of accents that was stored once, a few come back': {
+    run: async (db) => {
+      await db.add(text(`a${'\u0301'.repeat(5000)}`, 1, 'm'))
+      return [String((await db.getById('m'))?.body.content).length, (await db.get('s')).length]
+    },
+    gives: [9, 1],
+  },
   'an event keeps its whole body, a file its record': {
     run: async (db) => {
       const kicked = { event: 'participant_kicked', participant: 'ben', status: 'sent', when: 5n }
