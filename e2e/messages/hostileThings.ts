@@ -14,11 +14,12 @@ export const slowPicture = `<svg xmlns="http://www.w3.org/2000/svg" width="99" h
 const written = `data:image/svg+xml,${encodeURIComponent(slowPicture)}`
 const foreign = 'https://foreign.example/picture'
 
-/** Looks that are endless work for a browser, with and without a picture. */
+/** Looks that are endless work for a browser, with and without a picture. Its accents only come to light once it is read. */
 export const slowMail = `<style>
   p { background: url("${written}") }
   ${repeat(3000, (at) => `div:has(i ~ b:not(.x${at} *)) div { color: red }`)}
 </style>
+<p>a${'&#769;'.repeat(90_000)}</p>
 ${slowPicture}<img src="${written}"><table background="${written}"><tr><td>x</table>
 <div style="--way: u\\72l('${written}'); background: var(--way)">x</div>
 ${nest(300, '<div><i></i>', '</div>')}

@@ -1,6 +1,7 @@
 // Makes a stranger's mail harmless without changing how it looks: for the frame that shows it, the editor and a forward.
 import makePurifier, { type Config, type DOMPurify } from 'dompurify'
 import { foreignAddress } from '#ui/foundation/texts/foreignAddress.ts'
+import { withoutTowers } from '#ui/foundation/texts/towers.ts'
 
 /** The page's, also in the frame that cleans for it: that takes them over. */
 export const surroundings = {
@@ -99,7 +100,8 @@ const config: Config = {
 
 function sanitize(html: string, more: Config): string {
   purifier ??= ownPurifier()
-  return purifier.sanitize(html, { ...config, ...more })
+  // HTML can write an accent as "&#769;", which only this reads.
+  return withoutTowers(purifier.sanitize(html, { ...config, ...more }))
 }
 
 /** A thread of a hundred answers has fewer. For more, or deeper ones, a browser takes seconds before anything shows. */
