@@ -298,6 +298,13 @@ test('only a web address without credentials becomes a file, and only a live and
   expect(store.reactions.map(({ name }) => name)).toEqual(['heart'])
 })
 
+test('no pile of accents comes in by the room, whose texts are no JSON', () => {
+  const pile = '\u0301'.repeat(5000)
+  tell('priya', { body: `a${pile}` })
+  tell('priya', { links: [{ url: `https://meet.test/a${encodeURIComponent(pile)}` }] })
+  expect(store.messages.map(({ file, body }) => (file?.name ?? body).length)).toEqual([9, 9])
+})
+
 test('whoever leaves lowers the own hand first, and hears nothing more', async () => {
   participants.addOrUpdateParticipant({ uuid: 'own', raisedHand: true })
   end.abort()
