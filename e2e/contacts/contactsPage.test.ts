@@ -104,7 +104,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
     search: 'manager',
     sort: 'ascending',
     titles: 0,
-    width: 300,
+    width: 375,
     rows: 2,
   }
   expect(await view()).toEqual(chosen)
@@ -116,7 +116,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await reload(page)
   await expect.poll(view).toEqual(chosen)
   await reload(page, page.url().split('?')[0])
-  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 300 })
+  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 375 })
 
   await filterBy(page, 'departments', 'Sales')
   await search(page).fill('a')
@@ -125,7 +125,9 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await signOut(page)
   await signIn(page, stage.sandbox, 1)
   await openContacts(page)
-  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 230 })
+  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 300 })
+  await page.setViewportSize({ width: 1920, height: 800 })
+  await expect.poll(() => widthOf(page, 'name')).toBe(321)
   expect(errors).toEqual([])
 })
 

@@ -12,7 +12,7 @@ import TableTabs from '#ui/tables/TableTabs.vue'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { checkboxFilter } from '#ui/tables/filters/filterFunctions.ts'
 import NumberTimeFilter from '#ui/tables/filters/NumberTimeFilter.vue'
-import { changedWidths, widthOf } from '#ui/tables/sizing/widths.ts'
+import { drawnWidths, sumOf, widthsToKeep, type Widths } from '#ui/tables/sizing/widths.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const tables = useFiltersStore(pinia)
@@ -161,14 +161,35 @@ test('a chip names a chosen record, also after its last row has gone', async () 
   }
 })
 
-test('columns share the room as far as their headers allow, keep what they have, and the header wins over the maximum', () => {
+test('columns fill the room with what they have beyond their headers, and only those that can be resized', () => {
   const minimums = { name: 400, state: 100 }
-  expect(changedWidths({}, minimums, 900)).toEqual({ name: 450, state: 450 })
-  expect(changedWidths({}, minimums, 600)).toEqual({ name: 400, state: 200 })
-  expect(changedWidths({ name: 500, state: 80 }, minimums, 600)).toEqual({ state: 100 })
-  // In another language a header may need more. Whoever has to scroll already goes on to.
-  expect(changedWidths({ name: 300, state: 300 }, minimums, 600)).toEqual({ name: 400, state: 200 })
-  expect(changedWidths({ name: 300, state: 400 }, minimums, 600)).toEqual({ name: 400 })
-  expect(widthOf({ ...column('name'), maxSize: 200 }, { name: 900 }, minimums)).toBe(400)
-  expect(widthOf({ ...column('name'), size: 80, enableResizing: false }, { name: 900 }, minimums)).toBe(80)
+  const columns = [column('name'), column('state')]
+  const draw = (kept: Widths, room: number, all = columns) =>
+    Object.values(drawnWidths(all, kept, minimums, room))
+  expect([draw({}, 900), draw({}, 600), draw({}, 300)]).toEqual([
+    [450, 450],
+    [400, 200],
+    [400, 100],
+  ])
+  expect(draw({ name: 500, state: 200 }, 900)).toEqual([600, 300])
+  const actions = { ...column('actions'), size: 80, enableResizing: false }
+  expect(draw({ name: 500, state: 200, actions: 300 }, 980, [...columns, actions])).toEqual([600, 300, 80])
+  // The header wins over the maximum, and the last one takes what that leaves.
+  expect(draw({}, 900, [{ ...column('name'), maxSize: 200 }, column('state')])).toEqual([400, 500])
+})
+
+test('an edge moves alone, and widths from a wide window fit into a narrow one', () => {
+  const columns = ['name', 'title', 'state', 'devices'].map(column)
+  const minimums = { name: 100, title: 100, state: 100, devices: 100 }
+  const draw = (kept: Widths, room: number) => drawnWidths(columns, kept, minimums, room)
+  const drag = (kept: Widths, room: number, title: number) =>
+    widthsToKeep(columns, { ...draw(kept, room), title }, minimums, room)
+  const wider = drag({}, 1600, 500)
+  expect(draw(wider, 1600)).toEqual({ name: 400, title: 500, state: 400, devices: 300 })
+  expect(sumOf(Object.values(draw(wider, 800)))).toBe(800)
+  // Whoever wants more than there is room for scrolls, in a narrow window as far as in the wide one.
+  const widest = drag(wider, 1600, 750)
+  expect(draw(widest, 1600)).toEqual({ name: 400, title: 750, state: 400, devices: 100 })
+  expect(sumOf(Object.values(draw(widest, 800)))).toBe(850)
+  expect(sumOf(Object.values(draw(widest, 2000)))).toBe(2000)
 })

@@ -19,13 +19,13 @@ export const isPinned = (column?: TableColumn): boolean => column?.meta?.pinned 
 export const clampWidth = (column: TableColumn, width: number, minimum = UNMEASURED_MIN_SIZE): number =>
   Math.max(minimum, Math.min(width, column.maxSize ?? DEFAULT_COLUMN_MAX_SIZE))
 
-export function widthOf(column: TableColumn, widths: Widths, minimums: Widths): number {
+/** At least; and exactly, where a column can't be resized. */
+export function neededWidth(column: TableColumn, minimums: Widths): number {
   const { id, size, minSize = DEFAULT_COLUMN_MIN_SIZE } = column
-  if (!canResize(column) && size) return size
-  return clampWidth(column, widths[id] ?? size ?? 0, Math.max(minSize, minimums[id] ?? 0))
+  return !canResize(column) && size ? size : Math.max(minSize, minimums[id] ?? 0)
 }
 
-const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0)
+export const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, number) => sum + number, 0)
 
 /** The room that a header takes. */
 function neededBy(header: Element): number {
@@ -55,21 +55,54 @@ export function computeHeaderMinSizes(table: HTMLElement, columns: readonly Tabl
   return minimums
 }
 
+/** The last column that can be resized has no edge to drag: it takes what the others leave. */
+function fillRoom(columns: readonly TableColumn[], widths: Widths, minimums: Widths, room: number): Widths {
+  const last = columns.findLast(canResize)
+  if (!last) return widths
+  const others = sumOf(Object.values({ ...widths, [last.id]: 0 }))
+  return { ...widths, [last.id]: Math.max(neededWidth(last, minimums), room - others) }
+}
+
+/** Under this key stands beside the kept widths how far the table went beyond its room. */
+const BEYOND = ''
+
 /**
- * A table without widths shares its room evenly; otherwise only what is too narrow changes. Where all columns were in view
- * they stay so: what a header needs beyond its width the others give, as far as they have more than they need.
+ * The columns fill the room: those that can be resized share what their widths leave. In less room they give of what they have
+ * beyond their needs, so that widths from a wide window make nobody scroll in a narrow one, or no further than there.
  */
-export function changedWidths(widths: Widths, minimums: Widths, room: number): Widths {
-  const needs = Object.entries(minimums)
-  const even = Object.keys(widths).length === 0 ? Math.floor(room / needs.length) : 0
-  const before = needs.map(([id]) => widths[id] ?? even)
-  const wanted = needs.map(([, minimum], at) => Math.max(minimum, before[at] ?? 0))
-  const tooWide = sumOf(before) <= room ? Math.max(0, sumOf(wanted) - room) : 0
-  const spare = sumOf(wanted) - sumOf(Object.values(minimums))
-  const kept = tooWide < spare ? 1 - tooWide / spare : 0
-  const changed = needs.map(([id, minimum], at): [string, number] => [
-    id,
-    tooWide > 0 ? Math.floor(minimum + ((wanted[at] ?? 0) - minimum) * kept) : (wanted[at] ?? 0),
+export function drawnWidths(
+  columns: readonly TableColumn[],
+  kept: Widths,
+  minimums: Widths,
+  room: number,
+): Widths {
+  const isNew = Object.keys(kept).length === 0
+  const even = isNew ? room / columns.length : 0
+  const parts = columns.map((column) => {
+    const need = neededWidth(column, minimums)
+    const wanted = canResize(column) ? (kept[column.id] ?? column.size ?? even) : need
+    return { column, need, spare: Math.max(0, wanted - need) }
+  })
+  const [needed, spare] = [sumOf(parts.map(({ need }) => need)), sumOf(parts.map((part) => part.spare))]
+  const beyond = kept[BEYOND] ?? (isNew ? 0 : Infinity)
+  const whole = Math.max(room, Math.min(needed + spare, room + beyond))
+  const left = Math.max(0, whole - needed)
+  const share = spare > left ? left / spare : 1
+  const more = Math.max(0, left - spare) / columns.filter(canResize).length
+  const drawn = parts.map(({ column, need, spare: own }): [string, number] => [
+    column.id,
+    canResize(column) ? clampWidth(column, Math.floor(need + own * share + more), need) : need,
   ])
-  return Object.fromEntries(changed.filter(([id, width]) => width !== widths[id]))
+  return fillRoom(columns, Object.fromEntries(drawn), minimums, whole)
+}
+
+/** What to keep when one of the drawn widths has changed: of the others only the last gives way. */
+export function widthsToKeep(
+  columns: readonly TableColumn[],
+  changed: Widths,
+  minimums: Widths,
+  room: number,
+): Widths {
+  const widths = fillRoom(columns, changed, minimums, room)
+  return { ...widths, [BEYOND]: Math.max(0, sumOf(Object.values(widths)) - room) }
 }
