@@ -15,6 +15,7 @@ test('a call takes no keys that were meant for something else, and leaves the fo
   const states = () => calls.of(email).map(({ state }) => state)
   await ready(page)
 
+  await openVoiceTab(page)
   await keyboard.type('55')
   const colleague = calls.ring(email, { from: '103' })
   await page.getByRole('textbox', { name: 'Type a message' }).waitFor()
@@ -45,5 +46,8 @@ test('a call takes no keys that were meant for something else, and leaves the fo
   await focused('.section-page')
   await page.locator('.section-page .filters').click({ position: { x: 4, y: 4 } })
   await page.locator('.section-page:not(:focus)').waitFor()
+
+  await button(page, 'Dial pad').click()
+  await focused('[role="dialog"] .dialpad input')
   expect(errors).toEqual([])
 })

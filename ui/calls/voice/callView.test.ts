@@ -122,3 +122,9 @@ test.each([
   await phone.wait()
   expect(push.mock.calls).toEqual(opened)
 })
+
+test('after the last call the keys are free for whatever opens', async () => {
+  callManager.finishCall(record('a'))
+  await phone.wait()
+  expect([isCallViewShown.value, isFocusHeld()]).toEqual([false, false])
+})

@@ -78,7 +78,7 @@ export function useCallView({ onNewCall }: { onNewCall: () => void }): void {
     ({ callId, extension }, former) => {
       if (isAskedFor()) hasComeByItself = false
       else if (callId !== former.callId || extension !== former.extension)
-        hasComeByItself = isWriting() || !selectedSession()?.ringout
+        hasComeByItself = isCallSelected() && (isWriting() || !selectedSession()?.ringout)
     },
     { flush: 'sync' },
   )
