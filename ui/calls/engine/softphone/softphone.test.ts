@@ -147,6 +147,15 @@ test.each([
   expect(phone.toasts).toEqual(toasts)
 })
 
+test('whoever is too late for a parked call hears that somebody else has it', async () => {
+  const parties = { parker_num: '103', parker_name: '', parkee_num: '555', parkee_name: 'Jutta Vogel' }
+  commit('callmanager/LOAD_PARKED_CALLS', [{ uid: 'p', slot: 701, ...parties }])
+  const dialog = phone.dial('a', '701')
+  commit('callmanager/LOAD_PARKED_CALLS', [])
+  await dialog.respond(404)
+  expect(phone.toasts).toEqual([expect.stringMatching(/^Jutta Vogel: .*Somebody else has taken this call/s)])
+})
+
 test('of failed calls to one person only the last has a notice, which goes when they call back', async () => {
   const dismissed = vi.spyOn(toast, 'dismiss').mockReturnValue()
   commit('SET_FIELDS', { isSipRegistered: false })

@@ -111,7 +111,8 @@ export class Softphone {
     // The screens are there a moment before the softphone is.
     if (this.#registration.deferWhileStarting(() => this.inviteSIP(call))) return
     const { number, muted } = call
-    const callee = nameOfCallee(number)
+    const parked = store.state.callmanager.parkedCalls.find(({ slot }) => String(slot) === number)
+    const callee = parked?.parkee_name || nameOfCallee(parked?.parkee_num ?? number)
     const { agent } = this.#registration
     if (!agent || !store.state.isSipRegistered) {
       showCallFailed(callee, t('call.softphone-not-registered'))
@@ -127,7 +128,10 @@ export class Softphone {
     sip.emitter.on('establishing', () => this.#addCallAudioTrack(sip))
     sip.emitter.on('ringback', () => this.#startRingback(sip))
     sip.emitter.on('refused', (refusal) => {
-      if (isFailure(refusal) && !sip.isHungUp) showCallFailed(callee, getCallErrorDescription(refusal))
+      if (!isFailure(refusal) || sip.isHungUp) return
+      // Nobody waits in the slot any more.
+      const isGone = parked && refusal.statusCode === 404
+      showCallFailed(callee, isGone ? t('call.call-parking-call-gone') : getCallErrorDescription(refusal))
     })
     void dispatch('callmanager/putOtherConvsOnHold', sip)
     void dispatch('callmanager/updateSipSessions', sip)
