@@ -24,11 +24,15 @@ function installWithApt(packages: string[]): boolean {
   return run('update') && run('install', '-y', '--no-install-recommends', ...packages)
 }
 
-const EMOJI_FONT = 'fonts-noto-color-emoji'
+/** A browser brings no fonts of its own, and many a Linux has none for these. Each with its code for `fc-list`. */
+const FONTS = [
+  { shown: 'Emoji', code: 'und-zsye', name: 'fonts-noto-color-emoji' },
+  { shown: 'Japanese names', code: 'ja', name: 'fonts-vlgothic' },
+]
 
-/** A browser brings no emoji of its own, and many a Linux has none. */
-const hasEmojiFont = (): boolean =>
-  process.platform !== 'linux' || globSync('/usr/share/fonts/**/*[Ee]moji*').length > 0
+const hasFont = (code: string): boolean =>
+  process.platform !== 'linux' ||
+  (onPath('fc-list') && spawnSync('fc-list', [`:lang=${code}`]).stdout.length > 0)
 
 /** Returns whether all is there that it can't do without; what is missing it has named in one sentence. */
 export function ensureSystemPackages({ display }: { display: boolean }): boolean {
@@ -37,11 +41,14 @@ export function ensureSystemPackages({ display }: { display: boolean }): boolean
     ...(findBrowser() ? [] : ['chromium']),
     ...forDisplay.filter((program) => !onPath(program)).map((program) => program.toLowerCase()),
   ]
-  const emojiFont = hasEmojiFont() ? [] : [EMOJI_FONT]
-  if (missing.length + emojiFont.length === 0) return true
-  if (installWithApt([...missing, ...emojiFont])) return true
+  const fonts = FONTS.filter(({ code }) => !hasFont(code))
+  if (missing.length + fonts.length === 0) return true
+  // Without the command nobody could tell that they are there.
+  const forFonts = fonts.length > 0 && !onPath('fc-list') ? ['fontconfig'] : []
+  if (installWithApt([...missing, ...forFonts, ...fonts.map(({ name }) => name)])) return true
   if (missing.length === 0) {
-    console.log(`Emoji show as empty boxes here, for want of a font such as "${EMOJI_FONT}".`)
+    for (const { shown, name } of fonts)
+      console.log(`${shown} show as empty boxes without a font such as "${name}".`)
     return true
   }
   console.error(
