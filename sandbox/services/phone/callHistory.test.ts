@@ -50,6 +50,12 @@ test('a call that ends enters the history with its contact, and counts where nob
   expect(await tomasz.next('event_call_history')).toMatchObject({
     call: { direction: 0, remoteNumber: '202' },
   })
+  // Amara isn't there: her phone answers by itself.
+  priya.send({ action: 'call', device: 1, number: '103' })
+  await vi.waitFor(() =>
+    expect(sandbox.control.calls.of('amara@larkfield.test')).toMatchObject([{ state: 3 }]),
+  )
+  sandbox.control.calls.hangUp('amara@larkfield.test')
   const history = { action: 'cmd_get_call_history', last_fetch: 0, limit: 200 }
   expect(await tomasz.ask(history)).toMatchObject({ calls: { length: 77 }, missed_calls_count: 2 })
   const amara = await TestClient.signIn(sandbox, 'amara@larkfield.test')

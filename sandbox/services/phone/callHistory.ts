@@ -60,6 +60,9 @@ export function callHistory(pbx: Pbx): Service {
   pbx.exchange.on('ended', (leg, cause) => {
     const { person } = leg
     if (!person || person === pbx.company.echo || cause === Cause.ANSWERED_ELSEWHERE) return
+    // What was played for somebody who wasn't there is none of their calls; what they have missed is.
+    const isMissed = leg.record.incoming && !leg.connectedAt
+    if (!isMissed && !leg.wasAttended && !leg.isAttended) return
     // Without this feature each client keeps a history of its own.
     if (!settingsOf(pbx).features.CVP_CALL_HISTORY_SYNC) return
     const history = historyOf(person)

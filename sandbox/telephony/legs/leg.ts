@@ -75,6 +75,8 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   sound: Int16Array | undefined
   /** In milliseconds since the epoch. */
   connectedAt: number | undefined
+  /** Whether somebody real was at this end when it was connected. */
+  wasAttended = false
   /** With whom it was first connected; a transfer doesn't change that. */
   firstParty: Party | undefined
   readonly #exchange: Exchange
@@ -161,6 +163,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   connect(): void {
     if (this.isConnected) return
     this.connectedAt = Date.now()
+    this.wasAttended = this.isAttended
     this.firstParty = { number: this.record.connectedNum, name: this.record.connectedName }
     this.record.state = CallState.CONNECTED
     this.phone?.connect?.()
