@@ -1,6 +1,7 @@
 // The saved language at the start of a page, its fallbacks, and how each language writes forms, dates and names.
 import '#ui/testing/page.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { computed } from 'vue'
 import {
   chooseLanguage,
   d,
@@ -40,6 +41,21 @@ test('an open window follows the language that another one saves', async () => {
   localStorage.setItem('settings-lang', 'nl')
   dispatchEvent(Object.assign(new Event('storage'), { key: 'settings-lang' }))
   await vi.waitFor(() => expect(t('common.cancel')).toBe('Annuleren'))
+})
+
+test('a time is written anew when its user has travelled', async () => {
+  await showLanguage('en')
+  const time = Date.UTC(2026, 2, 7, 14)
+  const isShown = computed(() => d(time, 'time'))
+  const travel = (timeZone: string) => {
+    const options = new Intl.DateTimeFormat().resolvedOptions()
+    vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValueOnce({ ...options, timeZone })
+    dispatchEvent(new Event('focus'))
+    return isShown.value
+  }
+  expect([travel('Asia/Tokyo'), travel('Europe/London')]).toEqual(['11:00 PM', '2:00 PM'])
+  // Not every computer knows where it is.
+  expect(travel('Etc/Unknown')).toBe(new Date(time).toLocaleTimeString('en', { timeStyle: 'short' }))
 })
 
 test('dates and times are written as each language writes them', async () => {

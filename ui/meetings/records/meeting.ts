@@ -1,4 +1,5 @@
 // A meeting as lists, reminders and details have it, and what its times mean.
+import { timeZone } from '#ui/foundation/time/timeZone.ts'
 import {
   MeetingStatus,
   type MeetingParticipantRecord,
@@ -79,6 +80,6 @@ export const keyOfParticipant = ({
 
 /** In English, as all time zones are named there. */
 export const timeZoneName = (at: Date): string =>
-  new Intl.DateTimeFormat('en', { timeZoneName: 'long' })
+  new Intl.DateTimeFormat('en', { timeZoneName: 'long', timeZone: timeZone.value })
     .formatToParts(at)
     .find(({ type }) => type === 'timeZoneName')?.value ?? ''

@@ -1,15 +1,17 @@
-// The day, for labels like "Yesterday": the program stays open over night.
+// The day, for labels like "Yesterday": the program stays open over night, and its user travels. As a text with its time zone.
 import { createSharedComposable } from '@vueuse/core'
-import { onScopeDispose, ref } from 'vue'
+import { onScopeDispose, ref, watch } from 'vue'
+import { timeZone } from '#ui/foundation/time/timeZone.ts'
 
 export const useToday = createSharedComposable(() => {
   const today = ref('')
   let timer: ReturnType<typeof setTimeout>
   function turn(): void {
-    today.value = new Date().toDateString()
+    clearTimeout(timer)
+    today.value = new Date(new Date().setHours(0, 0, 0, 0)).toString()
     timer = setTimeout(turn, new Date().setHours(24, 0, 0, 0) - Date.now())
   }
-  turn()
+  watch(timeZone, turn, { immediate: true })
   onScopeDispose(() => clearTimeout(timer))
   return today
 })

@@ -1,0 +1,19 @@
+// The computer's time zone, which changes under the open program when its user travels. No page is told.
+import { ref } from 'vue'
+
+const READ_EVERY_MS = 60_000
+
+/** A computer that doesn't know its own gives a name that no format takes. */
+function read(): string | undefined {
+  const { timeZone: name } = new Intl.DateTimeFormat().resolvedOptions()
+  return name === 'Etc/Unknown' ? undefined : name
+}
+
+/** Each format would go on with the zone in which it was made, so all are asked for this one. */
+export const timeZone = ref(read())
+
+const readAnew = () => (timeZone.value = read())
+addEventListener('focus', readAnew)
+addEventListener('visibilitychange', readAnew)
+// After a sleep the page may show and have the focus as before.
+setInterval(readAnew, READ_EVERY_MS)
