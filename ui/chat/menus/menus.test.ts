@@ -13,13 +13,11 @@ import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { Conversation } from '#ui/state/conversations/conversation.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
+import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 import { entryAt, textsOf } from '#ui/widgets/contextMenu/testing/menus.ts'
 
-const remove = vi.hoisted(() => vi.fn())
-vi.mock('#ui/chat/engine/chatDatabase.ts', async (original) => ({
-  ...(await original<object>()),
-  database: () => ({ remove }),
-}))
+const remove = vi.fn()
+vi.spyOn(DatabaseServiceFactory, 'get').mockReturnValue({ remove } as never)
 
 const bus = { emit: vi.fn() }
 const hold = (record: ChatSessionRecord = {}) =>
