@@ -1,7 +1,6 @@
 // Joins a meeting and leaves it again. One at a time, and each start belongs to one joining.
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { followOtherTabs, tellOtherTabs } from '#ui/foundation/system/otherTabs.ts'
 import { onSleep } from '#ui/foundation/system/sleep.ts'
 import { useConfirmDialog, type ConfirmOptions } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -53,10 +52,13 @@ let leaving: Promise<void> | undefined
 
 /** Two meetings at one desk would hear each other. */
 let isInOtherTab = false
-tellOtherTabs('meeting', () => ongoing.isInMeeting)
-followOtherTabs('meeting', (isSo) => {
-  isInOtherTab = isSo
-  if (!isSo) forgetSecondMeeting()
+// A guest's form shows without it.
+void import('#ui/foundation/system/otherTabs.ts').then(({ followOtherTabs, tellOtherTabs }) => {
+  tellOtherTabs('meeting', () => ongoing.isInMeeting)
+  followOtherTabs('meeting', (isSo) => {
+    isInOtherTab = isSo
+    if (!isSo) forgetSecondMeeting()
+  })
 })
 
 const loadMediaEngines = () => import('#ui/meetings/engine/session/mediaEngines.ts')
