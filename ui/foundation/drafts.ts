@@ -1,5 +1,6 @@
 // What the user has typed and not sent. It lies outside the store, which every lost link resets, and only in memory.
-import { reactive, shallowReactive } from 'vue'
+import { reactive, shallowReactive, watch } from 'vue'
+import { isRecord } from '#ui/foundation/checks.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import type { MentionPosition, MessageDraft, VoiceDraft } from '#ui/chat/records/messageDraft.ts'
 import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
@@ -31,7 +32,10 @@ export const drafts = reactive({
   notesBefore: new Map<string, string>(),
   /** By conversation and CRM. */
   crm: new Map<string, RecordDraft>(),
-  /** What was left half filled in, by the form's name and what it is about: see `useFormDraft`. */
+  /**
+   * What was left half filled in, by the form's name and what it is about: see `useFormDraft`. A ref is of this page, and
+   * bare values are of the one before.
+   */
   forms: shallowReactive(new Map<string, unknown>()),
 })
 
@@ -41,3 +45,26 @@ export function forgetDrafts(): void {
 }
 
 onEnd('user', forgetDrafts)
+
+/** Called before the page may go, for whatever isn't among the drafts yet. A form adds what it holds to the given ones. */
+export const openForms = new Set<(forms: Map<string, unknown>) => void>()
+
+/** What another version of the program has left may lack fields that the form has by now. */
+export function takeLeft<Values>(start: Values, left: unknown): Values {
+  if (left === undefined) return start
+  if (!isRecord(start) || !isRecord(left)) return left as Values
+  const fields = Object.entries(left).map(([name, value]) => [name, takeLeft(start[name], value)])
+  return { ...start, ...Object.fromEntries(fields) } as Values
+}
+
+/** For a form that lies in a store: after a reload, that of the next page is filled with what it held. */
+export function keepForm<Values>(name: string, read: () => Values, fill: (values: Values) => void): void {
+  openForms.add((forms) => forms.set(name, read()))
+  watch(
+    () => drafts.forms.get(name),
+    (left) => {
+      if (drafts.forms.delete(name)) fill(takeLeft(read(), left))
+    },
+    { immediate: true, flush: 'sync' },
+  )
+}

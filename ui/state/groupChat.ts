@@ -1,8 +1,10 @@
 // Who is picked for a new group or for the open one, and who is in the open one.
 import { defineStore } from 'pinia'
 import type { Raw } from 'vue'
+import { keepForm } from '#ui/foundation/drafts.ts'
 import { withoutPicks, withPicks } from '#ui/foundation/lists/picks.ts'
-import type { Contact } from '#ui/state/directory/contact.ts'
+import { Contact } from '#ui/state/directory/contact.ts'
+import { pinia } from '#ui/state/pinia.ts'
 
 /** For an extension without a user, such as a fax, the server refuses the whole group. */
 const usersAmong = (participants: readonly Contact[]) => participants.filter(({ user_id }) => user_id)
@@ -92,3 +94,20 @@ export const useGroupChatStore = defineStore('groupChat', {
     },
   },
 })
+
+/** The picked contacts as the PBX gave them: after a reload the directory comes later. */
+keepForm(
+  'new group',
+  () => {
+    const { groupChatName, isShared, selectedGroupParticipants } = useGroupChatStore(pinia)
+    const people = selectedGroupParticipants.map((contact) =>
+      Object.assign({}, contact, { avatar: contact.avatar.slice(contact.avatarsIp.length) }),
+    )
+    return { groupChatName, isShared, people }
+  },
+  ({ people, ...rest }) =>
+    useGroupChatStore(pinia).$patch({
+      ...rest,
+      selectedGroupParticipants: people.map((record) => new Contact(record)),
+    }),
+)

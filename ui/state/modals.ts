@@ -88,6 +88,7 @@ interface ModalsState {
   updateReleaseNotesModalOpen: boolean
   updateReleaseNotesModalSource: ReleaseNotesSource | null
   messagingTemplatesModalData: {
+    ticketId: string
     ticketEndpointId: string
     customerName: string
     /** Why the customer can't be written to any more; empty while they can. */

@@ -2,7 +2,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue'
 import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { GroupChatContext } from '#ui/chat/groups/groupChatContext.ts'
-import { drafts } from '#ui/foundation/drafts.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { useGroupChatStore } from '#ui/state/groupChat.ts'
 import { dispatch, store } from '#ui/state/store.ts'
@@ -11,20 +11,23 @@ import { DirectorySelectionMode } from '#ui/state/values.ts'
 const { NONE, PARTICIPANTS, ADDUSER } = GroupChatContext
 const { EXISTING_SESSION } = DirectorySelectionMode
 
+/** Who is picked to be added to a group that isn't open, by its session id. */
+const waitingPicks = new Map<string, Contact[]>()
+onEnd('user', () => waitingPicks.clear())
+
 /** Whoever is picked to be added waits for that group, and never comes into the next one that is opened. */
 function usePicksOf(sessionId: () => string): void {
   const groupChat = useGroupChatStore()
-  const keyOf = (id: string) => `people for group ${id}`
 
   function leave(id: string): void {
-    drafts.forms.set(keyOf(id), groupChat.selectedExistingGroupParticipants)
+    waitingPicks.set(id, groupChat.selectedExistingGroupParticipants)
     groupChat.clearExistingSessionParticipants()
   }
   watch(
     sessionId,
     (id, former) => {
       if (former) leave(former)
-      groupChat.addMultipleExistingGroupParticipants((drafts.forms.get(keyOf(id)) ?? []) as Contact[])
+      groupChat.addMultipleExistingGroupParticipants(waitingPicks.get(id) ?? [])
     },
     { immediate: true, flush: 'sync' },
   )

@@ -5,7 +5,7 @@ import { OmniTemplateStatus } from '#ui/contactCentre/omni.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { reach } from '#ui/testing/endings.ts'
 
-test('a template that is being written outlives the link and a reload, but not its user', () => {
+test('a template that is being written outlives the link, but not its user', () => {
   const templates = useWhatsAppTemplatesStore(pinia)
   const draft = { title: 'spare_part', language: 'en', message: 'Your part {{1}} is here' }
   templates.saveDraft(draft, { 1: 'LF-4471-C' })
@@ -15,7 +15,7 @@ test('a template that is being written outlives the link and a reload, but not i
   expect(templates.exampleValues).toEqual({})
 
   reach('user')
-  expect([templates.draft.title, templates.exampleValues, sessionStorage.length]).toEqual(['', {}, 0])
+  expect([templates.draft.title, templates.exampleValues]).toEqual(['', {}])
 })
 
 test('a deleted template stays on the numbers that have kept it', () => {

@@ -1,8 +1,8 @@
 // The texts that WhatsApp lets a company write first, and the one that the user is writing.
 import { defineStore } from 'pinia'
 import { OmniTemplateStatus, type WhatsAppTemplateEndpoint } from '#ui/contactCentre/omni.wire.ts'
-import { parseRecord, textOrEmpty } from '#ui/foundation/checks.ts'
-import { onEnd } from '#ui/foundation/endings.ts'
+import { keepForm } from '#ui/foundation/drafts.ts'
+import { pinia } from '#ui/state/pinia.ts'
 
 export interface WhatsAppTemplate {
   title: string
@@ -22,26 +22,6 @@ const readStatus = (text: string): OmniTemplateStatus =>
   Object.values(OmniTemplateStatus).find((status) => status === text.toLowerCase()) ??
   OmniTemplateStatus.UNKNOWN
 
-/** Both outlive a reload of the window. */
-const DRAFT_KEY = 'whatsapp-template-draft'
-const EXAMPLES_KEY = 'whatsapp-template-example-values'
-
-function storedDraft(): TemplateDraft {
-  const { title, language, message } = parseRecord(sessionStorage.getItem(DRAFT_KEY)) ?? {}
-  return { title: textOrEmpty(title), language: textOrEmpty(language), message: textOrEmpty(message) }
-}
-
-function storedExamples(): Record<number, string> {
-  const stored = Object.entries(parseRecord(sessionStorage.getItem(EXAMPLES_KEY)) ?? {})
-  return Object.fromEntries(stored.map(([place, text]) => [place, textOrEmpty(text)]))
-}
-
-// Before the store begins anew from there.
-onEnd('user', () => {
-  sessionStorage.removeItem(DRAFT_KEY)
-  sessionStorage.removeItem(EXAMPLES_KEY)
-})
-
 export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
   ends: { rest: 'link', draft: 'user', exampleValues: 'user' },
   state: () => ({
@@ -49,9 +29,9 @@ export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
     selectedEndpointId: null as string | null,
     /** The titles of those that are being deleted. */
     deletingTemplateNames: new Set<string>(),
-    draft: storedDraft(),
+    draft: { title: '', language: '', message: '' },
     /** By the number of the placeholder. */
-    exampleValues: storedExamples(),
+    exampleValues: {} as Record<number, string>,
   }),
   getters: {
     selectedEndpoint: ({ endpoints, selectedEndpointId }): WhatsAppTemplateEndpoint | undefined =>
@@ -85,8 +65,15 @@ export const useWhatsAppTemplatesStore = defineStore('whatsappTemplates', {
     saveDraft(draft: TemplateDraft, exampleValues: Record<number, string>) {
       // A patch would leave the examples of places that are gone.
       Object.assign(this, { draft, exampleValues })
-      sessionStorage.setItem(DRAFT_KEY, JSON.stringify(draft))
-      sessionStorage.setItem(EXAMPLES_KEY, JSON.stringify(exampleValues))
     },
   },
 })
+
+keepForm(
+  'WhatsApp template',
+  () => {
+    const { draft, exampleValues } = useWhatsAppTemplatesStore(pinia)
+    return { draft, exampleValues }
+  },
+  ({ draft, exampleValues }) => useWhatsAppTemplatesStore(pinia).saveDraft(draft, exampleValues),
+)

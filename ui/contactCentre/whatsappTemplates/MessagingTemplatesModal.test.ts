@@ -21,6 +21,7 @@ test('a template doesn’t go to a customer whom a colleague has got while it wa
   const reason = ref('')
   const onSend = vi.fn<() => void>()
   useModalsStore().updateMessagingTemplatesModalData({
+    ticketId: 't',
     ticketEndpointId: '1',
     customerName: 'Helga Brandt',
     lapsed: () => reason.value,

@@ -1,5 +1,5 @@
 // Fills the contact form: with its host's contact or customer, or with the contact that the address names.
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue'
+import { computed, ref, shallowRef, watch } from 'vue'
 import { useRoute, type LocationQuery } from 'vue-router'
 import type { ExternalContact } from '#ui/contacts/contacts.wire.ts'
 import { failureText } from '#ui/contacts/engine/contactRequests.ts'
@@ -39,23 +39,20 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
   const customerKey = () => (isEditMode.value ? '' : JSON.stringify(context()?.ticket?.defaultCustomerInfo))
   const hasChanges = computed(() => !!existing.value && !areFormsEqual(form.value, formOf(existing.value)))
 
-  // Nobody misses a form that holds nothing but what it began with.
-  onScopeDispose(() => {
-    if (areFormsEqual(form.value, filledWith)) draft.value = undefined
-  })
+  let filledWith = formOf()
   const draftKey = () => `contact ${contactId.value} ${customerKey()}`
   const {
     values: draft,
     isInterrupted,
     end,
-  } = useFormDraft<{ form: ContactForm; began: ContactForm } | undefined>(draftKey, () => undefined)
+  } = useFormDraft(draftKey, () => ({ form: formOf(filledWith), began: filledWith }))
   /** Answers with what was saved, if it was. */
   const { values: saving } = useFormDraft<Promise<ExternalContact | undefined> | undefined>(
     () => `saving ${draftKey()}`,
     () => undefined,
   )
-  const form = ref(draft.value?.form ?? formOf())
-  let filledWith = draft.value?.began ?? formOf()
+  const form = ref<ContactForm>(draft.value.form)
+  filledWith = draft.value.began
   let interruptedKey = isInterrupted ? draftKey() : undefined
 
   function fill(contact?: ExternalContact): void {
@@ -69,7 +66,7 @@ export function useContactForm(context: () => LinkingContext<CustomerTicket> | u
     const clashes = interruptedKey ? clashingFields(form.value, filledWith, start) : []
     form.value = interruptedKey ? withCurrentValues(form.value, filledWith, start) : structuredClone(start)
     filledWith = { ...start, ...Object.fromEntries(clashes.map((field) => [field, filledWith[field]])) }
-    draft.value = isStillToLoad ? undefined : { form: form.value, began: filledWith }
+    draft.value = { form: form.value, began: filledWith }
   }
 
   watch(

@@ -1,4 +1,5 @@
 // Adds the meeting service, its store module and the user's meeting to the page. What speaks to a server loads when needed.
+import { keepForm } from '#ui/foundation/drafts.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { tellOtherTabs } from '#ui/foundation/system/otherTabs.ts'
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
@@ -21,6 +22,15 @@ const meetings: Meetings = {
 }
 
 addModule('meeting', meeting)
+keepForm(
+  'meeting',
+  () => {
+    const { scheduledMeetingForm, recurringMeetingForm, schedulingParticipants, editedMeeting } =
+      store.state.meeting
+    return { scheduledMeetingForm, recurringMeetingForm, schedulingParticipants, editedMeeting }
+  },
+  (form) => commit('meeting/SET_FIELDS', form),
+)
 // It outlasts a lost link, as its own links do.
 onEnd('user', () => meetingSession.leaveServices())
 registerEngine('meetings', meetings)

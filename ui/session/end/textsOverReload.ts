@@ -1,9 +1,10 @@
 // What the user is writing outlasts a reload of the page and a restart of the desktop program, too: meanwhile it lies in
 // the page storage. Files have no room there, so the user is told which ones are missing.
+import { unref } from 'vue'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
-import { drafts } from '#ui/foundation/drafts.ts'
+import { drafts, openForms } from '#ui/foundation/drafts.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { runAll } from '#ui/foundation/steps.ts'
@@ -26,6 +27,7 @@ const kept = {
   notes: undefined,
   notesBefore: undefined,
   crm: undefined,
+  forms: undefined,
 } satisfies { [Name in keyof typeof drafts]?: (() => object) | undefined }
 
 interface LeftText {
@@ -53,26 +55,34 @@ function takeItems(): string[] {
 onEnd('user', takeItems)
 
 export function leaveTexts(userId: string): void {
-  takeItems()
+  const forms = new Map(drafts.forms)
+  runAll([...openForms].map((leave) => () => leave(forms)))
   const pictureMessages = [...drafts.smsUnsent.values(), ...drafts.smsUploading.values()]
   const lost = pictureMessages.flatMap(({ files }) => files.map(({ name }) => name))
   if ([...drafts.voice.values()].some(({ sound }) => sound)) lost.push(t('chat.voice-message'))
   function withoutFiles(key: string, value: unknown): unknown {
     // Nobody will hear the answer.
-    if (key === 'isBusy') return undefined
+    if (key === 'isBusy' || value instanceof Promise) return undefined
+    // The form that had it shows that it is missing.
+    if (value instanceof File) return undefined
     if (!Array.isArray(value)) return value
     lost.push(...value.flatMap((one) => fileOf(one)?.name ?? []))
     return value.filter((one) => !fileOf(one))
   }
   const texts = (Object.keys(kept) as LeftText['name'][]).flatMap((name) =>
-    [...drafts[name]].map(([id, entry]) =>
-      JSON.stringify({ userId, name, id, entry } satisfies LeftText, withoutFiles),
+    [...(name === 'forms' ? forms : drafts[name])].map(([id, entry]) =>
+      JSON.stringify({ userId, name, id, entry: unref(entry) }, withoutFiles),
     ),
   )
   if (lost.length > 0) texts.push(JSON.stringify({ userId, lost } satisfies LostFiles))
   // One that has no room, such as a mail with large pictures, takes none of the others with it.
   texts.sort((one, other) => one.length - other.length)
-  runAll(texts.map((text, at) => () => storage.setItem(KEY + String(at), text)))
+  const keyAt = (at: number) => KEY + String(at)
+  // A program that quits lets its page do this twice, and ends in the middle of the second time.
+  if (!(keyAt(texts.length) in storage) && texts.every((text, at) => storage.getItem(keyAt(at)) === text))
+    return
+  takeItems()
+  runAll(texts.map((text, at) => () => storage.setItem(keyAt(at), text)))
 }
 
 /** Only the same user finds them. */

@@ -3,7 +3,9 @@ import '#ui/testing/page.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import type { RecordDraft } from '#ui/crm/records/workingCopy.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
+import { leaveTexts, takeTexts } from '#ui/session/end/textsOverReload.ts'
 import { claimPage, endUser } from '#ui/session/end/userEnd.ts'
 
 test('the page’s first user keeps what came before, a returning one all, and the next one finds nothing', () => {
@@ -85,9 +87,20 @@ test.each([
   },
 )
 
-test('what was being written outlasts pages that end without a word', async () => {
-  const { drafts } = await openPage('nora')
+test('what was being written outlasts a page whose process ends while it leaves that once more', () => {
   drafts.notes.set('t', 'Wants a')
+  leaveTexts('nora')
+  const write = vi.spyOn(Object.getPrototypeOf(sessionStorage) as Storage, 'setItem').mockReturnValue()
+  leaveTexts('nora')
+  write.mockRestore()
+  drafts.notes.clear()
+  takeTexts('nora')
+  expect(drafts.notes.get('t')).toBe('Wants a')
+})
+
+test('what was being written outlasts pages that end without a word', async () => {
+  const { drafts: left } = await openPage('nora')
+  left.notes.set('t', 'Wants a')
   dispatchEvent(new Event('blur'))
   await openPage('nora')
   const { drafts: found } = await openPage('nora')

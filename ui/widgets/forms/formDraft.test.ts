@@ -2,6 +2,8 @@
 import '#ui/testing/store.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { effectScope } from 'vue'
+import { forgetDrafts } from '#ui/foundation/drafts.ts'
+import { leaveTexts, takeTexts } from '#ui/session/end/textsOverReload.ts'
 import { allowSignIn, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit } from '#ui/state/store.ts'
@@ -10,6 +12,7 @@ import { useFormDraft, useInterruptedInput } from '#ui/widgets/forms/formDraft.t
 test.each([
   { end: 'a lost link', form: 'Ida', search: 'Ida' },
   { end: 'a glance at something else', form: 'Ida', search: '' },
+  { end: 'a reload', form: 'Ida', search: '' },
   { end: 'a sign-out', form: '', search: '' },
   { end: 'its own end, before it goes or after', form: '', search: '' },
 ])('$end', ({ end, ...found }) => {
@@ -23,11 +26,20 @@ test.each([
     for (const isEarly of [true, false]) {
       const form = open()
       form.values.value.name = 'Ida'
+      if (end === 'a reload') {
+        leaveTexts('nora')
+        // The next page has another form.
+        form.end()
+      }
       if (end === 'a sign-out') setDontReconnect()
       if (end === 'a sign-out' || end === 'a lost link') commit('socket/LOGOUT')
       if (end.startsWith('its own') && isEarly) form.end()
       form.scope.stop()
       if (end.startsWith('its own')) form.end()
+      if (end === 'a reload') {
+        forgetDrafts()
+        takeTexts('nora')
+      }
 
       const next = open()
       const expected = found[name as keyof typeof found]

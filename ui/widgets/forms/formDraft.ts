@@ -1,6 +1,6 @@
 // What a form holds outlives the screen that shows it: whoever opens the form again finds it.
-import { onScopeDispose, ref, toValue, type MaybeRefOrGetter, type Ref } from 'vue'
-import { drafts } from '#ui/foundation/drafts.ts'
+import { isRef, onScopeDispose, ref, toValue, unref, type MaybeRefOrGetter, type Ref } from 'vue'
+import { drafts, openForms, takeLeft } from '#ui/foundation/drafts.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -21,16 +21,22 @@ function takeUp<Values>(
   start: () => Values,
   keep: (values: Ref<Values>) => Ref<unknown> | undefined,
 ): FormDraft<Values> {
-  const kept = drafts.forms.get(toValue(key)) as Ref<Values> | undefined
+  const kept = drafts.forms.get(toValue(key))
   drafts.forms.delete(toValue(key))
   // What was on its way may have been done meanwhile.
-  const isInterrupted = kept?.value !== undefined
-  const values = isInterrupted ? kept : (ref(start()) as Ref<Values>)
+  const left = unref(kept)
+  const isInterrupted = left !== undefined
+  const values = (isInterrupted && isRef(kept) ? kept : ref(takeLeft(start(), left))) as Ref<Values>
   const isTouched = () => JSON.stringify(values.value) !== JSON.stringify(start())
   let hasEnded = false
+  function leave(forms: Map<string, unknown>): void {
+    const next = hasEnded || !isTouched() ? undefined : keep(values)
+    if (next) forms.set(toValue(key), next)
+  }
+  openForms.add(leave)
   onScopeDispose(() => {
-    const left = hasEnded || !isTouched() ? undefined : keep(values)
-    if (left) drafts.forms.set(toValue(key), left)
+    openForms.delete(leave)
+    leave(drafts.forms)
   })
   function end(): void {
     hasEnded = true
@@ -40,7 +46,8 @@ function takeUp<Values>(
 }
 
 /**
- * For a form that is saved: its values wait for the user through a lost link and a glance at something else, until `end`.
+ * For a form that is saved: its values wait for the user through a lost link, a reload and a glance at something else, until
+ * `end`.
  * @param key names the form, and what it is about
  * @param start what it begins with
  */

@@ -10,6 +10,7 @@ import {
 import { submitFeedback, submitTrovanicFeedback } from '#ui/about/engine/feedback/submitters.ts'
 import { FeedbackType, type Feedback } from '#ui/about/maker.wire.ts'
 import { toError } from '#ui/foundation/checks.ts'
+import { keepForm } from '#ui/foundation/drafts.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -34,6 +35,15 @@ export const feedbackform = shallowReactive({
   /** Of the submission that is on its way. */
   sending: null as AbortController | null,
 })
+
+keepForm(
+  'feedback',
+  () => ({ feedbackForm: feedbackform.feedbackForm, trovanicFeedback: feedbackform.trovanicFeedback }),
+  (left) => {
+    Object.assign(feedbackform.feedbackForm, left.feedbackForm)
+    feedbackform.trovanicFeedback = left.trovanicFeedback
+  },
+)
 
 /** Counts sign-outs: what was sent before one has nothing to say after it. */
 let signOuts = 0
