@@ -5,11 +5,14 @@ import { hangupActiveCalls, hasActiveCalls } from '#ui/session/end/logout.ts'
 import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
+/** Also for a system that shuts down and lets no page go first. */
+export function endCalls(): void {
+  keepUnfinished()
+  hangupActiveCalls()
+}
+
 export function endCallsWithPage(): void {
-  window.addEventListener('pagehide', () => {
-    keepUnfinished()
-    hangupActiveCalls()
-  })
+  window.addEventListener('pagehide', endCalls)
   // On the desktop a question would silently keep the window open.
   if (isDesktop) return
   window.addEventListener('beforeunload', (event) => {
@@ -20,7 +23,7 @@ export function endCallsWithPage(): void {
 /** Calls on other phones go on, and so does what is written there. */
 function keepUnfinished(): void {
   if (!isLoaded('callManager')) return
-  for (const { call, wrapup, softphone_options } of store.state.callmanager.callSessions)
+  for (const { call, wrapup, softphone_options } of engine('callManager').callSessions)
     if (wrapup || softphone_options.softphone)
       engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
 }

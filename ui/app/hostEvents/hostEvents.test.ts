@@ -26,6 +26,7 @@ import { loginActor } from '#ui/login/engine/loginActor.ts'
 import { emitter, type CvproxyCommands } from '#ui/state/session/proxyEvents.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { session } from '#ui/state/session/session.ts'
+import { fakeEngine } from '#ui/session/testing/fakeProxy.ts'
 import { reach } from '#ui/testing/endings.ts'
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
@@ -113,6 +114,15 @@ test('a link dials its number unless that could do more than call, or pauses the
     ['call-record', 'c1', 2],
     ['call-record', 'c1', 3],
   ])
+})
+
+test('what is written in a wrap-up goes to the PBX when the computer shuts down', () => {
+  const { keepUnfinished } = fakeEngine('contactCentre')
+  const call = { uid: 'c1', cdr_uid: 'cdr-1' }
+  const callSessions = [{ call, wrapup: true, softphone_options: {} }]
+  registerEngine('callManager', { callSessions } as unknown as CallManager)
+  push('onAppQuit')
+  expect(keepUnfinished).toHaveBeenCalledWith('cdr-1')
 })
 
 test('only the user closes a sign-in at a provider, but anybody one at an integration', () => {

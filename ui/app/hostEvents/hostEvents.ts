@@ -9,6 +9,7 @@ import {
 } from '#ui/app/hostEvents/childWindows.ts'
 import { takeProtocolAction } from '#ui/clickToDial/engine/links.ts'
 import { answerAssistant } from '#ui/app/hostEvents/assistant/answers.ts'
+import { endCalls } from '#ui/app/pageEnd.ts'
 import { openStatusForm, takePresenceAnswer, toggleDnd } from '#ui/app/hostEvents/presence.ts'
 import { markThreadsAsRead, openSession } from '#ui/app/hostEvents/sessions.ts'
 import { logger } from '#ui/foundation/logger.ts'
@@ -19,7 +20,7 @@ import { stopMcpServer } from '#ui/session/assistantServer.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { engine, isLoaded, loadEngines } from '#ui/state/engines/engines.ts'
-import { agentLogout, hangupActiveCalls } from '#ui/session/end/logout.ts'
+import { agentLogout } from '#ui/session/end/logout.ts'
 
 /** For the desktop program, once per page. */
 export function initDesktopEventListeners(): void {
@@ -77,7 +78,7 @@ function listenToSystem(host: DesktopAPI): void {
   host.onLockScreen(() => logger.system.info('[CONN] POWER_LOCK'))
   host.onUnlockScreen(() => logger.system.info('[CONN] POWER_UNLOCK'))
   host.onAppQuit(() => {
-    hangupActiveCalls()
+    endCalls()
     agentLogout()
     if (isLoaded('meetingSession') && engine('meetingSession').isInMeeting) void leaveMeeting(host)
   })
