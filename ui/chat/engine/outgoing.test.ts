@@ -155,6 +155,24 @@ test.for(['a slow answer', ...Object.keys(losses)])(
   },
 )
 
+test('a text whose receipt was lost stays with nobody when it is deleted before the next synchronisation', async () => {
+  const { desk, id, texts, sandbox, quiet } = await openChat()
+  const { handleDelete } = await import('#ui/chat/menus/messageActions.ts')
+  sandbox.control.addFault({ kind: 'drop', frame: 'chat_event_msg_sent', times: 1 })
+  const message = desk.write(id, 'Oops')
+  await vi.waitFor(() => expect(texts()).toHaveLength(2))
+  await desk.settled()
+  desk.page.endSession()
+  sandbox.control.addFault({ kind: 'delay', frame: ChatActions.SYNC, ms: 300, times: 1 })
+  await desk.connect()
+  await vi.waitUntil(() => desk.sessions.length > 0)
+  expect(desk.isSynced).toBe(false)
+  await handleDelete(message, { emit: vi.fn() })
+  await desk.settled()
+  await quiet()
+  expect([texts(), desk.session(id).message?.text]).toEqual([['Hello', 'deleted'], 'Hello'])
+})
+
 test('a text that was given up long ago says so, and waits for its writer', async () => {
   const { desk, id, texts, silence, quiet } = await openChat()
   silence()
