@@ -1,5 +1,6 @@
 // What the views ask for and the chat server decides: nothing changes here until its event comes back.
 import { ChatActions, ReactionStatus, ThreadActions } from '#ui/chat/chat.wire.ts'
+import { sessionDelete } from '#ui/chat/engine/deletedChats.ts'
 import { request } from '#ui/chat/engine/senders.ts'
 import { askAndKeep } from '#ui/chat/engine/unanswered.ts'
 import { ChatGroupType } from '#ui/chat/records/chatSession.ts'
@@ -15,7 +16,7 @@ function createGroup(name: string, participants: string[], group_type: string): 
 export const operations = {
   /** Asks for a chat with that user; it comes with "chat_session_created". */
   sessionCreate: (user_id: string): void => request(ChatActions.CREATE_SESSION, { user_id }),
-  sessionDelete: (session_id: string): void => request(ChatActions.DELETE_SESSION, { session_id }),
+  sessionDelete,
   sessionMarkUnread: (session_id: string): void => request(ChatActions.MARK_UNREAD, { session_id }),
   sessionSendTyping: (session_id: string): void => request(ChatActions.TYPING, { session_id }),
   sessionPin: (session_id: string): void => request(ChatActions.PIN_SESSION, { session_id }),
@@ -34,7 +35,7 @@ export const operations = {
   sessionGroupLeave: (session_id: string): void => request(ChatActions.LEAVE_GROUP, { session_id }),
   sessionGroupLeaveAndDelete(session_id: string): void {
     request(ChatActions.LEAVE_GROUP, { session_id })
-    request(ChatActions.DELETE_SESSION, { session_id })
+    sessionDelete(session_id)
   },
   sessionGroupMute: (session_id: string, muted: boolean): void =>
     request(ChatActions.MUTE, { session_id, muted }),

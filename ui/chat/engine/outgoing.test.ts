@@ -3,6 +3,7 @@
 import { expect, test, vi } from 'vitest'
 import { domain } from '#sandbox/company/company.ts'
 import { ChatActions, ThreadActions } from '#ui/chat/chat.wire.ts'
+import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { openOffice, type Device, type Office } from '#ui/chat/engine/testing/devices.ts'
 
 async function openChat() {
@@ -171,6 +172,27 @@ test('a text whose receipt was lost stays with nobody when it is deleted before 
   await desk.settled()
   await quiet()
   expect([texts(), desk.session(id).message?.text]).toEqual([['Hello', 'deleted'], 'Hello'])
+})
+
+test('what was written in a chat comes back in a notice when the chat is deleted elsewhere, and not when it is deleted here', async () => {
+  const { desk, id, server, silence, quiet } = await openChat()
+  const told = vi.spyOn(desk.page.toast, 'error')
+  silence()
+  desk.write(id, 'Never sent')
+  desk.page.drafts.chat.set(id, new MessageDraft('Half a sen'))
+  desk.page.endSession()
+  server.act('nora', ChatActions.DELETE_SESSION, { session_id: id })
+  await desk.signIn()
+  await quiet()
+  const notices = [['Not sent: Never sent'], ['Not sent: Half a sen']]
+  expect(told.mock.calls.map(([text]) => [text])).toEqual(notices)
+
+  const group = server.group('nora', 'Harbour', 'tomasz')
+  await vi.waitFor(() => desk.session(group))
+  desk.page.drafts.chat.set(group, new MessageDraft('Given up'))
+  desk.api.sessionGroupLeaveAndDelete(group)
+  await vi.waitUntil(() => !desk.page.drafts.chat.has(group))
+  expect(told).toHaveBeenCalledTimes(notices.length)
 })
 
 test('a text that was given up long ago says so, and waits for its writer', async () => {

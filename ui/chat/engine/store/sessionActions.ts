@@ -1,11 +1,11 @@
 // The actions of the `chat` module that add, change and delete sessions, in the local store too.
 import { database } from '#ui/chat/engine/chatDatabase.ts'
+import { giveUpTexts } from '#ui/chat/engine/deletedChats.ts'
 import { getSortedPinnedSessions } from '#ui/chat/engine/lookups.ts'
 import { findSession } from '#ui/chat/engine/store/chatState.ts'
 import type { Context } from '#ui/chat/engine/store/context.ts'
 import { ChatSession, type ChatSessionRecord } from '#ui/chat/records/chatSession.ts'
 import { nowTimestamp } from '#ui/chat/records/message.ts'
-import { drafts } from '#ui/foundation/drafts.ts'
 import { session as signedIn } from '#ui/state/session/session.ts'
 import { commit as commitRoot, dispatch, store } from '#ui/state/store.ts'
 import { ParticipantSQLiteService } from '#ui/storage/facades.ts'
@@ -73,9 +73,8 @@ export const sessionActions = {
     if (shown && !skipSelectFirst) await dispatch('selectFirstSession', shown.id)
     if (shown) commitRoot('conversationsDeleteChatSessions', [shown.id])
     for (const id of ids) {
+      if (!skipSelectFirst) giveUpTexts(id)
       commit('DELETE_SESSION', id)
-      if (!skipSelectFirst)
-        for (const kept of [drafts.chat, drafts.chatMentions, drafts.voice]) kept.delete(id)
     }
   },
 

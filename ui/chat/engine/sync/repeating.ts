@@ -1,5 +1,6 @@
 // What was lost with a link or a page: after a synchronisation the local store tells what the server has of it. The rest
 // is asked again, or the user is told.
+import { giveUpTexts } from '#ui/chat/engine/deletedChats.ts'
 import { repeatFirstReply } from '#ui/chat/engine/firstReplies.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { hasArrived, keep, messageOf, outbox, showAsLast } from '#ui/chat/engine/outgoing.ts'
@@ -16,8 +17,12 @@ const SENT_AGAIN_WITHIN_MS = 5 * 60_000
 
 export async function sendLostMessages(db: IDatabaseService): Promise<void> {
   for (const [at, entry] of lost('message').entries()) {
-    if (!heldSession(entry.fields.session_id) || (await hasArrived(db, entry.id))) {
+    if (await hasArrived(db, entry.id)) {
       markAnswered('message', entry.id)
+      continue
+    }
+    if (!heldSession(entry.fields.session_id)) {
+      giveUpTexts(entry.fields.session_id)
       continue
     }
     const message = messageOf(entry)
