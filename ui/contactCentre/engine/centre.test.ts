@@ -252,18 +252,15 @@ test('a page of messages joins what is held, whatever came, was sent or was rena
   ])
 
   // So much has come that something lies between.
+  replaceFailed('a', ticket('a').messages.at(-1)!)
   service.socket?.lose()
   service.messages['a'] = Array.from({ length: 60 }, (_, at) => messageOf(at + 1))
   await wait(10_000)
-  expect(texts('a')).toEqual([
-    ...Array.from({ length: 15 }, (_, at) => `Text ${at + 46}`),
-    'With a file',
-    'Never arrived',
-  ])
+  expect(texts('a')).toEqual([...Array.from({ length: 15 }, (_, at) => `Text ${at + 46}`), 'With a file'])
   expect(ticket('a').allMessagesLoaded).toBe(false)
   await Promise.all([loadOlderMessages(ticket('a')), loadOlderMessages(ticket('a')), wait(10)])
   expect(texts('a').slice(0, 2)).toEqual(['Text 31', 'Text 32'])
-  expect(texts('a')).toHaveLength(32)
+  expect(texts('a')).toHaveLength(31)
 })
 
 test('a failed message is no older one with the same words', async () => {
@@ -300,10 +297,12 @@ test('a message that failed on its way stands once in a long conversation, howev
   expect(texts('a')).toHaveLength(18)
 })
 
-test.each([
+const interruptions: [string, () => void][] = [
   ['lost link', () => service.socket?.lose()],
   ['reload', reload],
-])(
+]
+
+test.each(interruptions)(
   'after a %s a message whose answer was lost has arrived where an older page has it, also if two pages are asked for at once',
   async (_, interrupt) => {
     await signIn()
@@ -321,6 +320,24 @@ test.each([
     await wait(10)
     expect(ticket('a').messages.map(({ id }) => id)).toEqual(service.messages['a']?.map(({ id }) => id))
     expect(ticket('a').messages[2]).toMatchObject({ isTaken: true, isFailed: false })
+    expect(untakenMessages()).toEqual([])
+  },
+)
+
+test.each(interruptions)(
+  'after a %s a WhatsApp message that has arrived under another id isn’t called unsent, however much has come since',
+  async (_, interrupt) => {
+    service.tickets = [ticketOf('a', { channel: 'whatsapp' })]
+    await signIn()
+    service.answers.send_msg = () => undefined
+    send('a', 'Hello')
+    await wait(10)
+    const arrived = messageOf('wamid', { time: Date.now() * 1e6, from: MINE, message: 'Hello' })
+    service.messages['a']?.push(arrived, ...Array.from({ length: 40 }, (_, at) => messageOf(200 + at)))
+    interrupt()
+    await signIn()
+    await wait(10_000)
+    expect(ticket('a').messages.map(({ id }) => id)).toEqual(service.messages['a']?.map(({ id }) => id))
     expect(untakenMessages()).toEqual([])
   },
 )

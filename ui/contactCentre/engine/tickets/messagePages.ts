@@ -24,10 +24,10 @@ function withoutReplaced(page: readonly TicketMessage[]): TicketMessage[] {
   return page.filter(({ id }) => !replaced.has(id))
 }
 
-/** By conversation: what is being read of it. Of two pages that come at once each would bring what the other one has. */
+/** By conversation: the page that is being read. Of two that come at once each would bring what the other one has. */
 const reading = new WeakMap<Ticket, Promise<void>>()
 
-function inTurn(ticket: Ticket, read: () => Promise<void>): Promise<void> {
+function afterOtherPages(ticket: Ticket, read: () => Promise<void>): Promise<void> {
   const turn = (reading.get(toRaw(ticket)) ?? Promise.resolve()).then(read, read)
   reading.set(toRaw(ticket), turn)
   return turn
@@ -38,7 +38,7 @@ export async function loadFirstPage(ticket: Ticket): Promise<void> {
   if (ticket.isSyncing) return
   ticket.isSyncing = !ticket.synced
   try {
-    await inTurn(ticket, () => readNewest(ticket))
+    await afterOtherPages(ticket, () => readNewest(ticket))
     markAsSeen(ticket)
   } catch (error) {
     logger.omni.warn('No messages', { ticket: ticket.id, error: String(error) })
@@ -55,14 +55,22 @@ async function readNewest(ticket: Ticket): Promise<void> {
   ticket.synced = Boolean(reply.chat_member)
   ticket.allMessagesLoaded ||= isOldest(ticket, page)
   // It may hold nothing but our own messages.
-  while (!ticket.lastMessageByType && !ticket.allMessagesLoaded) await readOlder(ticket)
+  while ((!ticket.lastMessageByType || isOneInDoubt(ticket)) && !ticket.allMessagesLoaded)
+    await readOlder(ticket)
+}
+
+/** A WhatsApp message that seems lost may lie on a page that isn't read yet. Whoever sent it again would send it twice. */
+function isOneInDoubt({ channel, messages }: Ticket): boolean {
+  const oldest = messages.find(({ isTaken }) => isTaken)?.time ?? 0
+  const isDoubtful = (one: TicketMessage) => !one.isTaken && one.isFailed && arrivedAfter(one) < oldest
+  return channel === OmniChannel.WHATSAPP && messages.some(isDoubtful)
 }
 
 /** Rejects when it fails. */
 export async function loadOlderMessages(ticket: Ticket): Promise<void> {
   const [first] = ticket.messages
   // Another page may come before it meanwhile.
-  await inTurn(ticket, async () => {
+  await afterOtherPages(ticket, async () => {
     if (ticket.messages[0] === first) await readOlder(ticket)
   })
 }
@@ -123,6 +131,8 @@ const contentOf = ({ message, files }: TicketMessage) =>
 /** Between this computer's clock and the service's, with the way that a message takes. */
 const CLOCK_DIFFERENCE = 300e9
 
+const arrivedAfter = ({ writtenAfter, time }: TicketMessage) => writtenAfter ?? time - CLOCK_DIFFERENCE
+
 /** What was sent into a dying connection may have arrived after all. On WhatsApp it has another id then, and only its words tell. */
 function findUntaken(
   { channel, messages: held }: Ticket,
@@ -138,9 +148,9 @@ function findUntaken(
       if (message.isTaken) return false
       if (!message.isFailed) return message.isSending
       if (channel !== OmniChannel.WHATSAPP) return true
-      // The same words may stand further up, where nothing of this one can be.
+      // The same words may stand further up, where nothing of this one can be. What has come since may stand above it, too.
       const former = held.slice(0, held.indexOf(message)).findLast(({ isTaken }) => isTaken)
-      const since = former?.time ?? message.writtenAfter ?? message.time - CLOCK_DIFFERENCE
+      const since = Math.min(former?.time ?? Infinity, arrivedAfter(message))
       const isAlike = (other: TicketMessage) => contentOf(other) === contentOf(message)
       // Of several with the same words nobody can tell which have arrived, and what goes again under its id counts once.
       return (
