@@ -1,14 +1,15 @@
 // The page storage for what the program works with: what a full one doesn't take lasts as long as the page.
 
+const storage = localStorage
 const unstored = new Map<string, string>()
 
 export const pageStorage = {
-  getItem: (key: string): string | null => unstored.get(key) ?? localStorage.getItem(key),
+  getItem: (key: string): string | null => unstored.get(key) ?? storage.getItem(key),
 
   /** Gives whether the next start will find it; if not, that finds what was stored before. */
   setItem(key: string, value: string): boolean {
     try {
-      localStorage.setItem(key, value)
+      storage.setItem(key, value)
       unstored.delete(key)
       return true
     } catch {
@@ -19,8 +20,8 @@ export const pageStorage = {
 
   removeItem(key: string): void {
     unstored.delete(key)
-    localStorage.removeItem(key)
+    storage.removeItem(key)
   },
 
-  keys: (): string[] => [...Object.keys(localStorage), ...unstored.keys()],
+  keys: (): string[] => [...Object.keys(storage), ...unstored.keys()],
 }
