@@ -9,11 +9,13 @@ import { Agent } from '#ui/contactCentre/engine/people/agent.ts'
 import { ContactCenterQueue } from '#ui/contactCentre/engine/people/queue.ts'
 import type { AgentStatistics, OmniQueueRecord } from '#ui/contactCentre/omni.wire.ts'
 import { agentColumns } from '#ui/dashboards/agents/agentColumns.ts'
+import TableAgents from '#ui/dashboards/agents/TableAgents.vue'
 import { MetricsService } from '#ui/dashboards/engine/metricsService.ts'
 import { memberColumns, type MemberRow } from '#ui/dashboards/members/columns.ts'
 import { useMembers } from '#ui/dashboards/members/useMembers.ts'
 import MyPerformance from '#ui/dashboards/performance/MyPerformance.vue'
 import { queueColumns } from '#ui/dashboards/queues/queueColumns.ts'
+import TableQueues from '#ui/dashboards/queues/TableQueues.vue'
 import Wallboard from '#ui/dashboards/wallboard/Wallboard.vue'
 import { useDashboardStore } from '#ui/state/dashboard.ts'
 import { leavesOf, type TableColumn } from '#ui/tables/columns.ts'
@@ -145,6 +147,20 @@ test('in the tables of agents and queues', () => {
     'Signed in': 3,
     Paused: 4,
   })
+})
+
+test.each([
+  ['agents', TableAgents],
+  ['queues', TableQueues],
+])('the table of %s loads until the service has answered, and says when that refuses', async (_, table) => {
+  Object.assign(document, { fonts: { ready: Promise.resolve() } })
+  const omni = useOmniStore()
+  const { root } = mount(table, { tabIndex: 0 })
+  expect(root.textContent).toContain('Loading data')
+  omni.isRefused = true
+  await vi.waitFor(() => expect(root.textContent).toContain('not connected'))
+  expect(root.textContent).not.toContain('Loading data')
+  omni.isRefused = false
 })
 
 test('of the agent’s own day, in which nothing is 0 or empty before the service says so', async () => {
