@@ -38,8 +38,6 @@ export default defineConfig(({ mode }) => ({
     ...buildConstants,
     // The avatar editor's cropper is written with it.
     __VUE_OPTIONS_API__: 'true',
-    __VUE_I18N_FULL_INSTALL__: 'false',
-    __VUE_I18N_LEGACY_API__: 'false',
     __INTLIFY_PROD_DEVTOOLS__: 'false',
   },
   build: {
