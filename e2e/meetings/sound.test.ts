@@ -41,10 +41,13 @@ test('who is muted is never heard, whatever changes meanwhile, and who speaks is
   // The others hear nothing of a phone call.
   const call = calls.ring(emails[0]!, { answersItself: true })
   await nora!.getByRole('button', { name: 'Unmute', exact: true }).waitFor()
+  const yieldedAt = performance.now()
   await expect.poll(() => hears(tomasz!)).toBe(false)
   call.hangUp()
   await nora!.getByText('You are back in the meeting, and muted.').waitFor()
-  expect(await hears(tomasz!)).toBe(false)
+  // A busy computer stutters, and plays late what was said before: only the server knows when it was.
+  await expect.poll(() => hears(tomasz!)).toBe(false)
+  expect(heard.at(-1)).toBeLessThan(yieldedAt + 200)
   await press(nora!, 'Unmute')
   await expect.poll(() => hears(tomasz!)).toBe(true)
   await press(nora!, 'Mute')
