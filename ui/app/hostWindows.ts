@@ -2,7 +2,7 @@
 import { onMounted, onUnmounted, watch } from 'vue'
 import type { AboutRequestPayload } from '#host/types/windows.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { pageLanguage } from '#ui/foundation/internationalisation.ts'
+import { i18n } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
 
 /** For the root component, in the desktop program. */
@@ -13,14 +13,14 @@ export function useHostWindows(): void {
   onMounted(() => {
     themeWatch.observe(document.body, { attributeFilter: ['class'] })
     desktopAPI?.onAboutRequested(() =>
-      desktopAPI?.openAbout({ ...aboutFacts(), theme: theme(), language: pageLanguage.value }),
+      desktopAPI?.openAbout({ ...aboutFacts(), theme: theme(), language: i18n.locale.value }),
     )
   })
   onUnmounted(() => {
     themeWatch.disconnect()
     desktopAPI?.offAboutRequested()
   })
-  watch(pageLanguage, (language) => desktopAPI?.broadcastLanguage(language))
+  watch(i18n.locale, (language) => desktopAPI?.broadcastLanguage(language))
 }
 
 /** Plain copies: the bridge takes no reactive records. */

@@ -58,6 +58,7 @@ function chooseBosnianForm(count: number, forms: number): number {
   return forms - 3 + ['one', 'few', 'other'].indexOf(bosnianForm.select(count))
 }
 
+// What the library does by itself for Vue. All else that it has for that would weigh on every page.
 registerMessageCompiler(compile)
 registerMessageResolver(resolveValue)
 registerLocaleFallbacker(fallbackWithLocaleChain)
@@ -73,8 +74,8 @@ const context = createCoreContext({
 
 const shown = shallowRef(DEFAULT_LOCALE)
 
-/** The code of the language in which the page is shown. */
-export const pageLanguage = readonly(shown)
+/** The page's language, by its code. `showLanguage` changes it. */
+export const i18n = { locale: readonly(shown) }
 
 /**
  * The text of a key in the current language. Named values fill the placeholders; a count picks the form, and so does

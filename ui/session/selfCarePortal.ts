@@ -1,7 +1,7 @@
 // Opens the PBX's portal, where users look after their own extension. The desktop program signs them in to it.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
-import { pageLanguage } from '#ui/foundation/internationalisation.ts'
+import { i18n } from '#ui/foundation/internationalisation.ts'
 import { getApiTokenHash, getVarnokSessionDataCookie } from '#ui/session/identity/deviceIdentity.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -39,7 +39,7 @@ export async function openOSC(): Promise<void> {
 
   const password = store.getters['socket/getDecodedUserPassword']
   const isSso = !!store.getters['socket/getDecodedApiToken'] && !password
-  const language = encodeURIComponent(getOscLanguageCode(pageLanguage.value))
+  const language = encodeURIComponent(getOscLanguageCode(i18n.locale.value))
   await desktopAPI.openOscWindow({
     oscUrl: `${buildWebUrl(serverIp, '/')}?e=logout&smlang=${language}`,
     serverIp,

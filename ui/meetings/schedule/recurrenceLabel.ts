@@ -1,5 +1,5 @@
 // How a meeting recurs, in words.
-import { d, pageLanguage, t, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { d, i18n, t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import {
   EndOptionEnum,
   RepeatMonthlyOptionEnum,
@@ -34,7 +34,7 @@ export const asTitle = (word: string): string => word.replace(/^./u, (letter) =>
 
 /** Which one of the month, in the gender of that weekday: 1 to 4, or -1 for the last. */
 export function ordinals(weekday: Weekday): { value: number; label: string }[] {
-  const [language = ''] = pageLanguage.value.split('-')
+  const [language = ''] = i18n.locale.value.split('-')
   const gender = FEMININE_WEEKDAYS[language]?.includes(weekday) ? 'feminine' : 'masculine'
   return ORDINALS.map((ordinal) => ({ value: ordinal.value, label: t(ordinal[gender]) }))
 }

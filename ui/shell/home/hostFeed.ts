@@ -2,7 +2,7 @@
 import { onScopeDispose, watch, watchEffect } from 'vue'
 import type { DesktopAPI } from '#host/types/desktopApi.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { pageLanguage } from '#ui/foundation/internationalisation.ts'
+import { i18n } from '#ui/foundation/internationalisation.ts'
 import { plainContact, plainCopy } from '#ui/shell/home/plainCopy.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -16,7 +16,7 @@ function syncFeedbackBootstrapAndAuth(host: DesktopAPI): void {
     corvaneInfo: Object.fromEntries(Object.entries(plainCopy(corvaneInfo))),
     edition: edition ?? 0,
     serverIp: socket.serverIp,
-    language: pageLanguage.value,
+    language: i18n.locale.value,
   })
 }
 

@@ -3,7 +3,7 @@
 import type { QelmCustomRequestOptions } from '#host/types/updates.ts'
 import { Branding } from '#ui/foundation/look/branding.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
-import { pageLanguage } from '#ui/foundation/internationalisation.ts'
+import { i18n } from '#ui/foundation/internationalisation.ts'
 import { store } from '#ui/state/store.ts'
 import { useUpdateServiceStore } from '#ui/updates/engine/updateService.ts'
 
@@ -19,7 +19,7 @@ function getQelmRequestOptions(): QelmCustomRequestOptions {
     pbx_version: corvaneInfo?.version ?? '',
     brand: Branding.APP_EDITION ?? 0,
     email: currentUser.email,
-    lang: pageLanguage.value,
+    lang: i18n.locale.value,
   }
 }
 
