@@ -3,6 +3,7 @@ import { microphoneConstraints } from '#ui/calls/engine/softphone/microphone.ts'
 import { forgetNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { audioElement } from '#ui/calls/engine/sounds/audioElements.ts'
+import { playOn } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { getPermissionErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
@@ -82,13 +83,13 @@ export class MediaManager {
   }
 
   /** An element that can't play on the device keeps the one that it had. */
-  attachSinkId(element: Partial<Pick<HTMLMediaElement, 'setSinkId'>> | null, deviceId: string): void {
+  attachSinkId(element: HTMLMediaElement | null, deviceId: string): void {
     if (!element) return
-    if (!element.setSinkId) {
+    if (!('setSinkId' in element)) {
       logger.media.warn('Browser does not support output device selection.')
       return
     }
-    element.setSinkId(deviceId).then(
+    playOn(element, deviceId).then(
       () => logger.media.info(`Success, audio output device attached: ${deviceId}`),
       (error: unknown) => {
         const hint =

@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 // What the user hears of calls that ring, as they come, are answered and go.
 import { phone, record } from '#ui/calls/engine/testing/phonePage.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { callManager } from '#ui/calls/engine/callmanager/callManager.ts'
+import { mediaManager } from '#ui/calls/engine/devices/mediaManager.ts'
 import { isSoundRefused } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import { RingtoneType } from '#ui/foundation/values/ringtone.ts'
@@ -89,6 +90,34 @@ test('a waiting call rings once the user is free', async () => {
   callManager.finishCall(record('a'))
   speaking.end()
   expect(ringtone.paused).toBe(false)
+})
+
+test('a ringtone whose loudspeaker is unplugged goes on on the next one, and rings for the next call', async () => {
+  let error: object | undefined
+  Object.defineProperty(ringtone, 'error', { configurable: true, get: () => error })
+  onTestFinished(() => void Reflect.deleteProperty(ringtone, 'error'))
+  Object.assign(ringtone, { setSinkId: () => Promise.resolve() })
+  vi.spyOn(ringtone, 'load').mockImplementation(() => (error = undefined))
+  /** A browser pauses what it can't play any more. */
+  const unplug = () => {
+    error = {}
+    ringtone.pause()
+  }
+  const isHeard = async () => {
+    await phone.wait()
+    return !ringtone.paused && !error
+  }
+  const call = phone.ring('a')
+  unplug()
+  mediaManager.changeAudioRinging('')
+  expect(await isHeard()).toBe(true)
+  call.end()
+  unplug()
+  mediaManager.changeAudioRinging('headset')
+  expect(await isHeard()).toBe(false)
+  phone.ring('b').end()
+  phone.ring('c')
+  expect(await isHeard()).toBe(true)
 })
 
 test('a key sounds until it is let go', () => {

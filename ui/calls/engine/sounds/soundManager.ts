@@ -25,6 +25,8 @@ const ANNOUNCEMENT_MS = 1500
 /** Not every browser lets a context choose its device. */
 type RoutableContext = AudioContext & { setSinkId?(deviceId: string): Promise<void> }
 
+const isSilent = () => store.state.preferences.phone.ringtoneType === RingtoneType.SILENT
+
 class SoundManager {
   /** Made with the first beep or key: it keeps the sound card awake. */
   #context: RoutableContext | undefined
@@ -112,10 +114,9 @@ class SoundManager {
 
   #playRing(): void {
     this.#isRinging = true
-    const { phone, audio } = store.state.preferences
     const ringtone = audioElement('ringtone')
-    if (phone.ringtoneType === RingtoneType.SILENT || !ringtone?.paused) return
-    ringtone.volume = audio.ringVolume
+    if (isSilent() || !ringtone?.paused) return
+    ringtone.volume = store.state.preferences.audio.ringVolume
     const source = ringtoneSource()
     this.#ring(ringtone, source, () => {
       if (source !== ringSound && this.#isRinging) this.#ring(ringtone, ringSound)
@@ -124,7 +125,8 @@ class SoundManager {
 
   #ring(ringtone: HTMLAudioElement, source: string, onFailure?: () => void): void {
     if (ringtone.getAttribute('src') !== source) ringtone.src = source
-    play(ringtone, () => this.#isRinging, 'Failed to play ringtone:', onFailure)
+    const isWanted = () => this.#isRinging && !isSilent()
+    play(ringtone, isWanted, 'Failed to play ringtone:', onFailure)
   }
 
   #playCallWaitingBeep(): void {

@@ -1,13 +1,14 @@
 // Plays a meeting. It is no part of a screen, which goes with a lost link, and leaves the calls' own loudspeaker alone.
+import { playOn, playOnceAllowed } from '#ui/calls/engine/sounds/refusedSound.ts'
 import { toError } from '#ui/foundation/checks.ts'
 import { logger } from '#ui/foundation/logger.ts'
 
 const speaker = new Audio()
 
 export function playMeeting(track: MediaStreamTrack | undefined): void {
-  speaker.srcObject = track ? new MediaStream([track]) : null
-  if (!track) return
-  speaker.play().catch((error: unknown) => {
+  const sound = track ? new MediaStream([track]) : null
+  speaker.srcObject = sound
+  playOnceAllowed(speaker, () => sound !== null && speaker.srcObject === sound).catch((error: unknown) => {
     // The meeting was left before its first sound.
     if (toError(error).name !== 'AbortError') logger.media.error('Failed to play the meeting', { error })
   })
@@ -20,8 +21,8 @@ export function hushMeeting(isHushed: boolean): void {
 
 /** @param deviceId empty for the system's own choice; one that can't play leaves the last one */
 export async function playMeetingOn(deviceId: string): Promise<void> {
-  const { setSinkId } = speaker as Partial<HTMLAudioElement>
-  await setSinkId
-    ?.call(speaker, deviceId)
-    .catch((error: unknown) => logger.media.warn('Failed to switch the loudspeaker', { error }))
+  if (!('setSinkId' in speaker)) return
+  await playOn(speaker, deviceId).catch((error: unknown) =>
+    logger.media.warn('Failed to switch the loudspeaker', { error }),
+  )
 }
