@@ -56,6 +56,12 @@ test('the default rings where the own ringtone cannot be played', async () => {
   expect(tried).toEqual(['own', expect.stringMatching(/ring\.mp3/)])
 })
 
+test('the chosen ringtone is there before the first call, whose line may be slow', () => {
+  ringtone.removeAttribute('src')
+  soundManager.applyRingtoneChoice()
+  expect(ringtone.src).toMatch(/ring\.mp3/)
+})
+
 test('where a browser refuses sound, the chosen ringtone begins with the first click or key while it still rings', async () => {
   const customRingtoneData = 'data:audio/mpeg;base64,AAAA'
   Object.assign(store.state.preferences.phone, { ringtoneType: RingtoneType.CUSTOM, customRingtoneData })

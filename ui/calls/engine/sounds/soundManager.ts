@@ -49,11 +49,12 @@ class SoundManager {
     this.playIncomingCallSounds(1, hasActiveCalls)
   }
 
-  /** The user has chosen another ringtone: a call that rings goes on with that, from its beginning. */
+  /** A call that rings goes on with it, from its beginning. For the next one it is loaded: by then the line may be slow or gone. */
   applyRingtoneChoice(): void {
-    if (!this.#isRinging) return
-    stop(audioElement('ringtone'))
-    this.#playRing()
+    const ringtone = audioElement('ringtone')
+    stop(ringtone)
+    if (this.#isRinging) this.#playRing()
+    else if (ringtone && !isSilent()) setSource(ringtone, ringtoneSource())
   }
 
   stopIncomingCallSounds(): void {
@@ -124,7 +125,7 @@ class SoundManager {
   }
 
   #ring(ringtone: HTMLAudioElement, source: string, onFailure?: () => void): void {
-    if (ringtone.getAttribute('src') !== source) ringtone.src = source
+    setSource(ringtone, source)
     const isWanted = () => this.#isRinging && !isSilent()
     play(ringtone, isWanted, 'Failed to play ringtone:', onFailure)
   }
@@ -164,6 +165,11 @@ function play(
     logger.media.error(failure, { error })
     onFailure?.()
   })
+}
+
+/** Also the same one would be loaded anew. */
+function setSource(element: HTMLAudioElement, source: string): void {
+  if (element.getAttribute('src') !== source) element.src = source
 }
 
 function stop(element: HTMLAudioElement | null): void {
