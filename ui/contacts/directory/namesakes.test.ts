@@ -1,16 +1,20 @@
 // @vitest-environment happy-dom
 import '#ui/testing/store.ts'
 import '#ui/calls/engine/register.ts'
+import '#ui/chat/engine/register.ts'
 import { expect, test, vi } from 'vitest'
 import type { Component, SetupContext } from 'vue'
 import PickedPerson from '#ui/calls/people/PickedPerson.vue'
 import MentionList from '#ui/chat/composer/MentionList.vue'
+import ContactIdle from '#ui/chat/contact/ContactIdle.vue'
+import ConversationItem from '#ui/chat/conversations/ConversationItem.vue'
 import GroupChatParticipantItem from '#ui/chat/groups/GroupChatParticipantItem.vue'
 import SelectedSessionItem from '#ui/chat/picker/SelectedSessionItem.vue'
 import SessionList from '#ui/chat/picker/SessionList.vue'
 import DirectoryListItem from '#ui/contacts/directory/DirectoryListItem.vue'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit } from '#ui/state/store.ts'
+import { session } from '#ui/storage/testing/records.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 /** Without a layout no row is in view. */
@@ -26,12 +30,15 @@ test.each<[string, Component, (person: Contact) => Record<string, unknown>]>([
   ['the targets of a message', SessionList, (person) => ({ sessions: [person], selectedSessions: [] })],
   ['the chosen ones', SelectedSessionItem, (session) => ({ session })],
   ['a mention', MentionList, (person) => ({ id: 'm', focused: 0, members: [person] })],
+  ['the list of chats', ConversationItem, (conversation) => ({ conversation })],
+  ['the top of a chat', ContactIdle, (contact) => ({ contact, chatSession: session(contact.user_id) })],
 ])('in %s the extension tells namesakes apart, and stands beside nobody else', (_, component, propsFor) => {
   const people = ['Anna Nowak', 'Bo Lind', 'anna nowak'].map(
     (name, at) => new Contact({ name, extension: `10${at}`, user_id: `u${at}` }),
   )
   commit('SET_CONTACTS', people)
   const roots = people.map((person) => mount(component, propsFor(person)).root)
-  const numbers = roots.map(({ textContent }) => /\(\d+\)/.exec(textContent)?.[0])
+  // It isn't part of the name, whose end may be cut off.
+  const numbers = roots.map((root) => root.querySelector('.number')?.textContent)
   expect(numbers).toEqual(['(100)', undefined, '(102)'])
 })
