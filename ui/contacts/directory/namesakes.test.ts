@@ -3,7 +3,7 @@ import '#ui/testing/store.ts'
 import '#ui/calls/engine/register.ts'
 import '#ui/chat/engine/register.ts'
 import { expect, test, vi } from 'vitest'
-import type { Component, SetupContext } from 'vue'
+import { nextTick, type Component, type SetupContext } from 'vue'
 import PickedPerson from '#ui/calls/people/PickedPerson.vue'
 import MentionList from '#ui/chat/composer/MentionList.vue'
 import ContactIdle from '#ui/chat/contact/ContactIdle.vue'
@@ -16,6 +16,7 @@ import { Contact } from '#ui/state/directory/contact.ts'
 import { commit } from '#ui/state/store.ts'
 import { session } from '#ui/storage/testing/records.ts'
 import { mount } from '#ui/testing/mount.ts'
+import PeopleStrip from '#ui/widgets/people/PeopleStrip.vue'
 
 /** Without a layout no row is in view. */
 vi.mock('#ui/kit/lists/VirtualRows.vue', () => ({
@@ -31,14 +32,20 @@ test.each<[string, Component, (person: Contact) => Record<string, unknown>]>([
   ['the chosen ones', SelectedSessionItem, (session) => ({ session })],
   ['a mention', MentionList, (person) => ({ id: 'm', focused: 0, members: [person] })],
   ['the list of chats', ConversationItem, (conversation) => ({ conversation })],
+  ['a meeting to plan', PeopleStrip, (contact) => ({ people: [{ key: 'p', name: contact.name, contact }] })],
   ['the top of a chat', ContactIdle, (contact) => ({ contact, chatSession: session(contact.user_id) })],
-])('in %s the extension tells namesakes apart, and stands beside nobody else', (_, component, propsFor) => {
-  const people = ['Anna Nowak', 'Bo Lind', 'anna nowak'].map(
-    (name, at) => new Contact({ name, extension: `10${at}`, user_id: `u${at}` }),
-  )
-  commit('SET_CONTACTS', people)
-  const roots = people.map((person) => mount(component, propsFor(person)).root)
-  // It isn't part of the name, whose end may be cut off.
-  const numbers = roots.map((root) => root.querySelector('.number')?.textContent)
-  expect(numbers).toEqual(['(100)', undefined, '(102)'])
-})
+])(
+  'in %s the extension tells namesakes apart, and stands beside nobody else',
+  async (_, component, propsFor) => {
+    vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(500)
+    const people = ['Anna Nowak', 'Bo Lind', 'anna nowak'].map(
+      (name, at) => new Contact({ name, extension: `10${at}`, user_id: `u${at}` }),
+    )
+    commit('SET_CONTACTS', people)
+    const roots = people.map((person) => mount(component, propsFor(person)).root)
+    await nextTick()
+    // It isn't part of the name, whose end may be cut off.
+    const numbers = roots.map((root) => root.querySelector('.number')?.textContent)
+    expect(numbers).toEqual(['(100)', undefined, '(102)'])
+  },
+)
