@@ -2,6 +2,7 @@
 // Which files are taken and where they may go; the ring's figures; when the polling runs.
 import '#ui/testing/store.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { nextTick } from 'vue'
 import CsvJobsButton from '#ui/contacts/import/CsvJobsButton.vue'
 import UploadCSV from '#ui/contacts/import/UploadCSV.vue'
 import { objectionTo } from '#ui/contacts/import/csvUpload.ts'
@@ -32,6 +33,17 @@ test.each([
   const dataTransfer = { files: Array<File>(count).fill(csv(1)) }
   ;(await page.find('.csv-drop-area')).dispatchEvent(Object.assign(new Event('drop'), { dataTransfer }))
   expect(await page.canSubmit()).toBe(isAllowed)
+})
+
+test('a file whose dialog outlasts the page is taken by the one that has come back', async () => {
+  const page = await openBookPage(UploadCSV)
+  const field = await page.find('[type=file]')
+  await page.router.push('/contacts')
+  await page.router.push('/')
+  await page.ready()
+  Object.assign(field, { files: [csv(1)] }).dispatchEvent(new Event('change'))
+  await nextTick()
+  expect(await page.canSubmit()).toBe(true)
 })
 
 test('the ring shows the mean of what runs', () => {
