@@ -166,7 +166,7 @@ test.each([
 test('of the agent’s own day, in which nothing is 0 or empty before the service says so', async () => {
   vi.mocked(fetchFromService).mockResolvedValue(day)
   const { root } = mount(MyPerformance, { tabIndex: 0 })
-  expect(root.textContent.match(/No results|\d+/g)).toBe(null)
+  expect(root.textContent.match(/No results|\d+|%/g)).toBe(null)
   useOmniStore().isLoggedIn = true
   await vi.waitFor(() =>
     expect(read(root, '.metric-card', 'p')).toMatchObject({
