@@ -40,3 +40,21 @@ test('a recording plays on only until somebody else hears the user', async () =>
     expect(audio.element.paused, listener).toBe(true)
   }
 })
+
+test('a recording whose headset is unplugged goes on from there when the user plays it again, and only a broken one has failed', async () => {
+  const scope = effectScope()
+  onTestFinished(() => scope.stop())
+  const { element, failed, play } = scope.run(() => useAudio('blob:recording'))!
+  const breakWith = (message: string) => {
+    Object.defineProperty(element, 'error', { configurable: true, value: { message } })
+    element.dispatchEvent(new Event('error'))
+  }
+  const load = vi.spyOn(element, 'load').mockImplementation(() => (element.currentTime = 0))
+  element.currentTime = 12
+  breakWith('PipelineStatus::AUDIO_RENDERER_ERROR: audio render error')
+  expect(failed.value).toBe(false)
+  await play()
+  expect([load.mock.calls.length, element.currentTime]).toEqual([1, 12])
+  breakWith('PipelineStatus::PIPELINE_ERROR_DECODE: audio decode error')
+  expect(failed.value).toBe(true)
+})

@@ -7,6 +7,9 @@ import { logger } from '#ui/foundation/logger.ts'
 /** Further than any recording is long. */
 const BEYOND_THE_END_S = 1e7
 
+/** In Chromium's words: the loudspeaker was unplugged while it played. There is nothing wrong with the recording. */
+const LOUDSPEAKER_GONE = 'AUDIO_RENDERER_ERROR'
+
 export interface AudioOptions {
   /** The device to play on; the system's own without one. */
   outputDevice?: MaybeRefOrGetter<string | null | undefined>
@@ -49,6 +52,12 @@ export function useAudio(source: MaybeRefOrGetter<string | null | undefined>, op
 
   /** False when the page refuses, and when a pause or another source came first. */
   async function play(): Promise<boolean> {
+    // Not before: what is loaded while its loudspeaker is gone stays silent on the next one, too.
+    if (element.error && !failed.value) {
+      const reached = element.currentTime
+      element.load()
+      seek(reached)
+    }
     try {
       await element.play()
       return true
@@ -82,8 +91,8 @@ export function useAudio(source: MaybeRefOrGetter<string | null | undefined>, op
     options.onEnded?.()
   })
   useEventListener(element, 'error', () => {
-    failed.value = true
     playing.value = false
+    failed.value = !element.error?.message.includes(LOUDSPEAKER_GONE)
   })
   watch(() => toValue(source), load, { immediate: true, flush: 'sync' })
   watch(
