@@ -6,7 +6,7 @@ import { applyDeletion } from '#ui/chat/engine/events/deletions.ts'
 import { handleMessageStatusChanged } from '#ui/chat/engine/events/receipts.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
 import { unlessEmpty } from '#ui/chat/engine/senders.ts'
-import { isSyncing } from '#ui/chat/engine/sync/heldFrames.ts'
+import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
 import {
   askAndKeep,
@@ -193,7 +193,8 @@ export function messageDelete(
 
 /** The server was handed the message, and hasn't answered on this link or the one before: its readers may have it by now. */
 export const isOnItsWay = (id: string): boolean =>
-  outbox().has(id) || (isSyncing() && lost('message').some((entry) => entry.id === id && !entry.isRefused))
+  outbox().has(id) ||
+  (chatSyncState.value !== 'synced' && lost('message').some((entry) => entry.id === id && !entry.isRefused))
 
 /** Takes back what never left: the server isn't told. */
 export function messageDrop(id: string): Promise<void> {
