@@ -8,7 +8,7 @@ import { loadArchivedMessages } from '#ui/contactCentre/engine/customers/convers
 import { useOmniStore } from '#ui/contactCentre/engine/omniStore.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { eventText } from '#ui/contactCentre/engine/tickets/eventText.ts'
-import { untakenMessages } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
+import { keepUntaken, untakenMessages } from '#ui/contactCentre/engine/tickets/keptMessages.ts'
 import { loadOlderMessages } from '#ui/contactCentre/engine/tickets/messagePages.ts'
 import { markAsSeen } from '#ui/contactCentre/engine/tickets/seenMarks.ts'
 import { dropTicket, openFirstIfNone, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
@@ -649,6 +649,40 @@ test('after a reload what never left can be sent, and what failed and went again
   await wait(10)
   expect(texts('b')).toEqual(['Text 3', 'Taken', 'Taken'])
   expect(untakenMessages().map(({ message }) => message)).toEqual(['Lost', 'Taken'])
+})
+
+test.each([
+  ['before the login’s answer', { login: () => undefined }],
+  ['after a login that didn’t list it', {}],
+])('what never left before a reload is there when its conversation comes %s', async (_, answers) => {
+  await signIn()
+  service.answers.send_msg = () => undefined
+  send('a', 'Lost')
+  await wait(10)
+  reload()
+  Object.assign(service, { answers, tickets: [ticketOf('b')] })
+  await signIn()
+  service.tell('add_ticket', ticketOf('a'))
+  selectTicketById('a')
+  await wait(10)
+  expect(texts('a')).toEqual(['Text 1', 'Text 2', 'Lost'])
+  expect(ticket('a').messages.at(-1)).toMatchObject({ isFailed: true, isTaken: false })
+})
+
+test('a conversation that is read in one window leaves alone what is on its way from another', async () => {
+  service.answers.send_msg = () => undefined
+  await signIn()
+  send('a', 'Lost')
+  const kept = untakenMessages()
+  reload()
+  localStorage.clear()
+  await signIn()
+  for (const message of kept) keepUntaken(message)
+  selectTicketById('a')
+  service.socket?.lose()
+  await wait(10_000)
+  expect(texts('a')).toEqual(['Text 1', 'Text 2'])
+  expect(untakenMessages()).toHaveLength(1)
 })
 
 test('notes that were half typed before a reload are in view, though a colleague has the conversation by then', async () => {

@@ -122,7 +122,12 @@ function join(
     ...page.map((message) => heldById.get(message.id) ?? message),
     ...others.slice(olderCount).flat(),
   ]
-  forgetUntaken(({ ticketId, id }) => ticketId === ticket.id && (ticket.getMessageById(id)?.isTaken ?? true))
+  // What has become of the others only another window of this user knows.
+  const isKnown = (id: string) => heldById.has(id) || pageIds.has(id)
+  forgetUntaken(
+    ({ ticketId, id }) =>
+      ticketId === ticket.id && isKnown(id) && (ticket.getMessageById(id)?.isTaken ?? true),
+  )
 }
 
 const contentOf = ({ message, files }: TicketMessage) =>

@@ -30,6 +30,9 @@ const noSections = (): Sections => ({ assigned: [], unassigned: [], supervised: 
 const newestFirst = (a: Ticket, b: Ticket) => b.sortPriorityTimestamp - a.sortPriorityTimestamp
 const longestWaitFirst = (a: Ticket, b: Ticket) => a.sortPriorityTimestamp - b.sortPriorityTimestamp
 
+/** What the service hasn't taken is kept that long for a conversation that may come back. */
+const UNLISTED_MS = 24 * 3600_000
+
 /** A message that never left, and waits to be sent again. */
 export const unsentMessageOf = ({ messages }: Ticket): TicketMessage | undefined =>
   messages.findLast(({ isFailed, isTaken }) => isFailed && !isTaken)
@@ -157,11 +160,12 @@ export const useTicketsStore = defineStore('tickets', {
         const ticket = this.tickets.get(id)
         if (ticket && !held.has(id)) keepUnsentInView(ticket)
       }
-      // A service that has only just begun may list none.
-      if (records.length > 0) forgetUntaken(({ ticketId }) => !listed.has(ticketId))
+      // A service that has only just begun may list none, and what a colleague has or is being handed over comes later.
+      const old = (Date.now() - UNLISTED_MS) * 1e6
+      if (records.length > 0) forgetUntaken(({ ticketId, time }) => !listed.has(ticketId) && time < old)
       this.restoreUntaken(untakenMessages().filter(({ ticketId }) => !held.has(ticketId)))
     },
-    /** After a reload. */
+    /** For conversations that are new to this page: after a reload, or as they come back. */
     restoreUntaken(messages: readonly UntakenMessage[]) {
       const lost = new Set<string>()
       for (const { missing, ...kept } of messages) {
@@ -182,10 +186,16 @@ export const useTicketsStore = defineStore('tickets', {
     /** Answers the conversation as screens see it. */
     addTicket(record: OmniTicketRecord): Ticket {
       const known = this.tickets.get(record.ticket_id)
-      if (known) update(known, record)
-      const ticket = known ?? new Ticket(record)
-      if (!known) this.tickets.set(ticket.id, ticket)
-      return this.tickets.get(ticket.id) ?? ticket
+      if (known) {
+        update(known, record)
+        return known
+      }
+      const added = new Ticket(record)
+      this.tickets.set(added.id, added)
+      const ticket = this.tickets.get(added.id) ?? added
+      this.restoreUntaken(untakenMessages().filter(({ ticketId }) => ticketId === ticket.id))
+      keepUnsentInView(ticket)
+      return ticket
     },
     removeTicket(id: string) {
       this.tickets.delete(id)
