@@ -67,6 +67,24 @@ test('what a colleague adds to the contacts meanwhile is in the merged one, and 
   })
 })
 
+test('a merge that the user comes back to has what colleagues have made of the contacts since', async () => {
+  const query = { contactId: '4', mergeFrom: '5' }
+  const page = await openBookPage(MergeContacts, { query })
+  await page.ready()
+  await page.find('.merge-matrix .remove')
+  await page.router.push('/contacts')
+  const into = await page.service.getContact('4')
+  const phones = [{ number: '+46701740699', label: 'home' } as const]
+  await page.service.editContact('4', { ...into, phones })
+  await page.router.push({ path: '/', query })
+  await page.find('.merge-matrix .remove')
+  await vi.waitUntil(page.canSubmit)
+  await page.click('.foot .primary')
+  useConfirmDialog().handleConfirm(false)
+  await page.find('div', 'the list')
+  expect(page.server.asked.at(-1)?.body).toMatchObject({ contact: { phones } })
+})
+
 test('a reload keeps the merge although the services take ten seconds to start', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
