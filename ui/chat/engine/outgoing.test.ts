@@ -178,7 +178,9 @@ test('what was written in a chat comes back in a notice when the chat is deleted
   const told = vi.spyOn(desk.page.toast, 'error')
   silence()
   desk.write(id, 'Never sent')
-  desk.page.drafts.chat.set(id, new MessageDraft('Half a sen'))
+  const edited = new MessageDraft('Hello', null, [], { id: 'hello', original_content: 'Hello' })
+  const interrupted = { draft: new MessageDraft('Half a sen'), mentions: [] }
+  desk.page.drafts.chat.set(id, Object.assign(edited, { interrupted }))
   desk.page.endSession()
   server.act('nora', ChatActions.DELETE_SESSION, { session_id: id })
   await desk.signIn()
