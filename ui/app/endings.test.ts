@@ -11,6 +11,7 @@ import { feedbackform } from '#ui/about/engine/feedback/feedbackform.ts'
 import '#ui/app/sessionEngines.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { Conference } from '#ui/calls/engine/records/conference.ts'
+import type { Meeting } from '#ui/meetings/records/meeting.ts'
 import { CvproxyManager } from '#ui/session/cvproxyManager.ts'
 import { logout } from '#ui/session/end/logout.ts'
 import { leaveTexts, takeTexts } from '#ui/session/end/textsOverReload.ts'
@@ -96,14 +97,16 @@ test('a reload leaves the forms that lie in stores', async () => {
   templates.saveDraft(template, {})
   feedbackform.trovanicFeedback = 'The map'
   commit('meeting/SET_FIELDS', { scheduledMeetingForm: meeting })
-  leaveTexts('nora')
-
-  // The stores of the next page are empty.
-  const left = Object.entries(localStorage)
-  reach('user')
-  expect([group.groupChatName, templates.draft.title, feedbackform.trovanicFeedback]).toEqual(['', '', ''])
-  Object.assign(localStorage, Object.fromEntries(left))
-  takeTexts('nora')
+  function reload(): void {
+    leaveTexts('nora')
+    // The stores of the next page are empty.
+    const left = Object.entries(localStorage)
+    reach('user')
+    expect([group.groupChatName, templates.draft.title, feedbackform.trovanicFeedback]).toEqual(['', '', ''])
+    Object.assign(localStorage, Object.fromEntries(left))
+    takeTexts('nora')
+  }
+  reload()
   expect(group.groupChatName).toBe('Night shift')
   expect(group.selectedGroupParticipants.map(({ avatar }) => avatar)).toEqual([
     expect.stringMatching(/\/avatars\/amara\.png$/),
@@ -113,6 +116,11 @@ test('a reload leaves the forms that lie in stores', async () => {
     'The map',
     meeting,
   ])
+
+  const editedMeeting = { id: 'm', meeting: {} as Meeting, form: meeting, people: [] }
+  commit('meeting/SET_FIELDS', { editedMeeting })
+  reload()
+  expect(store.state.meeting.editedMeeting, 'a meeting that was only looked at').toBe(null)
 })
 
 test('a lost link leaves what the user has made in every store, and a sign-out nothing', async () => {

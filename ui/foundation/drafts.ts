@@ -57,9 +57,20 @@ export function takeLeft<Values>(start: Values, left: unknown): Values {
   return { ...start, ...Object.fromEntries(fields) } as Values
 }
 
-/** For a form that lies in a store: after a reload, that of the next page is filled with what it held. */
-export function keepForm<Values>(name: string, read: () => Values, fill: (values: Values) => void): void {
-  openForms.add((forms) => forms.set(name, read()))
+/**
+ * For a form that lies in a store: after a reload, that of the next page is filled with what it held.
+ * @param isTouched whether that is more than what it began with
+ */
+export function keepForm<Values>(
+  name: string,
+  read: () => Values,
+  fill: (values: Values) => void,
+  isTouched: (values: Values) => boolean = () => true,
+): void {
+  openForms.add((forms) => {
+    const values = read()
+    if (isTouched(values)) forms.set(name, values)
+  })
   watch(
     () => drafts.forms.get(name),
     (left) => {

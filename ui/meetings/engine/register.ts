@@ -4,6 +4,7 @@ import { onEnd } from '#ui/foundation/endings.ts'
 import { tellOtherTabs } from '#ui/foundation/system/otherTabs.ts'
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
 import { meetingSession } from '#ui/meetings/engine/session/meetingSession.ts'
+import { newScheduledMeeting } from '#ui/meetings/records/scheduleForm.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { Meetings } from '#ui/state/engines/meetings.ts'
 import { addModule, commit, store } from '#ui/state/store.ts'
@@ -30,6 +31,11 @@ keepForm(
     return { scheduledMeetingForm, recurringMeetingForm, schedulingParticipants, editedMeeting }
   },
   (form) => commit('meeting/SET_FIELDS', form),
+  // A meeting that was only looked at would stand there days later in place of a new one.
+  ({ scheduledMeetingForm: form, schedulingParticipants: people, editedMeeting }) => {
+    const began = editedMeeting ?? { form: { ...newScheduledMeeting(), date: form.date }, people: [] }
+    return JSON.stringify([form, people]) !== JSON.stringify([began.form, began.people])
+  },
 )
 // It outlasts a lost link, as its own links do.
 onEnd('user', () => meetingSession.leaveServices())

@@ -58,7 +58,7 @@ function noteState(socketState: SocketState): void {
   if (socketState === SocketState.DISCONNECTED && before === SocketState.CONNECTING)
     commit('meeting/SET_FIELDS', { connectionError: true })
   if (socketState !== SocketState.AUTHORIZED) return
-  if (store.state.meeting.wasLoggedIn) refreshDetails()
+  refreshDetails()
   commit('meeting/SET_FIELDS', { wasLoggedIn: true })
   for (const ask of [fetchCalendarURI, fetchCapabilities]) void ask().catch(() => undefined)
   refreshLists()

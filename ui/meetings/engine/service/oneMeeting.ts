@@ -71,14 +71,15 @@ export function selectMeeting(id: string): void {
   if (!meeting.listDID) void loadNumbers(id)
 }
 
-/** After an absence: what is in view is asked for at once, the rest when it is next selected. */
+/** After an absence: what is in view or in the form is asked for at once, the rest when it is next selected. */
 export function refreshDetails(): void {
-  const { meetings, selectedMeetingId: id } = store.state.meeting
+  const { meetings, selectedMeetingId: id, editedMeeting } = store.state.meeting
   const others = [...meetings.values()].filter((meeting) => meeting.isComplete && meeting.id !== id)
   commit(
     'meeting/STORE_MEETINGS',
     others.map((meeting) => ({ id: meeting.id, isComplete: false })),
   )
+  if (editedMeeting && editedMeeting.id !== id) void loadInfo(editedMeeting.id)
   if (!known(id)) return
   void loadInfo(id)
   void loadParticipants(id)

@@ -185,10 +185,14 @@ export function renewEdit(): void {
     scheduledMeetingForm: { ...stored, ...Object.fromEntries(typed) },
   })
 }
-watch(() => {
-  const { editedMeeting: edit } = store.state.meeting
-  return edit && JSON.stringify(formOfStored(edit))
-}, renewEdit)
+watch(
+  () => {
+    const { editedMeeting: edit } = store.state.meeting
+    return edit && JSON.stringify(formOfStored(edit))
+  },
+  renewEdit,
+  { immediate: true },
+)
 
 /** Fills the form for a new meeting that is like this one. */
 export function cloneMeeting(meeting: Meeting): void {

@@ -183,6 +183,31 @@ test('what a colleague changes of a meeting shows in its form, but for what was 
   commit('meeting/RESET_SCHEDULE_FORM')
 })
 
+test('an edit that a restart has brought back shows what colleagues have changed since, and becomes a new meeting if they have deleted it', async () => {
+  const warn = vi.spyOn(toast, 'warning').mockReturnValue('')
+  const start = { utc_date_time: '2031-03-03 10:00:00' }
+  const { id } = control.schedule({ host: nora.email, guests: [tomasz.email], name: 'Review', ...start })
+  await expect.poll(() => listed().some((one) => one.id === id)).toBe(true)
+  editMeeting(listed().find((one) => one.id === id)!)
+  fillForm({ description: 'Bring cake' })
+  const restart = (change: () => void) => {
+    server.isUp = false
+    control.disconnect(nora.email)
+    change()
+    commit('meeting/DELETE_MEETING', id)
+    commit('meeting/SET_FIELDS', { wasLoggedIn: false, selectedMeetingId: '' })
+    server.isUp = true
+  }
+  const { meetings } = server.pbx
+  const form = () => store.state.meeting.scheduledMeetingForm
+  restart(() => meetings.change(id, { name: 'Their review' }))
+  await expect.poll(() => form().name, { timeout: 5000 }).toBe('Their review')
+  restart(() => meetings.remove(id))
+  await expect.poll(() => store.state.meeting.editedMeeting, { timeout: 5000 }).toBe(null)
+  expect([form().description, warn.mock.calls.length]).toEqual(['Bring cake', 1])
+  commit('meeting/RESET_SCHEDULE_FORM')
+})
+
 test('a new time for a series leaves its days alone, whichever occurrence was selected', async () => {
   // One that is due stays where it is.
   const isAhead = (one: Meeting) => localeDate(one) > new Date()
