@@ -29,6 +29,7 @@ export const meeting = {
     meetingInvitations: 'user',
     creatingParticipants: 'user',
     schedulingParticipants: 'user',
+    typedGuests: 'user',
     scheduledMeetingForm: 'user',
     recurringMeetingForm: 'user',
     editedMeeting: 'user',
@@ -81,6 +82,7 @@ export const meeting = {
       state.scheduledMeetingForm = newScheduledMeeting()
       state.recurringMeetingForm = newRecurrence()
       state.schedulingParticipants = []
+      state.typedGuests = { ...state.typedGuests, schedulingParticipants: '' }
       state.editedMeeting = null
     },
   },

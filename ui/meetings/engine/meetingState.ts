@@ -64,6 +64,8 @@ export const meetingState = () => ({
   /** Who is asked to the meeting that begins at once. */
   creatingParticipants: [] as MeetingParticipantRecord[],
   schedulingParticipants: [] as MeetingParticipantRecord[],
+  /** The address that is being typed for a guest; whoever sends the form means them, too. */
+  typedGuests: { creatingParticipants: '', schedulingParticipants: '' },
   scheduledMeetingForm: newScheduledMeeting(),
   recurringMeetingForm: newRecurrence(),
   /** Null while the form is for a new meeting. */

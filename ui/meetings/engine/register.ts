@@ -26,15 +26,16 @@ addModule('meeting', meeting)
 keepForm(
   'meeting',
   () => {
-    const { scheduledMeetingForm, recurringMeetingForm, schedulingParticipants, editedMeeting } =
+    const { scheduledMeetingForm, recurringMeetingForm, schedulingParticipants, typedGuests, editedMeeting } =
       store.state.meeting
-    return { scheduledMeetingForm, recurringMeetingForm, schedulingParticipants, editedMeeting }
+    return { scheduledMeetingForm, recurringMeetingForm, schedulingParticipants, typedGuests, editedMeeting }
   },
   (form) => commit('meeting/SET_FIELDS', form),
   // A meeting that was only looked at would stand there days later in place of a new one.
-  ({ scheduledMeetingForm: form, schedulingParticipants: people, editedMeeting }) => {
+  ({ scheduledMeetingForm: form, schedulingParticipants: people, typedGuests, editedMeeting }) => {
     const began = editedMeeting ?? { form: { ...newScheduledMeeting(), date: form.date }, people: [] }
-    return JSON.stringify([form, people]) !== JSON.stringify([began.form, began.people])
+    const isAsItBegan = JSON.stringify([form, people]) === JSON.stringify([began.form, began.people])
+    return !isAsItBegan || Object.values(typedGuests).some(Boolean)
   },
 )
 // It outlasts a lost link, as its own links do.

@@ -162,6 +162,7 @@ export function editMeeting(meeting: Meeting, { isWholeSeries = false } = {}): v
   const id = (isWholeSeries && meeting.recurring_meeting_id) || meeting.id
   const people = othersIn(meeting)
   const edit: MeetingEdit = { id, meeting, form: formOfStored({ id, meeting }), people }
+  commit('meeting/RESET_SCHEDULE_FORM')
   commit('meeting/SET_FIELDS', {
     editedMeeting: edit,
     scheduledMeetingForm: { ...edit.form },

@@ -183,6 +183,14 @@ test('what a colleague changes of a meeting shows in its form, but for what was 
   commit('meeting/RESET_SCHEDULE_FORM')
 })
 
+test('an address that was typed for one meeting doesn’t come into the edit of another', () => {
+  const typedGuests = { creatingParticipants: 'bo@', schedulingParticipants: 'ann@example.com' }
+  commit('meeting/SET_FIELDS', { typedGuests })
+  editMeeting(listed()[0]!)
+  expect(store.state.meeting.typedGuests).toEqual({ creatingParticipants: 'bo@', schedulingParticipants: '' })
+  commit('meeting/RESET_SCHEDULE_FORM')
+})
+
 test('an edit that a restart has brought back shows what colleagues have changed since, and becomes a new meeting if they have deleted it', async () => {
   const warn = vi.spyOn(toast, 'warning').mockReturnValue('')
   const start = { utc_date_time: '2031-03-03 10:00:00' }
