@@ -28,6 +28,7 @@ test('what is typed while the notes are being saved, or refused, stays', async (
 
 test.each([
   ['', 'Call back', 'Wants cups', 'Wants cups\nCall back'],
+  ['', 'Call back', 'Call back', 'Call back'],
   ['Wants cups', 'Wants cups. Call back', 'Wants cups. Sent', 'Wants cups. Call back. Sent'],
   ['Wants cups', 'Wants two cups', 'Has bowls', 'Has bowls\nWants two cups'],
   ['Wants cups', 'Wants bowls', 'Sent. Wants cups', 'Sent. Wants bowls'],
