@@ -98,6 +98,19 @@ test('a microphone that is unplugged, before the call or in it, gives way to the
   ])
 })
 
+test('one that is gone again before the call has it gives way to the next', async () => {
+  const own = new Microphone(async () => {
+    if (tracks.length === 2) unplug(tracks[1])
+    await Promise.resolve()
+  })
+  own.isEnabled = false
+  await own.open('a')
+  own.switchTo('b')
+  await settled()
+  own.isEnabled = true
+  expect(live()).toEqual([['default', true]])
+})
+
 test('a chosen microphone takes over from the one that stood in for it', async () => {
   const own = microphone()
   errors.late = 'OverconstrainedError'

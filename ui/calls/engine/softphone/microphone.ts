@@ -127,7 +127,11 @@ export class Microphone {
     if (old) this.#stop(old)
     input.captured.addEventListener('ended', this.#replaceLost)
     this.onTrack?.(input.track)
-    if (input.captured.readyState !== 'live') return
+    if (input.captured.readyState !== 'live') {
+      // It was unplugged on its way here, which nobody has heard.
+      this.#replaceLost()
+      return
+    }
     this.#endWait()
     forgetNoMicrophone()
   }
