@@ -16,6 +16,7 @@ import {
   muteAudio,
   rest,
   setAudioInputDevice,
+  setAudioOutputDevice,
   setNoiseSuppression,
   unmuteAudio,
   yieldSound,
@@ -317,6 +318,27 @@ test('whoever talks to nobody sees that the sound is lost, until another call ha
   await wait(1000)
   await answer()
   expect([...seen, ownSide.isSoundLost, heard()]).toEqual([true, false, true, false, 1])
+})
+
+test('a headset that dropped out for a moment has the meeting again, not what stood in for it', async () => {
+  const playOn = vi.fn(() => Promise.resolve())
+  Object.assign(HTMLMediaElement.prototype, { setSinkId: playOn })
+  await enter(true)
+  await answer()
+  const inUse = () => tracks.filter(({ readyState }) => readyState === 'live').map(({ device }) => device)
+  void setAudioInputDevice('headset')
+  void setAudioOutputDevice('earphones')
+  await wait()
+  playOn.mockClear()
+  const [headset] = tracks.slice(-1)
+  headset?.stop()
+  headset?.dispatchEvent(new Event('ended'))
+  await wait()
+  expect(inUse()).toEqual([undefined])
+  // It is there again before anybody has looked.
+  commit('media/SET_DEVICE_LIST', [{ kind: 'audioinput', deviceId: 'headset' }] as never)
+  await wait()
+  expect([inUse(), heard(), playOn.mock.calls]).toEqual([['headset'], 1, [['earphones']]])
 })
 
 test('when noise can’t be taken out the switch goes back, and the user is heard all the same', async () => {

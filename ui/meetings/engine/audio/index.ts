@@ -52,14 +52,15 @@ watch(
   { flush: 'sync' },
 )
 
-/** Also when they were unplugged, and made way for the system's choice, and when they are back. */
-watch(
-  () => ownSide.selectedAudioOutputDevice,
-  (deviceId) => playMeetingOn(deviceId),
+/**
+ * Also when they were unplugged, and made way for the system's choice, and when they are back. What drops out only for a
+ * moment stays chosen, and yet the meeting has lost it: each list of devices counts.
+ */
+watch([() => ownSide.selectedAudioOutputDevice, () => store.state.media.deviceList], ([deviceId]) =>
+  playMeetingOn(deviceId),
 )
-watch(
-  () => ownSide.selectedAudioInputDevice,
-  () => calls.forEach((call) => call.switchMicrophone()),
+watch([() => ownSide.selectedAudioInputDevice, () => store.state.media.deviceList], () =>
+  calls.forEach((call) => call.switchMicrophone()),
 )
 
 export async function join(joined: JoinedMeeting): Promise<void> {
