@@ -3,11 +3,14 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setDefaultAudioDevices, updateVideoDevices } from '#ui/meetings/engine/session/devices.ts'
-import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
+import { hasStandIn, setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { session } from '#ui/state/session/session.ts'
 
-vi.mock('#ui/meetings/engine/session/ownCamera.ts', () => ({ setCameraEnabled: vi.fn() }))
+vi.mock('#ui/meetings/engine/session/ownCamera.ts', () => ({
+  hasStandIn: vi.fn(() => false),
+  setCameraEnabled: vi.fn(),
+}))
 
 const laptop = ['laptop camera', 'laptop microphone', 'laptop speaker']
 const headset = ['headset microphone', 'headset speaker']
@@ -70,4 +73,9 @@ test('the chosen camera takes over again from the one that stood in for it', asy
     'desk camera',
     [[true]],
   ])
+  // It drops out, and is there again before anybody has looked.
+  vi.mocked(hasStandIn).mockReturnValueOnce(true)
+  await plugIn(...laptop, 'desk camera')
+  await plugIn(...laptop, 'desk camera')
+  expect(vi.mocked(setCameraEnabled)).toHaveBeenCalledTimes(2)
 })

@@ -1,5 +1,5 @@
 // The cameras, microphones and speakers of a meeting: which there are, and which the user has chosen.
-import { setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
+import { hasStandIn, setCameraEnabled } from '#ui/meetings/engine/session/ownCamera.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { isLoaded } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
@@ -45,8 +45,9 @@ export async function updateVideoDevices(): Promise<void> {
   settle(devices, 'selectedVideoInputDevice')
   settle(devices, 'selectedAudioInputDevice')
   settle(devices, 'selectedAudioOutputDevice')
-  // It is back; when it goes, the camera takes another by itself.
-  if (!camera && ownSide.selectedVideoInputDevice && ownSide.cameraEnabled) void setCameraEnabled(true)
+  // It is back, maybe before it was missed here; when it goes, the camera takes another by itself.
+  const isBack = ownSide.selectedVideoInputDevice && (!camera || hasStandIn())
+  if (isBack && ownSide.cameraEnabled) void setCameraEnabled(true)
 }
 
 /** A colleague's meetings begin with the devices of the phone calls, unless others were chosen for meetings. */

@@ -4,6 +4,7 @@ import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import {
+  hasStandIn,
   setCameraEnabled,
   setSelectedVideoInputDevice,
   setVideoBackgroundEffect,
@@ -85,7 +86,9 @@ test('another camera takes over at once, also from one that was unplugged', asyn
   live()[0]!.stop()
   opened.at(-1)!.dispatchEvent(new Event('ended'))
   await vi.waitFor(() => expect(live().map(({ deviceId }) => deviceId)).toEqual([undefined]))
-  expect([ownSide.cameraEnabled, ownSide.videoPermission]).toEqual([true, 'accepted'])
+  expect([ownSide.cameraEnabled, ownSide.videoPermission, hasStandIn()]).toEqual([true, 'accepted', true])
+  await setCameraEnabled(true)
+  expect([live().map(({ deviceId }) => deviceId), hasStandIn()]).toEqual([['desk'], false])
 })
 
 test('whoever loses the only camera is told, until they switch it on again', async () => {

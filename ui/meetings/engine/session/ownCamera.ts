@@ -25,6 +25,10 @@ let current: Picture | undefined
 /** Each wish ends the one before, also while that is still being granted. */
 let lastWish = new AbortController()
 let isOpening = false
+let isStandIn = false
+
+/** Whether the chosen camera was unplugged when it was to be opened, so that another serves in its place. */
+export const hasStandIn = (): boolean => isStandIn
 
 const constraints: MediaTrackConstraints = {
   frameRate: { ideal: 10, max: 30 },
@@ -43,14 +47,15 @@ async function capture(deviceId: string): Promise<MediaStream> {
     const device = deviceId && { deviceId: { exact: deviceId } }
     return await navigator.mediaDevices.getUserMedia({ video: { ...constraints, ...device } })
   } catch (error) {
-    // It has been unplugged.
-    if (deviceId && toError(error).name === 'OverconstrainedError') return capture('')
-    throw error
+    if (!deviceId || toError(error).name !== 'OverconstrainedError') throw error
+    isStandIn = true
+    return capture('')
   }
 }
 
 async function openCamera(): Promise<Picture> {
   try {
+    isStandIn = false
     const stream = await capture(ownSide.selectedVideoInputDevice)
     ownSide.videoPermission = 'accepted'
     return { stream, stop: () => stream.getTracks().forEach((track) => track.stop()) }
