@@ -39,11 +39,30 @@ test('a lost connection is tried ever later, by the same agent, which leaves oth
   expect([phone.agents, agent.unregisterAll.mock.calls.length]).toEqual([[agent], 1])
 })
 
-test('a lost connection ends only the calls whose voice is gone, at once or later', async () => {
-  const [spoken, silent] = [await phone.speak('a'), await phone.speak('b')]
-  phone.ring('c')
+async function speakByVoice() {
   const voice = Object.assign(new EventTarget(), { connectionState: 'connected', getReceivers: () => [] })
+  const spoken = phone.ring('a')
   Object.assign(spoken.session, { sessionDescriptionHandler: { peerConnection: voice } })
+  callManager.answerCallSession(phone.call('a'))
+  await phone.wait()
+  callManager.connectCall(record('a', { state: CallState.CONNECTED }))
+  const fail = () => {
+    voice.connectionState = 'failed'
+    voice.dispatchEvent(new Event('connectionstatechange'))
+  }
+  return { spoken, fail }
+}
+
+test('a call whose voice is gone for good ends, and the user is told, also while the connection stands', async () => {
+  const { fail } = await speakByVoice()
+  fail()
+  expect([phone.commands, phone.toasts]).toEqual([['hangup a'], [expect.stringContaining('has ended')]])
+})
+
+test('a lost connection ends only the calls whose voice is gone, at once or later', async () => {
+  const { spoken, fail } = await speakByVoice()
+  const silent = await phone.speak('b')
+  phone.ring('c')
   phone.agent.loseConnection()
   expect([phone.commands, silent.sip.isTerminated]).toEqual([['hangup b'], true])
   await phone.wait(1000)
@@ -54,8 +73,7 @@ test('a lost connection ends only the calls whose voice is gone, at once or late
   expect(phone.call('a').softphone_options).toMatchObject({ softphone: true, onHold: false })
   expect(phone.toasts).toHaveLength(1)
 
-  voice.connectionState = 'failed'
-  voice.dispatchEvent(new Event('connectionstatechange'))
+  fail()
   expect([phone.commands, phone.toasts.length]).toEqual([['hangup b', 'hangup a'], 2])
 })
 

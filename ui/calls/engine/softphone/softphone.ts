@@ -12,8 +12,8 @@ import {
 } from '#ui/calls/engine/softphone/callFailures.ts'
 import { closeCutCallNotices, noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCalls.ts'
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
+import { endWithVoice } from '#ui/calls/engine/softphone/lostVoice.ts'
 import { tellNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
-import { outlive } from '#ui/calls/engine/softphone/outliving.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
 import { isSettingUp, mustWait } from '#ui/calls/engine/softphone/settingUp.ts'
@@ -62,7 +62,7 @@ export class Softphone {
     microphoneId: () => this.microphoneId,
     onInvite: (sip) => this.#takeInvite(sip),
     onAgentReplaced: ({ sessions }) => this.#abandon(sessions),
-    onConnectionLost: ({ sessions }) => outlive(sessions, (sips) => this.#abandon(sips)),
+    onConnectionLost: ({ sessions }) => this.#abandon(sessions.filter(({ isCarried }) => !isCarried)),
   })
   #stopListening: (() => void)[] = []
   /** The call whose ring-back plays. */
@@ -261,6 +261,7 @@ export class Softphone {
 
   #follow(sip: SipSession): void {
     sip.emitter.on('established', () => {
+      endWithVoice(sip, () => this.#abandon([sip]))
       closeCutCallNotices()
       void dispatch('callmanager/turnSoftphoneOn', sip)
       this.#addCallAudioTrack(sip)
