@@ -49,6 +49,9 @@ onEnd('user', forgetDrafts)
 /** Called before the page may go, for whatever isn't among the drafts yet. A form adds what it holds to the given ones. */
 export const openForms = new Set<(forms: Map<string, unknown>) => void>()
 
+/** The keys of those that only say that a form is open, which nobody misses after a reload. */
+export const openness = new Set<string>()
+
 /** What another version of the program has left may lack fields that the form has by now. */
 export function takeLeft<Values>(start: Values, left: unknown): Values {
   if (left === undefined) return start

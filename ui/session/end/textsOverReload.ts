@@ -4,7 +4,7 @@ import { unref } from 'vue'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
-import { drafts, openForms } from '#ui/foundation/drafts.ts'
+import { drafts, openForms, openness } from '#ui/foundation/drafts.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { runAll } from '#ui/foundation/steps.ts'
@@ -57,6 +57,7 @@ onEnd('user', takeItems)
 export function leaveTexts(userId: string): void {
   const forms = new Map(drafts.forms)
   runAll([...openForms].map((leave) => () => leave(forms)))
+  for (const key of openness) forms.delete(key)
   const pictureMessages = [...drafts.smsUnsent.values(), ...drafts.smsUploading.values()]
   const lost = pictureMessages.flatMap(({ files }) => files.map(({ name }) => name))
   if ([...drafts.voice.values()].some(({ sound }) => sound)) lost.push(t('chat.voice-message'))

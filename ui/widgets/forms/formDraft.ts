@@ -1,6 +1,6 @@
 // What a form holds outlives the screen that shows it: whoever opens the form again finds it.
 import { isRef, onScopeDispose, ref, toValue, unref, type MaybeRefOrGetter, type Ref } from 'vue'
-import { drafts, openForms, takeLeft } from '#ui/foundation/drafts.ts'
+import { drafts, openForms, openness, takeLeft } from '#ui/foundation/drafts.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -55,6 +55,12 @@ export const useFormDraft = <Values>(key: MaybeRefOrGetter<string>, start: () =>
   takeUp(key, start, (values) =>
     store.getters.isUserAuthenticated || shouldReconnect() ? values : undefined,
   )
+
+/** For whether a form shows, beside another draft for what is in it: after a reload it waits until the user opens it. */
+export function useOpenForm<Values>(key: string, start: () => Values): Ref<Values> {
+  openness.add(key)
+  return useFormDraft(key, start).values
+}
 
 /**
  * For a search and the like, which the user gives up by leaving it: only a lost link keeps it, as it was in that moment. The
