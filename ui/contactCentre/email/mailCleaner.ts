@@ -80,11 +80,12 @@ const cleaned = new Map<string, string>()
 onEnd('user', () => cleaned.clear())
 
 /** As a page of its own; undefined until it is clean. */
-export function useCleanMail(html: () => string): Readonly<ShallowRef<string | undefined>> {
+export function useCleanMail(html: () => string | undefined): Readonly<ShallowRef<string | undefined>> {
   const page = shallowRef<string>()
   watch(
     html,
     async (raw) => {
+      if (raw === undefined) return
       page.value = cleaned.get(raw)
       if (page.value !== undefined) return
       const superseded = new AbortController()
