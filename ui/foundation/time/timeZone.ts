@@ -17,3 +17,9 @@ addEventListener('focus', readAnew)
 addEventListener('visibilitychange', readAnew)
 // After a sleep the page may show and have the focus as before.
 setInterval(readAnew, READ_EVERY_MS)
+
+/** In English, as meetings name all time zones. */
+export const timeZoneName = (at: Date): string =>
+  new Intl.DateTimeFormat('en', { timeZoneName: 'long', timeZone: timeZone.value })
+    .formatToParts(at)
+    .find(({ type }) => type === 'timeZoneName')?.value ?? ''

@@ -1,5 +1,4 @@
 // A meeting as lists, reminders and details have it, and what its times mean.
-import { timeZone } from '#ui/foundation/time/timeZone.ts'
 import {
   MeetingStatus,
   type MeetingParticipantRecord,
@@ -77,9 +76,3 @@ export const keyOfParticipant = ({
   extension,
   email,
 }: Pick<MeetingParticipantRecord, 'extension' | 'email'>): string => extension || (email ?? '').toLowerCase()
-
-/** In English, as all time zones are named there. */
-export const timeZoneName = (at: Date): string =>
-  new Intl.DateTimeFormat('en', { timeZoneName: 'long', timeZone: timeZone.value })
-    .formatToParts(at)
-    .find(({ type }) => type === 'timeZoneName')?.value ?? ''
