@@ -1,4 +1,5 @@
 // The meeting service behind its port: it runs from the sign-in to the end of the session.
+import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { fetchListScheduledToday, refreshLists } from '#ui/meetings/engine/service/meetingLists.ts'
@@ -11,6 +12,11 @@ import { commit, store } from '#ui/state/store.ts'
 const MINUTE = 60_000
 
 let clock: ReturnType<typeof setTimeout> | undefined
+
+/** How far the system's clock has been set since the page was opened. */
+const clockChange = () => Date.now() - steadyNow()
+/** As it was when the server refused the login, which has to name the time. */
+let refusedWith = 0
 
 export function initialize(): void {
   clearTimeout(clock)
@@ -33,6 +39,9 @@ function tick(): void {
   const isNewDay = new Date(now).toDateString() !== new Date(store.state.meeting.now).toDateString()
   commit('meeting/SET_FIELDS', { now })
   if (isNewDay && ConnectorModule.webSocketOpen) void fetchListScheduledToday().catch(() => undefined)
+  if (!store.state.meeting.authorizationError || Math.abs(clockChange() - refusedWith) < MINUTE) return
+  ConnectorModule.deinitialize()
+  ConnectorModule.initialize()
 }
 
 async function fetchCalendarURI(): Promise<void> {
@@ -71,7 +80,8 @@ function noteState(socketState: SocketState): void {
 }
 
 ConnectorModule.emitter.on('socket-state-change', noteState)
-ConnectorModule.emitter.on('authorization-error', () =>
-  commit('meeting/SET_FIELDS', { authorizationError: true }),
-)
+ConnectorModule.emitter.on('authorization-error', () => {
+  refusedWith = clockChange()
+  commit('meeting/SET_FIELDS', { authorizationError: true })
+})
 listenToServer()

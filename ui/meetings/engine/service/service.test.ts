@@ -562,3 +562,20 @@ test('a meeting that has ended before its time is the first of the previous ones
     expect([previous()[0]?.name, listed().some(({ id }) => id === early.id)]).toEqual(['Early', false])
   }
 })
+
+test('a refused sign-in is tried again once the clock was set, and not before', async () => {
+  const refused = () => store.state.meeting.authorizationError
+  cleanup()
+  await dispatch('socket/storeUserPassword', 'refused')
+  initialize()
+  await expect.poll(refused).toBe(true)
+  await dispatch('socket/storeUserPassword', nora.password)
+  // Each begins a minute.
+  initialize()
+  expect(store.state.meeting.socketState).toBe(SocketState.CONNECTED)
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 3_600_000)
+  initialize()
+  clock.mockRestore()
+  await ready()
+  expect(refused()).toBe(false)
+})
