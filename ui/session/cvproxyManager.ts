@@ -32,12 +32,11 @@ function setSocketEventHandlers(): void {
       emitter.emit('recv-msg', text)
     },
     onLost: ({ code, reason, wasClean }) => {
-      const timeSinceLastMessage = Date.now() - heartbeat.lastActivityAt
       logger.cvproxy.warn('[CONN] DISCONNECTED', {
         code,
         reason: reason || '(none)',
         wasClean,
-        timeSinceLastMessage,
+        timeSinceLastMessage: heartbeat.silentMs,
       })
       // Another tab that takes over makes the proxy close this one's link.
       if (!isDesktop) wasWebSessionTaken()

@@ -58,7 +58,7 @@ test.each([
     const { links } = page
     page.sandbox.control.silence(email)
     // An answer of the sign-in that is still on its way would count as a sign of life.
-    await vi.waitFor(() => expect(Date.now() - heartbeat.lastActivityAt).toBeGreaterThan(500))
+    await vi.waitFor(() => expect(heartbeat.silentMs).toBeGreaterThan(500))
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
     CvproxyManager.emitter.emit('change-status', { sc: 2, sm: '' })
     CvproxyManager.emitter.emit('dnd', 1)

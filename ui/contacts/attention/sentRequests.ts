@@ -4,7 +4,8 @@ import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts
 /** In milliseconds. */
 const attentionExpireTime = 30_000
 
-const isRecent = (time: number) => time + attentionExpireTime > Date.now()
+/** A clock that was set back would lock the user out for as long. */
+const isRecent = (time: number) => Math.abs(Date.now() - time) < attentionExpireTime
 
 export function setSentAttentionRequest(extension: string, userId: string): void {
   const sent = SettingsStorageService.sentAttentionRequests(userId).get()

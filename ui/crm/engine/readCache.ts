@@ -1,11 +1,12 @@
 // Keeps answers for a while, and lets all who ask for the same at once share one request.
+import { stopwatch } from '#ui/foundation/time/steadyNow.ts'
 
 /** Encoded, so that a colon in an id can't make two keys one. */
 const keyOf = (parts: readonly string[]) => parts.map((part) => `${encodeURIComponent(part)}:`).join('')
 
 export class ReadCache<Data> {
-  /** One that is still under way has no end. */
-  readonly #reads = new Map<string, { data: Promise<Data>; ttl: number }>()
+  /** One that is still under way doesn't age. */
+  readonly #reads = new Map<string, { data: Promise<Data>; age: () => number }>()
   readonly #lifetime: number
 
   constructor(lifetimeMs: number) {
@@ -16,11 +17,11 @@ export class ReadCache<Data> {
   cachedFetch(parts: readonly string[], fetch: () => Promise<Data>): Promise<Data> {
     const key = keyOf(parts)
     const known = this.#reads.get(key)
-    if (known && Date.now() < known.ttl) return known.data
-    const read = { data: fetch(), ttl: Infinity }
+    if (known && known.age() < this.#lifetime) return known.data
+    const read = { data: fetch(), age: () => 0 }
     this.#reads.set(key, read)
     read.data.then(
-      () => (read.ttl = Date.now() + this.#lifetime),
+      () => (read.age = stopwatch()),
       () => this.#reads.get(key) === read && this.#reads.delete(key),
     )
     return read.data
@@ -33,6 +34,6 @@ export class ReadCache<Data> {
   }
 
   evictExpired(): void {
-    for (const [key, { ttl }] of this.#reads) if (ttl <= Date.now()) this.#reads.delete(key)
+    for (const [key, { age }] of this.#reads) if (age() >= this.#lifetime) this.#reads.delete(key)
   }
 }

@@ -55,6 +55,12 @@ describe('the heartbeat', () => {
     expect(sendPing).toHaveBeenCalledTimes(2)
   })
 
+  test('asks after the same silence when the clock was set back', () => {
+    vi.setSystemTime(Date.now() - 3_600_000)
+    seconds(20)
+    expect(sendPing).toHaveBeenCalledTimes(1)
+  })
+
   test('gives a silent link up after two questions, even if it can not ask them', () => {
     sendPing.mockImplementation(() => {
       throw new Error('closed')

@@ -2,6 +2,7 @@
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
+import { stopwatch } from '#ui/foundation/time/steadyNow.ts'
 
 /** Spreads the checks of many clients. */
 const JITTER_MS = 5_000
@@ -21,16 +22,16 @@ export class CvproxyHeartbeat {
   /** One timer at a time: the next check, or the end of a probe's wait. */
   #timer: ReturnType<typeof setTimeout> | undefined
   #isRunning = false
-  #lastActivityAt = 0
+  /** In milliseconds, since the last frame from the proxy. */
+  #silence = stopwatch()
   #probesSent = 0
 
   constructor(options: HeartbeatOptions) {
     this.#options = options
   }
 
-  /** The time of the last frame from the proxy, in milliseconds since the epoch. */
-  get lastActivityAt(): number {
-    return this.#lastActivityAt
+  get silentMs(): number {
+    return Math.round(this.#silence())
   }
 
   start(): void {
@@ -49,7 +50,7 @@ export class CvproxyHeartbeat {
   }
 
   notifyActivity(): void {
-    this.#lastActivityAt = Date.now()
+    this.#silence = stopwatch()
     this.#probesSent = 0
   }
 
@@ -69,8 +70,8 @@ export class CvproxyHeartbeat {
   /** For the moment at which the silence is too long: some proxies close a link after half a minute of it. */
   #scheduleCheck(): void {
     const left = SIGN_OF_LIFE_MS - this.#silence()
-    // An idle tab lets it grow, and a clock that was set makes it anything.
-    const wait = left > 0 && left < SIGN_OF_LIFE_MS ? left : SIGN_OF_LIFE_MS
+    // An idle tab lets it grow.
+    const wait = left > 0 ? left : SIGN_OF_LIFE_MS
     this.#timer = setTimeout(() => this.#check(), wait + Math.random() * JITTER_MS)
   }
 
@@ -82,7 +83,7 @@ export class CvproxyHeartbeat {
   #probe(): void {
     this.#probesSent++
     logger.cvproxy.debug('[CONN] Heartbeat probe', {
-      silentMs: this.#silence(),
+      silentMs: this.silentMs,
       probe: this.#probesSent,
       maxProbes: MAX_PROBES,
     })
@@ -100,15 +101,11 @@ export class CvproxyHeartbeat {
     else if (this.#probesSent < MAX_PROBES) this.#probe()
     else {
       logger.cvproxy.warn('[CONN] Heartbeat timeout, connection dead', {
-        silentMs: this.#silence(),
+        silentMs: this.silentMs,
         probesSent: this.#probesSent,
       })
       this.#options.onTimeout()
     }
-  }
-
-  #silence(): number {
-    return Date.now() - this.#lastActivityAt
   }
 
   /** Nobody has asked while the tab was hidden, and the computer may have slept behind it. */

@@ -1,6 +1,7 @@
 // A conference and its members: those who are or were in it, and the dial-outs that are to bring somebody in.
 import { reactive } from 'vue'
 import { formatClockTime } from '#ui/foundation/time/duration.ts'
+import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import { BgJobState, type RoomRecord } from '#ui/session/calls.wire.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -48,8 +49,8 @@ export class Participant {
     if (isSpeaking === this.speaking || this.leftReason) return
     this.speaking = isSpeaking
     const count = () => {
-      if (this.countedUntil) this.spokenMs += Date.now() - this.countedUntil
-      this.countedUntil = this.speaking ? Date.now() : 0
+      if (this.countedUntil) this.spokenMs += steadyNow() - this.countedUntil
+      this.countedUntil = this.speaking ? steadyNow() : 0
       reactive(this).speakTime = Math.floor(this.spokenMs / 1000)
     }
     count()
