@@ -325,20 +325,26 @@ test.each(interruptions)(
 )
 
 test.each(interruptions)(
-  'after a %s a WhatsApp message that has arrived under another id isn’t called unsent, however much has come since',
+  'after a %s a WhatsApp message that has arrived under another id isn’t called unsent, and another is, whatever this clock says and has come since',
   async (_, interrupt) => {
+    const mine = (id: number, message: string) => messageOf(id, { from: MINE, message })
     service.tickets = [ticketOf('a', { channel: 'whatsapp' })]
+    service.messages['a'] = [messageOf(1), mine(2, 'Thanks')]
     await signIn()
+    // Months ahead of the service's clock.
+    service.tell('message_received', { ticket_id: 'a', msg_id: '3', message: 'Text 3', from: 'visitor' })
     service.answers.send_msg = () => undefined
     send('a', 'Hello')
+    send('a', 'Thanks')
     await wait(10)
-    const arrived = messageOf('wamid', { time: Date.now() * 1e6, from: MINE, message: 'Hello' })
-    service.messages['a']?.push(arrived, ...Array.from({ length: 40 }, (_, at) => messageOf(200 + at)))
+    const since = Array.from({ length: 40 }, (_, at) => messageOf(200 + at))
+    service.messages['a'].push(messageOf(3), mine(4, 'Hello'), ...since)
     interrupt()
     await signIn()
     await wait(10_000)
-    expect(ticket('a').messages.map(({ id }) => id)).toEqual(service.messages['a']?.map(({ id }) => id))
-    expect(untakenMessages()).toEqual([])
+    const listed = service.messages['a'].map(({ id }) => id)
+    expect(ticket('a').messages.map(({ id }) => id)).toEqual([...listed, 'id of Thanks'])
+    expect(untakenMessages().map(({ message }) => message)).toEqual(['Thanks'])
   },
 )
 

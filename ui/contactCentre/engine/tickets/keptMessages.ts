@@ -10,7 +10,7 @@ export interface UntakenMessage {
   ticketId: string
   id: string
   time: number
-  writtenAfter?: number | undefined
+  follows?: readonly string[]
   message: string
   contentType: OmniContentType
   private: boolean

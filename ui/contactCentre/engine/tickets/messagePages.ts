@@ -61,8 +61,9 @@ async function readNewest(ticket: Ticket): Promise<void> {
 
 /** A WhatsApp message that seems lost may lie on a page that isn't read yet. Whoever sent it again would send it twice. */
 function isOneInDoubt({ channel, messages }: Ticket): boolean {
-  const oldest = messages.find(({ isTaken }) => isTaken)?.time ?? 0
-  const isDoubtful = (one: TicketMessage) => !one.isTaken && one.isFailed && arrivedAfter(one) < oldest
+  const taken = new Set(messages.flatMap(({ id, isTaken }) => (isTaken ? id : [])))
+  const isDoubtful = ({ isTaken, isFailed, follows }: TicketMessage) =>
+    !isTaken && isFailed && !follows.some((id) => taken.has(id))
   return channel === OmniChannel.WHATSAPP && messages.some(isDoubtful)
 }
 
@@ -112,7 +113,8 @@ function join(
     if (known) Object.assign(known, { status, time, isTaken: true })
   }
   const pageIds = new Set(page.map(({ id }) => id))
-  const untaken = findUntaken(ticket, page, heldById)
+  const later = held.slice(olderCount).filter((one) => one.isTaken && isNewer(one) && !pageIds.has(one.id))
+  const untaken = findUntaken(ticket, page, later, heldById)
   const others = held.map((message, at) => {
     const stays = message.isTaken ? at < olderCount || isNewer(message) : untaken.has(message)
     return stays && !pageIds.has(message.id) ? [message] : []
@@ -133,19 +135,18 @@ function join(
 const contentOf = ({ message, files }: TicketMessage) =>
   [message, ...files.map(({ name }) => name)].join('\n')
 
-/** Between this computer's clock and the service's, with the way that a message takes. */
-const CLOCK_DIFFERENCE = 300e9
-
-const arrivedAfter = ({ writtenAfter, time }: TicketMessage) => writtenAfter ?? time - CLOCK_DIFFERENCE
-
-/** What was sent into a dying connection may have arrived after all. On WhatsApp it has another id then, and only its words tell. */
+/**
+ * What was sent into a dying connection may have arrived after all. On WhatsApp it has another id then, and only its words
+ * and its place tell: this computer's clock may be hours from the service's.
+ * @param later those that come after the page
+ */
 function findUntaken(
   { channel, messages: held }: Ticket,
   page: readonly TicketMessage[],
+  later: readonly TicketMessage[],
   heldById: ReadonlyMap<string, TicketMessage>,
 ): ReadonlySet<TicketMessage> {
   const others = new Set([...heldById.keys(), ...renamedIds()])
-  const arrived = page.filter(({ id, isMyMessage }) => isMyMessage && !others.has(id))
   const doubtful = held.filter(({ isTaken, isFailed }) => isFailed && !isTaken)
   return new Set(
     held.filter((message) => {
@@ -153,14 +154,13 @@ function findUntaken(
       if (message.isTaken) return false
       if (!message.isFailed) return message.isSending
       if (channel !== OmniChannel.WHATSAPP) return true
-      // The same words may stand further up, where nothing of this one can be. What has come since may stand above it, too.
-      const former = held.slice(0, held.indexOf(message)).findLast(({ isTaken }) => isTaken)
-      const since = Math.min(former?.time ?? Infinity, arrivedAfter(message))
+      // The same words may stand further up, where nothing of this one can be.
+      const isFollowed = ({ id }: TicketMessage) => message.follows.includes(id)
+      const since = later.some(isFollowed) ? [] : page.slice(page.findLastIndex(isFollowed) + 1)
       const isAlike = (other: TicketMessage) => contentOf(other) === contentOf(message)
+      const arrived = since.filter((one) => one.isMyMessage && !others.has(one.id) && isAlike(one))
       // Of several with the same words nobody can tell which have arrived, and what goes again under its id counts once.
-      return (
-        arrived.filter((one) => one.time > since && isAlike(one)).length < doubtful.filter(isAlike).length
-      )
+      return arrived.length < doubtful.filter(isAlike).length
     }),
   )
 }

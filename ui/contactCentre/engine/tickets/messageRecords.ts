@@ -98,7 +98,7 @@ export const untakenRecordOf = (ticketId: string, written: TicketMessage): Untak
   ticketId,
   id: written.id,
   time: written.time,
-  writtenAfter: written.writtenAfter,
+  follows: written.follows,
   message: written.message,
   contentType: written.contentType,
   private: written.private,
@@ -117,7 +117,7 @@ export function readUntaken({ files, ...kept }: UntakenMessage): TicketMessage {
     files: files.map(readFile),
   })
   message.isTaken = false
-  message.writtenAfter = kept.writtenAfter
+  message.follows = kept.follows ?? []
   return message
 }
 

@@ -57,8 +57,8 @@ export class TicketMessage {
   readonly templateData: unknown
   /** The service knows it, and takes nothing else under its id. */
   isTaken = true
-  /** For one that isn't taken: the time of the last one that was, as it was written. */
-  writtenAfter: number | undefined
+  /** For one that isn't taken: the ids of the last ones that were, as it was written. */
+  follows: readonly string[] = []
   /** The files of a failed sending, for the next try. */
   draftAttachments: DraftAttachment[] = []
 
