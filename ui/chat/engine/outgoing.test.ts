@@ -138,6 +138,22 @@ test('an edit and a deletion on a dead line are made after it, but not over a la
   expect(desk.page.drafts.thread.get('cabling')?.content).toBe('Refused in its thread')
 })
 
+test('an edit on a dead line is made after it, also where this computer’s clock is slow and the text was edited before', async () => {
+  const { desk, id, texts, server, silence, quiet } = await openChat()
+  const { id: msg_id } = desk.write(id, 'Ten')
+  await desk.settled()
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
+  server.act('nora', ChatActions.EDIT_MESSAGE, { session_id: id, msg_id, msg_type: 'text', body: 'Eleven' })
+  clock.mockRestore()
+  await vi.waitFor(async () => expect((await desk.stored(msg_id)).text).toBe('Eleven'))
+  silence()
+  desk.api.messageEdit(Object.assign(await desk.stored(msg_id), { content: 'Twelve' }))
+  desk.page.endSession()
+  await desk.signIn()
+  await quiet()
+  expect(texts()).toEqual(['Hello', 'Twelve'])
+})
+
 test.for(['a slow answer', ...Object.keys(losses)])(
   'a text that is deleted while it is on its way stays with nobody after %s',
   async (loss) => {

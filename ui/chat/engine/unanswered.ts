@@ -4,6 +4,7 @@ import type { ChatActions, ChatRequests, ThreadActions } from '#ui/chat/chat.wir
 import { keptList } from '#ui/state/keptList.ts'
 import { request } from '#ui/chat/engine/senders.ts'
 import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { perLink } from '#ui/session/link/perLink.ts'
 
 interface Requests {
@@ -20,7 +21,7 @@ export interface Unanswered<Of extends Kind = Kind> {
   id: string
   action: Requests[Of]
   fields: ChatRequests[Requests[Of]]
-  /** When the user did it, in milliseconds. */
+  /** When the user did it, by `serverNow`. */
   time: number
   /** The server doesn't want it: it stays for the user to see, and is not sent again by itself. */
   isRefused?: boolean
@@ -48,7 +49,7 @@ export function ask({ kind, id, action, fields }: Unanswered): void {
 
 /** Takes the place of an earlier request of its kind about the same message. */
 export function keepAsked<Of extends Kind>(asked: Omit<Unanswered<Of>, 'time'>): Unanswered<Of> {
-  const entry = { ...asked, time: Date.now() }
+  const entry = { ...asked, time: serverNow() }
   write([...read().filter((other) => keyOf(other) !== keyOf(entry)), entry])
   underWay().add(keyOf(entry))
   return entry

@@ -5,6 +5,7 @@ import { MessageDraft, type MentionPosition } from '#ui/chat/records/messageDraf
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { surroundings } from '#ui/chat/records/surroundings.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 
 export type { ChatGroup }
 
@@ -60,7 +61,7 @@ export class ChatSession {
     this.remote = record.remote
     this.group = record.group
     this.last_delivered_msg_id = record.last_delivered_msg_id
-    this.timestamp = Date.now()
+    this.timestamp = serverNow()
     this.pinned_message = record.pinned_message ? readPin(record.pinned_message) : null
     this.pinned_timestamp = BigInt(record.pinned_timestamp ?? 0)
     this.marked_unread = record.marked_unread ?? false

@@ -6,6 +6,7 @@ import { MessageReaction, type MessageInfo } from '#ui/chat/records/reactions.ts
 import { surroundings, type ChatUser } from '#ui/chat/records/surroundings.ts'
 import { decodeFile, type FileRecord } from '#ui/files/records/fileRecord.ts'
 import { hasTexts, isRecord } from '#ui/foundation/checks.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 
 export type { MessageBody, MessageRecord, Timestamp }
 
@@ -41,7 +42,7 @@ const NANOSECONDS_PER_MILLISECOND = 1_000_000n
 
 export const toTimestamp = (milliseconds: number): bigint =>
   BigInt(milliseconds) * NANOSECONDS_PER_MILLISECOND
-export const nowTimestamp = (): bigint => toTimestamp(Date.now())
+export const nowTimestamp = (): bigint => toTimestamp(serverNow())
 export const toMilliseconds = (time: Timestamp): number => Number(BigInt(time) / NANOSECONDS_PER_MILLISECOND)
 
 export class Message {
@@ -79,7 +80,7 @@ export class Message {
     this.edited = (record.edited ?? false) || BigInt(this.edited_timestamp ?? 0) !== 0n
     if ((this.isFileType || this.isVoiceType) && !this.deleted)
       this.body.content = decodeFile(this.body.content)
-    if (this.isTimed && !this.failed(Date.now())) this.restartTimer()
+    if (this.isTimed && !this.failed(serverNow())) this.restartTimer()
   }
 
   /** Gives up on a message that the server hasn't acknowledged in time. */
@@ -92,7 +93,7 @@ export class Message {
 
   /** For a message that is on its way from now on. */
   restartTimer(): void {
-    if (this.isTimed) setTimeout(() => this.failed(Date.now()), MSG_TIMEOUT)
+    if (this.isTimed) setTimeout(() => this.failed(serverNow()), MSG_TIMEOUT)
   }
 
   /** A plain message that shares this one's body: content that is set on one shows on both. */

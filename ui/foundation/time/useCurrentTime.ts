@@ -1,9 +1,10 @@
 // A clock in whole seconds, for what shows how long something has lasted.
 import { useIntervalFn } from '@vueuse/core'
 import { readonly, ref, type Ref } from 'vue'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 
 const TICK_MS = 1000
-const secondsNow = () => Math.floor(Date.now() / 1000)
+const secondsNow = () => Math.floor(serverNow() / 1000)
 
 /** Seconds since the epoch. It ticks as long as its caller lives. */
 export function useCurrentTime(): Readonly<Ref<number>> {

@@ -4,6 +4,7 @@ import { JSONParser } from '#ui/chat/records/jsonParser.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { noteServerTime } from '#ui/foundation/time/serverNow.ts'
 import { store } from '#ui/state/store.ts'
 import type { AsyncReport } from '#ui/session/calls.wire.ts'
 import { CvpEvent } from '#ui/session/cvpEvent.ts'
@@ -50,6 +51,7 @@ export function handleResponse(text: string): void {
     if (store.state.socket.socketState !== SocketState.AUTHORIZED) failLogin()
     return
   }
+  if (typeof frame.timestamp === 'bigint') noteServerTime(Number(frame.timestamp / 1_000_000n))
   const name = frame.type === 'event' ? frame.event : frame.action
   if (typeof name !== 'string') return
   const report = (error: unknown) => {

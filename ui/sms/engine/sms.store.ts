@@ -1,6 +1,7 @@
 // The `sms` module of the store: what the user may do, their numbers, and the conversations.
 import { shallowReactive, toRaw } from 'vue'
 import type { UnreadSmsSession } from '#host/types/tray.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { knownNameOf } from '#ui/sms/engine/naming.ts'
@@ -145,7 +146,7 @@ const mutations = {
     state.selectedConversationId = id
     const conversation = store.getters['sms/getConversation'](id)
     if (!conversation || conversation.last_message) return
-    conversation.timestamp = Date.now()
+    conversation.timestamp = serverNow()
     state.lastEmptyConvOpened = id
     state.revision++
   },

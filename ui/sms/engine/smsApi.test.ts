@@ -214,6 +214,22 @@ test('a text has the server’s time, whatever this computer’s clock says', as
   expect((await nora.shown(id)).map(({ message }) => message).slice(-2)).toEqual(['Are you there?', 'Yes'])
 })
 
+test('a text that was not sent stands below what it answers, however slow this computer’s clock is', async () => {
+  const office = await openOffice()
+  const { sms } = office.sandbox.control
+  const nora = await computerOf(office, 'nora')
+  const id = sms.idOf(STATION)
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000)
+  sms.receive(STATION, 'Are you there?')
+  clock.mockRestore()
+  await eventually(() => expect(nora.conversation(id)?.last_message?.message).toBe('Are you there?'))
+  sms.set({ isDown: true })
+  await nora.write(id, 'Yes')
+  await eventually(async () =>
+    expect((await nora.shown(id)).at(-1)).toMatchObject({ message: 'Yes', status: FAILED }),
+  )
+})
+
 test('an answer that comes after the user was told of a failure still fills the conversation', async () => {
   const office = await openOffice()
   const { control } = office.sandbox

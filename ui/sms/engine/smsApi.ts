@@ -1,5 +1,6 @@
 // The page's one client of the PBX's SMS service: all that screens and the session can ask of it.
 import { JSONParser } from '#ui/chat/records/jsonParser.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { requestPermissions, setDefaultDid } from '#ui/sms/engine/account.ts'
 import {
   createSession,
@@ -37,7 +38,7 @@ export const SmsAPI = {
 
   /** The count changes only with the server's event. */
   sendSeenReport(session_id: string): void {
-    tell(SMSActions.MESSAGE_SEEN, { session_id, timestamp: Date.now() * 1e6 })
+    tell(SMSActions.MESSAGE_SEEN, { session_id, timestamp: serverNow() * 1e6 })
   },
 
   /** Takes a reply as its text: a first reading has rounded the times of its messages. */

@@ -1,6 +1,7 @@
 // The records of text messages: what the local store keeps, and what is made of any record that comes in.
 import type { FileRecord } from '#ui/files/records/fileRecord.ts'
 import { hasTexts } from '#ui/foundation/checks.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { normalizeContactInfoList } from '#ui/sms/records/contactInfo.ts'
 import { SMSMessageType, type SmsContactInfoEntry, type SMSMessageStatus } from '#ui/sms/sms.wire.ts'
 
@@ -65,7 +66,7 @@ export function readMessage(record: MessageFields): SMSMessage {
   return {
     uid: record.uid,
     session_id: record.session_id,
-    timestamp: BigInt(record.timestamp ?? 0) || BigInt(Date.now()) * 1_000_000n,
+    timestamp: BigInt(record.timestamp ?? 0) || BigInt(serverNow()) * 1_000_000n,
     status: record.status ?? null,
     type: isMms ? SMSMessageType.MMS : SMSMessageType.SMS,
     message: record.message ?? '',

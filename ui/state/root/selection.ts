@@ -1,5 +1,6 @@
 // Which conversation is open, and the way from one to the next.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { isWriting } from '#ui/kit/keys/heldFocus.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -45,7 +46,7 @@ export const selectionMutations = {
     if (!userId) return
     const session = store.state.chat.sessions.find(({ remote }) => remote === userId)
     if (!session) engine('chat').sessionCreate(userId)
-    else if (!session.message) session.timestamp = Date.now()
+    else if (!session.message) session.timestamp = serverNow()
   },
 }
 

@@ -8,6 +8,7 @@ import { returnGroup } from '#ui/chat/engine/refusals.ts'
 import { ask, lost, markAnswered, markRefused, type Unanswered } from '#ui/chat/engine/unanswered.ts'
 import { MessageStatus, nowTimestamp, toMilliseconds } from '#ui/chat/records/message.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { store } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
@@ -26,7 +27,7 @@ export async function sendLostMessages(db: IDatabaseService): Promise<void> {
       continue
     }
     const message = messageOf(entry)
-    const isDue = !entry.isRefused && Date.now() - entry.time < SENT_AGAIN_WITHIN_MS
+    const isDue = !entry.isRefused && serverNow() - entry.time < SENT_AGAIN_WITHIN_MS
     if (entry.threadName !== undefined && !(await db.getThreadById(message.thread_id))) {
       if (isDue) repeatFirstReply(entry)
       else if (!entry.isRefused) {

@@ -6,11 +6,12 @@ import { decodeChannels } from '#ui/contactCentre/records/channels.ts'
 import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { useWhatsAppTemplatesStore } from '#ui/contactCentre/engine/whatsappTemplatesStore.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { useContactCenterConfigStore } from '#ui/state/contactCenterConfig.ts'
 import { useDashboardStore } from '#ui/state/dashboard.ts'
 import { dispatch } from '#ui/state/store.ts'
 
-const now = () => Math.floor(Date.now() / 1000)
+const now = () => Math.floor(serverNow() / 1000)
 
 /** Nobody listens to the agent's next call unasked. */
 export function endOutlastedListening(): void {
