@@ -1,6 +1,7 @@
 // Who this installation is to a PBX, and the proofs that it holds a token without sending the token itself.
 import { v1 as timeBasedUuid } from 'uuid'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { store } from '#ui/state/store.ts'
 import { bytesToHex, sha256Hex } from '#ui/foundation/signIn/authCrypto.ts'
 import type { SsoProvider } from '#ui/session/identity/accounts.ts'
@@ -58,7 +59,7 @@ export const getDeviceInfo = (): { deviceUid: string; deviceName: string } => ({
 })
 
 export async function encryptAuthToken(token: string): Promise<TokenProof> {
-  const timestamp = getSecondsSinceEpoch() + TOKEN_VALIDITY_MINUTES * 60
+  const timestamp = Math.floor(serverNow() / 1000) + TOKEN_VALIDITY_MINUTES * 60
   const bytes = new TextEncoder()
   const algorithm = { name: 'HMAC', hash: 'SHA-256' }
   // An empty key is refused by the browser's import; the same digest comes from a block of zeros.

@@ -1,4 +1,5 @@
 // The meeting service behind its port: it runs from the sign-in to the end of the session.
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
@@ -13,8 +14,8 @@ const MINUTE = 60_000
 
 let clock: ReturnType<typeof setTimeout> | undefined
 
-/** How far the system's clock has been set since the page was opened. */
-const clockChange = () => Date.now() - steadyNow()
+/** It changes when the clock is set, and when the PBX has told the time. */
+const clockError = () => serverNow() - steadyNow()
 /** As it was when the server refused the login, which has to name the time. */
 let refusedWith = 0
 
@@ -39,7 +40,7 @@ function tick(): void {
   const isNewDay = new Date(now).toDateString() !== new Date(store.state.meeting.now).toDateString()
   commit('meeting/SET_FIELDS', { now })
   if (isNewDay && ConnectorModule.webSocketOpen) void fetchListScheduledToday().catch(() => undefined)
-  if (!store.state.meeting.authorizationError || Math.abs(clockChange() - refusedWith) < MINUTE) return
+  if (!store.state.meeting.authorizationError || Math.abs(clockError() - refusedWith) < MINUTE) return
   ConnectorModule.deinitialize()
   ConnectorModule.initialize()
 }
@@ -81,7 +82,7 @@ function noteState(socketState: SocketState): void {
 
 ConnectorModule.emitter.on('socket-state-change', noteState)
 ConnectorModule.emitter.on('authorization-error', () => {
-  refusedWith = clockChange()
+  refusedWith = clockError()
   commit('meeting/SET_FIELDS', { authorizationError: true })
 })
 listenToServer()
