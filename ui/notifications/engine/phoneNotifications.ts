@@ -9,6 +9,7 @@ import {
 import { avatarPicture } from '#ui/notifications/engine/pictures.ts'
 import type { ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { SMSMessage } from '#ui/sms/records/sms.ts'
+import { distinctName } from '#ui/state/directory/namesakes.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
@@ -111,7 +112,7 @@ export const phoneNotifications = {
     // A number that several share is nobody's.
     const [owner, another] = new Set(store.state.contacts?.getByPhoneNumber(number))
     const sender = another ? undefined : owner
-    const name = sender?.name ?? readableNumber(number)
+    const name = sender ? distinctName(sender) : readableNumber(number)
     const title =
       sms.type === 'MMS' ? t('notifications.new-mms', { name }) : t('notifications.new-sms', { name })
     const attachments = files.length > 0 ? `(${t('notifications.num-of-attachments', files.length)}) \n` : ''

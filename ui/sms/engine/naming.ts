@@ -7,6 +7,7 @@ import type { SMSConversation } from '#ui/sms/records/sms.ts'
 import { SmsContactSource } from '#ui/sms/sms.wire.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { engine } from '#ui/state/engines/engines.ts'
+import { store } from '#ui/state/store.ts'
 
 /** That of the first integration in use; one that is no longer in use still names the conversation. */
 function crmEntryOf({ contact_info }: SMSConversation): LinkedEntry | undefined {
@@ -31,6 +32,33 @@ export function knownNameOf(conversation: SMSConversation): string | undefined {
 
 export const nameOfConversation = (conversation: SMSConversation): string =>
   knownNameOf(conversation) ?? readableNumber(conversation.remote_number)
+
+/** The numbers that each name stands for, by its small letters. Messages come all the time, and change none. */
+const numbersByName = computed(() => {
+  const numbers = new Map<string, Set<string>>()
+  for (const conversation of store.state.sms.sessions) {
+    const name = knownNameOf(conversation)?.toLowerCase()
+    if (name) numbers.set(name, (numbers.get(name) ?? new Set()).add(conversation.remote_number))
+  }
+  return numbers
+})
+
+/** Tells the conversation from that of a namesake. Empty where the name alone says who it is. */
+export function numberBeside(conversation: SMSConversation): string {
+  const name = knownNameOf(conversation)
+  if (!name) return ''
+  const colleague = selectedColleague(conversation) ?? localContactData(conversation)
+  const isShared =
+    (numbersByName.value.get(name.toLowerCase())?.size ?? 0) > 1 ||
+    store.state.contacts?.isNameOfAnother(name, colleague)
+  return isShared ? readableNumber(conversation.remote_number) : ''
+}
+
+/** For where the number doesn't stand beside it anyway. */
+export function distinctNameOf(conversation: SMSConversation): string {
+  const number = numberBeside(conversation)
+  return number ? `${nameOfConversation(conversation)} (${number})` : nameOfConversation(conversation)
+}
 
 /** Also fetches the title of a CRM record that is linked without one. */
 export function useSmsContactName(conversation: () => SMSConversation): {

@@ -44,6 +44,11 @@ export class ContactsContainer {
   isNameShared(name: string): boolean {
     return (this.#byName().get(name.toLowerCase())?.length ?? 0) > 1
   }
+
+  /** Somebody but the given one goes by it. */
+  isNameOfAnother(name: string, one?: Contact): boolean {
+    return this.#byName().get(name.toLowerCase())?.some((contact) => contact !== one) ?? false
+  }
 }
 
 markRaw(ContactsContainer.prototype)
