@@ -80,7 +80,7 @@ const steadyPresent = steady()
 const steadySpeakers = steady()
 
 /** Also with other accents, spaces or signs that nobody sees. */
-const names = new Intl.Collator(undefined, { sensitivity: 'base', ignorePunctuation: true })
+export const names = new Intl.Collator(undefined, { sensitivity: 'base', ignorePunctuation: true })
 
 /**
  * What the directory knows of somebody. Only the extension, which the meeting server gives, makes a colleague: a guest may

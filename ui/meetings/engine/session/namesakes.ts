@@ -1,0 +1,23 @@
+// Tells people of one name in a meeting apart: colleagues by the extension, guests by the e-mail address.
+import {
+  names,
+  useParticipantsStore,
+  type MeetingParticipant,
+} from '#ui/meetings/engine/session/participantsStore.ts'
+import { numberBeside } from '#ui/state/directory/namesakes.ts'
+
+/** Empty where the name alone says who it is, and where nothing more is known, as on a guest's page. */
+export function signBeside({ displayName: name, extension, email }: MeetingParticipant): string {
+  const isNamesake = (other: MeetingParticipant) =>
+    other.email !== email && names.compare(other.displayName, name) === 0
+  return (
+    numberBeside({ name, extension }) ||
+    (email && !extension && useParticipantsStore().listed.some(isNamesake) ? email : '')
+  )
+}
+
+/** As one text; where it may be cut off, `PersonName` keeps the sign in view. */
+export function distinctNameOf(participant: MeetingParticipant): string {
+  const sign = signBeside(participant)
+  return sign ? `${participant.displayName} (${sign})` : participant.displayName
+}
