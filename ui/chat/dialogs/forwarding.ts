@@ -3,7 +3,7 @@ import { matchesPerson } from '#ui/chat/conversations/entries.ts'
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { dispatchMessage } from '#ui/chat/messages/window/outgoing.ts'
-import { nameOfTarget, type Target } from '#ui/chat/picker/targets.ts'
+import { distinctNameOfTarget, nameOfTarget, type Target } from '#ui/chat/picker/targets.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import {
   MessageStatus,
@@ -87,7 +87,7 @@ export async function forwardMessage(
     if (store.state.currentUser.user_id !== sender) return
     const hasLeft = session?.group && !session.group.active
     if (!session || hasLeft || message.deleted) {
-      toast.error(t('chat.forward-failed', { name: nameOfTarget(target) }))
+      toast.error(t('chat.forward-failed', { name: distinctNameOfTarget(target) }))
       return
     }
     const copy = makeMessage(message, session.id)

@@ -1,5 +1,6 @@
 // Deletes a chat, with one colleague or a group, after asking.
 import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
+import { distinctChatName } from '#ui/chat/engine/text/chatNames.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { store } from '#ui/state/store.ts'
@@ -7,7 +8,7 @@ import { store } from '#ui/state/store.ts'
 /** Of the colleague or the group. */
 export function chatName(sessionId: string): string | undefined {
   const chat = store.getters.chatSessions.find(({ id }) => id === sessionId)
-  return store.state.contacts?.getByUserId(chat?.remote ?? '')?.name ?? chat?.name
+  return chat && distinctChatName(chat)
 }
 
 export const confirmDeletion = (sessionId: string, title: MessageKey): Promise<boolean> =>

@@ -1,7 +1,8 @@
 // Where something can be sent: a chat that exists, or a colleague.
+import { distinctChatName, signOfGroup } from '#ui/chat/engine/text/chatNames.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
-import type { Named } from '#ui/state/directory/namesakes.ts'
+import { distinctName, type Named } from '#ui/state/directory/namesakes.ts'
 import { store } from '#ui/state/store.ts'
 import type { AvatarProps } from '#ui/widgets/avatar/avatarProps.ts'
 
@@ -15,6 +16,14 @@ export const keyOfTarget = (target: Target): string =>
 
 export const nameOfTarget = (target: Target): string =>
   target instanceof Contact ? target.name : target.remote_name || (target.group?.name ?? '')
+
+/** Of a group; a colleague has the extension. */
+export const signOfTarget = (target: Target): string | undefined =>
+  target instanceof Contact || !target.group ? undefined : signOfGroup(target)
+
+/** As one text. */
+export const distinctNameOfTarget = (target: Target): string =>
+  target instanceof Contact ? distinctName(target) : distinctChatName(target)
 
 /** A group has no extension. */
 export const personOfTarget = (target: Target): Named => ({

@@ -3,6 +3,7 @@ import type { ReactionEvent } from '#ui/chat/chatEvents.wire.ts'
 import type { ThreadNotice } from '#ui/chat/engine/emitter.ts'
 import { openThread, openThreadForMessage } from '#ui/chat/engine/fetching/singleMessages.ts'
 import { heldSession } from '#ui/chat/engine/lookups.ts'
+import { distinctChatName } from '#ui/chat/engine/text/chatNames.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { threadTitle } from '#ui/chat/engine/text/threadTitle.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
@@ -12,6 +13,7 @@ import { isRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { showBriefly } from '#ui/notifications/engine/customNotification.ts'
 import { avatarPicture, defaultPictures, groupPicture } from '#ui/notifications/engine/pictures.ts'
+import { distinctName } from '#ui/state/directory/namesakes.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 
@@ -39,16 +41,17 @@ export async function notifyChatMessage(message: Message): Promise<void> {
   if (!session || (isMuted(session) && !mentionsMe(message))) return
   const open = () => openChat(session)
   if (message.isEventType) {
-    const title = session.name ?? userOf(session.remote)?.name
+    const title = distinctChatName(session)
     if (title) await showBriefly(title, { body: message.eventNotif, icon: groupPicture(session) }, open)
     return
   }
   const sender = userOf(message.from)
   if (!sender) return
+  const name = distinctName(sender)
   if (session.group) {
-    const body = `${message.isMentionType ? sender.name : says(sender.name)}\n${summaryOf(message)}`
-    await showBriefly(session.name ?? '', { body, icon: groupPicture(session) }, open)
-  } else await showBriefly(says(sender.name), { body: summaryOf(message), icon: avatarPicture(sender) }, open)
+    const body = `${message.isMentionType ? name : says(name)}\n${summaryOf(message)}`
+    await showBriefly(distinctChatName(session), { body, icon: groupPicture(session) }, open)
+  } else await showBriefly(says(name), { body: summaryOf(message), icon: avatarPicture(sender) }, open)
 }
 
 export async function notifyMessageReaction(
@@ -58,13 +61,14 @@ export async function notifyMessageReaction(
   const session = heldSession(message.session_id)
   const user = userOf(event.from)
   if (!session || !user || isMuted(session)) return
-  const { name } = user
+  const name = distinctName(user)
   const body = t('notifications.name-reacted', {
     name,
     reaction: getReactionUnicode(event.reaction_type ?? 0),
   })
   const icon = session.group ? defaultPictures.group : avatarPicture(user)
-  await showBriefly(session.name ?? t('chat.chat-with', { name }), { body, icon }, () => openChat(session))
+  const title = session.group ? distinctChatName(session) : t('chat.chat-with', { name })
+  await showBriefly(title, { body, icon }, () => openChat(session))
 }
 
 /** Any mention gets through a thread's mute, whomever it names. */
@@ -72,7 +76,7 @@ export async function notifyThreadMessage({ message, parentMessage, thread }: Th
   const sender = userOf(message.from)
   if (!sender || (thread.muted && !message.isMentionType)) return
   const title = `[${t('notifications.thread')}] ${threadTitle(thread)}`
-  const body = `${says(sender.name)}\n${summaryOf(message)}`
+  const body = `${says(distinctName(sender))}\n${summaryOf(message)}`
   const { session_id: sessionId } = message
   await showBriefly(title, { body, icon: defaultPictures.thread }, () =>
     parentMessage ? openThread(sessionId, parentMessage) : openThreadForMessage(thread.id, sessionId),

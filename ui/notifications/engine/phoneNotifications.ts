@@ -90,7 +90,7 @@ export const phoneNotifications = {
   async notifyPresence(extension: string): Promise<void> {
     const contact = getContactByExtension(extension)
     if (contact)
-      await showBriefly(contact.name, {
+      await showBriefly(distinctName(contact), {
         body: t('notifications.has-just-signed-in-via-desktop'),
         icon: avatarPicture(contact),
       })
@@ -100,7 +100,7 @@ export const phoneNotifications = {
   async notifyAttentionRequested(extension: string): Promise<void> {
     const contact = getContactByExtension(extension)
     if (!contact) return
-    const body = t('attention.attention-required-by', { name: contact.name })
+    const body = t('attention.attention-required-by', { name: distinctName(contact) })
     const options = { id: `attention-${extension}`, body, icon: avatarPicture(contact) }
     await new CustomNotification(t('notifications.attention-required').toLocaleUpperCase(), options).show()
   },

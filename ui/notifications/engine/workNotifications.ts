@@ -7,6 +7,7 @@ import { localeDate } from '#ui/meetings/records/meeting.ts'
 import { CustomNotification, showBriefly } from '#ui/notifications/engine/customNotification.ts'
 import { avatarPicture } from '#ui/notifications/engine/pictures.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
+import { distinctName } from '#ui/state/directory/namesakes.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 
@@ -25,7 +26,7 @@ export const workNotifications = {
   async notifyMeetingInvite(meeting: Meeting, organiser?: Contact): Promise<void> {
     if (!organiser) return
     const body = t('meeting.you-have-been-invited-to-join-the-meeting', {
-      name: organiser.name,
+      name: distinctName(organiser),
       time: d(localeDate(meeting), 'time'),
     })
     await showBriefly(t('notifications.meeting-invite'), {

@@ -38,7 +38,7 @@ test('the number tells customers of one name apart, and stands beside nobody els
   const rows = store.state.sms.sessions.map(
     (conversation) => mount(SMSConversationItem, { conversation, collapsed: false }).root,
   )
-  expect(rows.map((row) => row.querySelector('.number')?.textContent)).toEqual([
+  expect(rows.map((row) => row.querySelector('.sign')?.textContent)).toEqual([
     '(5550101)',
     undefined,
     '(5550103)',

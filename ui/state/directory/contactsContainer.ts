@@ -47,7 +47,8 @@ export class ContactsContainer {
 
   /** Somebody but the given one goes by it. */
   isNameOfAnother(name: string, one?: Contact): boolean {
-    return this.#byName().get(name.toLowerCase())?.some((contact) => contact !== one) ?? false
+    const namesakes = this.#byName().get(name.toLowerCase()) ?? []
+    return namesakes.some((contact) => contact !== one)
   }
 }
 

@@ -3,6 +3,7 @@ import { chatState, type ChatState } from '#ui/chat/engine/store/chatState.ts'
 import { mutations, type Context } from '#ui/chat/engine/store/context.ts'
 import { messageActions } from '#ui/chat/engine/store/messageActions.ts'
 import { sessionActions } from '#ui/chat/engine/store/sessionActions.ts'
+import { distinctChatName } from '#ui/chat/engine/text/chatNames.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { TypingState } from '#ui/chat/records/typingState.ts'
@@ -31,12 +32,13 @@ const hasUnread = computedPerItem(({ unread }: ChatSession) => unread > 0)
 const unreadSessions = (): ChatSession[] => store.getters['chat/unreadSessions']
 
 function describeUnread(state: ChatState, session: ChatSession): UnreadEntry {
-  const { id, unread, name = '', remote = '' } = session
+  const { id, unread, remote = '' } = session
+  const name = distinctChatName(session)
   if (session.group)
     return { type: 'group_chat', session_id: id, name, unread, muted: isMuted(state, session) }
   const user = store.getters.getContactByUserId(remote)
   const extension = user instanceof Contact ? { extension: user.extension } : {}
-  return { type: 'chat', ...extension, user_id: remote, name: user?.name ?? '', unread }
+  return { type: 'chat', ...extension, user_id: remote, name, unread }
 }
 
 export const chat = {
