@@ -24,6 +24,13 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const chips = (page: Page) => table(page).locator('.filter-chip.blue').allInnerTexts()
 const widthOf = async (page: Page, column: string) => (await header(page, column).boundingBox())?.width
 
+const cutTexts = (page: Page) =>
+  tableRows(page)
+    .locator('.cut')
+    .evaluateAll((texts) =>
+      texts.filter((text) => text.scrollWidth > text.clientWidth).map((text) => text.textContent),
+    )
+
 async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) await page.keyboard.press(key)
 }
@@ -104,7 +111,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
     search: 'manager',
     sort: 'ascending',
     titles: 0,
-    width: 375,
+    width: 432,
     rows: 2,
   }
   expect(await view()).toEqual(chosen)
@@ -116,7 +123,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await reload(page)
   await expect.poll(view).toEqual(chosen)
   await reload(page, page.url().split('?')[0])
-  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 375 })
+  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 432 })
 
   await filterBy(page, 'departments', 'Sales')
   await search(page).fill('a')
@@ -125,9 +132,11 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await signOut(page)
   await signIn(page, stage.sandbox, 1)
   await openContacts(page)
-  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 300 })
+  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 240 })
+  // Beside an empty column only the longest texts are cut.
+  expect(await cutTexts(page)).toHaveLength(4)
   await page.setViewportSize({ width: 1920, height: 800 })
-  await expect.poll(() => widthOf(page, 'name')).toBe(321)
+  await expect.poll(() => cutTexts(page)).toEqual([])
   expect(errors).toEqual([])
 })
 
@@ -169,7 +178,7 @@ test('each change of the contact book’s table is one request, and a strange ad
 
   await dragEdge(page, 'name', 60)
   await dragEdge(page, 'name', -170)
-  expect(await widthOf(page, 'name')).toBe(150)
+  expect(await widthOf(page, 'name')).toBe(112)
   const pinned = await header(page, 'actions').boundingBox()
   await table(page)
     .locator('.scroller')

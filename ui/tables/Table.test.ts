@@ -165,7 +165,7 @@ test('columns fill the room with what they have beyond their headers, and only t
   const minimums = { name: 400, state: 100 }
   const columns = [column('name'), column('state')]
   const draw = (kept: Widths, room: number, all = columns) =>
-    Object.values(drawnWidths(all, kept, minimums, room))
+    Object.values(drawnWidths(all, kept, minimums, {}, room))
   expect([draw({}, 900), draw({}, 600), draw({}, 300)]).toEqual([
     [450, 450],
     [400, 200],
@@ -178,10 +178,22 @@ test('columns fill the room with what they have beyond their headers, and only t
   expect(draw({}, 900, [{ ...column('name'), maxSize: 200 }, column('state')])).toEqual([400, 500])
 })
 
+test('no column has room beyond its contents while another one’s are cut', () => {
+  const columns = ['title', 'phone', 'email', 'state'].map(column)
+  const contents = { title: 300, phone: 80, email: 170, state: 100 }
+  const minimums = { title: 60, phone: 80, email: 60, state: 120 }
+  const draw = (room: number, kept: Widths = {}) =>
+    Object.values(drawnWidths(columns, kept, minimums, contents, room))
+  expect(draw(600)).toEqual([230, 80, 170, 120])
+  expect(draw(710)).toEqual([310, 90, 180, 130])
+  // What the user has chosen stays, and a column that is shown later fits its contents.
+  expect(draw(600, { title: 90, phone: 200, state: 140 })).toEqual([90, 200, 170, 140])
+})
+
 test('an edge moves alone, and widths from a wide window fit into a narrow one', () => {
   const columns = ['name', 'title', 'state', 'devices'].map(column)
   const minimums = { name: 100, title: 100, state: 100, devices: 100 }
-  const draw = (kept: Widths, room: number) => drawnWidths(columns, kept, minimums, room)
+  const draw = (kept: Widths, room: number) => drawnWidths(columns, kept, minimums, {}, room)
   const drag = (kept: Widths, room: number, title: number) =>
     widthsToKeep(columns, { ...draw(kept, room), title }, minimums, room)
   const wider = drag({}, 1600, 500)

@@ -76,7 +76,7 @@ export function externalColumns(
     column(Column.CONTACT_OWNER, t('external-contacts.contact-owner'), [170, 130], {
       accessorFn: ({ contact_owner_name }) => contact_owner_name,
     }),
-    column(Column.LAST_UPDATED, t('external-contacts.last-updated'), [120, 100], { accessorFn: dateOf }),
+    column(Column.LAST_UPDATED, t('external-contacts.last-updated'), [120, 110], { accessorFn: dateOf }),
     column(Column.UPDATED_BY, t('external-contacts.updated-by'), [150, 120], {
       accessorFn: ({ updated_by }) => updated_by,
     }),

@@ -47,7 +47,7 @@ export function internalColumns(
       sortingFn: byName,
       enableColumnFilter: false,
       size: 330,
-      minSize: 230,
+      minSize: 240,
     },
     {
       id: 'extension',

@@ -10,6 +10,7 @@ import {
   clampWidth,
   computeHeaderMinSizes,
   drawnWidths,
+  growWithContents,
   isPinned,
   sumOf,
   widthsToKeep,
@@ -24,20 +25,22 @@ export function useColumnSizing(
   const tables = useFiltersStore()
   const columnSizing = computed(() => tables.getColumnsSizingByTableId(tableId) ?? {})
   const headerMinSizes = shallowRef<Widths>({})
+  const contentSizes = shallowRef<Widths>({})
 
   const { width: exactRoom } = useElementSize(scroller)
   const room = computed(() => Math.floor(exactRoom.value))
   const isVisible = computed(() => room.value > 0)
 
   function measure() {
-    if (scroller.value?.offsetParent)
-      headerMinSizes.value = computeHeaderMinSizes(scroller.value, columns.value)
+    if (!scroller.value?.offsetParent) return
+    contentSizes.value = growWithContents(contentSizes.value, scroller.value)
+    headerMinSizes.value = computeHeaderMinSizes(scroller.value, columns.value, contentSizes.value)
   }
   watch([scroller, columns, isVisible], measure, { flush: 'post' })
   void document.fonts.ready.then(measure)
 
   const widths = computed(() =>
-    drawnWidths(columns.value, columnSizing.value, headerMinSizes.value, room.value),
+    drawnWidths(columns.value, columnSizing.value, headerMinSizes.value, contentSizes.value, room.value),
   )
   const width = ({ id }: TableColumn): number => widths.value[id] ?? 0
   const minWidth = computed(() => sumOf(Object.values(widths.value)))
@@ -64,7 +67,12 @@ export function useColumnSizing(
     if (user) SettingsStorageService.columnSizing(user, tableId).set(kept)
   }
 
-  return { width, minWidth, getResizeTarget, resize }
+  /** For rows that have come. No column moves under the pointer once it has its width. */
+  function fitRows() {
+    if (Object.keys(contentSizes.value).length === 0 || !scroller.value?.matches(':hover')) measure()
+  }
+
+  return { width, minWidth, getResizeTarget, resize, fitRows }
 }
 
 export type ColumnSizing = ReturnType<typeof useColumnSizing>

@@ -22,7 +22,7 @@ export const clampWidth = (column: TableColumn, width: number, minimum = UNMEASU
 /** At least; and exactly, where a column can't be resized. */
 export function neededWidth(column: TableColumn, minimums: Widths): number {
   const { id, size, minSize = DEFAULT_COLUMN_MIN_SIZE } = column
-  return !canResize(column) && size ? size : Math.max(minSize, minimums[id] ?? 0)
+  return !canResize(column) && size ? size : (minimums[id] ?? minSize)
 }
 
 export const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, number) => sum + number, 0)
@@ -39,11 +39,41 @@ function neededBy(header: Element): number {
   return text + beside + padding + HEADER_MIN_SAFETY_BUFFER_PX
 }
 
-export function computeHeaderMinSizes(table: HTMLElement, columns: readonly TableColumn[]): Widths {
+const leafHeaders = (table: HTMLElement) => [
+  ...table.querySelectorAll<HTMLElement>('[data-leaf-header="true"]'),
+]
+
+/** What the columns need to cut nothing in the rows that are drawn. They only grow, so that shorter texts move no column. */
+export function growWithContents(former: Widths, scroller: HTMLElement): Widths {
+  const table = scroller.querySelector('table')
+  if (!table?.querySelector('.table-row')) return former
+  const { scrollLeft } = scroller
+  table.classList.add('uncut')
+  const sizes = { ...former }
+  for (const { dataset, offsetWidth } of leafHeaders(table)) {
+    const { columnId = '' } = dataset
+    const size = Math.min(offsetWidth + 1, DEFAULT_COLUMN_MAX_SIZE)
+    sizes[columnId] = Math.max(size, former[columnId] ?? 0)
+  }
+  table.classList.remove('uncut')
+  scroller.scrollLeft = scrollLeft
+  return sizes
+}
+
+/** What a column's contents don't need it gives to others, unless they may change while they show. */
+function minSizeOf({ id, meta, minSize = DEFAULT_COLUMN_MIN_SIZE }: TableColumn, contents: Widths): number {
+  return meta?.live ? minSize : Math.min(minSize, contents[id] ?? minSize)
+}
+
+export function computeHeaderMinSizes(
+  table: HTMLElement,
+  columns: readonly TableColumn[],
+  contents: Widths,
+): Widths {
   const minimums: Widths = {}
-  for (const cell of table.querySelectorAll<HTMLElement>('[data-leaf-header="true"]')) {
+  for (const cell of leafHeaders(table)) {
     const column = columns.find(({ id }) => id === cell.dataset.columnId)
-    if (column) minimums[column.id] = Math.max(neededBy(cell), column.minSize ?? 0)
+    if (column) minimums[column.id] = Math.max(neededBy(cell), minSizeOf(column, contents))
   }
   // What a group's header needs beyond its columns is the last one's.
   let end = 0
@@ -66,23 +96,43 @@ function fillRoom(columns: readonly TableColumn[], widths: Widths, minimums: Wid
 /** Under this key stands beside the kept widths how far the table went beyond its room. */
 const BEYOND = ''
 
+/** How wide the widest may be where not all get what they want: few are cut so. */
+function levelOf(parts: readonly { need: number; wanted: number }[], room: number): number {
+  const widthAt = (level: number) =>
+    sumOf(parts.map(({ need, wanted }) => Math.max(need, Math.min(wanted, level))))
+  let [low, high] = [0, DEFAULT_COLUMN_MAX_SIZE]
+  while (low < high) {
+    const level = Math.ceil((low + high) / 2)
+    if (widthAt(level) > room) high = level - 1
+    else low = level
+  }
+  return low
+}
+
 /**
- * The columns fill the room: those that can be resized share what their widths leave. In less room they give of what they have
- * beyond their needs, so that widths from a wide window make nobody scroll in a narrow one, or no further than there.
+ * The columns fill the room: first with what their contents need, until the user has changed a width. Those that can be resized
+ * share what is left. In less room they give of what they have beyond their needs, so that widths from a wide window make nobody
+ * scroll in a narrow one, or no further than there.
  */
 export function drawnWidths(
   columns: readonly TableColumn[],
   kept: Widths,
   minimums: Widths,
+  contents: Widths,
   room: number,
 ): Widths {
   const isNew = Object.keys(kept).length === 0
   const even = isNew ? room / columns.length : 0
-  const parts = columns.map((column) => {
+  const wishes = columns.map((column) => {
+    const { id, size = even } = column
     const need = neededWidth(column, minimums)
-    const wanted = canResize(column) ? (kept[column.id] ?? column.size ?? even) : need
-    return { column, need, spare: Math.max(0, wanted - need) }
+    return { column, need, wanted: canResize(column) ? (kept[id] ?? contents[id] ?? size) : need }
   })
+  const level = isNew ? levelOf(wishes, room) : Infinity
+  const parts = wishes.map((wish) => ({
+    ...wish,
+    spare: Math.max(0, Math.min(wish.wanted, level) - wish.need),
+  }))
   const [needed, spare] = [sumOf(parts.map(({ need }) => need)), sumOf(parts.map((part) => part.spare))]
   const beyond = kept[BEYOND] ?? (isNew ? 0 : Infinity)
   const whole = Math.max(room, Math.min(needed + spare, room + beyond))
