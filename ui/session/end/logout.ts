@@ -1,5 +1,6 @@
 // Signing out: undoes on the PBX and in the page what the session has set up, and leaves no secret behind.
 import { desktopAPI } from '#ui/foundation/desktop.ts'
+import { drafts } from '#ui/foundation/drafts.ts'
 import { setLoggingOut } from '#ui/state/routes/navigation.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
@@ -11,12 +12,14 @@ import { setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { agentLogout as sendAgentLogoff } from '#ui/session/requests/agentRequests.ts'
+import { updateCallNotes, updateCallSubject } from '#ui/session/requests/callRequests.ts'
 
 /** What the user means by signing out. The link ends right after, and with it the session. */
 export function logout(): void {
   setLoggingOut(true)
   setDontReconnect()
   runAll([
+    saveWrittenOnCalls,
     hangupActiveCalls,
     // Not with what else ends with the user: they are stored for each, and somebody else's sign-in leaves them.
     () => engine('chat').forgetUnanswered(),
@@ -37,6 +40,20 @@ export function logout(): void {
     endUser,
     () => engine('notifications').updateNotificationCount(0),
   ])
+}
+
+/**
+ * What the user is writing about their calls goes with the session, and the PBX lists a call in wrap-up no more. The requests
+ * go out before that for the sign-out; the link may be dead, so nobody waits for an answer.
+ */
+function saveWrittenOnCalls(): void {
+  if (!isLoaded('callManager')) return
+  for (const { call, subjectDraft } of engine('callManager').callSessions) {
+    const id = call.cdr_uid || call.uid
+    const notes = drafts.notes.get(id)
+    if (notes !== undefined) updateCallNotes(id, notes)
+    if (subjectDraft && call.cdr_uid) updateCallSubject(call.cdr_uid, subjectDraft)
+  }
 }
 
 /** Only those that this computer's softphone holds: calls on other phones go on without us. */

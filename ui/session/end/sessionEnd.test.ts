@@ -194,6 +194,22 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
   expect(hangups()).toEqual([])
 })
 
+test('what is being written about calls reaches the PBX before a sign-out', async () => {
+  await applyAuthResponse(reply)
+  fakeProxy.heard()
+  callSessions.push(
+    heldCall('ended', { state: CallState.WRAP_UP }),
+    Object.assign(onDeskPhone('desk'), { subjectDraft: 'Masts' }),
+  )
+  drafts.notes.set('cdr-ended', 'Wants a mast').set('a conversation', 'Half a')
+  logout()
+  expect(fakeProxy.heard()).toMatchObject([
+    { action: 'cmd_update_call_notes', cdr_uid: 'cdr-ended', notes: 'Wants a mast' },
+    { action: 'cmd_update_call_subject', cdr_uid: 'cdr-desk', subject: 'Masts' },
+    { action: 'logoff' },
+  ])
+})
+
 test('nobody watches over a link whose session has ended', async () => {
   networkMonitor.start()
   vi.useFakeTimers()

@@ -385,7 +385,7 @@ test('a queue call that ends while the link is lost comes back for its wrap-up, 
   expect(phone.calls).toHaveLength(1)
 })
 
-test('a subject that was being written when the link was lost is saved, if its call has ended meanwhile', () => {
+test('a subject that is being written is saved when its call ends, also while the link is lost', () => {
   for (const uid of ['over', 'on']) {
     callManager.startCall(record(uid, { state: CONNECTED }))
     phone.call(uid).setSubjectDraft(`It is ${uid}`)
@@ -396,6 +396,8 @@ test('a subject that was being written when the link was lost is saved, if its c
     [['cdr-over', 'It is over']],
     'It is on',
   ])
+  callManager.finishCall({ uid: 'on', connectedNum: '' })
+  expect(saveCallSubject).toHaveBeenLastCalledWith('cdr-on', 'It is on')
 })
 
 test('the wrap-up is no talk time', async () => {

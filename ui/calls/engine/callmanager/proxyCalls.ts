@@ -52,11 +52,11 @@ export const proxyCallActions = {
       identifyCaller(session.call)
     }
     const listed = new Set(callSessions.flatMap(({ call }) => [call.uid, call.cdr_uid]))
-    for (const { call, subjectDraft } of interruptedCalls) {
+    for (const interrupted of interruptedCalls) {
+      const { call } = interrupted
       if (listed.has(call.uid) || listed.has(call.cdr_uid)) continue
       engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
-      // Nobody can save it any more.
-      if (subjectDraft && call.cdr_uid) void saveCallSubject(call.cdr_uid, subjectDraft)
+      saveUnfinishedSubject(interrupted)
     }
     leaveRecordsOfOtherCalls(listed)
   },
@@ -150,9 +150,17 @@ function pairCvproxyCallWithCallSession({ state, commit: change }: Context, call
   else change('ADD_CALL_SESSION', new CallSession(call))
 }
 
+/** The call has ended, and its field goes with it: nobody could save it any more. */
+function saveUnfinishedSubject({ call, subjectDraft }: CallSession): void {
+  if (subjectDraft && call.cdr_uid) void saveCallSubject(call.cdr_uid, subjectDraft)
+}
+
 function removeCallSessionByUid(context: Context, uid: string): void {
   const session = findCallSessionByUid(context.state, uid)
-  if (session) letGo(session)
+  if (session) {
+    saveUnfinishedSubject(session)
+    letGo(session)
+  }
   context.commit('REMOVE_CALL_SESSION_BY_UID', uid)
   commit('conversationsDeleteCallSession', { uid, connectedNum: session?.call.connectedNum ?? '' })
 }
