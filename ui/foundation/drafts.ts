@@ -47,7 +47,7 @@ export function forgetDrafts(): void {
 onEnd('user', forgetDrafts)
 
 /** Called before the page may go, for whatever isn't among the drafts yet. A form adds what it holds to the given ones. */
-export const openForms = new Set<(forms: Map<string, unknown>) => void>()
+export const openForms = shallowReactive(new Set<(forms: Map<string, unknown>) => void>())
 
 /** The keys of those that only say that a form is open, which nobody misses after a reload. */
 export const openness = new Set<string>()

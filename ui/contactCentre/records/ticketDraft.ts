@@ -64,3 +64,11 @@ export interface TicketDraft {
   /** What is typed as the new subject; null while nobody changes it. */
   subject: string | null
 }
+
+export const newTicketDraft = (): TicketDraft => ({
+  text: '',
+  isPrivate: false,
+  markedUnder: '',
+  files: [],
+  subject: null,
+})

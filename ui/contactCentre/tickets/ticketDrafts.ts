@@ -1,13 +1,13 @@
 // What an agent has written in a conversation with a customer and not sent, and whether the customer may see it.
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
-import type { TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
+import { newTicketDraft, type TicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 
 /** Reactive. */
 export function draftOf(ticketId: string): TicketDraft {
   const draft = drafts.tickets.get(ticketId)
   if (draft) return draft
-  drafts.tickets.set(ticketId, { text: '', isPrivate: false, markedUnder: '', files: [], subject: null })
+  drafts.tickets.set(ticketId, newTicketDraft())
   return draftOf(ticketId)
 }
 

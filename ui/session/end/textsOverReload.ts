@@ -2,6 +2,7 @@
 // the page storage. Files have no room there, so the user is told which ones are missing.
 import { unref } from 'vue'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
+import { newTicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { drafts, openForms, openness } from '#ui/foundation/drafts.ts'
@@ -12,6 +13,8 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 
 const KEY = 'text-over-reload '
+/** In characters. A mail with pictures has millions. */
+const LONGEST_UPDATE = 100_000
 /** That of a tab ends with the desktop program. Of a browser's tabs, each has its own texts. */
 const storage = isDesktop ? localStorage : sessionStorage
 
@@ -23,7 +26,7 @@ const kept = {
   threadMentions: () => [],
   meeting: undefined,
   sms: () => new SmsDraftMessage(),
-  tickets: () => ({}),
+  tickets: newTicketDraft,
   notes: undefined,
   notesBefore: undefined,
   crm: undefined,
@@ -47,14 +50,18 @@ function fileOf(value: unknown): File | undefined {
   return file instanceof File ? file : undefined
 }
 
+const storedKeys = () => Object.keys(storage).filter((key) => key.startsWith(KEY))
+
 function takeItems(): string[] {
-  const items = Object.entries(storage).filter(([key]) => key.startsWith(KEY))
-  for (const [key] of items) storage.removeItem(key)
-  return items.map(([, text]) => String(text))
+  const keys = storedKeys()
+  const items = keys.map((key) => storage.getItem(key) ?? '')
+  for (const key of keys) storage.removeItem(key)
+  return items
 }
 onEnd('user', takeItems)
 
-export function leaveTexts(userId: string): void {
+/** By their keys in the storage. */
+function currentTexts(userId: string): Map<string, string> {
   const forms = new Map(drafts.forms)
   runAll([...openForms].map((leave) => () => leave(forms)))
   for (const key of openness) forms.delete(key)
@@ -70,20 +77,36 @@ export function leaveTexts(userId: string): void {
     lost.push(...value.flatMap((one) => fileOf(one)?.name ?? []))
     return value.filter((one) => !fileOf(one))
   }
-  const texts = (Object.keys(kept) as LeftText['name'][]).flatMap((name) =>
-    [...(name === 'forms' ? forms : drafts[name])].map(([id, entry]) =>
-      JSON.stringify({ userId, name, id, entry: unref(entry) }, withoutFiles),
-    ),
-  )
-  if (lost.length > 0) texts.push(JSON.stringify({ userId, lost } satisfies LostFiles))
+  const toText = (left: LeftText) => JSON.stringify(left, withoutFiles)
+  const texts = new Map<string, string>()
+  for (const name of Object.keys(kept) as LeftText['name'][])
+    for (const [id, entry] of name === 'forms' ? forms : drafts[name]) {
+      const text = toText({ userId, name, id, entry: unref(entry) as LeftText['entry'] })
+      const start = kept[name]?.()
+      if (!start || text !== toText({ userId, name, id, entry: start }))
+        texts.set(`${KEY}${name} ${id}`, text)
+    }
+  if (lost.length > 0) texts.set(`${KEY}files`, JSON.stringify({ userId, lost } satisfies LostFiles))
+  return texts
+}
+
+/**
+ * For the next page.
+ * @param isUpdate for a page that goes on and may crash: what has been sent since it was left must not come back. Nothing new
+ * is left then, since browsers put off what is written often.
+ */
+export function leaveTexts(userId: string, isUpdate = false): void {
+  const texts = currentTexts(userId)
+  const left = storedKeys()
+  for (const key of left) if (!texts.has(key)) storage.removeItem(key)
+  const canWait = (key: string, text: string) =>
+    isUpdate && (!left.includes(key) || text.length > LONGEST_UPDATE)
+  // What hasn't changed stays untouched: a program that quits may end in the middle of this.
+  const due = [...texts].filter(([key, text]) => storage.getItem(key) !== text && !canWait(key, text))
   // One that has no room, such as a mail with large pictures, takes none of the others with it.
-  texts.sort((one, other) => one.length - other.length)
-  const keyAt = (at: number) => KEY + String(at)
-  // A program that quits lets its page do this twice, and ends in the middle of the second time.
-  if (!(keyAt(texts.length) in storage) && texts.every((text, at) => storage.getItem(keyAt(at)) === text))
-    return
-  takeItems()
-  runAll(texts.map((text, at) => () => storage.setItem(keyAt(at), text)))
+  due.sort(([, one], [, other]) => one.length - other.length)
+  const write = (key: string, text: string) => () => storage.setItem(key, text)
+  runAll(due.map(([key, text]) => write(key, text)))
 }
 
 /** Only the same user finds them. */

@@ -1,6 +1,7 @@
 // When what a user has made ends.
 import '#ui/testing/page.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import type { RecordDraft } from '#ui/crm/records/workingCopy.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
@@ -105,4 +106,22 @@ test('what was being written outlasts pages that end without a word', async () =
   await openPage('nora')
   const { drafts: found } = await openPage('nora')
   expect(found.notes.get('t')).toBe('Wants a')
+})
+
+test('what was sent, given up or written on since it was left doesn’t come back after a crash', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { drafts: left } = await openPage('nora')
+  const { useFormDraft } = await import('#ui/widgets/forms/formDraft.ts')
+  const form = effectScope().run(() => useFormDraft('contact', () => ''))!
+  form.values.value = 'Ida'
+  left.chat.set('sent', new MessageDraft('Half a sen')).set('going on', new MessageDraft('Half a'))
+  dispatchEvent(new Event('blur'))
+  left.chat.set('sent', new MessageDraft())
+  left.chat.get('going on')!.content = 'Half a sentence'
+  form.end()
+  vi.advanceTimersByTime(1000)
+  const { drafts: found } = await openPage('nora')
+  expect([...found.chat.values()].map(({ content }) => content)).toEqual(['Half a sentence'])
+  expect(found.forms.size).toBe(0)
 })

@@ -28,9 +28,9 @@ function takeUp<Values>(
   const isInterrupted = left !== undefined
   const values = (isInterrupted && isRef(kept) ? kept : ref(takeLeft(start(), left))) as Ref<Values>
   const isTouched = () => JSON.stringify(values.value) !== JSON.stringify(start())
-  let hasEnded = false
+  const hasEnded = ref(false)
   function leave(forms: Map<string, unknown>): void {
-    const next = hasEnded || !isTouched() ? undefined : keep(values)
+    const next = hasEnded.value || !isTouched() ? undefined : keep(values)
     if (next) forms.set(toValue(key), next)
   }
   openForms.add(leave)
@@ -39,7 +39,7 @@ function takeUp<Values>(
     leave(drafts.forms)
   })
   function end(): void {
-    hasEnded = true
+    hasEnded.value = true
     if (drafts.forms.get(toValue(key)) === values) drafts.forms.delete(toValue(key))
   }
   return { values, isInterrupted, end }
