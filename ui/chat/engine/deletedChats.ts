@@ -6,11 +6,16 @@ import { request } from '#ui/chat/engine/senders.ts'
 import { formatMentionMessage } from '#ui/chat/engine/text/mentions.ts'
 import { summaryOf } from '#ui/chat/engine/text/summary.ts'
 import { lost, markAnswered } from '#ui/chat/engine/unanswered.ts'
+import type { Message } from '#ui/chat/records/message.ts'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { tLabel } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { perLink } from '#ui/session/link/perLink.ts'
+import type { IDatabaseService } from '#ui/storage/databaseService.ts'
+
+/** Of a thread. */
+type Root = Pick<Message, 'id' | 'session_id'>
 
 /** Whoever deletes a chat here gives up what they have written in it. */
 const deletedHere = perLink(() => new Set<string>())
@@ -21,20 +26,43 @@ export function sessionDelete(session_id: string): void {
 }
 
 /** Of an edit what the user has changed, and what it had interrupted. */
-function textsIn({ content, editingMessage, interrupted }: MessageDraft): string[] {
+function textsIn({ content, editingMessage, interrupted } = new MessageDraft()): string[] {
   const isUnchanged = editingMessage.id && content === formatMentionMessage(editingMessage.original_content)
   return [...(interrupted ? textsIn(interrupted.draft) : []), isUnchanged ? '' : content.trim()]
 }
 
-/** Somebody else, or another of the user's devices, may have deleted it: then the notice has what was written. */
-export function giveUpTexts(sessionId: string): void {
-  const unsent = lost('message').filter(({ fields }) => fields.session_id === sessionId)
-  const texts = unsent.map((entry) => summaryOf(messageOf(entry)))
-  texts.push(...textsIn(drafts.chat.get(sessionId) ?? new MessageDraft()))
-  markAnswered('message', ...unsent.map(({ id }) => id))
-  for (const kept of [drafts.chat, drafts.chatMentions, drafts.voice]) kept.delete(sessionId)
-  if (deletedHere().delete(sessionId)) return
+function tellUnsent(sessionId: string, texts: readonly string[]): void {
   const { name, remote_name: about = name ?? '' } = heldSession(sessionId) ?? {}
   for (const text of texts.filter(Boolean))
     toast.error(`${tLabel('common.failed')} ${text}`, { about, timeout: Infinity })
+}
+
+/** Its writer can begin the thread anew from the root, where the text waits, but would hardly look there. */
+export const tellUnsentReply = ({ id, session_id }: Root): void =>
+  tellUnsent(session_id, textsIn(drafts.thread.get(id)))
+
+/** Only the local store knows to which chats they belong. */
+export async function findThreadsInWork(db: IDatabaseService): Promise<Root[]> {
+  const ids = [...new Set([...drafts.thread.keys(), ...drafts.voice.keys()])]
+  const roots = await Promise.all(ids.map(async (id) => (await db.getThreadById(id)) ?? db.getById(id)))
+  return roots.filter((root) => root !== null)
+}
+
+/**
+ * Somebody else, or another of the user's devices, may have deleted it: then the notice has what was written.
+ * @param threads in which something is being written, of whichever chats
+ */
+export function giveUpTexts(sessionId: string, threads: readonly Root[] = []): void {
+  const unsent = lost('message').filter(({ fields }) => fields.session_id === sessionId)
+  const roots = threads.filter(({ session_id }) => session_id === sessionId).map(({ id }) => id)
+  const texts = [
+    ...unsent.map((entry) => summaryOf(messageOf(entry))),
+    ...textsIn(drafts.chat.get(sessionId)),
+    ...roots.flatMap((id) => textsIn(drafts.thread.get(id))),
+  ]
+  markAnswered('message', ...unsent.map(({ id }) => id))
+  const { chat, chatMentions, thread, threadMentions, voice } = drafts
+  for (const kept of [chat, chatMentions, thread, threadMentions, voice])
+    for (const id of [sessionId, ...roots]) kept.delete(id)
+  if (!deletedHere().delete(sessionId)) tellUnsent(sessionId, texts)
 }

@@ -189,7 +189,7 @@ test('a text whose receipt was lost stays with nobody when it is deleted before 
   expect([texts(), desk.session(id).message?.text]).toEqual([['Hello', 'deleted'], 'Hello'])
 })
 
-test('what was written in a chat comes back in a notice when the chat is deleted elsewhere, and not when it is deleted here', async () => {
+test('what was written in a chat and its threads comes back in a notice when the chat is deleted elsewhere, and not when it is deleted here', async () => {
   const { desk, id, server, silence, quiet } = await openChat()
   const told = vi.spyOn(desk.page.toast, 'error')
   silence()
@@ -197,11 +197,13 @@ test('what was written in a chat comes back in a notice when the chat is deleted
   const edited = new MessageDraft('Hello', null, [], { id: 'hello', original_content: 'Hello' })
   const interrupted = { draft: new MessageDraft('Half a sen'), mentions: [] }
   desk.page.drafts.chat.set(id, Object.assign(edited, { interrupted }))
+  const [root = ''] = server.sessionsOf('nora').flatMap(({ messages }) => messages.map((one) => one.id))
+  desk.page.drafts.thread.set(root, new MessageDraft('Half a reply'))
   desk.page.endSession()
   server.act('nora', ChatActions.DELETE_SESSION, { session_id: id })
   await desk.signIn()
   await quiet()
-  const notices = [['Not sent: Never sent'], ['Not sent: Half a sen']]
+  const notices = [['Not sent: Never sent'], ['Not sent: Half a sen'], ['Not sent: Half a reply']]
   expect(told.mock.calls.map(([text]) => [text])).toEqual(notices)
 
   const group = server.group('nora', 'Harbour', 'tomasz')

@@ -122,9 +122,13 @@ test('a thread counts the replies of others only, and goes with all that it coun
 
   nora.api.sessionThreadCreate(id, root, 'Cabling')
   await agreed()
+  // Nobody sees that the thread has gone where its panel isn't open.
+  laptop.page.drafts.thread.set(root, new MessageDraft('Out of view'))
+  const told = [laptop, tomasz].map(({ page }) => vi.spyOn(page.toast, 'error'))
   server.act('nora', 'chat_action_thread_delete', { session_id: id, thread_id: root })
   tomasz.write(id, 'Too late', { thread_id: root })
   await agreed()
+  expect(told.map(({ mock }) => mock.calls.map(([text]) => text))).toEqual([['Not sent: Out of view'], []])
   const kept = tomasz.page.keptFirstReplies(root)
   expect(kept.map(({ content, status }) => [content, status])).toEqual([['Too late', 'failed']])
 })

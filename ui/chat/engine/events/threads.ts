@@ -1,6 +1,7 @@
 // What happens to threads, as events tell it and as the server lists it after the user was away.
 import type { ChatReplies, ServerThread, ThreadActions } from '#ui/chat/chat.wire.ts'
 import type { ChatServerEvents as Events, ThreadEvent, ThreadEvents } from '#ui/chat/chatEvents.wire.ts'
+import { tellUnsentReply } from '#ui/chat/engine/deletedChats.ts'
 import { emitter, ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { keepRepliesOfDeleted, keptFirstReplies } from '#ui/chat/engine/firstReplies.ts'
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
@@ -57,8 +58,8 @@ export async function handleThreadDeleted(
   await dispatch('threads/loadThreadTotalUnreadCount')
   keepRepliesOfDeleted(thread_id)
   emitter.emit(ThreadEventsInternal.DELETED, { session_id, thread_id })
-  if (store.state.threads.parentMessage?.id === thread_id && !isReplyWaiting(thread_id))
-    await dispatch('threads/hideThreadPanel')
+  if (store.state.threads.parentMessage?.id !== thread_id) tellUnsentReply({ id: thread_id, session_id })
+  else if (!isReplyWaiting(thread_id)) await dispatch('threads/hideThreadPanel')
 }
 
 export async function handleDeletedThreads(db: IDatabaseService, threadIds: string[]): Promise<void> {

@@ -1,6 +1,6 @@
 // The actions of the `chat` module that add, change and delete sessions, in the local store too.
 import { database } from '#ui/chat/engine/chatDatabase.ts'
-import { giveUpTexts } from '#ui/chat/engine/deletedChats.ts'
+import { findThreadsInWork, giveUpTexts } from '#ui/chat/engine/deletedChats.ts'
 import { getSortedPinnedSessions } from '#ui/chat/engine/lookups.ts'
 import { findSession } from '#ui/chat/engine/store/chatState.ts'
 import type { Context } from '#ui/chat/engine/store/context.ts'
@@ -60,6 +60,7 @@ export const sessionActions = {
       : which
     if (ids.length === 0) return
     const db = database()
+    const threadsInWork = await findThreadsInWork(db)
     await db.deleteMultiple(ids)
     await Promise.all(
       ids.flatMap((id) => [db.clear(id, true), db.deleteAllFromSession(id), db.clearParticipants(id)]),
@@ -73,7 +74,7 @@ export const sessionActions = {
     if (shown && !skipSelectFirst) await dispatch('selectFirstSession', shown.id)
     if (shown) commitRoot('conversationsDeleteChatSessions', [shown.id])
     for (const id of ids) {
-      if (!skipSelectFirst) giveUpTexts(id)
+      if (!skipSelectFirst) giveUpTexts(id, threadsInWork)
       commit('DELETE_SESSION', id)
     }
   },
