@@ -114,13 +114,15 @@ test("a partner's edition shows the partner; About copies the facts, and lists t
     .toMatchObject([{ client_type: 'varnok_web', brand: BrandEdition.KVEL }])
 })
 
-test('the feedback window keeps its text through a refusal and a lost link, and closes after it has arrived', async ({
+test('the feedback window keeps its text through a reload, a refusal and a lost link, and closes after it has arrived', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
   const nora = await stage.desktop('nora')
   const page = await openFeedbackWindow(nora)
   await page.getByRole('textbox').fill('It rings twice')
+  await page.reload()
+  await expect.poll(() => page.getByRole('textbox').inputValue()).toBe('It rings twice')
   expect(await violations(page)).toEqual([])
   control.addFault({ kind: 'answer', path: '/qelm/feedback', status: 500, times: 1 })
   await button(page, 'Send').click()

@@ -1,4 +1,5 @@
 // The feedback form in a window of its own, and what the main window has told about the user for it.
+import type { BrowserWindow } from 'electron'
 import * as z from 'zod'
 import { focusWindow } from '#host/main/windows/focusWindow.ts'
 import { slimTitleBar } from '#host/main/windows/macTitleBar.ts'
@@ -44,6 +45,20 @@ export function openFeedbackWindow(): void {
     ...slimTitleBar,
   })
   loadPage(window, PAGE)
+  keepPage(window)
+}
+
+/** Its process may end by itself, and the next page finds what was being written. One that can't even load goes. */
+function keepPage(window: BrowserWindow): void {
+  const { webContents } = window
+  let isLoaded = false
+  webContents.on('did-finish-load', () => (isLoaded = true))
+  webContents.on('render-process-gone', (_event, { reason }) => {
+    if (reason === 'clean-exit') return
+    if (isLoaded) webContents.reload()
+    else window.destroy()
+    isLoaded = false
+  })
 }
 
 const closeFeedbackWindow = (): void => windowOf('feedback')?.close()

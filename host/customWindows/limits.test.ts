@@ -142,7 +142,7 @@ test('the password goes to the first page of the portal, and to no other', async
   expect(await signInsAfter('https://pbx.test/forwarding')).toBe(1)
 })
 
-test('feedback that is being written outlasts a lost link, and is closed to whoever else signs in', () => {
+test('feedback that is being written outlasts a lost link and a crash of its page, and is closed to whoever else signs in', () => {
   setRole(main as never, 'main')
   const signIn = (user_id: string) =>
     send(main, 'updateFeedbackBootstrap', {
@@ -155,7 +155,14 @@ test('feedback that is being written outlasts a lost link, and is closed to whoe
   signIn('nora')
   openFeedbackWindow()
   signIn('nora')
-  expect(windows[0]?.isDestroyed()).toBe(false)
+  const reload = vi.fn()
+  const contents = Object.assign(windows[0]!.webContents, { reload })
+  contents.emit('did-finish-load')
+  contents.emit('render-process-gone', {}, { reason: 'oom' })
+  expect([reload.mock.calls.length, windows[0]?.isDestroyed()]).toEqual([1, false])
   signIn('tomasz')
   expect(windows[0]?.isDestroyed()).toBe(true)
+  openFeedbackWindow()
+  windows[1]!.webContents.emit('render-process-gone', {}, { reason: 'oom' })
+  expect(windows[1]?.isDestroyed()).toBe(true)
 })

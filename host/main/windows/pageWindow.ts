@@ -38,8 +38,8 @@ export function createPageWindow(
     event.preventDefault()
     if (!isOwnPage(event.url)) openExternalSafe(event.url)
   })
-  // It would stand there empty, some above all others. The main window loads its page again instead.
-  if (role !== 'main') webContents.on('render-process-gone', () => window.destroy())
+  // It would stand there empty, some above all others. Where the user writes, the page is loaded again instead.
+  if (role !== 'main' && role !== 'feedback') webContents.on('render-process-gone', () => window.destroy())
   return window
 }
 

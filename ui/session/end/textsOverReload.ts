@@ -15,8 +15,10 @@ import { SmsDraftMessage } from '#ui/sms/records/draft.ts'
 const KEY = 'text-over-reload '
 /** In characters. A mail with pictures has millions. */
 const LONGEST_UPDATE = 100_000
+/** The desktop program's other windows have pages with names, and what is written there ends with the window. */
+const isMainWindow = !location.pathname.endsWith('.html')
 /** That of a tab ends with the desktop program. Of a browser's tabs, each has its own texts. */
-const storage = isDesktop ? localStorage : sessionStorage
+const storage = isDesktop && isMainWindow ? localStorage : sessionStorage
 
 /** Each with what an entry begins as, if that has parts. */
 const kept = {

@@ -11,6 +11,7 @@ import {
   sendSimpleForm,
 } from '#ui/about/engine/feedback/feedbackform.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
+import { leaveTexts, takeTexts } from '#ui/session/end/textsOverReload.ts'
 import { claimPage } from '#ui/session/end/userEnd.ts'
 import { reach } from '#ui/testing/endings.ts'
 
@@ -89,4 +90,14 @@ test('what is written waits through a lost link for its author, and for nobody e
     return feedbackform.trovanicFeedback
   })
   expect(found).toEqual(['It rings twice', ''])
+})
+
+test('after a reload the text is there again, and its author hears which files are missing', () => {
+  const told = vi.spyOn(toast, 'warning').mockReturnValue('')
+  feedbackform.feedbackFiles = [new File(['x'], 'a.png')]
+  leaveTexts('nora')
+  feedbackform.trovanicFeedback = ''
+  takeTexts('nora')
+  expect(feedbackform.trovanicFeedback).toBe('It rings twice')
+  expect(told.mock.calls.map(([text]) => text)).toEqual([expect.stringContaining('a.png')])
 })

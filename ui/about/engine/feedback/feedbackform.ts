@@ -38,7 +38,10 @@ export const feedbackform = shallowReactive({
 
 keepForm(
   'feedback',
-  () => ({ feedbackForm: feedbackform.feedbackForm, trovanicFeedback: feedbackform.trovanicFeedback }),
+  () => {
+    const { feedbackForm, feedbackFiles, trovanicFeedback } = feedbackform
+    return { feedbackForm, feedbackFiles, trovanicFeedback }
+  },
   (left) => {
     Object.assign(feedbackform.feedbackForm, left.feedbackForm)
     feedbackform.trovanicFeedback = left.trovanicFeedback
