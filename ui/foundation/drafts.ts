@@ -50,7 +50,7 @@ onEnd('user', forgetDrafts)
 export const openForms = shallowReactive(new Set<(forms: Map<string, unknown>) => void>())
 
 /** The keys of those that only say that a form is open, which nobody misses after a reload. */
-export const openness = new Set<string>()
+export const notOverReload = new Set<string>()
 
 /** What another version of the program has left may lack fields that the form has by now. */
 export function takeLeft<Values>(start: Values, left: unknown): Values {

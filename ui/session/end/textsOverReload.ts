@@ -5,7 +5,7 @@ import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { newTicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
-import { drafts, openForms, openness } from '#ui/foundation/drafts.ts'
+import { drafts, notOverReload, openForms } from '#ui/foundation/drafts.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { runAll } from '#ui/foundation/steps.ts'
@@ -66,7 +66,7 @@ onEnd('user', takeItems)
 function currentTexts(userId: string): Map<string, string> {
   const forms = new Map(drafts.forms)
   runAll([...openForms].map((leave) => () => leave(forms)))
-  for (const key of openness) forms.delete(key)
+  for (const key of notOverReload) forms.delete(key)
   const pictureMessages = [...drafts.smsUnsent.values(), ...drafts.smsUploading.values()]
   const lost = pictureMessages.flatMap(({ files }) => files.map(({ name }) => name))
   if ([...drafts.voice.values()].some(({ sound }) => sound)) lost.push(t('chat.voice-message'))

@@ -1,6 +1,6 @@
 // What a form holds outlives the screen that shows it: whoever opens the form again finds it.
 import { isRef, onScopeDispose, ref, toValue, unref, type MaybeRefOrGetter, type Ref } from 'vue'
-import { drafts, openForms, openness, takeLeft } from '#ui/foundation/drafts.ts'
+import { drafts, notOverReload, openForms, takeLeft } from '#ui/foundation/drafts.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -58,7 +58,7 @@ export const useFormDraft = <Values>(key: MaybeRefOrGetter<string>, start: () =>
 
 /** For whether a form shows, beside another draft for what is in it: after a reload it waits until the user opens it. */
 export function useOpenForm<Values>(key: string, start: () => Values): Ref<Values> {
-  openness.add(key)
+  notOverReload.add(key)
   return useFormDraft(key, start).values
 }
 
