@@ -26,8 +26,9 @@ export const drafts = reactive({
   smsUploading: new Map<string, SMSMessage>(),
   /** By the id of the conversation with a customer. */
   tickets: new Map<string, TicketDraft>(),
-  /** The notes on conversations and calls with customers, by their ids. */
+  /** The notes on conversations with customers, and those on calls, by their ids. */
   notes: new Map<string, string>(),
+  callNotes: new Map<string, string>(),
   /** To what each of those was written. */
   notesBefore: new Map<string, string>(),
   /** By conversation and CRM. */

@@ -50,7 +50,7 @@ function saveWrittenOnCalls(): void {
   if (!isLoaded('callManager')) return
   for (const { call, subjectDraft } of engine('callManager').callSessions) {
     const id = call.cdr_uid || call.uid
-    const notes = drafts.notes.get(id)
+    const notes = drafts.callNotes.get(id)
     if (notes !== undefined) updateCallNotes(id, notes)
     if (subjectDraft && call.cdr_uid) updateCallSubject(call.cdr_uid, subjectDraft)
   }

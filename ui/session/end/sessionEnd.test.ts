@@ -201,7 +201,7 @@ test('what is being written about calls reaches the PBX before a sign-out', asyn
     heldCall('ended', { state: CallState.WRAP_UP }),
     Object.assign(onDeskPhone('desk'), { subjectDraft: 'Masts' }),
   )
-  drafts.notes.set('cdr-ended', 'Wants a mast').set('a conversation', 'Half a')
+  drafts.callNotes.set('cdr-ended', 'Wants a mast')
   logout()
   expect(fakeProxy.heard()).toMatchObject([
     { action: 'cmd_update_call_notes', cdr_uid: 'cdr-ended', notes: 'Wants a mast' },

@@ -30,6 +30,7 @@ const kept = {
   sms: () => new SmsDraftMessage(),
   tickets: newTicketDraft,
   notes: undefined,
+  callNotes: undefined,
   notesBefore: undefined,
   crm: undefined,
   forms: undefined,

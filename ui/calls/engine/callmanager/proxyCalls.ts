@@ -14,6 +14,7 @@ import { Call } from '#ui/calls/engine/records/call.ts'
 import { CallSession, isCvproxyCallCounterpart } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { answerElsewhere } from '#ui/calls/engine/softphone/soundOwner.ts'
+import { saveNotesOfOtherCalls } from '#ui/contactCentre/engine/customers/callNotes.ts'
 import { leaveRecordsOfOtherCalls } from '#ui/crm/engine/unfinishedRecords.ts'
 import { desktopAPI, isDesktop } from '#ui/foundation/desktop.ts'
 import { runAll } from '#ui/foundation/steps.ts'
@@ -53,11 +54,10 @@ export const proxyCallActions = {
     }
     const listed = new Set(callSessions.flatMap(({ call }) => [call.uid, call.cdr_uid]))
     for (const interrupted of interruptedCalls) {
-      const { call } = interrupted
-      if (listed.has(call.uid) || listed.has(call.cdr_uid)) continue
-      engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
-      saveUnfinishedSubject(interrupted)
+      const { uid, cdr_uid } = interrupted.call
+      if (!listed.has(uid) && !listed.has(cdr_uid)) saveUnfinishedSubject(interrupted)
     }
+    saveNotesOfOtherCalls(listed)
     leaveRecordsOfOtherCalls(listed)
   },
 

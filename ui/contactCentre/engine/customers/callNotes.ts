@@ -1,10 +1,12 @@
 // Saves the notes on calls, which the PBX keeps.
+import { carryOver } from '#ui/contactCentre/engine/customers/carryOver.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { currentLink } from '#ui/session/link/link.ts'
 import { answersInOrder } from '#ui/session/requests/answersInOrder.ts'
-import { updateCallNotes } from '#ui/session/requests/callRequests.ts'
+import { getCallMetaData, updateCallNotes } from '#ui/session/requests/callRequests.ts'
+import { emitter } from '#ui/state/session/proxyEvents.ts'
 
 const askInOrder = answersInOrder('got-call-notes-update-response')
 
@@ -17,7 +19,32 @@ export async function saveCallNotes(callId: string, notes: string): Promise<bool
 
 /** The screen goes with the call, and nobody could save them any more. Without a link the call may still go on. */
 export async function saveUnfinishedNotes(callId: string): Promise<void> {
-  const notes = drafts.notes.get(callId)
+  const notes = drafts.callNotes.get(callId)
   if (notes === undefined || !currentLink()) return
-  if (await saveCallNotes(callId, notes)) drafts.notes.delete(callId)
+  if (await saveCallNotes(callId, notes)) drafts.callNotes.delete(callId)
 }
+
+/** Calls that nobody here saw end, whose notes the PBX has been asked for. */
+const ended = new Set<string>()
+
+/** A call may have ended while the link was lost, or before the program was started anew. */
+export function saveNotesOfOtherCalls(listed: ReadonlySet<string>): void {
+  for (const callId of drafts.callNotes.keys()) {
+    if (listed.has(callId)) continue
+    ended.add(callId)
+    getCallMetaData(callId)
+  }
+}
+
+emitter.on('got-call-metadata', ({ actionid: callId = '', metadata: { notes = '' } }) => {
+  const mine = drafts.callNotes.get(callId)
+  if (!ended.delete(callId) || mine === undefined) return
+  // Somebody may have written some since, and these may have arrived.
+  const before = drafts.notesBefore.get(callId) ?? ''
+  const both = notes === before ? mine : carryOver(before, mine, notes)
+  if (both === notes) drafts.callNotes.delete(callId)
+  else {
+    drafts.callNotes.set(callId, both)
+    void saveUnfinishedNotes(callId)
+  }
+})
