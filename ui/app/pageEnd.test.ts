@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { endCallsWithPage } from '#ui/app/pageEnd.ts'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
-import { fakeEngine } from '#ui/session/testing/fakeProxy.ts'
+import { fakeEngine, fakeProxy } from '#ui/session/testing/fakeProxy.ts'
 import { commit } from '#ui/state/store.ts'
 
 endCallsWithPage()
@@ -34,7 +34,8 @@ test('a page asks before it goes in a call or in a wrap-up, also while the link 
   expect(asksBeforeItGoes()).toBe(false)
 })
 
-test('what is written about the calls that end with the page is kept', () => {
+test('what is written about the calls that end with the page is kept', async () => {
+  await fakeProxy.connect()
   const { keepUnfinished } = fakeEngine('contactCentre')
   const calls = {
     talking: [CONNECTED, true],
@@ -42,7 +43,12 @@ test('what is written about the calls that end with the page is kept', () => {
     'wrapped up': [WRAP_UP, false],
   } as const
   for (const [uid, [state, softphone]] of Object.entries(calls))
-    commit('callmanager/ADD_CALL_SESSION', heldCall(uid, { state }, { softphone }))
+    commit(
+      'callmanager/ADD_CALL_SESSION',
+      Object.assign(heldCall(uid, { state }, { softphone }), { subjectDraft: uid }),
+    )
   dispatchEvent(new Event('pagehide'))
+  const subjects = fakeProxy.heard().flatMap(({ subject }) => subject ?? [])
+  expect(subjects).toEqual(['wrapped up', 'talking'])
   expect(keepUnfinished.mock.calls).toEqual([['cdr-wrapped up'], ['cdr-talking']])
 })

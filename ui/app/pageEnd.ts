@@ -1,7 +1,7 @@
 // What a page does that goes in the middle of a call, as by a reload: the other side would wait in silence for a minute, and
 // what was being written about the call would be lost.
 import { isDesktop } from '#ui/foundation/desktop.ts'
-import { hangupActiveCalls, hasActiveCalls } from '#ui/session/end/logout.ts'
+import { hangupActiveCalls, hasActiveCalls, sendUnfinishedSubject } from '#ui/session/end/logout.ts'
 import { engine, isLoaded } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -23,9 +23,12 @@ export function endCallsWithPage(): void {
 /** Calls on other phones go on, and so does what is written there. */
 function keepUnfinished(): void {
   if (!isLoaded('callManager')) return
-  for (const { call, wrapup, softphone_options } of engine('callManager').callSessions)
-    if (wrapup || softphone_options.softphone)
-      engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
+  for (const session of engine('callManager').callSessions) {
+    const { call, wrapup, softphone_options } = session
+    if (!wrapup && !softphone_options.softphone) continue
+    engine('contactCentre').keepUnfinished(call.cdr_uid || call.uid)
+    sendUnfinishedSubject(session)
+  }
 }
 
 /** What an agent notes after a queue call is nowhere else, and the PBX doesn't list the call again. */

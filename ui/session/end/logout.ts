@@ -1,4 +1,5 @@
 // Signing out: undoes on the PBX and in the page what the session has set up, and leaves no secret behind.
+import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { setLoggingOut } from '#ui/state/routes/navigation.ts'
@@ -48,12 +49,17 @@ export function logout(): void {
  */
 function saveWrittenOnCalls(): void {
   if (!isLoaded('callManager')) return
-  for (const { call, subjectDraft } of engine('callManager').callSessions) {
-    const id = call.cdr_uid || call.uid
+  for (const session of engine('callManager').callSessions) {
+    const id = session.call.cdr_uid || session.call.uid
     const notes = drafts.callNotes.get(id)
     if (notes !== undefined) updateCallNotes(id, notes)
-    if (subjectDraft && call.cdr_uid) updateCallSubject(call.cdr_uid, subjectDraft)
+    sendUnfinishedSubject(session)
   }
+}
+
+/** For an end that waits for no answer. */
+export function sendUnfinishedSubject({ call, subjectDraft }: CallSession): void {
+  if (subjectDraft && call.cdr_uid) updateCallSubject(call.cdr_uid, subjectDraft)
 }
 
 /** Only those that this computer's softphone holds: calls on other phones go on without us. */
