@@ -48,13 +48,8 @@ export function logout(): void {
  * go out before that for the sign-out; the link may be dead, so nobody waits for an answer.
  */
 function saveWrittenOnCalls(): void {
-  if (!isLoaded('callManager')) return
-  for (const session of engine('callManager').callSessions) {
-    const id = session.call.cdr_uid || session.call.uid
-    const notes = drafts.callNotes.get(id)
-    if (notes !== undefined) updateCallNotes(id, notes)
-    sendUnfinishedSubject(session)
-  }
+  for (const [callId, notes] of drafts.callNotes) updateCallNotes(callId, notes)
+  if (isLoaded('callManager')) engine('callManager').callSessions.forEach(sendUnfinishedSubject)
 }
 
 /** For an end that waits for no answer. */
