@@ -4,6 +4,8 @@ import { phone } from '#ui/calls/engine/testing/phonePage.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { h, nextTick, provide, type Component } from 'vue'
 import { routeLocationKey } from 'vue-router'
+import ParticipantList from '#ui/calls/conference/ParticipantList.vue'
+import { Conference } from '#ui/calls/engine/records/conference.ts'
 import { listedConferences } from '#ui/calls/voice/conferences/conferenceEntries.ts'
 import ConferencesTab from '#ui/calls/voice/conferences/ConferencesTab.vue'
 import ParkedCallsTab from '#ui/calls/voice/parked/ParkedCallsTab.vue'
@@ -105,4 +107,31 @@ test('a PBX that hides instant conferences leaves those that the user was asked 
   expect(listed()).toEqual(['', '800', '901', '902'])
   Object.assign(store.state, { corvaneAdditionalOptions: { hide_conferences: '1' } })
   expect(listed()).toEqual(['', '800', '902'])
+})
+
+test('the number tells callers of one name apart who are parked or in a conference', () => {
+  const callers = [
+    ['Ada', '5551'],
+    ['Bo', '5552'],
+    ['ada', '5553'],
+  ] as const
+  commit(
+    'callmanager/LOAD_PARKED_CALLS',
+    callers.map(([parkee_name, parkee_num], at) => ({
+      uid: parkee_num,
+      slot: 701 + at,
+      parker_num: '102',
+      parker_name: '',
+      parkee_num,
+      parkee_name,
+    })),
+  )
+  const names = (section: Component) =>
+    show(section)
+      .findAll('.row-name')
+      .map(({ textContent }) => textContent.replaceAll(' ', ''))
+  const participants = callers.map(([cid_name, cid]) => ({ cid, cid_name, uid: cid }))
+  const conference = new Conference({ participants })
+  const sections = [ParkedCallsTab, () => h(ParticipantList, { conference, callSession: {} as never })]
+  for (const section of sections) expect(names(section)).toEqual(['Ada(5551)', 'Bo', 'ada(5553)'])
 })

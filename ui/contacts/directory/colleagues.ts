@@ -2,6 +2,7 @@
 import { computed } from 'vue'
 import { useAppLocale } from '#ui/foundation/internationalisation.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
+import { distinctName } from '#ui/state/directory/namesakes.ts'
 import { store } from '#ui/state/store.ts'
 
 const { collator } = useAppLocale()
@@ -34,5 +35,7 @@ export const hasText = (name: string, number: string, text: string): boolean =>
   name.toLowerCase().includes(text) || number.includes(text)
 
 /** Somebody who isn't in the directory goes by their extension. */
-export const nameOfExtension = (extension: string): string =>
-  store.state.contacts?.getByExtension(extension)?.name || extension
+export function nameOfExtension(extension: string): string {
+  const colleague = store.state.contacts?.getByExtension(extension)
+  return colleague?.name ? distinctName(colleague) : extension
+}

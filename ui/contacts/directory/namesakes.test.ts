@@ -4,7 +4,12 @@ import '#ui/calls/engine/register.ts'
 import '#ui/chat/engine/register.ts'
 import { expect, test, vi } from 'vitest'
 import { nextTick, type Component, type SetupContext } from 'vue'
+import { CallDirection, CallHistoryCallType } from '#ui/calls/callHistory.wire.ts'
 import PickedPerson from '#ui/calls/people/PickedPerson.vue'
+import { Voicemail } from '#ui/calls/engine/voicemail/voicemail.ts'
+import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
+import CallHistoryRow from '#ui/calls/voice/history/CallHistoryRow.vue'
+import VoicemailList from '#ui/calls/voice/voicemail/VoicemailList.vue'
 import MentionList from '#ui/chat/composer/MentionList.vue'
 import ContactIdle from '#ui/chat/contact/ContactIdle.vue'
 import ConversationItem from '#ui/chat/conversations/ConversationItem.vue'
@@ -24,6 +29,15 @@ vi.mock('#ui/kit/lists/VirtualRows.vue', () => ({
     Array.from({ length: count }, (_, index) => slots.default?.({ index })),
 }))
 
+const PAST_CALL = {
+  id: '1',
+  remoteName: '',
+  duration: 0,
+  timestamp: 0,
+  direction: CallDirection.INCOMING,
+  type: CallHistoryCallType.REGULAR,
+}
+
 test.each<[string, Component, (person: Contact) => Record<string, unknown>]>([
   ['the directory', DirectoryListItem, (item) => ({ item, itemDraggable: true })],
   ['the target of a call', PickedPerson, (person) => ({ person })],
@@ -32,6 +46,22 @@ test.each<[string, Component, (person: Contact) => Record<string, unknown>]>([
   ['the chosen ones', SelectedSessionItem, (session) => ({ session })],
   ['a mention', MentionList, (person) => ({ id: 'm', focused: 0, members: [person] })],
   ['the list of chats', ConversationItem, (conversation) => ({ conversation })],
+  [
+    'the past calls',
+    CallHistoryRow,
+    ({ extension: remoteNumber }) => ({ call: new CallHistoryItem({ ...PAST_CALL, remoteNumber }) }),
+  ],
+  [
+    'the mailbox',
+    VoicemailList,
+    ({ name, extension }) => ({
+      voicemails: Voicemail.listOf(
+        [{ callerid: `${name} <${extension}>`, duration: 1, file_name: '', timestamp: 1 }],
+        'old',
+      ),
+      player: { isSelected: () => false, isPlaying: () => false, isOpened: () => true },
+    }),
+  ],
   ['a meeting to plan', PeopleStrip, (contact) => ({ people: [{ key: 'p', name: contact.name, contact }] })],
   ['the top of a chat', ContactIdle, (contact) => ({ contact, chatSession: session(contact.user_id) })],
 ])(

@@ -13,6 +13,7 @@ import { sendSMS, sendSMSToNumber, shouldShowSendSmsMenuItem } from '#ui/sms/eng
 import { getSmsPhoneOptions } from '#ui/sms/engine/numbers.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { Contact, type DescribedPhoneNumber } from '#ui/state/directory/contact.ts'
+import { distinctName } from '#ui/state/directory/namesakes.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { CallOnAvailableModalType } from '#ui/calls/records/callOnAvailable.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
@@ -53,7 +54,7 @@ function describe(contact: MenuContact): { extension: string; numbers: Choice[];
 }
 
 export function nameOf(contact: MenuContact): string {
-  if (contact instanceof Contact) return contact.name
+  if (contact instanceof Contact) return distinctName(contact)
   return contact.name || `${contact.first_name ?? ''} ${contact.last_name ?? ''}`.trim()
 }
 

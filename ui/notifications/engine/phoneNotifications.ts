@@ -44,8 +44,9 @@ async function openCall({
 export const phoneNotifications = {
   /** Stays until it is closed by the call's uid. */
   notifyCallRinging(call: RingingCall): Promise<void> {
+    const name = readableNumber(call.connectedName || call.connectedNum)
     const body = t('notifications.you-have-a-call-from', {
-      name: readableNumber(call.connectedName || call.connectedNum),
+      name: distinctName({ name, extension: call.connectedNum }),
     })
     const options = { id: call.uid, body, icon: avatarPicture(getContactByExtension(call.connectedNum)) }
     return new CustomNotification(t('notifications.incoming-call'), options, () => openCall(call)).show()

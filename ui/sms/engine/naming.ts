@@ -5,6 +5,7 @@ import { localContactData, selectedColleague } from '#ui/sms/engine/numbers.ts'
 import { linkedEntries, type LinkedEntry } from '#ui/sms/records/contactInfo.ts'
 import type { SMSConversation } from '#ui/sms/records/sms.ts'
 import { SmsContactSource } from '#ui/sms/sms.wire.ts'
+import { numbersAmong } from '#ui/state/directory/namesakes.ts'
 import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
@@ -33,26 +34,16 @@ export function knownNameOf(conversation: SMSConversation): string | undefined {
 export const nameOfConversation = (conversation: SMSConversation): string =>
   knownNameOf(conversation) ?? readableNumber(conversation.remote_number)
 
-/** The numbers that each name stands for, by its small letters. Messages come all the time, and change none. */
-const numbersByName = computed(() => {
-  const numbers = new Map<string, Set<string>>()
-  for (const conversation of store.state.sms.sessions) {
-    const name = knownNameOf(conversation)?.toLowerCase()
-    if (name) numbers.set(name, (numbers.get(name) ?? new Set()).add(conversation.remote_number))
-  }
-  return numbers
+const reached = (conversation: SMSConversation) => ({
+  name: knownNameOf(conversation) ?? '',
+  number: conversation.remote_number,
 })
+/** Messages come all the time, and change no name. */
+const numbers = computed(() => numbersAmong(store.state.sms.sessions.map(reached)))
 
 /** Tells the conversation from that of a namesake. Empty where the name alone says who it is. */
-export function numberBeside(conversation: SMSConversation): string {
-  const name = knownNameOf(conversation)
-  if (!name) return ''
-  const colleague = selectedColleague(conversation) ?? localContactData(conversation)
-  const isShared =
-    (numbersByName.value.get(name.toLowerCase())?.size ?? 0) > 1 ||
-    store.state.contacts?.isNameOfAnother(name, colleague)
-  return isShared ? readableNumber(conversation.remote_number) : ''
-}
+export const numberBeside = (conversation: SMSConversation): string =>
+  numbers.value(reached(conversation), selectedColleague(conversation) ?? localContactData(conversation))
 
 /** For where the number doesn't stand beside it anyway. */
 export function distinctNameOf(conversation: SMSConversation): string {
