@@ -8,6 +8,7 @@ import { useAgentsStore } from '#ui/contactCentre/engine/people/agentsStore.ts'
 import { QueueCall } from '#ui/contactCentre/engine/people/queue.ts'
 import { useQueuesStore } from '#ui/contactCentre/engine/people/queuesStore.ts'
 import { dropTicket, selectTicketById } from '#ui/contactCentre/engine/tickets/selection.ts'
+import { distinctNameOf } from '#ui/contactCentre/engine/tickets/namesakes.ts'
 import type { Ticket } from '#ui/contactCentre/engine/tickets/ticket.ts'
 import { hasUnsentText, useTicketsStore } from '#ui/contactCentre/engine/tickets/ticketsStore.ts'
 import { OmniServerError, OmniTicketStatus } from '#ui/contactCentre/omni.wire.ts'
@@ -119,9 +120,10 @@ function expectEndOf(id: string): void {
 const CLOSING_MS = 1000
 
 export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
+  const ticket = useTicketsStore().getTicketById(id)
   const isConfirmed = await useConfirmDialog().confirm({
     title: t('cc.close-ticket'),
-    about: useTicketsStore().getTicketById(id)?.contactInfo.name,
+    about: ticket && distinctNameOf(ticket),
     description: t('cc.are-you-sure-you-want-to-close-this-conversation'),
     confirmLabel: t('cc.close-ticket'),
     confirmVariant: 'danger',
@@ -158,7 +160,7 @@ export async function hideTicket(ticket: Ticket): Promise<void> {
     !hasUnsentText(ticket) ||
     (await useConfirmDialog().confirm({
       title: t('cc.hide-ticket'),
-      about: ticket.contactInfo.name,
+      about: distinctNameOf(ticket),
       description: t('cc.hide-ticket-with-unsent-text'),
       confirmLabel: t('cc.hide-ticket'),
       confirmVariant: 'danger',
