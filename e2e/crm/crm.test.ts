@@ -30,7 +30,7 @@ const MARCUS_RECORD = /objects\/contact\?id=101/
 const shows = (page: Page, text: string) =>
   panel(page).locator('.linked-object').getByText(text, { exact: true }).waitFor()
 
-test('CRMs are connected on their own page or by password, name callers at once, and leave that to the contact book when down', async ({
+test('CRMs are connected on their own page or by password, name callers at once, leave that to the contact book when down, and keep their place once they end the sign-in', async ({
   stage,
 }) => {
   const { control } = stage.sandbox
@@ -74,6 +74,10 @@ test('CRMs are connected on their own page or by password, name callers at once,
   await press(quillbook, 'Create and link')
   await quillbook.locator('.linked-object').getByText('Okafor').waitFor()
   await panel(page).getByText('3 matches found').waitFor()
+  control.crm.get('quillbook').users.clear()
+  await openSms(page, 'The quote is on its way')
+  await quillbook.getByRole('button', { name: 'Connect' }).waitFor()
+  await panel(page).getByText('Bell Marine Survey').waitFor()
   expect(errors).toEqual([])
 })
 

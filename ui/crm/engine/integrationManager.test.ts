@@ -188,6 +188,21 @@ test('a CRM that has ended the sign-in is connected no more, however much it ref
   expect(statuses()).toBe(1)
 })
 
+test('a CRM that gave no answer at the sign-in is asked again until it does', async () => {
+  vi.useFakeTimers()
+  const over = new AbortController()
+  onTestFinished(() => {
+    over.abort()
+    vi.useRealTimers()
+  })
+  vi.spyOn(manager, 'initialize').mockReturnValueOnce()
+  answerOnce('GET tidewater/status', 502)
+  initCRMManagerAndFetchIntegrations(over.signal)
+  await vi.waitFor(() => expect(crms.connectedIntegrations).toEqual([]))
+  await vi.advanceTimersByTimeAsync(300_000)
+  await vi.waitFor(() => expect(crms.connectedIntegrations.map(({ id }) => id)).toEqual(['tidewater']))
+})
+
 test('a call that was there before the CRMs, as after a lost link, gets its name from them', async () => {
   commit('callmanager/ADD_CALL_SESSION', heldCall('a', { connectedNum: customers.marcus.number }))
   vi.spyOn(manager, 'initialize').mockReturnValueOnce()

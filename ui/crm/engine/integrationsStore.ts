@@ -3,7 +3,14 @@ import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import type { DataModel, Integration } from '#ui/crm/crm.wire.ts'
 
-export const IntegrationAuthStatus = { UNAUTHENTICATED: 0, AUTHENTICATED: 1, AUTH_FAILED: 2 } as const
+export const IntegrationAuthStatus = {
+  UNAUTHENTICATED: 0,
+  AUTHENTICATED: 1,
+  /** It gives no answer. */
+  AUTH_FAILED: 2,
+  /** The CRM has signed the user out, who may not have noticed. */
+  SIGN_IN_ENDED: 3,
+} as const
 export type IntegrationAuthStatus = (typeof IntegrationAuthStatus)[keyof typeof IntegrationAuthStatus]
 
 /** `readDataModels` has put the members of each record into one order. */

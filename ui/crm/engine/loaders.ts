@@ -52,9 +52,11 @@ export async function fetchAndStoreSingleActiveCRMIntegrationStatus(integrationI
 /** A CRM describes its records only to those who are signed in, so it is asked when the user turns out to be. */
 export function storeAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
   const crms = useIntegrationsStore()
-  const isNew = status !== crms.getIntegrationAuthStatus(integrationId)
-  crms.setIntegrationAuthStatus(integrationId, status)
-  if (isNew && status === IntegrationAuthStatus.AUTHENTICATED)
+  const { UNAUTHENTICATED, AUTHENTICATED, SIGN_IN_ENDED } = IntegrationAuthStatus
+  const before = crms.getIntegrationAuthStatus(integrationId)
+  const hasEnded = status === UNAUTHENTICATED && (before === AUTHENTICATED || before === SIGN_IN_ENDED)
+  crms.setIntegrationAuthStatus(integrationId, hasEnded ? SIGN_IN_ENDED : status)
+  if (before !== status && status === AUTHENTICATED)
     void fetchAndStoreSingleActiveIntegrationDataModels(integrationId)
 }
 

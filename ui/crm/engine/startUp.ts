@@ -9,7 +9,7 @@ import {
   matchAllParkedCalls,
 } from '#ui/crm/engine/callMatches.ts'
 import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
-import { useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
+import { IntegrationAuthStatus, useIntegrationsStore } from '#ui/crm/engine/integrationsStore.ts'
 import {
   fetchAndStoreActiveCRMIntegrations,
   fetchAndStoreActiveCRMIntegrationsStatus,
@@ -22,6 +22,8 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { store } from '#ui/state/store.ts'
 
 const CRM_START_TIMEOUT_MS = 10_000
+/** Between two questions to a CRM that gives no answer. */
+const SILENCE_MS = 300_000
 
 /** Returns at once: a slow CRM keeps no other service waiting. */
 export function initCRMManagerAndFetchIntegrations(ended: AbortSignal): void {
@@ -31,7 +33,16 @@ export function initCRMManagerAndFetchIntegrations(ended: AbortSignal): void {
     store.state.socket.tenantCode || DEFAULT_TENANT,
   )
   ended.addEventListener('abort', attachIntegrationAuthListeners(manager))
+  const asking = setInterval(askSilentOnes, SILENCE_MS)
+  ended.addEventListener('abort', () => clearInterval(asking))
   void loadAndMatch(manager.sessionEnded)
+}
+
+function askSilentOnes(): void {
+  const crms = useIntegrationsStore()
+  for (const { id } of crms.activeIntegrations)
+    if (crms.getIntegrationAuthStatus(id) === IntegrationAuthStatus.AUTH_FAILED)
+      void fetchAndStoreSingleActiveCRMIntegrationStatus(id)
 }
 
 /** The answer detaches them. */

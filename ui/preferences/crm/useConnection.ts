@@ -94,7 +94,9 @@ export function useConnection(manager: IntegrationManager, { id, auth_method }: 
     submit: (credentials: CRMLoginCredentials) => whileBusy(() => signInWith(credentials)),
     disconnect: () =>
       whileBusy(async () => {
-        await manager.logOutFromIntegration(id)
+        // Wanted, and so no end that somebody has to be told of.
+        if (await manager.logOutFromIntegration(id))
+          crms.setIntegrationAuthStatus(id, IntegrationAuthStatus.UNAUTHENTICATED)
         await fetchAndStoreSingleActiveCRMIntegrationStatus(id)
       }),
   }
