@@ -8,7 +8,14 @@ export const storeWithoutDevtoolsPlugin = (): Plugin => ({
   name: 'store-without-devtools',
   apply: 'build',
   transform: {
-    filter: { id: /node_modules\/vuex\//, code: CONNECTION },
-    handler: (code) => ({ code: code.replace(CONNECTION, ''), map: null }),
+    filter: { id: /node_modules\/vuex\/dist\// },
+    handler(code) {
+      if (!CONNECTION.test(code))
+        this.error(
+          'This version of vuex connects itself to the developer tools in another way. ' +
+            'Change CONNECTION in build/plugins/storeWithoutDevtools.ts.',
+        )
+      return { code: code.replace(CONNECTION, ''), map: null }
+    },
   },
 })
