@@ -1,3 +1,4 @@
+// What a new version of the store's library does to the build.
 import { build } from 'vite'
 import { expect, test } from 'vitest'
 import { storeWithoutDevtoolsPlugin } from './storeWithoutDevtools.ts'

@@ -1,8 +1,10 @@
 // How long tokens are kept, and what stands for them towards a PBX.
 import '#ui/testing/store.ts'
 import { createHash, createHmac } from 'node:crypto'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { noteServerTime } from '#ui/foundation/time/serverNow.ts'
 import { commit } from '#ui/state/store.ts'
+import { reach } from '#ui/testing/endings.ts'
 import {
   encryptAuthToken,
   generateSsoUrl,
@@ -75,6 +77,13 @@ test('a token is proved without being sent', async () => {
   TokenStorageService.setAuthToken('secret')
   const device_uid = await getOrGenerateDeviceUid('')
   expect(atob(await getVarnokSessionDataCookie())).toBe(JSON.stringify({ device_uid, timestamp, token }))
+})
+
+test('a proof is still good at the PBX where this computer’s clock is hours slow', async () => {
+  onTestFinished(() => reach('user'))
+  const pbxTime = Date.now() + 2 * 3_600_000
+  noteServerTime(pbxTime)
+  expect((await encryptAuthToken('secret')).timestamp * 1000).toBeGreaterThan(pbxTime)
 })
 
 test('a sign-on starts at the provider, under the name that the PBX knows', async () => {

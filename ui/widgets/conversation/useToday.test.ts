@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+// The day that labels go by, on a computer that sleeps.
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { useToday } from '#ui/widgets/conversation/useToday.ts'
