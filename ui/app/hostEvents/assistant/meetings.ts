@@ -1,6 +1,7 @@
 // The user's meetings as an assistant reads them.
 import { endOfDay, format, isToday } from 'date-fns'
 import { joinLines } from '#host/types/assistant.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { countOf, withinDates } from '#ui/app/hostEvents/assistant/bounds.ts'
 import { STILL_LOADING, whenLoaded } from '#ui/app/hostEvents/assistant/loading.ts'
 import type { MeetingsKind } from '#ui/meetings/engine/meetingState.ts'
@@ -61,7 +62,7 @@ async function meetingsOf(kind: MeetingsKind, { fits, limit, from_date, to_date 
   while (!isWhole && found.size < limit) {
     const page = await askForRange(kind, bounds)
     for (const meeting of page)
-      if (isOver(meeting, Date.now()) === isPrevious && fits(meeting)) found.set(meeting.id, meeting)
+      if (isOver(meeting, serverNow()) === isPrevious && fits(meeting)) found.set(meeting.id, meeting)
     const start = page.at(-1)?.utc_date_time ?? ''
     // Several may start in one second, with which the next page begins.
     isWhole = page.length < MEETINGS_IN_REPLY || start === last

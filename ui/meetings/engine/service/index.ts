@@ -35,7 +35,7 @@ export function cleanup(): void {
  * full minute, as meetings do.
  */
 function tick(): void {
-  const now = Date.now()
+  const now = serverNow()
   clock = setTimeout(tick, MINUTE - (now % MINUTE))
   const isNewDay = new Date(now).toDateString() !== new Date(store.state.meeting.now).toDateString()
   commit('meeting/SET_FIELDS', { now })

@@ -2,6 +2,7 @@
 import { addMinutes, endOfDay, subDays } from 'date-fns'
 import { onEnd } from '#ui/foundation/endings.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import {
   MEETINGS_IN_REPLY,
   MeetingListType,
@@ -87,7 +88,7 @@ async function load(name: MeetingsKind): Promise<void> {
   // The next login asks for it.
   if (!store.getters['meeting/isLoggedIn']) return
   try {
-    const now = new Date()
+    const now = new Date(serverNow())
     const [records, running] = await Promise.all([
       ask(createListFilter(list.type)),
       // The upcoming ones don't include those that should have begun.
@@ -127,7 +128,7 @@ const isWithin = (name: MeetingsKind, start: string, end: string) =>
  * @param end of the part of the list that the reply covers, unless that is all
  */
 function dropMissing(name: MeetingsKind, listed: ReadonlySet<string>, end?: string): void {
-  const now = Date.now()
+  const now = serverNow()
   const missing = [...store.state.meeting.meetings.values()].filter(
     (meeting) =>
       !isSeries(meeting) &&
@@ -178,7 +179,7 @@ export async function fillGap(name: MeetingsKind): Promise<void> {
 
 /** What the user may have to be reminded of until the next midnight, and right after it. */
 export async function fetchListScheduledToday(): Promise<void> {
-  const now = new Date()
+  const now = new Date(serverNow())
   const until = addMinutes(endOfDay(now), LONGEST_LEAD_TIME)
   const filter = createListFilter(MeetingListType.UPCOMING, { date_from: now, date_to: until })
   commit('meeting/STORE_MEETINGS', await ask(filter))
@@ -188,7 +189,7 @@ export async function fetchListScheduledToday(): Promise<void> {
 export async function fetchListRecurring(seriesId: string): Promise<void> {
   const filter = `list_type=${MeetingListType.UPCOMING}`
   const { data = [] } = await ConnectorModule.request('listRecurring', { id: seriesId, filter })
-  const now = Date.now()
+  const now = serverNow()
   const upcoming = [...store.state.meeting.meetings.values()].filter(
     (meeting) =>
       meeting.recurring_meeting_id === seriesId &&

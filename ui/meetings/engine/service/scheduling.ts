@@ -1,6 +1,7 @@
 // Makes meetings from the forms of the meetings tab, and changes them.
 import { watch } from 'vue'
 import { t } from '#ui/foundation/internationalisation.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { ConnectorModule, MeetingRequestError } from '#ui/meetings/engine/service/connectorModule.ts'
 import { tellFailure } from '#ui/meetings/engine/service/failures.ts'
@@ -91,7 +92,7 @@ interface InstantMeeting {
 export async function createMeeting({ isPublic, participants }: InstantMeeting): Promise<string | undefined> {
   if (store.state.meeting.requestingCreateMeeting || !mayJoin()) return undefined
   commit('meeting/SET_FIELDS', { requestingCreateMeeting: true })
-  const now = new Date()
+  const now = new Date(serverNow())
   const time = toTimeText(now.getHours(), now.getMinutes())
   try {
     const { id, number } = await create({
@@ -146,7 +147,7 @@ function nextOf(meeting: Meeting): Meeting {
       one.recurring_meeting_id === meeting.recurring_meeting_id &&
       !one.is_exception &&
       one.status === MeetingStatus.NOT_STARTED &&
-      isAhead(one, Date.now()),
+      isAhead(one, serverNow()),
   )
   return next ?? meeting
 }

@@ -4,6 +4,7 @@ import '#ui/testing/page.ts'
 import '#ui/testing/store.ts'
 import { addHours } from 'date-fns'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { noteServerTime } from '#ui/foundation/time/serverNow.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { control, people, server } from '#ui/meetings/engine/testing/meetingServer.ts'
@@ -578,4 +579,14 @@ test('a refused sign-in is tried again once the clock was set, and not before', 
   clock.mockRestore()
   await ready()
   expect(refused()).toBe(false)
+})
+
+test('a meeting is due and over by the PBX’s time, however slow this computer’s clock is', async () => {
+  control.schedule({ host: tomasz.email, guests: [nora.email], inSeconds: 3600, name: 'Soon' })
+  const isListed = () => listed().some(({ name }) => name === 'Soon')
+  await expect.poll(isListed).toBe(true)
+  noteServerTime(Date.now() + 12 * 3_600_000)
+  // Begins a minute.
+  initialize()
+  expect(isListed()).toBe(false)
 })
