@@ -17,6 +17,7 @@ import GroupChatParticipantItem from '#ui/chat/groups/GroupChatParticipantItem.v
 import SelectedSessionItem from '#ui/chat/picker/SelectedSessionItem.vue'
 import SessionList from '#ui/chat/picker/SessionList.vue'
 import DirectoryListItem from '#ui/contacts/directory/DirectoryListItem.vue'
+import SMSContactItem from '#ui/sms/list/SMSContactItem.vue'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit } from '#ui/state/store.ts'
 import { session } from '#ui/storage/testing/records.ts'
@@ -46,6 +47,7 @@ test.each<[string, Component, (person: Contact) => Record<string, unknown>]>([
   ['the chosen ones', SelectedSessionItem, (session) => ({ session })],
   ['a mention', MentionList, (person) => ({ id: 'm', focused: 0, members: [person] })],
   ['the list of chats', ConversationItem, (conversation) => ({ conversation })],
+  ['a new text message', SMSContactItem, (contact) => ({ name: contact.name, contact, collapsed: false })],
   [
     'the past calls',
     CallHistoryRow,

@@ -60,6 +60,7 @@ export interface SmsContact {
   readonly first_name?: string
   readonly last_name?: string
   readonly user_id?: string
+  readonly extension?: string
   readonly avatar?: string
   readonly phoneNumbers?: readonly { number: { number: string }; description: string }[]
   readonly phones?: readonly { number: string; label?: string }[]
