@@ -38,11 +38,11 @@ test('a note stays private, and an answer for the customer, whatever was written
 test('the box tells who reads it: the customer, unless only colleagues do', async () => {
   useCurrentAgentStore().setAgentNumber('2001')
   const tickets = useTicketsStore()
-  tickets.setTickets([ticketOf('b')])
+  tickets.setTickets([ticketOf('b', { customer_name: 'Ada' })])
   const ticket = tickets.getTicketById('b')!
   const { root } = mount(SendMessage, { ticket })
   const heard = () => root.querySelector('textarea')?.getAttribute('aria-description')
-  expect(heard()).toBe('Vera')
+  expect(heard()).toBe('Ada')
   markPrivate(ticket, true)
   await nextTick()
   expect(heard()).toBeNull()
