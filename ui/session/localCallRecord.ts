@@ -1,4 +1,5 @@
 // The user's last calls and missed calls, as this page has seen them.
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { CallState, type CallRecord } from '#ui/session/calls.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -40,7 +41,7 @@ function describeCall(call: CallRecord): CallHistoryItem {
     id: call.uid,
     remoteNumber: conference?.number ?? live?.call.connectedNum ?? call.connectedNum,
     remoteName: call.connectedName,
-    duration: Math.max(0, Date.now() / 1000 - call.time),
+    duration: Math.max(0, serverNow() / 1000 - call.time),
     timestamp: call.time,
     direction: directionOf(call),
     type: !conference ? REGULAR : conference.dynamic_conf ? DYNAMIC_CONF : STATIC_CONF,

@@ -1,5 +1,6 @@
 // All that is known of where a colleague is, in words. Asked when the tooltip is due, so its times are of that moment.
 import { t, tLabel, type MessageKey } from '#ui/foundation/internationalisation.ts'
+import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import type { Contact } from '#ui/state/directory/contact.ts'
 import { store } from '#ui/state/store.ts'
 import { PhoneInfoStatus } from '#ui/state/values.ts'
@@ -16,7 +17,7 @@ const phoneStates: Partial<Record<number, MessageKey>> = {
   [PhoneInfoStatus.IN_USE_AND_ON_HOLD]: 'presence.oncall',
 }
 
-export function presenceTooltip({ extension, dnd, hint }: Contact, now = new Date()): string {
+export function presenceTooltip({ extension, dnd, hint }: Contact, now = new Date(serverNow())): string {
   const presence = store.state.presence.presence.getByExtension(extension)
   if (!presence) return ''
   const phone = dnd ? 'DND' : t(phoneStates[hint] ?? 'presence.unknown')
