@@ -11,6 +11,8 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { commit, store } from '#ui/state/store.ts'
 
 const MINUTE = 60_000
+/** Right after a sign-in the PBX may not have told the time yet. */
+const SECOND_LOOK_MS = 5000
 
 let clock: ReturnType<typeof setTimeout> | undefined
 
@@ -83,6 +85,8 @@ function noteState(socketState: SocketState): void {
 ConnectorModule.emitter.on('socket-state-change', noteState)
 ConnectorModule.emitter.on('authorization-error', () => {
   refusedWith = clockError()
+  clearTimeout(clock)
+  clock = setTimeout(tick, SECOND_LOOK_MS)
   commit('meeting/SET_FIELDS', { authorizationError: true })
 })
 listenToServer()
