@@ -1,12 +1,16 @@
-// Where the toasts stand: in the upper right corner, or as near as they cover nothing that is marked with `data-keep-free`. Where
-// no place is free they cover as little as they can, and least of what is marked as "first": the controls of a live call.
-import { useEventListener, useMutationObserver, useThrottleFn } from '@vueuse/core'
+// Where the toasts stand: in the upper right corner, or as near as they cover nothing that a user can press or fill in. Where no
+// place is free of all that they cover as little as they can, and least of what has `data-keep-free`: a live call's controls.
+import { useDebounceFn, useEventListener, useMutationObserver } from '@vueuse/core'
 import { shallowRef, watch, type Ref } from 'vue'
 import { useVueSonner } from 'vue-sonner'
+import { measuring } from '#ui/kit/keys/boxes.ts'
+import { openDialog } from '#ui/kit/keys/openDialog.ts'
+import { CONTROLS } from '#ui/kit/keys/settling.ts'
 
 const MARGIN = 16
 export const GAP = 8
-const FOLLOWS_MS = 200
+const SETTLES_MS = 200
+const FOLLOWS_MS = 1000
 
 interface Control {
   left: number
@@ -22,62 +26,110 @@ interface Place {
 }
 
 const CORNER: Place = { top: MARGIN, right: MARGIN }
-/** Under the window's top bar, and under a page's header and tools, where they cover what the page is about. */
-const [BELOW_BAR, BELOW_TOOLS] = [48, 148]
-/** What that is worth in pixels, less than a button. */
-const PAGE_WORTH = 300
+
 /** So much of a control's edge can be covered and it still be read and pressed. */
 const EDGE = 6
-/** No window has so many pixels. */
-const FIRST_WEIGHT = 1e9
+/** Where so much of a row or a field shows, it can still be pressed. */
+const ENOUGH = 160
+/** What a covered control is worth, in pixels of the way from the corner. */
+const WORTH = 1000
+const FIRST_WORTH = 1e6
 
-const covers = (from: number, to: number, start: number, end: number) =>
-  Math.max(0, Math.min(to, end - EDGE) - Math.max(from, start + EDGE))
+/** How far from the corner. What the page is about stands below. */
+const wayTo = ({ top, right }: Place) => right + 2 * top
 
-/** The distances from the window's edges, for toasts that need so much room. */
-export function freePlace(
+function shareCovered(from: number, to: number, start: number, end: number): number {
+  const edge = Math.min(EDGE, (end - start) / 3)
+  const covered = Math.min(to, end - edge) - Math.max(from, start + edge)
+  return Math.max(0, covered) / (end - start - 2 * edge)
+}
+
+function costOf(
+  { top, right }: Place,
   toasts: { width: number; height: number },
   controls: readonly Control[],
   windowWidth: number,
+): number {
+  const end = windowWidth - right
+  return controls.reduce((sum, control) => {
+    const across = shareCovered(end - toasts.width, end, control.left, control.right)
+    if (!control.isFirst && (control.right - control.left) * (1 - across) > ENOUGH) return sum
+    const down = shareCovered(top, top + toasts.height, control.top, control.bottom)
+    return sum + across * down * (control.isFirst ? FIRST_WORTH : WORTH)
+  }, 0)
+}
+
+/** The distances from the window's edges, for toasts that need so much room. They stay where no other place is much better. */
+export function freePlace(
+  toasts: { width: number; height: number },
+  controls: readonly Control[],
+  window: { width: number; height: number },
+  former?: Place,
 ): Place {
-  function covered({ top, right }: Place): number {
-    const end = windowWidth - right
-    const areas = controls.map(
-      (control) =>
-        covers(end - toasts.width, end, control.left, control.right) *
-        covers(top, top + toasts.height, control.top, control.bottom) *
-        (control.isFirst ? FIRST_WEIGHT : 1),
-    )
-    return areas.reduce((sum, area) => sum + area, top === BELOW_TOOLS ? PAGE_WORTH : 0)
+  const cost = (place: Place) => costOf(place, toasts, controls, window.width)
+  const tops = new Set([MARGIN, ...controls.map(({ bottom }) => Math.ceil(bottom) + GAP)])
+  const rights = new Set([MARGIN, ...controls.map(({ left }) => Math.ceil(window.width - left) + GAP)])
+  const places = [...tops]
+    .filter((top) => top >= MARGIN && top + toasts.height + MARGIN <= window.height)
+    .flatMap((top) => [...rights].map((right) => ({ top, right })))
+    .filter(({ right }) => right >= MARGIN && right + toasts.width <= window.width)
+    .toSorted((a, b) => wayTo(a) - wayTo(b))
+  let best = CORNER
+  let least = Infinity
+  for (const place of places) {
+    if (wayTo(place) >= least) break
+    const whole = wayTo(place) + cost(place)
+    if (whole < least) [best, least] = [place, whole]
   }
-  const besides = controls
-    .filter(({ top }) => top < BELOW_TOOLS + toasts.height)
-    .map(({ left }) => windowWidth - left + GAP)
-    .filter((right) => right > MARGIN && right + toasts.width <= windowWidth)
-    .toSorted((a, b) => a - b)
-  const places = [MARGIN, BELOW_BAR, BELOW_TOOLS].flatMap((top) =>
-    [MARGIN, ...besides].map((right) => ({ top, right })),
-  )
-  return places.reduce((best, place) => (covered(place) < covered(best) ? place : best), CORNER)
+  return former && cost(former) < cost(best) + WORTH / 2 ? former : best
+}
+
+const FIELDS = 'input, select, textarea, [contenteditable="true"]'
+
+const SEEN = { opacityProperty: true, visibilityProperty: true }
+
+function findControls(): Control[] {
+  const { shownBox } = measuring()
+  // Behind a dialog nothing can be pressed.
+  const pressed = (openDialog() ?? document).querySelectorAll(`${CONTROLS}, ${FIELDS}`)
+  const kept = document.querySelectorAll('[data-keep-free]')
+  return [...new Set([...kept, ...pressed])].flatMap((element) => {
+    const { x, y, width, height } = shownBox(element)
+    const isShown = width && height && element.checkVisibility(SEEN) && !element.closest('.toast')
+    if (!isShown) return []
+    const [left, top] = [x - screenX, y - screenY]
+    return {
+      left,
+      top,
+      right: left + width,
+      bottom: top + height,
+      isFirst: element.matches('[data-keep-free]'),
+    }
+  })
 }
 
 export function useFreePlace(): Ref<Place> {
   const { activeToasts } = useVueSonner()
   const free = shallowRef(CORNER)
-  function place() {
+  function place(former?: Place) {
     const toasts = [...document.querySelectorAll<HTMLElement>('.toast')]
+    // None slips away from under the hand.
+    if (toasts.length === 0 || toasts.some((toast) => toast.matches(':hover'))) return
     const height = toasts.reduce((sum, { offsetHeight }) => sum + offsetHeight + GAP, -GAP)
-    const width = Math.max(0, ...toasts.map(({ offsetWidth }) => offsetWidth))
-    const controls = [...document.querySelectorAll<HTMLElement>('[data-keep-free]')].map((part) => {
-      const { left, right, top, bottom } = part.getBoundingClientRect()
-      return { left, right, top, bottom, isFirst: part.dataset.keepFree === 'first' }
-    })
-    free.value = freePlace({ width, height }, controls, innerWidth)
+    const width = Math.max(...toasts.map(({ offsetWidth }) => offsetWidth))
+    free.value = freePlace(
+      { width, height },
+      findControls(),
+      { width: innerWidth, height: innerHeight },
+      former,
+    )
   }
-  watch(activeToasts, place, { flush: 'post' })
-  useEventListener('resize', place)
-  // To ask where things are lays the page out, so a busy page is asked a few times a second.
-  const follow = useThrottleFn(place, FOLLOWS_MS, true)
+  watch(activeToasts, (now, before) => place(now.length > 0 && before.length > 0 ? free.value : undefined), {
+    flush: 'post',
+  })
+  useEventListener('resize', () => place())
+  // To ask where things are lays the page out, so it is done when a busy page or a scrolled list comes to rest.
+  const follow = useDebounceFn(() => place(free.value), SETTLES_MS, { maxWait: FOLLOWS_MS })
   useMutationObserver(
     () => (activeToasts.value.length > 0 ? document.body : null),
     () => void follow(),

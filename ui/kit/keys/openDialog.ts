@@ -1,3 +1,7 @@
 // Whether a modal dialog covers the page, and has its keys.
-export const isDialogOpen = (): boolean =>
-  document.querySelector('.base-dialog-backdrop:not([inert])') !== null
+
+/** The one in front. */
+export const openDialog = (): Element | undefined =>
+  [...document.querySelectorAll('.base-dialog-backdrop:not([inert])')].at(-1)
+
+export const isDialogOpen = (): boolean => openDialog() !== undefined
