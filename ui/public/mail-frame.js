@@ -80,6 +80,15 @@
     parent.postMessage({ pictures: [...new Set(pictures.map(([address]) => address))] }, '*', [port2])
     new ResizeObserver(measure).observe(document.body)
     addEventListener('resize', measure)
+    // A picture may come late, and not change the size of the page that it overflows.
+    document.addEventListener(
+      'load',
+      () => {
+        steps = 0
+        measure()
+      },
+      { capture: true },
+    )
   }
 
   for (const type of ['keydown', 'keyup', 'pointerdown', 'click']) addEventListener(type, passOn)
@@ -87,13 +96,4 @@
   // A file that is dropped there would be opened in place of the program.
   for (const type of ['dragover', 'drop']) addEventListener(type, (event) => event.preventDefault())
   document.addEventListener('DOMContentLoaded', start)
-  // A picture may come late, and not change the size of the page that it overflows.
-  document.addEventListener(
-    'load',
-    () => {
-      steps = 0
-      measure()
-    },
-    { capture: true },
-  )
 }

@@ -1,6 +1,6 @@
 // Long mails load one after another, the one that is read first. Their frames share a process: side by side it would wait
 // for all that the list keeps near it.
-import { nextTick, onScopeDispose, ref } from 'vue'
+import { nextTick, onScopeDispose, ref, type Ref } from 'vue'
 
 /** In characters. A shorter one takes no longer than its frame. */
 const LONG = 50_000
@@ -9,39 +9,49 @@ const PAUSE_MS = 100
 /** One that takes longer, or never tells, holds up no other. */
 const LONGEST_MS = 3000
 
-const waiting: (() => void)[] = []
-let running: (() => void) | undefined
+interface Turn {
+  begin(): void
+  isInView: Readonly<Ref<boolean>>
+}
+
+const waiting: Turn[] = []
+let running: Turn | undefined
 
 function beginNext(): void {
   if (running) return
-  running = waiting.shift()
-  running?.()
+  running = waiting.find((turn) => turn.isInView.value) ?? waiting[0]
+  if (running) waiting.splice(waiting.indexOf(running), 1)
+  running?.begin()
 }
 
 /**
  * @param fromStart Its conversation is read from the beginning on. Others open at their end, and grow where the reader
  * scrolls to: there the last one that asks comes first.
+ * @param isInView Not known yet while a list opens. Later on these come before all others.
  */
-export function useMailTurn(html: string, fromStart: boolean) {
+export function useMailTurn(html: string, fromStart: boolean, isInView: Readonly<Ref<boolean>>) {
   const hasTurn = ref(html.length < LONG)
   let patience: ReturnType<typeof setTimeout> | undefined
 
-  function begin(): void {
-    hasTurn.value = true
-    patience = setTimeout(endTurn, LONGEST_MS)
+  const turn: Turn = {
+    isInView,
+    begin() {
+      hasTurn.value = true
+      patience = setTimeout(endTurn, LONGEST_MS)
+    },
   }
 
   function endTurn(): void {
-    if (waiting.includes(begin)) waiting.splice(waiting.indexOf(begin), 1)
-    if (running !== begin) return
+    if (waiting.includes(turn)) waiting.splice(waiting.indexOf(turn), 1)
+    if (running !== turn) return
     clearTimeout(patience)
     running = undefined
     setTimeout(beginNext, PAUSE_MS)
   }
 
   if (!hasTurn.value) {
-    if (fromStart) waiting.push(begin)
-    else waiting.unshift(begin)
+    if (fromStart) waiting.push(turn)
+    else waiting.unshift(turn)
     // The rows around it ask in the same moment.
     void nextTick(beginNext)
   }
