@@ -38,7 +38,8 @@ test("two people speak, mute, hold at once and take a second call; only a strang
   await Promise.all([hearNothing(tomasz), hear(nora)])
   await nora.press('Unmute microphone')
 
-  // The call goes on without its SIP connection, and is held over the next one.
+  // The call goes on without its SIP connection. Over the next one its voice finds another way, too, and it is held.
+  calls.loseVoices(nora.email)
   calls.cutSoftphones(nora.email)
   await nora.registered(false)
   await nora.registered()

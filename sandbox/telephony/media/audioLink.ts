@@ -60,6 +60,23 @@ export class AudioLink {
     return this.#describe(await this.#peer.createAnswer())
   }
 
+  /** As from another network. */
+  asksForNewWay(offer: string): boolean {
+    return nameOfWay(offer) !== nameOfWay(this.#peer.remoteDescription?.sdp)
+  }
+
+  async findNewWay(offer: string): Promise<string> {
+    const answer = await this.answer(offer)
+    // The library does it by itself for the first way only.
+    for (const transport of this.#peer.iceTransports) transport.start().catch(() => undefined)
+    return answer
+  }
+
+  /** The network between the two ends has changed: nothing comes through any more. */
+  loseWay(): void {
+    for (const { connection } of this.#peer.iceTransports) connection.close().catch(() => undefined)
+  }
+
   async takeAnswer(answer: string): Promise<void> {
     await this.#peer.setRemoteDescription({ type: 'answer', sdp: withoutNamedCandidates(answer) })
   }
@@ -101,6 +118,9 @@ export class AudioLink {
     return this.#isServer ? sdp.replace('t=0 0\r\n', '$&a=ice-lite\r\n') : sdp
   }
 }
+
+/** Each end gives its part of a way another one. */
+const nameOfWay = (sdp = '') => /^a=ice-ufrag:(\S+)/m.exec(sdp)?.[1]
 
 /** A browser may hide its addresses behind names, which would be asked for on the whole local network. */
 function withoutNamedCandidates(sdp: string): string {

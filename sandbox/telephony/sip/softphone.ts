@@ -124,7 +124,7 @@ export class Softphone extends Phone {
       if (message.method === 'INVITE' && message.status >= 200) this.#takeOutcome(message)
     } else if (message.method === 'BYE') this.#takeGoodbye(message)
     else if (message.method === 'CANCEL') this.#takeCancel(message)
-    else if (message.method === 'INVITE') this.#takeNewOffer(message)
+    else if (message.method === 'INVITE') void this.#takeNewOffer(message)
     else if (message.method === 'INFO') this.#takeKey(message)
     else if (message.method !== 'ACK') this.#connection.respond(message, 405)
   }
@@ -137,6 +137,11 @@ export class Softphone extends Phone {
     this.#orphanTimer = undefined
     this.#connection = connection
     connection.calls.set(this.sipCallId, this)
+  }
+
+  /** Its sound comes and goes no more, until it asks for another way. */
+  loseVoice(): void {
+    this.#audio?.loseWay()
   }
 
   loseConnection(): void {
@@ -189,11 +194,22 @@ export class Softphone extends Phone {
     if (this.#state !== 'up') this.#end(Cause.HUNG_UP)
   }
 
-  /** Hold and resume. Nothing but the direction changes, so the first description serves as the answer. */
-  #takeNewOffer(request: SipMessage): void {
+  /** Hold and resume change only the direction, so the last description serves as the answer. */
+  async #takeNewOffer(request: SipMessage): Promise<void> {
     if (this.#state !== 'up') {
       this.#connection.respond(request, 488)
       return
+    }
+    if (this.#audio?.asksForNewWay(request.body)) {
+      const [origin = ''] = /^o=.*/m.exec(this.#description) ?? []
+      // The link itself goes both ways, held or not.
+      const offer = request.body.replace(DIRECTION, 'a=sendrecv')
+      const answer = await this.#audio.findNewWay(offer).catch(() => undefined)
+      if (answer === undefined) {
+        this.#connection.respond(request, 488)
+        return
+      }
+      this.#description = answer.replace(/^o=.*/m, origin)
     }
     // The audio's own direction comes last, and holds over the one that Firefox gives the whole session.
     const offered = [...request.body.matchAll(DIRECTION)].at(-1)?.[1] ?? 'sendrecv'

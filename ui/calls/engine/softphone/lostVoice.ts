@@ -1,12 +1,53 @@
-// Calls whose voice is gone for good. It has a way of its own, so that a call can outlive the connection to its SIP server, and
-// be silent while that stands.
+// Calls whose voice has lost its way, as when the computer changes from Wi-Fi to a cable: another one is looked for. The voice
+// doesn't go through the SIP server, so that a call can outlive the connection to that, and be silent while it stands.
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 
-/** Both sides would otherwise wait in silence. */
-export function endWithVoice(sip: SipSession, end: () => void): void {
+/** The browser has waited for about 5 s by then, and many a gap closes by itself. */
+const GAP_MS = 2000
+/** The SIP server, or the network, may have to come back first. */
+const TRIES = 3
+const TRY_MS = 5000
+
+/** Changes once the other side has agreed to another way. */
+const farEndOf = ({ remoteDescription }: RTCPeerConnection) =>
+  /^a=ice-ufrag:(.*)/m.exec(remoteDescription?.sdp ?? '')?.[1]
+
+/** Within the last 10 s. */
+const isHeard = (connection: RTCPeerConnection) =>
+  connection.getReceivers().some((receiver) => receiver.getSynchronizationSources().length > 0)
+
+/** @param end is called when no way is found: both sides would otherwise wait in silence */
+export function keepVoice(sip: SipSession, end: () => void): void {
   const { connection } = sip
+  if (!connection) return
   const isOver = new AbortController()
-  sip.emitter.on('terminated', () => isOver.abort())
-  const listen = () => connection?.connectionState === 'failed' && end()
-  connection?.addEventListener('connectionstatechange', listen, { signal: isOver.signal })
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let tries = 0
+  let formerFarEnd: string | undefined
+
+  // A server that knows no other way may still answer on it, and go on talking to where nobody is.
+  const isBack = () =>
+    connection.connectionState === 'connected' &&
+    (tries === 0 || farEndOf(connection) !== formerFarEnd || isHeard(connection))
+
+  const look = () => {
+    timer = undefined
+    if (isBack()) tries = 0
+    else if (tries === TRIES) end()
+    else {
+      tries++
+      formerFarEnd = farEndOf(connection)
+      timer = setTimeout(look, TRY_MS)
+      sip.findNewWay()
+    }
+  }
+
+  const listen = () => {
+    if (/disconnected|failed/.test(connection.connectionState)) timer ??= setTimeout(look, GAP_MS)
+  }
+  connection.addEventListener('connectionstatechange', listen, { signal: isOver.signal })
+  sip.emitter.on('terminated', () => {
+    isOver.abort()
+    clearTimeout(timer)
+  })
 }

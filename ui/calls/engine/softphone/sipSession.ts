@@ -46,6 +46,7 @@ export class SipSession {
   #wantsHold = false
   /** What the other side has agreed to. */
   #isHeld = false
+  #needsNewWay = false
   #isNegotiating = false
   #releaseTimer: ReturnType<typeof setTimeout> | undefined
   /** The user has answered it; it is accepted once there is a microphone. */
@@ -106,10 +107,10 @@ export class SipSession {
     return handler?.peerConnection
   }
 
-  /** The two hear each other, or soon will again, whatever becomes of the SIP server. */
+  /** The two hear each other, or may again, whatever becomes of the SIP server. */
   get isCarried(): boolean {
     const { connectionState = 'closed' } = this.connection ?? {}
-    return this.#session.state === SessionState.Established && !/failed|closed/.test(connectionState)
+    return this.#session.state === SessionState.Established && connectionState !== 'closed'
   }
 
   /** Sends the INVITE of an outgoing call. */
@@ -148,7 +149,13 @@ export class SipSession {
   setHeld(isHeld: boolean): void {
     this.#wantsHold = isHeld
     this.#switchMicrophone()
-    void this.#negotiateHold()
+    void this.#negotiate()
+  }
+
+  /** The voice has lost its own: the other side is asked for another as soon as it can be. A held call stays held. */
+  findNewWay(): void {
+    this.#needsNewWay = true
+    void this.#negotiate()
   }
 
   sendDtmf(digit: string): void {
@@ -200,7 +207,7 @@ export class SipSession {
     else if (state === SessionState.Established) {
       this.startTime = steadyNow()
       this.emitter.emit('established')
-      void this.#negotiateHold()
+      void this.#negotiate()
     } else if (state === SessionState.Terminated) {
       clearTimeout(this.#releaseTimer)
       this.microphone.close()
@@ -214,18 +221,28 @@ export class SipSession {
     this.microphone.isEnabled = !this.#isMuted && !this.#wantsHold && !this.#isHungUp
   }
 
-  async #negotiateHold(): Promise<void> {
+  async #negotiate(): Promise<void> {
     if (this.#isNegotiating) return
     this.#isNegotiating = true
     let tries = 0
-    while (this.#wantsHold !== this.#isHeld && this.#session.state === SessionState.Established) {
+    while (
+      (this.#needsNewWay || this.#wantsHold !== this.#isHeld) &&
+      this.#session.state === SessionState.Established
+    ) {
       const hold = this.#wantsHold
-      const outcome = await this.#reinvite(hold)
+      const iceRestart = this.#needsNewWay
+      const outcome = await this.#reinvite({ hold, offerOptions: { iceRestart } })
       if (outcome === 'accepted') this.#isHeld = hold
       else await this.#takeOfferBack()
+      // The library takes them for what the other side asks, too, and that needs no other way.
+      const agreed: Web.SessionDescriptionHandlerOptions = { hold: this.#isHeld }
+      this.#session.sessionDescriptionHandlerOptionsReInvite = agreed
       if (outcome === 'busy' && ++tries < RETRIES)
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS * (1 + Math.random())))
-      else if (outcome !== 'accepted' && this.#wantsHold === hold) {
+      else if (iceRestart) {
+        this.#needsNewWay = false
+        tries = 0
+      } else if (outcome !== 'accepted' && this.#wantsHold === hold) {
         this.#wantsHold = this.#isHeld
         this.#switchMicrophone()
         this.emitter.emit('hold-refused', this.#isHeld)
@@ -235,14 +252,14 @@ export class SipSession {
   }
 
   /** "busy" while another exchange is under way, from either side, and while the server can't be asked. */
-  #reinvite(hold: boolean): Promise<'accepted' | 'busy' | 'refused'> {
+  #reinvite(options: Web.SessionDescriptionHandlerOptions): Promise<'accepted' | 'busy' | 'refused'> {
     const session: Session = this.#session
     // Once an offer was taken back, Chromium may leave the other side silent when the call is resumed.
     if (!session.userAgent.isConnected()) return Promise.resolve('busy')
     return new Promise((resolve) => {
       session
         .invite({
-          sessionDescriptionHandlerOptions: holdOptions(hold),
+          sessionDescriptionHandlerOptions: options,
           requestDelegate: {
             onAccept: () => resolve('accepted'),
             onReject: ({ message: { statusCode = 0 } }) =>
@@ -255,7 +272,6 @@ export class SipSession {
 
   /** The library leaves a refused offer standing, and the connection would take no other. */
   async #takeOfferBack(): Promise<void> {
-    this.#session.sessionDescriptionHandlerOptionsReInvite = holdOptions(this.#isHeld)
     const connection = this.connection
     if (connection?.signalingState !== 'have-local-offer') return
     await connection
@@ -271,5 +287,3 @@ export class SipSession {
 function silence(connection: RTCPeerConnection): void {
   for (const name in connection) if (name.startsWith('on')) Reflect.set(connection, name, null)
 }
-
-const holdOptions = (hold: boolean): Web.SessionDescriptionHandlerOptions => ({ hold })

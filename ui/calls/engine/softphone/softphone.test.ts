@@ -40,27 +40,56 @@ test('a lost connection is tried ever later, by the same agent, which leaves oth
 })
 
 async function speakByVoice() {
-  const voice = Object.assign(new EventTarget(), { connectionState: 'connected', getReceivers: () => [] })
+  const voice = Object.assign(new EventTarget(), {
+    connectionState: 'connected',
+    remoteDescription: { sdp: 'a=ice-ufrag:first' },
+    getReceivers: () => [],
+  })
   const spoken = phone.ring('a')
   Object.assign(spoken.session, { sessionDescriptionHandler: { peerConnection: voice } })
   callManager.answerCallSession(phone.call('a'))
   await phone.wait()
   callManager.connectCall(record('a', { state: CallState.CONNECTED }))
-  const fail = () => {
-    voice.connectionState = 'failed'
+  const turn = (connectionState: string) => {
+    voice.connectionState = connectionState
     voice.dispatchEvent(new Event('connectionstatechange'))
   }
-  return { spoken, fail }
+  return { spoken, voice, turn }
 }
 
-test('a call whose voice is gone for good ends, and the user is told, also while the connection stands', async () => {
-  const { fail } = await speakByVoice()
-  fail()
+test('a held call whose voice loses its way goes on over another, and ends, with a word, when there is none', async () => {
+  const { spoken, voice, turn } = await speakByVoice()
+  callManager.holdCallSession(phone.call('a'))
+  await spoken.respond(200)
+  turn('disconnected')
+  await phone.wait(1000)
+  turn('connected')
+  await phone.wait(10_000)
+  expect(spoken.invites).toHaveLength(1)
+
+  turn('disconnected')
+  await phone.wait(2000)
+  await spoken.respond(491)
+  await phone.wait(1000)
+  const asks = { sessionDescriptionHandlerOptions: { hold: true, offerOptions: { iceRestart: true } } }
+  expect(spoken.invites.slice(1)).toEqual([expect.objectContaining(asks), expect.objectContaining(asks)])
+  await spoken.respond(200)
+  voice.remoteDescription.sdp = 'a=ice-ufrag:second'
+  turn('connected')
+  await phone.wait(60_000)
+  expect([spoken.invites.length, phone.commands, phone.toasts]).toEqual([3, [], []])
+
+  turn('failed')
+  await phone.wait(2000)
+  // It is refused, though the server still answers on the new way.
+  await spoken.respond(488)
+  turn('connected')
+  await phone.wait(60_000)
   expect([phone.commands, phone.toasts]).toEqual([['hangup a'], [expect.stringContaining('has ended')]])
 })
 
 test('a lost connection ends only the calls whose voice is gone, at once or later', async () => {
-  const { spoken, fail } = await speakByVoice()
+  const { spoken, turn } = await speakByVoice()
   const silent = await phone.speak('b')
   phone.ring('c')
   phone.agent.loseConnection()
@@ -73,7 +102,10 @@ test('a lost connection ends only the calls whose voice is gone, at once or late
   expect(phone.call('a').softphone_options).toMatchObject({ softphone: true, onHold: false })
   expect(phone.toasts).toHaveLength(1)
 
-  fail()
+  turn('failed')
+  phone.agent.loseConnection()
+  expect(phone.commands).toEqual(['hangup b'])
+  await phone.wait(20_000)
   expect([phone.commands, phone.toasts.length]).toEqual([['hangup b', 'hangup a'], 2])
 })
 

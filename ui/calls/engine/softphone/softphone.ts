@@ -12,7 +12,7 @@ import {
 } from '#ui/calls/engine/softphone/callFailures.ts'
 import { closeCutCallNotices, noteCutCalls, tellOfCutCalls } from '#ui/calls/engine/softphone/cutCalls.ts'
 import { getSIPExtraHeaders } from '#ui/calls/engine/softphone/emergencyHeaders.ts'
-import { endWithVoice } from '#ui/calls/engine/softphone/lostVoice.ts'
+import { keepVoice } from '#ui/calls/engine/softphone/lostVoice.ts'
 import { tellNoMicrophone } from '#ui/calls/engine/softphone/noMicrophone.ts'
 import { Registration } from '#ui/calls/engine/softphone/registration.ts'
 import { ringAfter, ringAgain, ringDuring, ringFor } from '#ui/calls/engine/softphone/ringing.ts'
@@ -261,7 +261,7 @@ export class Softphone {
 
   #follow(sip: SipSession): void {
     sip.emitter.on('established', () => {
-      endWithVoice(sip, () => this.#abandon([sip]))
+      keepVoice(sip, () => this.#abandon([sip]))
       closeCutCallNotices()
       void dispatch('callmanager/turnSoftphoneOn', sip)
       this.#addCallAudioTrack(sip)
