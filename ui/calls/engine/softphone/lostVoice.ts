@@ -20,32 +20,50 @@ const isHeard = (connection: RTCPeerConnection) =>
 export function keepVoice(sip: SipSession, end: () => void): void {
   const { connection } = sip
   if (!connection) return
-  const isOver = new AbortController()
-  let timer: ReturnType<typeof setTimeout> | undefined
   let tries = 0
   let formerFarEnd: string | undefined
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const wait = (ms: number, next: () => void) => {
+    timer = setTimeout(() => {
+      timer = undefined
+      next()
+    }, ms)
+  }
 
-  // A server that knows no other way may still answer on it, and go on talking to where nobody is.
+  // A server that agrees to no other way may still answer on it, and go on talking to where nobody is.
   const isBack = () =>
     connection.connectionState === 'connected' &&
     (tries === 0 || farEndOf(connection) !== formerFarEnd || isHeard(connection))
 
   const look = () => {
-    timer = undefined
     if (isBack()) tries = 0
     else if (tries === TRIES) end()
     else {
       tries++
       formerFarEnd = farEndOf(connection)
-      timer = setTimeout(look, TRY_MS)
-      sip.findNewWay()
+      ask()
     }
   }
-
-  const listen = () => {
-    if (/disconnected|failed/.test(connection.connectionState)) timer ??= setTimeout(look, GAP_MS)
+  function ask(): void {
+    wait(TRY_MS, look)
+    sip.findNewWay()
   }
-  connection.addEventListener('connectionstatechange', listen, { signal: isOver.signal })
+
+  const followState = () => {
+    if (!timer && /disconnected|failed/.test(connection.connectionState)) wait(GAP_MS, look)
+  }
+  /** Where it knows several ways, the browser takes another by itself. The server may keep to the first until it is asked. */
+  const followWay = () => {
+    if (!timer) ask()
+  }
+  // At the beginning the browser still chooses.
+  wait(GAP_MS, followState)
+
+  const isOver = new AbortController()
+  const { signal } = isOver
+  connection.addEventListener('connectionstatechange', followState, { signal })
+  const way = connection.getSenders()[0]?.transport?.iceTransport
+  way?.addEventListener('selectedcandidatepairchange', followWay, { signal })
   sip.emitter.on('terminated', () => {
     isOver.abort()
     clearTimeout(timer)

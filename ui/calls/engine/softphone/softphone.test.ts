@@ -40,10 +40,12 @@ test('a lost connection is tried ever later, by the same agent, which leaves oth
 })
 
 async function speakByVoice() {
+  const iceTransport = new EventTarget()
   const voice = Object.assign(new EventTarget(), {
     connectionState: 'connected',
     remoteDescription: { sdp: 'a=ice-ufrag:first' },
     getReceivers: () => [],
+    getSenders: () => [{ transport: { iceTransport } }],
   })
   const spoken = phone.ring('a')
   Object.assign(spoken.session, { sessionDescriptionHandler: { peerConnection: voice } })
@@ -54,13 +56,15 @@ async function speakByVoice() {
     voice.connectionState = connectionState
     voice.dispatchEvent(new Event('connectionstatechange'))
   }
-  return { spoken, voice, turn }
+  const changeWay = () => iceTransport.dispatchEvent(new Event('selectedcandidatepairchange'))
+  return { spoken, voice, turn, changeWay }
 }
 
 test('a held call whose voice loses its way goes on over another, and ends, with a word, when there is none', async () => {
   const { spoken, voice, turn } = await speakByVoice()
   callManager.holdCallSession(phone.call('a'))
   await spoken.respond(200)
+  await phone.wait(2000)
   turn('disconnected')
   await phone.wait(1000)
   turn('connected')
@@ -86,6 +90,19 @@ test('a held call whose voice loses its way goes on over another, and ends, with
   turn('connected')
   await phone.wait(60_000)
   expect([phone.commands, phone.toasts]).toEqual([['hangup a'], [expect.stringContaining('has ended')]])
+})
+
+test('the PBX hears of a way that the browser has changed by itself, but for its first choice', async () => {
+  const { spoken, changeWay } = await speakByVoice()
+  changeWay()
+  await phone.wait(2000)
+  expect(spoken.invites).toEqual([])
+  changeWay()
+  await spoken.respond(200)
+  // The new agreement brings another change.
+  changeWay()
+  await phone.wait(60_000)
+  expect(spoken.invites).toHaveLength(1)
 })
 
 test('a lost connection ends only the calls whose voice is gone, at once or later', async () => {
