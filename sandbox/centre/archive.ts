@@ -45,9 +45,12 @@ export class Archive {
     const { uid: id, caller, group: queueId, joined, answered, ended = 0, agent: assignee = '' } = call
     const known = Object.values(customers).find(({ number }) => number === caller.number)
     const customer = { id: caller.number || 'anonymous', name: known?.name ?? caller.name }
+    const { subject = '', notes = '' } = this.#centre.callNotes.get(call.cdrUid ?? '') ?? {}
     return {
       ...newConversation({ channel: OmniChannel.VOICE, customer, queueId }, joined * NANOSECONDS),
       id,
+      subject,
+      description: notes,
       assignee,
       closer: assignee,
       status: OmniTicketStatus.CLOSED,

@@ -99,3 +99,18 @@ test('an agent has the whole time to say how a call went, however short the last
   vi.advanceTimersByTime(5000)
   expect(exchange.inWrapUp.size).toBe(0)
 })
+
+test('what an agent has written to a call stands in the customer’s history', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { pbx, callFrom } = open()
+  const { agents, archive, callNotes } = pbx.centre
+  const [agent] = agents.all
+  agents.login(agent!)
+  const caller = callFrom('0012025550143', '502')
+  vi.advanceTimersByTime(RINGING_MS)
+  const [leg] = pbx.exchange.legsOf(agent!.person)
+  callNotes.set(leg!.record.cdr_uid, { subject: 'Anemometers', notes: 'Thursday' })
+  caller.end()
+  expect(archive.find(caller.uid)).toMatchObject({ subject: 'Anemometers', description: 'Thursday' })
+})

@@ -19,6 +19,8 @@ export interface CentreCall {
   member?: string
   /** The id of the agent who has taken it from a queue. */
   agent?: string | undefined
+  /** The id of that call in the call history. */
+  cdrUid?: string
   answered?: number
   /** When they had spoken, or the caller gave up. */
   ended?: number
@@ -66,7 +68,8 @@ export class CentreCalls extends EventEmitter<{
       return
     }
     const { person, record } = member
-    Object.assign(call, { member: person.extension, agent: record.agent?.id, answered: Date.now() })
+    const { agent, cdr_uid: cdrUid } = record
+    Object.assign(call, { member: person.extension, agent: agent?.id, cdrUid, answered: Date.now() })
     this.emit('answered', call)
     for (const party of [leg, member]) party.once('ended', () => this.#end(call))
   }

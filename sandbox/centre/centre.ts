@@ -1,6 +1,7 @@
 // The company's contact centre: its agents, queues and conversations, and who hears of what happens to them.
 import { isDeepStrictEqual } from 'node:util'
 import type { OmniEvent, OmniEvents, OmniReply } from '#ui/contactCentre/omni.wire.ts'
+import type { CallMetadataReply } from '#ui/session/calls.wire.ts'
 import type { Person } from '../company/company.ts'
 import { centreQueues, type CentreQueue } from '../company/contactCentre.ts'
 import type { Pbx } from '../pbx.ts'
@@ -27,6 +28,7 @@ export interface OmniLink {
   send(frame: OmniEvent | OmniReply): void
 }
 
+type CallNotes = CallMetadataReply['metadata']
 type Meant = (link: OmniLink) => boolean
 
 /** What tests can change. */
@@ -62,6 +64,8 @@ export class Centre {
   /** Those that are open, by id. */
   readonly conversations: Map<string, Conversation>
   readonly calls: CentreCalls
+  /** What is written to calls, by their ids in the call history. */
+  readonly callNotes: Map<string, CallNotes>
   readonly archive = new Archive(this)
   readonly files: CentreFiles
   readonly templates: Templates
@@ -77,6 +81,7 @@ export class Centre {
     this.files = new CentreFiles(pbx)
     this.templates = new Templates(pbx)
     this.conversations = pbx.keep('conversations', demoConversations)
+    this.callNotes = pbx.keep('call notes', () => new Map<string, CallNotes>())
     this.calls = new CentreCalls(pbx.exchange, morningCalls(pbx.company.people))
     tellOfCalls(this)
     this.agents.on('changed', (agent) => {

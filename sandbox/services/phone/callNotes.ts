@@ -9,7 +9,7 @@ const subjectRequest = readRequest.extend({ subject: z.string().max(1000) })
 const notesRequest = readRequest.extend({ notes: z.string().max(10_000) })
 
 export function callNotes(pbx: Pbx): Service {
-  const written = pbx.keep('call notes', () => new Map<string, CallMetadataReply['metadata']>())
+  const { callNotes: written } = pbx.centre
   const write = (uid: string, change: CallMetadataReply['metadata']): Answer<ResultReply> => {
     written.set(uid, { ...written.get(uid), ...change })
     return { result: 1 }
