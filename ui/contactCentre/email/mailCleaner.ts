@@ -1,5 +1,6 @@
 // Has strangers' mails cleaned in a frame without an origin: browsers give that a process of its own, so a mail that takes
 // seconds doesn't hold up the page, which gets nothing before it is clean.
+import { promiseTimeout } from '@vueuse/core'
 import { onWatcherCleanup, shallowRef, watch, type ShallowRef } from 'vue'
 import type { CleaningRequest } from '#ui/contactCentre/email/cleaningFrame.ts'
 import script from '#ui/contactCentre/email/cleaningFrame.ts?worker&url'
@@ -51,7 +52,8 @@ async function clean<Name extends keyof Services>(
   tries = 1,
 ): Promise<ReturnType<Services[Name]>> {
   const asked = (cleaner ??= openCleaner())
-  const opened = await asked
+  // Its script may hang on a dead network for minutes.
+  const opened = await Promise.race([asked, promiseTimeout(SILENCE_MS)])
   if (!opened) return services[service](html) as ReturnType<Services[Name]>
   const { port1: port, port2 } = new MessageChannel()
   const { promise, resolve, reject } = Promise.withResolvers<ReturnType<Services[Name]>>()
