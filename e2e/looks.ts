@@ -14,8 +14,8 @@ interface Catalogue {
 }
 
 interface Translator {
-  locale: { value: string }
-  setLocaleMessage(language: string, catalogue: Catalogue): void
+  locale: object
+  show(language: string): Promise<void>
 }
 
 const catalogueOf = (language: string) =>
@@ -42,20 +42,15 @@ export async function showLanguage(page: Page, language: string): Promise<void> 
   // A new window is still on its way to the program's page.
   const hasArrived = (window: Page) => new URL(window.url()).origin === new URL(page.url()).origin
   for (const window of page.context().pages().filter(hasArrived))
-    await window.evaluate(
-      async ([code, catalogue]) => {
-        // The way through the settings would leave the screen. The page's translator is an export of one of its first files.
-        for (const { href } of document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')) {
-          const exports = (await import(href)) as Record<string, { global?: Translator } | undefined>
-          const translator = Object.values(exports).find((value) => value?.global?.locale)?.global
-          if (!translator) continue
-          translator.setLocaleMessage(code, catalogue as Catalogue)
-          translator.locale.value = code
-          return
-        }
-      },
-      [language, catalogueOf(language) as object] as const,
-    )
+    await window.evaluate(async (code) => {
+      // The way through the settings would leave the screen. The page's translator is an export of one of its first files.
+      for (const { href } of document.querySelectorAll<HTMLLinkElement>('link[rel=modulepreload]')) {
+        const exports = (await import(href)) as Record<string, Partial<Translator> | undefined>
+        const translator = Object.values(exports).find((value) => value?.locale && value.show)
+        if (translator) return translator.show?.(code)
+      }
+      throw new Error('The page has no translator')
+    }, language)
 }
 
 /** Keys that stand in the place of their texts, and the program's own texts that are cut: names and messages may be. */

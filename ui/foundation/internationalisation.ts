@@ -74,8 +74,8 @@ const context = createCoreContext({
 
 const shown = shallowRef(DEFAULT_LOCALE)
 
-/** The page's language, by its code. `showLanguage` changes it. */
-export const i18n = { locale: readonly(shown) }
+/** The page's language, by its code, and what changes it. */
+export const i18n = { locale: readonly(shown), show: showLanguage }
 
 /**
  * The text of a key in the current language. Named values fill the placeholders; a count picks the form, and so does
