@@ -47,7 +47,7 @@ export function internalColumns(
       sortingFn: byName,
       enableColumnFilter: false,
       size: 330,
-      minSize: 240,
+      minSize: 232,
     },
     {
       id: 'extension',
@@ -55,6 +55,8 @@ export function internalColumns(
       accessorFn: (contact) => String(presenceOf(contact)?.status_icon ?? ''),
       cell: ({ extension }) => h(PresenceCell, { extension }),
       sortingFn: byPresence,
+      // For "Do not disturb", which may come at any time.
+      minSize: 124,
       filterFn: checkboxFilter,
       meta: {
         live: true,
