@@ -285,6 +285,16 @@ test('a text that is cut off can be read under the pointer, one that fits stays 
   await text.hover()
   await page.waitForTimeout(700)
   expect(await page.getByRole('tooltip').count()).toBe(0)
+
+  // Of an Arabic name, too, the beginning shows.
+  const isBegun = await text.evaluate((element) => {
+    element.style.width = '90px'
+    element.textContent = 'عبد الرحمن بن محمد الخطيب'
+    const whole = document.createRange()
+    whole.selectNodeContents(element)
+    return whole.getBoundingClientRect().right <= element.getBoundingClientRect().right
+  })
+  expect(isBegun).toBe(true)
 })
 
 test('a notice that still shows is not shown twice', async () => {
