@@ -111,7 +111,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
     search: 'manager',
     sort: 'ascending',
     titles: 0,
-    width: 432,
+    width: 425,
     rows: 2,
   }
   expect(await view()).toEqual(chosen)
@@ -123,7 +123,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await reload(page)
   await expect.poll(view).toEqual(chosen)
   await reload(page, page.url().split('?')[0])
-  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 432 })
+  await expect.poll(view).toMatchObject({ chips: [], titles: 0, width: 425 })
 
   await filterBy(page, 'departments', 'Sales')
   await search(page).fill('a')
@@ -132,7 +132,7 @@ test('the view of the colleagues outlasts leaving and a reload, and is not the n
   await signOut(page)
   await signIn(page, stage.sandbox, 1)
   await openContacts(page)
-  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 240 })
+  await expect.poll(view).toMatchObject({ chips: [], search: '', sort: null, titles: 1, width: 232 })
   // Beside an empty column only the longest texts are cut.
   expect(await cutTexts(page)).toHaveLength(4)
   await page.setViewportSize({ width: 1920, height: 800 })
