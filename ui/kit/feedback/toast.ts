@@ -1,5 +1,5 @@
 // Short notices at the edge of the window. What shows them is loaded with the first one.
-import { markRaw, ref, type Component } from 'vue'
+import { markRaw, nextTick, ref, type Component } from 'vue'
 import type { toast as Sonner } from 'vue-sonner'
 
 export type ToastKind = 'success' | 'error' | 'info' | 'warning'
@@ -25,6 +25,18 @@ interface Library {
 
 const library = Promise.withResolvers<Library>()
 
+let turn = library.promise
+
+/** One after the other: of two that come with the same frame the library forgets how high one is, and the other covers it. */
+function inTurn(act: (shown: Library) => void): void {
+  void turn.then(act)
+  turn = turn.then(async (shown) => {
+    await nextTick()
+    await nextTick()
+    return shown
+  })
+}
+
 /** For the component that shows the toasts, once it does. */
 export const startToasts = library.resolve
 
@@ -42,7 +54,7 @@ function show(
   const { id = `toast-${++lastId}`, timeout = 3000 } = options
   const position = options.position && innerWidth >= ROOM_FOR_TWO_STACKS ? options.position : undefined
   isToastWanted.value = true
-  void library.promise.then(({ sonner, ToastMessage }) => {
+  inTurn(({ sonner, ToastMessage }) => {
     const shown = typeof props.text === 'string' ? findShown(sonner, props) : undefined
     if (shown && options.id) return
     const componentProps = shown ? { ...props, repeats: shown.repeats + 1 } : props
@@ -85,10 +97,10 @@ export const toast = {
   custom: show,
 
   dismiss(id: string): void {
-    if (isToastWanted.value) void library.promise.then(({ sonner }) => sonner.dismiss(id))
+    if (isToastWanted.value) inTurn(({ sonner }) => sonner.dismiss(id))
   },
 
   clear(): void {
-    if (isToastWanted.value) void library.promise.then(({ sonner }) => sonner.dismiss())
+    if (isToastWanted.value) inTurn(({ sonner }) => sonner.dismiss())
   },
 }
