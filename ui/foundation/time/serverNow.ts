@@ -6,15 +6,26 @@ import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 /** What lies further ahead is no time at which something has happened. */
 const MOST_MS = 24 * 3_600_000
 
-/** How far the PBX is ahead of the steady clock, or further. */
-let lead = -Infinity
-onEnd('user', () => (lead = -Infinity))
+/**
+ * For so long a time counts, or up to twice as long: the PBX's clock may have been ahead and be right again, and the steady
+ * clock runs fast by seconds in a week.
+ */
+const COUNTED_MS = 3_600_000
+
+/** How far the PBX is ahead of the steady clock, or further: in this hour, and in the one before. */
+let leads = [-Infinity, -Infinity]
+let hourBegan = 0
+onEnd('user', () => (leads = [-Infinity, -Infinity]))
 
 /** @param time of something that has happened, in milliseconds since the epoch */
 export function noteServerTime(time: number): void {
-  const found = time - steadyNow()
-  if (found < MOST_MS) lead = Math.max(lead, found)
+  // Not from the steady clock, which may have stood still for nights.
+  if (time - serverNow() >= MOST_MS) return
+  const steady = steadyNow()
+  let [lead = -Infinity, before = -Infinity] = leads
+  if (steady - hourBegan > COUNTED_MS) [lead, before, hourBegan] = [-Infinity, lead, steady]
+  leads = [Math.max(lead, time - steady), before]
 }
 
 /** In whole milliseconds since the epoch. A clock that is ahead stays ahead: nobody knows how old the latest news is. */
-export const serverNow = (): number => Math.max(Date.now(), Math.round(steadyNow() + lead))
+export const serverNow = (): number => Math.max(Date.now(), Math.round(steadyNow() + Math.max(...leads)))
