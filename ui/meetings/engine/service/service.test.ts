@@ -577,6 +577,7 @@ test('a refused sign-in is tried again once the clock was set, and not before', 
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 2 * 3_600_000)
   initialize()
   clock.mockRestore()
+  initialize()
   await ready()
   expect(refused()).toBe(false)
 })
