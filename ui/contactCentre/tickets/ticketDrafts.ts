@@ -22,5 +22,5 @@ export function isPrivate(ticket: Ticket): boolean {
 }
 
 export function markPrivate(ticket: Ticket, value: boolean): void {
-  Object.assign(draftOf(ticket.id), { isPrivate: value, markedUnder: holderOf(ticket) })
+  Object.assign(draftOf(ticket.id), { isPrivate: value, markedUnder: value ? holderOf(ticket) : '' })
 }

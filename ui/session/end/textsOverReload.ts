@@ -81,9 +81,13 @@ function currentTexts(userId: string): Map<string, string> {
     return value.filter((one) => !fileOf(one))
   }
   const toText = (left: LeftText) => JSON.stringify(left, withoutFiles)
+  // Those of months would gather here.
+  const isSavedNote = (name: string, id: string) =>
+    name === 'notesBefore' && !drafts.notes.has(id) && !drafts.callNotes.has(id)
   const texts = new Map<string, string>()
   for (const name of Object.keys(kept) as LeftText['name'][])
     for (const [id, entry] of name === 'forms' ? forms : drafts[name]) {
+      if (isSavedNote(name, id)) continue
       const text = toText({ userId, name, id, entry: unref(entry) as LeftText['entry'] })
       const start = kept[name]?.()
       if (!start || text !== toText({ userId, name, id, entry: start }))

@@ -115,13 +115,16 @@ test('what was sent, given up or written on since it was left doesn’t come bac
   const { useFormDraft } = await import('#ui/widgets/forms/formDraft.ts')
   const form = effectScope().run(() => useFormDraft('contact', () => ''))!
   form.values.value = 'Ida'
+  left.notes.set('saved', 'Wants a mast')
+  left.notesBefore.set('saved', 'Wants')
   left.chat.set('sent', new MessageDraft('Half a sen')).set('going on', new MessageDraft('Half a'))
   dispatchEvent(new Event('blur'))
   left.chat.set('sent', new MessageDraft())
   left.chat.get('going on')!.content = 'Half a sentence'
+  left.notes.delete('saved')
   form.end()
   vi.advanceTimersByTime(1000)
   const { drafts: found } = await openPage('nora')
   expect([...found.chat.values()].map(({ content }) => content)).toEqual(['Half a sentence'])
-  expect(found.forms.size).toBe(0)
+  expect([found.forms.size, found.notes.has('saved'), found.notesBefore.size]).toEqual([0, false, 0])
 })
