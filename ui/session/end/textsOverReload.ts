@@ -63,8 +63,11 @@ function takeItems(): string[] {
 }
 onEnd('user', takeItems)
 
-/** By their keys in the storage. */
-function currentTexts(userId: string): Map<string, string> {
+/**
+ * By their keys in the storage.
+ * @param longest after how many characters a text is cut: writing out a mail with pictures takes longer than a key may
+ */
+function currentTexts(userId: string, longest: number): Map<string, string> {
   const forms = new Map(drafts.forms)
   runAll([...openForms].map((leave) => () => leave(forms)))
   for (const key of notOverReload) forms.delete(key)
@@ -72,6 +75,7 @@ function currentTexts(userId: string): Map<string, string> {
   const lost = pictureMessages.flatMap(({ files }) => files.map(({ name }) => name))
   if ([...drafts.voice.values()].some(({ sound }) => sound)) lost.push(t('chat.voice-message'))
   function withoutFiles(key: string, value: unknown): unknown {
+    if (typeof value === 'string') return value.slice(0, longest)
     // Nobody will hear the answer.
     if (key === 'isBusy' || value instanceof Promise) return undefined
     // The form that had it shows that it is missing.
@@ -103,13 +107,13 @@ function currentTexts(userId: string): Map<string, string> {
  * is left then, since browsers put off what is written often.
  */
 export function leaveTexts(userId: string, isUpdate = false): void {
-  const texts = currentTexts(userId)
+  const texts = currentTexts(userId, isUpdate ? LONGEST_UPDATE + 1 : Infinity)
   const left = storedKeys()
   for (const key of left) if (!texts.has(key)) storage.removeItem(key)
   const canWait = (key: string, text: string) =>
     isUpdate && (!left.includes(key) || text.length > LONGEST_UPDATE)
   // What hasn't changed stays untouched: a program that quits may end in the middle of this.
-  const due = [...texts].filter(([key, text]) => storage.getItem(key) !== text && !canWait(key, text))
+  const due = [...texts].filter(([key, text]) => !canWait(key, text) && storage.getItem(key) !== text)
   // One that has no room, such as a mail with large pictures, takes none of the others with it.
   due.sort(([, one], [, other]) => one.length - other.length)
   const write = (key: string, text: string) => () => storage.setItem(key, text)

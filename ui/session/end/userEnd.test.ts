@@ -128,3 +128,16 @@ test('what was sent, given up or written on since it was left doesn’t come bac
   expect([...found.chat.values()].map(({ content }) => content)).toEqual(['Half a sentence'])
   expect([found.forms.size, found.notes.has('saved'), found.notesBefore.size]).toEqual([0, false, 0])
 })
+
+test('a mail with pictures is left whole, whatever is written elsewhere after that', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { drafts: left } = await openPage('nora')
+  const mail = 'A picture'.repeat(20_000)
+  left.notes.set('mail', mail)
+  dispatchEvent(new Event('blur'))
+  left.chat.set('other', new MessageDraft('Half a'))
+  vi.advanceTimersByTime(1000)
+  const { drafts: found } = await openPage('nora')
+  expect(found.notes.get('mail') === mail).toBe(true)
+})
