@@ -18,6 +18,8 @@ interface Control {
   top: number
   bottom: number
   isFirst?: boolean
+  /** It came there as its list was scrolled, and goes on with the next scroll. */
+  isPassing?: boolean
 }
 
 interface Place {
@@ -66,7 +68,7 @@ export function freePlace(
   window: { width: number; height: number },
   former?: Place,
 ): Place {
-  const cost = (place: Place) => costOf(place, toasts, controls, window.width)
+  const cost = (place: Place, among = controls) => costOf(place, toasts, among, window.width)
   const tops = new Set([MARGIN, ...controls.map(({ bottom }) => Math.ceil(bottom) + GAP)])
   const rights = new Set([MARGIN, ...controls.map(({ left }) => Math.ceil(window.width - left) + GAP)])
   const places = [...tops]
@@ -81,14 +83,15 @@ export function freePlace(
     const whole = wayTo(place) + cost(place)
     if (whole < least) [best, least] = [place, whole]
   }
-  return former && cost(former) < cost(best) + WORTH / 2 ? former : best
+  const staying = controls.filter(({ isFirst, isPassing }) => isFirst || !isPassing)
+  return former && cost(former, staying) < cost(best, staying) + WORTH / 2 ? former : best
 }
 
 const FIELDS = 'input, select, textarea, [contenteditable="true"]'
 
 const SEEN = { opacityProperty: true, visibilityProperty: true }
 
-function findControls(): Control[] {
+function findControls(scrolled: readonly Node[]): Control[] {
   const { shownBox } = measuring()
   // Behind a dialog nothing can be pressed.
   const pressed = (openDialog() ?? document).querySelectorAll(`${CONTROLS}, ${FIELDS}`)
@@ -104,6 +107,7 @@ function findControls(): Control[] {
       right: left + width,
       bottom: top + height,
       isFirst: element.matches('[data-keep-free]'),
+      isPassing: scrolled.some((list) => list.contains(element)),
     }
   })
 }
@@ -111,15 +115,21 @@ function findControls(): Control[] {
 export function useFreePlace(): Ref<Place> {
   const { activeToasts } = useVueSonner()
   const free = shallowRef(CORNER)
+  /** The lists that have been scrolled beside these toasts, on this page. */
+  const scrolled = new Set<Node>()
+  let page = ''
+
   function place(former?: Place) {
     const toasts = [...document.querySelectorAll<HTMLElement>('.toast')]
     // None slips away from under the hand.
     if (toasts.length === 0 || toasts.some((toast) => toast.matches(':hover'))) return
     const height = toasts.reduce((sum, { offsetHeight }) => sum + offsetHeight + GAP, -GAP)
     const width = Math.max(...toasts.map(({ offsetWidth }) => offsetWidth))
+    if (!former || page !== location.pathname) scrolled.clear()
+    page = location.pathname
     free.value = freePlace(
       { width, height },
-      findControls(),
+      findControls([...scrolled]),
       { width: innerWidth, height: innerHeight },
       former,
     )
@@ -128,10 +138,17 @@ export function useFreePlace(): Ref<Place> {
     flush: 'post',
   })
   useEventListener('resize', () => place())
+  const isShown = () => activeToasts.value.length > 0
+  useEventListener(
+    () => (isShown() ? document : null),
+    'scroll',
+    ({ target }) => target !== document && scrolled.add(target as Node),
+    { capture: true, passive: true },
+  )
   // To ask where things are lays the page out, so it is done when a busy page or a scrolled list comes to rest.
   const follow = useDebounceFn(() => place(free.value), SETTLES_MS, { maxWait: FOLLOWS_MS })
   useMutationObserver(
-    () => (activeToasts.value.length > 0 ? document.body : null),
+    () => (isShown() ? document.body : null),
     () => void follow(),
     {
       childList: true,
