@@ -12,6 +12,7 @@ import TableTabs from '#ui/tables/TableTabs.vue'
 import type { TableColumn } from '#ui/tables/columns.ts'
 import { checkboxFilter } from '#ui/tables/filters/filterFunctions.ts'
 import NumberTimeFilter from '#ui/tables/filters/NumberTimeFilter.vue'
+import { useColumnSizing } from '#ui/tables/sizing/useColumnSizing.ts'
 import { drawnWidths, sumOf, widthsToKeep, type Widths } from '#ui/tables/sizing/widths.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -188,6 +189,38 @@ test('no column has room beyond its contents while another one’s are cut', () 
   expect(draw(710)).toEqual([310, 90, 180, 130])
   // What the user has chosen stays, and a column that is shown later fits its contents.
   expect(draw(600, { title: 90, phone: 200, state: 140 })).toEqual([90, 200, 170, 140])
+})
+
+test('no column moves under the pointer when other rows are drawn as the columns are described anew', async () => {
+  const columns = shallowRef([column('name')])
+  const scroller = document.createElement('div')
+  scroller.innerHTML =
+    '<table><tr><th data-leaf-header="true" data-column-id="name"></th></tr><tr class="table-row"></tr></table>'
+  let contents = 30
+  let isUnderPointer = true
+  Object.defineProperty(scroller.querySelector('th'), 'offsetWidth', { get: () => contents })
+  Object.defineProperty(scroller, 'offsetParent', { value: document.body })
+  scroller.style.cssText = 'padding: 0; border: 0 solid'
+  document.body.append(scroller)
+  Object.defineProperty(scroller, 'matches', { value: () => isUnderPointer })
+  let width = () => 0
+  mount({
+    setup() {
+      const sizing = useColumnSizing('t', columns, shallowRef(scroller))
+      width = () => sizing.width(column('name'))
+      return () => null
+    },
+  })
+  const describe = async () => {
+    columns.value = [column('name')]
+    await nextTick()
+    return width()
+  }
+  const first = await describe()
+  contents = 50
+  expect(await describe()).toBe(first)
+  isUnderPointer = false
+  expect(await describe()).toBe(first + 20)
 })
 
 test('an edge moves alone, and widths from a wide window fit into a narrow one', () => {

@@ -31,9 +31,12 @@ export function useColumnSizing(
   const room = computed(() => Math.floor(exactRoom.value))
   const isVisible = computed(() => room.value > 0)
 
+  /** Also for rows that have come. */
   function measure() {
     if (!scroller.value?.offsetParent) return
-    contentSizes.value = growWithContents(contentSizes.value, scroller.value)
+    const sizes = growWithContents(contentSizes.value, scroller.value)
+    // No column moves under the pointer once it has its width.
+    contentSizes.value = scroller.value.matches(':hover') ? { ...sizes, ...contentSizes.value } : sizes
     headerMinSizes.value = computeHeaderMinSizes(scroller.value, columns.value, contentSizes.value)
   }
   watch([scroller, columns, isVisible], measure, { flush: 'post' })
@@ -67,12 +70,7 @@ export function useColumnSizing(
     if (user) SettingsStorageService.columnSizing(user, tableId).set(kept)
   }
 
-  /** For rows that have come. No column moves under the pointer once it has its width. */
-  function fitRows() {
-    if (Object.keys(contentSizes.value).length === 0 || !scroller.value?.matches(':hover')) measure()
-  }
-
-  return { width, minWidth, getResizeTarget, resize, fitRows }
+  return { width, minWidth, getResizeTarget, resize, measure }
 }
 
 export type ColumnSizing = ReturnType<typeof useColumnSizing>
