@@ -152,6 +152,9 @@ export const SettingsStorageService = {
     read: (saved) => new Map(listOrEmpty(parseJson(saved)).filter(isMoment)),
     write: (sent: ReadonlyMap<string, number>) => JSON.stringify([...sent]),
   }),
+  /** Whether the user was signed in to the CRM when it last said so. */
+  crmConnected: (userId: string, integrationId: string) =>
+    field(`settings-crm-connected-${userId}`, integrationId, isFlag, false),
   /** Which columns of a table are shown. */
   columnVisibility: (userId: string, tableId: string) =>
     line(`settings-table-columns-${tableId}-${userId}`, tableOf(isFlag)),

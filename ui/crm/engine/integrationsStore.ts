@@ -2,6 +2,8 @@
 import { defineStore } from 'pinia'
 import { computed, ref, shallowReactive, shallowRef } from 'vue'
 import type { DataModel, Integration } from '#ui/crm/crm.wire.ts'
+import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
+import { pageFacts } from '#ui/kit/pageFacts.ts'
 
 export const IntegrationAuthStatus = {
   UNAUTHENTICATED: 0,
@@ -16,6 +18,10 @@ export type IntegrationAuthStatus = (typeof IntegrationAuthStatus)[keyof typeof 
 /** `readDataModels` has put the members of each record into one order. */
 export const areSameModels = (one: unknown, other: unknown): boolean =>
   JSON.stringify(one) === JSON.stringify(other)
+
+/** Remembered, since a CRM that gives no answer doesn't say whether it is one of the user's. */
+export const rememberedConnection = (integrationId: string) =>
+  SettingsStorageService.crmConnected(pageFacts.userId(), integrationId)
 
 export const useIntegrationsStore = defineStore(
   'crm-integrations',
@@ -43,6 +49,14 @@ export const useIntegrationsStore = defineStore(
         activeIntegrations.value.filter(
           ({ id }) => getIntegrationAuthStatus(id) === IntegrationAuthStatus.AUTHENTICATED,
         ),
+      ),
+      /** Those that the user has connected, also one that gives no answer or has ended the sign-in. */
+      ownIntegrations: computed(() =>
+        activeIntegrations.value.filter(({ id }) => {
+          const status = getIntegrationAuthStatus(id)
+          if (status === IntegrationAuthStatus.AUTH_FAILED) return rememberedConnection(id).get()
+          return status !== IntegrationAuthStatus.UNAUTHENTICATED
+        }),
       ),
       getIntegrationAuthStatus,
       getIntegrationObjectDescription,

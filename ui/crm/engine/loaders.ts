@@ -5,6 +5,7 @@ import { IntegrationManager } from '#ui/crm/engine/integrationManager.ts'
 import {
   areSameModels,
   IntegrationAuthStatus,
+  rememberedConnection,
   useIntegrationsStore,
 } from '#ui/crm/engine/integrationsStore.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
@@ -52,9 +53,10 @@ export async function fetchAndStoreSingleActiveCRMIntegrationStatus(integrationI
 /** A CRM describes its records only to those who are signed in, so it is asked when the user turns out to be. */
 export function storeAuthStatus(integrationId: string, status: IntegrationAuthStatus): void {
   const crms = useIntegrationsStore()
-  const { UNAUTHENTICATED, AUTHENTICATED, SIGN_IN_ENDED } = IntegrationAuthStatus
+  const { UNAUTHENTICATED, AUTHENTICATED, AUTH_FAILED, SIGN_IN_ENDED } = IntegrationAuthStatus
   const before = crms.getIntegrationAuthStatus(integrationId)
-  const hasEnded = status === UNAUTHENTICATED && (before === AUTHENTICATED || before === SIGN_IN_ENDED)
+  const hasEnded = status === UNAUTHENTICATED && crms.ownIntegrations.some(({ id }) => id === integrationId)
+  if (status !== AUTH_FAILED) rememberedConnection(integrationId).set(status === AUTHENTICATED)
   crms.setIntegrationAuthStatus(integrationId, hasEnded ? SIGN_IN_ENDED : status)
   if (before !== status && status === AUTHENTICATED)
     void fetchAndStoreSingleActiveIntegrationDataModels(integrationId)
