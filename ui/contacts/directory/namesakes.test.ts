@@ -81,3 +81,24 @@ test.each<[string, Component, (person: Contact) => Record<string, unknown>]>([
     expect(numbers).toEqual(['(100)', undefined, '(102)'])
   },
 )
+
+test('a colleague who also calls from a mobile is no namesake of their own in the mailbox', async () => {
+  const mobile = '0048221234567'
+  commit('SET_CONTACTS', [
+    new Contact({ name: 'Bo Lind', extension: '101', mobile_phones: [{ [mobile]: 'mobile' }] }),
+  ])
+  const numbersOf = async (...numbers: string[]) => {
+    const records = numbers.map((number) => ({
+      callerid: `Bo Lind <${number}>`,
+      duration: 1,
+      file_name: '',
+      timestamp: 1,
+    }))
+    const player = { isSelected: () => false, isPlaying: () => false, isOpened: () => true }
+    const { root } = mount(VoicemailList, { voicemails: Voicemail.listOf(records, 'old'), player })
+    await nextTick()
+    return root.querySelectorAll('.number').length
+  }
+  expect(await numbersOf('101', mobile)).toBe(0)
+  expect(await numbersOf('101', '0048227654321')).toBe(2)
+})

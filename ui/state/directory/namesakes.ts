@@ -23,6 +23,15 @@ interface Reached {
   readonly name: string
   /** An extension, an outside number or an e-mail address. */
   readonly number: string
+  /** By what else they are known, where somebody with several numbers is to be no namesake of their own. */
+  readonly id?: string | undefined
+}
+
+/** Also one who calls from a mobile. */
+export function colleagueOf({ name, number }: Reached): Contact | undefined {
+  const { contacts } = store.state
+  const isNamed = (contact: Contact) => contact.name.toLowerCase() === name.toLowerCase()
+  return contacts?.getByExtension(number) ?? contacts?.getByPhoneNumber(number)?.find(isNamed)
 }
 
 /**
@@ -30,16 +39,17 @@ interface Reached {
  * and nothing where no other number there, and nobody in the directory, goes by that name.
  */
 export function numbersAmong(people: Iterable<Reached>): (person: Reached, colleague?: Contact) => string {
-  const numbers = new Map<string, Set<string>>()
-  for (const { name, number } of people) {
+  const namesakes = new Map<string, Set<string>>()
+  for (const { name, number, id = number } of people) {
     const key = name.toLowerCase()
-    const known = numbers.get(key)
-    if (known) known.add(number)
-    else numbers.set(key, new Set([number]))
+    const known = namesakes.get(key)
+    if (known) known.add(id)
+    else namesakes.set(key, new Set([id]))
   }
-  return ({ name, number }, colleague = store.state.contacts?.getByExtension(number)) => {
+  return (person, colleague = colleagueOf(person)) => {
+    const { name, number } = person
     const isShared =
-      (numbers.get(name.toLowerCase())?.size ?? 0) > 1 ||
+      (namesakes.get(name.toLowerCase())?.size ?? 0) > 1 ||
       store.state.contacts?.isNameOfAnother(name, colleague)
     return name && isShared ? readableNumber(number) : ''
   }

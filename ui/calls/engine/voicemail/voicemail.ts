@@ -75,7 +75,7 @@ export class Voicemail {
     return readableNumber(
       store.state.contacts?.getByExtension(number)?.name ||
         getVoicemailContactMatch(number)?.name ||
-        this.callerid.replace(/<[^<>]*(?:>[^<>]*)?$/, '') ||
+        this.callerid.replace(/<[^<>]*(?:>[^<>]*)?$/, '').trim() ||
         number,
     )
   }

@@ -33,13 +33,14 @@ afterEach(() => {
 })
 
 test.each([
-  ['Anna <201>', '201', 'Anna '],
+  ['Anna <201>', '201', 'Anna'],
   ['Desk <102>', '102', 'Tomasz'],
   ['5550100', '5550100', '5550100'],
   ['<5550100>', '5550100', '5550100'],
-  ['Anna <201', 'Anna <201', 'Anna '],
-  ['Bank <0900> <201>', '201', 'Bank <0900> '],
-  [`${'Anna '.repeat(9999)}<201>`, '201', 'Anna '.repeat(79)],
+  [' <5550100>', '5550100', '5550100'],
+  ['Anna <201', 'Anna <201', 'Anna'],
+  ['Bank <0900> <201>', '201', 'Bank <0900>'],
+  [`${'Anna '.repeat(9999)}<201>`, '201', 'Anna '.repeat(79).trim()],
 ])('the caller %.20s has a number and a name', (callerid, callerExtension, callerName) => {
   expect(Voicemail.listOf(folder(callerid), 'new')[0]).toMatchObject({ callerExtension, callerName })
 })
