@@ -1,6 +1,6 @@
 // A table's column widths: they fill its room, and what its user changes is kept for them.
 import { useElementSize } from '@vueuse/core'
-import { computed, shallowRef, watch, type Ref } from 'vue'
+import { computed, ref, shallowRef, watch, type Ref } from 'vue'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
 import { pageFacts } from '#ui/kit/pageFacts.ts'
 import { useFiltersStore } from '#ui/state/tables.ts'
@@ -31,7 +31,6 @@ export function useColumnSizing(
   const room = computed(() => Math.floor(exactRoom.value))
   const isVisible = computed(() => room.value > 0)
 
-  /** Also for rows that have come. */
   function measure() {
     if (!scroller.value?.offsetParent) return
     const sizes = growWithContents(contentSizes.value, scroller.value)
@@ -39,8 +38,12 @@ export function useColumnSizing(
     contentSizes.value = scroller.value.matches(':hover') ? { ...sizes, ...contentSizes.value } : sizes
     headerMinSizes.value = computeHeaderMinSizes(scroller.value, columns.value, contentSizes.value)
   }
-  watch([scroller, columns, isVisible], measure, { flush: 'post' })
-  void document.fonts.ready.then(measure)
+  /** How often rows or letters have come that may need other widths. */
+  const arrivals = ref(0)
+  const fitContents = () => arrivals.value++
+  // To measure lays the table out twice, so all that comes with its first drawing has it done once.
+  watch([scroller, columns, isVisible, arrivals], measure, { flush: 'post' })
+  if (document.fonts.status !== 'loaded') void document.fonts.ready.then(fitContents)
 
   const widths = computed(() =>
     drawnWidths(columns.value, columnSizing.value, headerMinSizes.value, contentSizes.value, room.value),
@@ -70,7 +73,7 @@ export function useColumnSizing(
     if (user) SettingsStorageService.columnSizing(user, tableId).set(kept)
   }
 
-  return { width, minWidth, getResizeTarget, resize, measure }
+  return { width, minWidth, getResizeTarget, resize, fitContents }
 }
 
 export type ColumnSizing = ReturnType<typeof useColumnSizing>
