@@ -99,10 +99,14 @@ test('hostile mails hold up nothing, ask nobody and change nothing around them, 
   await page.getByRole('button', { name: 'Show pictures' }).click()
   await expect.poll(() => asked.length).toBeGreaterThan(0)
 
+  /** That the long mail's frames tell, and not those of the one before it. */
   const heights = await page.evaluateHandle(() => {
     const told: number[] = []
-    addEventListener('message', ({ data }: MessageEvent<{ height?: number }>) => {
-      if (data.height) told.push(data.height)
+    addEventListener('message', ({ data, source }: MessageEvent<{ height?: number }>) => {
+      const frame = Array.from(document.querySelectorAll('iframe')).find(
+        ({ contentWindow }) => contentWindow === source,
+      )
+      if (data.height && frame?.srcdoc.includes('<td>3')) told.push(data.height)
     })
     return told
   })
