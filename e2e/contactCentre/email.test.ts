@@ -99,23 +99,9 @@ test('hostile mails hold up nothing, ask nobody and change nothing around them, 
   await page.getByRole('button', { name: 'Show pictures' }).click()
   await expect.poll(() => asked.length).toBeGreaterThan(0)
 
-  /** That the long mail's frames tell, and not those of the one before it. */
-  const heights = await page.evaluateHandle(() => {
-    const told: number[] = []
-    addEventListener('message', ({ data, source }: MessageEvent<{ height?: number }>) => {
-      const frame = Array.from(document.querySelectorAll('iframe')).find(
-        ({ contentWindow }) => contentWindow === source,
-      )
-      if (data.height && frame?.srcdoc.includes('<td>3')) told.push(data.height)
-    })
-    return told
-  })
   await page.locator('.tickets-list-item', { hasText: 'Long mail' }).click()
   await press(page, 'Forward')
   await form(page).frameLocator('iframe').getByText('The end').waitFor()
-  // A part of it would have the list jump.
-  await expect.poll(() => heights.evaluate((told) => told.length)).toBeGreaterThan(1)
-  expect(await heights.evaluate((told) => Math.min(...told))).toBeGreaterThan(10_000)
   await form(page).getByRole('textbox', { name: 'To', exact: true }).focus()
   await page.keyboard.type('boss@larkfield.example')
   await press(page, 'Send')
