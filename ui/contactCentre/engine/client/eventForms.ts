@@ -33,7 +33,7 @@ export const eventForms: { [Name in keyof OmniEvents]: FormOf<OmniEvents[Name]> 
   ticket_status_changed: { ticket_id: text, status: text },
   subject_changed: ofTicket,
   description_changed: ofTicket,
-  ticket_transfered: { ticket: ticketForm },
+  ticket_transfered: {},
 
   queue_created: byId,
   queue_updated: byId,
