@@ -69,6 +69,7 @@ export const sessionBegins = ({ context }: { context: LoginContext }): Changes =
   errorMessage: '',
   lastSession: { since: Date.now() },
   shortSessions: context.attempts === null ? 0 : context.shortSessions,
+  provisionedEdition: null,
 })
 
 /** The login was accepted, so all tries are there again. */
