@@ -63,7 +63,7 @@ test.each([
     CvproxyManager.emitter.emit('change-status', { sc: 2, sm: '' })
     CvproxyManager.emitter.emit('dnd', 1)
     happens()
-    await vi.advanceTimersByTimeAsync(7900)
+    await vi.advanceTimersByTimeAsync(15_900)
     expect(page.isSignedIn).toBe(true)
     await vi.advanceTimersByTimeAsync(700)
     vi.useRealTimers()
