@@ -63,7 +63,7 @@ const mailRequest = z.object({
   bcc: z.array(z.email()),
   subject: text,
   html: text,
-  in_reply_to: text,
+  in_reply_to: text.optional(),
   files: z.array(file),
 })
 const historyRequest = z.object({
