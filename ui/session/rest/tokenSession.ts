@@ -47,7 +47,7 @@ export class TokenSession {
     this.#baseURL = baseURL
     this.userId = userId
     if (authToken) TokenStorageService.setAccessToken(userId, authToken)
-    this.createApiClient()
+    this.#createApiClient()
   }
 
   /** The link is lost. What begins or has to renew its token waits until the same user is signed in again. */
@@ -113,7 +113,7 @@ export class TokenSession {
   }
 
   /** A client serves one user: what is left of the one before fails, and never speaks for the next. */
-  protected createApiClient(): void {
+  #createApiClient(): void {
     const userId = this.userId
     this.clients.createClient(
       (response) => response,
