@@ -49,7 +49,7 @@ const kinds: readonly ActionKind[] = [
   {
     action: ContactAction.SMS,
     label: 'navigation.sms',
-    isAvailable: () => store.getters['sms/isSMSEnabled'] && !store.getters['sms/isSMSReadOnly'],
+    isAvailable: () => store.getters['sms/isSMSEnabled'],
     run(contact) {
       if (contact.phoneNumbers.length === 0) {
         toast.error(t('sms.contact-has-no-phone-number'))
