@@ -4,8 +4,13 @@ import { closeSharedBrowser, Stage } from '#e2e/stage.ts'
 
 afterAll(closeSharedBrowser)
 
+/** How the servers speak in every journey; where nobody has said it, every second one of a file has the second way. */
+const chosenAccent = process.env.VARNOK_SANDBOX_ACCENT
+
 export const test = plainTest.extend('stage', async ({ task }, { onCleanup }) => {
-  const said: string[] = []
+  const accent = chosenAccent ?? String(task.file.tasks.indexOf(task.suite ?? task) % 2)
+  process.env.VARNOK_SANDBOX_ACCENT = accent
+  const said = [`The second way of speaking is ${accent === '1' ? 'on' : 'off'}`]
   const stage = await Stage.open({ log: (line) => said.push(line) })
   onCleanup(async () => {
     if (task.result?.state === 'fail') {
