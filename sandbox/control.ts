@@ -1,5 +1,5 @@
 // How tests in the same process make the servers misbehave or speak.
-import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
+import { RELOAD_EVENT, type ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from './company/company.ts'
 import { CallControl } from './control/calls.ts'
 import { CentreControl } from './control/centre.ts'
@@ -98,7 +98,7 @@ export class Control {
     Object.assign(settings.options, options)
     Object.assign(settings.features, features)
     Object.assign(settings.services, services)
-    this.#pbx.clients.tell({ type: 'event', event: 'event_reload' })
+    this.#pbx.clients.tell({ type: 'event', event: RELOAD_EVENT })
   }
 
   /** From the next check on, the update server offers a newer version of the desktop program. */

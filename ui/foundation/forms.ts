@@ -49,7 +49,7 @@ const isNothing = (value: unknown): boolean => value === undefined || value === 
 
 /** Gives undefined for what is neither a list nor its one record. */
 function asList(value: unknown): unknown[] | undefined {
-  if (Array.isArray(value)) return value
+  if (Array.isArray(value)) return value as unknown[]
   if (isNothing(value)) return []
   return isRecord(value) && Object.keys(value).length > 0 ? [value] : undefined
 }
@@ -57,8 +57,11 @@ function asList(value: unknown): unknown[] | undefined {
 const asRecord = (value: unknown): unknown =>
   isNothing(value) || (Array.isArray(value) && value.length === 0) ? {} : value
 
+/** Whoever gives a default for what is missing gives it for null, too. */
 function change(record: Fields, names: readonly string[] = [], into: (value: unknown) => unknown): void {
-  for (const name of names) if (name in record) record[name] = into(record[name])
+  for (const name of names)
+    if (record[name] === null) Reflect.deleteProperty(record, name)
+    else if (name in record) record[name] = into(record[name])
 }
 
 function readTextList(record: Fields, name: string): boolean {
@@ -82,6 +85,13 @@ function readList(record: Fields, name: string, part: Part): boolean {
 function readRecord(record: Fields, name: string, part: Part): boolean {
   record[name] = asRecord(record[name])
   return hasForm(record[name], formOf(part))
+}
+
+/** Makes the code of a refusal a number. 0, null and an empty text refuse nothing, and are taken away. */
+export function readErrorCode<Frame extends Fields>(frame: Frame): Frame {
+  change(frame, ['error_code'], asNumber)
+  if (!frame.error_code) Reflect.deleteProperty(frame, 'error_code')
+  return frame
 }
 
 /** Brings a value into its form, and says whether it has what it must have. */

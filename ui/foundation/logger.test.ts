@@ -107,14 +107,17 @@ test('in the desktop program the host gets every entry and moves the switches', 
   vi.unstubAllGlobals()
 })
 
-test('the log of the REST services is silent until it is switched on', () => {
+test('the log of the REST services has what fails, and the rest once it is switched on', () => {
   logger.clear()
+  logger.setMinLevel(LogLevel.DEBUG)
   const api = new APILogger()
-  api.error('Login failed')
+  api.log('Asking')
+  api.error('Login failed', 3, new Error('late'))
   api.enable()
-  api.warn('Slow answer', 3, new Error('late'))
+  api.log('Asking')
   expect(logger.getEntries('api')).toMatchObject([
+    { level: LogLevel.ERROR, message: 'Login failed', data: { args: ['3', 'Error: late'] } },
     { level: LogLevel.INFO, message: 'API Logger enabled' },
-    { level: LogLevel.WARN, data: { args: ['3', 'Error: late'] } },
+    { level: LogLevel.DEBUG, message: 'Asking' },
   ])
 })

@@ -32,9 +32,12 @@ export interface ProxyEvent {
   event: string
 }
 
+/** An administrator has changed something. */
+export const RELOAD_EVENT = 'event_reload'
+
 /**
  * Several requests in one. Each is answered by a frame of its own, which carries its own `action` and the
- * combined request's `actionid`; a last frame with the combined request's `action` says that all are answered.
+ * combined request's `actionid`. Some proxies send a last frame with the combined request's `action`.
  */
 export interface CombinedRequest extends ProxyRequest {
   action: 'init' | 'multiple_requests'

@@ -1,7 +1,25 @@
 // The frames of the encrypted login, as the client proxy speaks them.
 
+/** What a login has in the clear. */
+export const LoginField = {
+  /** The text with which the server makes it unique. */
+  NONCE: 'nonce',
+  /** The cipher text. */
+  SEALED: 'webauth',
+  EMAIL: 'email',
+  TOKEN: 'token',
+  SSO_TOKEN: 'sso_token',
+} as const
+
+/** The check of a second factor: its action and its fields. */
+export const VERIFY_OTP = 'verify_otp'
+export const OtpField = { CODE: 'otp_code', IS_REMEMBERED: 'remember' } as const
+
 /** How a login request says who signs in; the proxy derives the cipher's key from it. */
-export type LoginIdentity = { email: string } | { token: string } | { sso_token: string }
+export type LoginIdentity =
+  | { [LoginField.EMAIL]: string }
+  | { [LoginField.TOKEN]: string }
+  | { [LoginField.SSO_TOKEN]: string }
 
 export interface NonceRequest {
   action: 'get_nonce'
@@ -10,7 +28,7 @@ export interface NonceRequest {
 export interface NonceReply {
   action: 'get_nonce'
   /** Hexadecimal digits of rot13("randomKey:initVector"). */
-  nonce: string
+  [LoginField.NONCE]: string
 }
 
 export type LoginAction = 'auth' | 'tfa_auth' | 'sso_auth'
@@ -18,7 +36,7 @@ export type LoginAction = 'auth' | 'tfa_auth' | 'sso_auth'
 export type LoginRequest = LoginIdentity & {
   action: LoginAction
   /** Cipher text of a `LoginRecord`. */
-  webauth: string
+  [LoginField.SEALED]: string
 }
 
 /** What a client says about itself. */
@@ -60,16 +78,17 @@ export interface LoginRecord extends ClientIdentity {
 
 /** Checks the code of a second factor, after a login whose reply had `tfa_required`. */
 export interface VerifyOtpRequest {
-  action: 'verify_otp'
-  otp_code: string
+  action: typeof VERIFY_OTP
+  [OtpField.CODE]: string
   /** The user trusts this device: the reply then brings a token by which it is known again. */
-  remember: boolean
+  [OtpField.IS_REMEMBERED]: boolean
 }
 
 export type VerifyOtpReply =
-  | { action: 'verify_otp'; auth_token?: string }
+  /** Whatever the login's reply has left out may come with it, sealed or not. */
+  | ({ action: typeof VERIFY_OTP; webauth?: string } & Partial<LoginReplyRecord>)
   /** 184 the code is wrong, 185 the login took too long, 197 the clocks differ, 198 the token is not valid. */
-  | { action: 'verify_otp'; error_code: number; error_message?: string }
+  | { action: typeof VERIFY_OTP; error_code: number; error_message?: string }
 
 /** Why the proxy refuses a login. */
 export const AuthErrorType = {

@@ -8,7 +8,7 @@ import type {
   DndEvent,
   NudgeEvent,
 } from '#ui/session/account.wire.ts'
-import type { ProxyEvent } from '#ui/session/cvproxy.wire.ts'
+import { RELOAD_EVENT, type ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from '../../company/company.ts'
 import type { Device } from '../../company/people.ts'
 import { drawPortrait, portraitFile } from '../../company/portraits.ts'
@@ -65,7 +65,7 @@ export function account(pbx: Pbx): Service {
       },
       set_phone_numbers: (request, { signIn }) => {
         signIn.person.mobilePhones = numbersRequest.parse(request).mobile_phones
-        pbx.clients.tell({ type: 'event', event: 'event_reload' })
+        pbx.clients.tell({ type: 'event', event: RELOAD_EVENT })
         return {}
       },
       set_avatar: (request, { signIn: { person } }) => {

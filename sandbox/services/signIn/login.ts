@@ -1,16 +1,20 @@
 // The sign-in to the client proxy: by password, token or single sign-on, and with a second factor where there is one.
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import type {
-  LoginAction,
-  LoginReply,
-  LoginReplyRecord,
-  NonceReply,
-  VerifyOtpReply,
+import {
+  LoginField,
+  OtpField,
+  VERIFY_OTP,
+  type LoginAction,
+  type LoginReply,
+  type LoginReplyRecord,
+  type NonceReply,
+  type VerifyOtpReply,
 } from '#ui/session/login.wire.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import type { Client, SignIn } from '../../client.ts'
 import type { Pbx } from '../../pbx.ts'
+import { speakInTwo } from '../../accent/accent.ts'
 import { SealedLogin } from '../../server/sealedLogin.ts'
 import { Tokens } from '../../server/tokens.ts'
 import { settingsOf } from '../company/configuration.ts'
@@ -21,28 +25,33 @@ import { BUSINESS_EDITION, SignInRules, loginRecord } from './rules.ts'
 
 const loginRequest = z
   .object({
-    email: z.string(),
-    token: z.string(),
-    sso_token: z.string(),
+    [LoginField.EMAIL]: z.string(),
+    [LoginField.TOKEN]: z.string(),
+    [LoginField.SSO_TOKEN]: z.string(),
   })
   .partial()
-  .extend({ webauth: z.string() })
+  .extend({ [LoginField.SEALED]: z.string() })
 
-const verifyOtpRequest = z.object({ otp_code: z.string(), remember: z.boolean() })
+const verifyOtpRequest = z.object({ [OtpField.CODE]: z.string(), [OtpField.IS_REMEMBERED]: z.boolean() })
 
 export function login(pbx: Pbx): Service {
   const sealedLogin = new SealedLogin()
   /** Sign-ins that wait for the code of a second factor. */
-  const pending = new WeakMap<Client, SignIn>()
+  const pending = new WeakMap<Client, { signIn: SignIn; untold: object }>()
   const rules = new SignInRules(pbx)
 
   const authenticate = (action: LoginAction) => async (request: ProxyRequest, client: Client) => {
-    const { email, token, sso_token, webauth } = loginRequest.parse(request)
+    const {
+      [LoginField.EMAIL]: email,
+      [LoginField.TOKEN]: token,
+      [LoginField.SSO_TOKEN]: sso_token,
+      [LoginField.SEALED]: sealed,
+    } = loginRequest.parse(request)
     const identity = sso_token ?? email ?? token
     if (identity === undefined) throw rules.wrongCredentials
     client.line.user = email?.toLowerCase() ?? rules.sessions.find(identity)?.email
 
-    const opened = await sealedLogin.open(client, identity, webauth)
+    const opened = await sealedLogin.open(client, identity, sealed)
     const { data: record } = loginRecord.safeParse(opened?.record)
     if (!opened || !record || (record.sso_token ?? record.email ?? record.token) !== identity)
       throw rules.wrongCredentials
@@ -64,29 +73,33 @@ export function login(pbx: Pbx): Service {
       // The device is still trusted, though not by its old token.
       ...(record.tfa_token && record.otp_code && { auth_token: rules.devices.issue(person) }),
     }
-    const reply: LoginReply = { action, webauth: await opened.seal(described) }
+    const { first, second: untold } = speakInTwo(described)
+    const reply: LoginReply = { action, webauth: await opened.seal(first) }
     // Before the sign-in, or the client would hear of it in events first.
     client.send(reply)
-    if (tfa_required) pending.set(client, signIn)
+    if (tfa_required) pending.set(client, { signIn, untold })
     else pbx.signIn(client, signIn)
     return undefined
   }
 
   return {
     openRequests: {
-      get_nonce: (_, client): Omit<NonceReply, 'action'> => ({ nonce: sealedLogin.issueNonce(client) }),
+      get_nonce: (_, client): Omit<NonceReply, 'action'> => ({
+        [LoginField.NONCE]: sealedLogin.issueNonce(client),
+      }),
       auth: authenticate('auth'),
       tfa_auth: authenticate('tfa_auth'),
       sso_auth: authenticate('sso_auth'),
 
-      verify_otp: (request, client) => {
-        const { otp_code, remember } = verifyOtpRequest.parse(request)
-        const signIn = pending.get(client)
-        rules.checkCode(signIn?.person, otp_code)
+      [VERIFY_OTP]: (request, client) => {
+        const { [OtpField.CODE]: code, [OtpField.IS_REMEMBERED]: remember } = verifyOtpRequest.parse(request)
+        const { signIn, untold } = pending.get(client) ?? {}
+        rules.checkCode(signIn?.person, code)
         if (!signIn) return undefined
         pending.delete(client)
         const reply: VerifyOtpReply = {
-          action: 'verify_otp',
+          action: VERIFY_OTP,
+          ...untold,
           ...(remember && { auth_token: rules.devices.issue(signIn.person) }),
         }
         client.send(reply)

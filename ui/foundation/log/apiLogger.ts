@@ -1,4 +1,4 @@
-// A front of the `api` log for the services that talk to REST servers: silent until somebody looks for a fault there.
+// A front of the `api` log for the services that talk to REST servers: says what fails, and the rest when somebody asks for it.
 import { logger } from '#ui/foundation/logger.ts'
 
 export class APILogger {
@@ -23,11 +23,11 @@ export class APILogger {
   }
 
   warn(message: string, ...args: unknown[]): void {
-    if (this.#enabled) logger.api.warn(message, asData(args))
+    logger.api.warn(message, asData(args))
   }
 
   error(message: string, ...args: unknown[]): void {
-    if (this.#enabled) logger.api.error(message, asData(args))
+    logger.api.error(message, asData(args))
   }
 }
 

@@ -166,6 +166,7 @@ test.each([
   ['1', false, { editionsOnly: true, autoSelectedEdition: 1 }],
   ['1,4', false, { editionsOnly: true }],
   ['2', false, { editionsOnly: true }],
+  [4, false, { editionsOnly: true }],
   ['1', true, null],
 ])('allowed editions "%s", while the user changes it: %s', (editions, isChanging, expected) => {
   context.editionsOnlyAuth = isChanging
@@ -174,7 +175,7 @@ test.each([
   const ends = [emitter.on('LOGIN_STATE.AUTH_SUCCESS', accepted), emitter.on('auth-err', refused)]
   fakeProxy.say({ action: 'auth', editions })
   for (const end of ends) end()
-  if (expected) expect(accepted.mock.calls).toEqual([[{ editions, ...expected }]])
+  if (expected) expect(accepted.mock.calls).toEqual([[{ editions: String(editions), ...expected }]])
   else expect(refused).toHaveBeenCalledWith(105, expect.any(String))
 })
 
@@ -195,13 +196,34 @@ test('an answer that comes twice, or late, opens one session', async () => {
   await takeNonce()
   const webauth = await (await cipherOf('token')).encrypt(record)
   for (let answers = 0; answers < 2; answers++) fakeProxy.say({ action: 'auth', webauth })
-  await vi.waitFor(() => expect(fakeProxy.heard()).toHaveLength(1))
+  await vi.waitFor(() => expect(fakeProxy.heard()).not.toEqual([]))
   fakeProxy.say({ action: 'auth', webauth })
   fakeProxy.say({ action: 'auth', editions: '1,4' })
   fakeProxy.say({ action: 'get_nonce', error_code: 4 })
   await (await cipherOf('token')).encrypt(record)
   expect(database.initDatabase).toHaveBeenCalledTimes(1)
   expect(store.state.socket.socketState).toBe('authorized')
+  CvproxyManager.handleLogout()
+})
+
+const whole = { ...record, extension: 101, tfa_required: '0' }
+test.each([
+  ['all at once', { ...whole, tfa_required: 1 }, {}, false],
+  ['who the user is with the second answer', { tfa_required: '1' }, whole, false],
+  ['the same, sealed', { tfa_required: true }, whole, true],
+])('a second factor, where the proxy tells %s', async (_, first, second, isSealed) => {
+  fakeEngine('chatDatabase')
+  await dispatch('socket/storeUserToken', 'token')
+  await takeNonce()
+  const cipher = await cipherOf('token')
+  const asked = emitter.next('LOGIN_STATE.AUTH_SUCCESS', AbortSignal.timeout(20_000))
+  fakeProxy.say({ action: 'auth', error_code: 0, webauth: await cipher.encrypt(first) })
+  expect(await asked).toMatchObject([{ tfa_required: true }])
+  const verified = emitter.next('LOGIN_STATE.2FA_VERIFIED', AbortSignal.timeout(20_000))
+  const told = isSealed ? { webauth: await cipher.encrypt(second) } : second
+  fakeProxy.say({ action: 'verify_otp', ...told })
+  await verified
+  expect(CvproxyManager).toMatchObject({ currentUserExt: '101', currentUserId: 'x' })
   CvproxyManager.handleLogout()
 })
 

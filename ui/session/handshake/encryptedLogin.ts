@@ -5,13 +5,16 @@ import { commit, store } from '#ui/state/store.ts'
 import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/signIn/authCrypto.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { currentLink, send } from '#ui/session/link/link.ts'
-import type {
-  LoginAction,
-  LoginIdentity,
-  LoginRecord,
-  LoginRequest,
-  NonceRequest,
-  VerifyOtpRequest,
+import {
+  LoginField,
+  OtpField,
+  VERIFY_OTP,
+  type LoginAction,
+  type LoginIdentity,
+  type LoginRecord,
+  type LoginRequest,
+  type NonceRequest,
+  type VerifyOtpRequest,
 } from '#ui/session/login.wire.ts'
 import {
   encryptAuthToken,
@@ -72,7 +75,7 @@ export async function sendAuthRequestWithEmailAndPassword(
   const remembered = await rememberedDevice()
   await sendLogin(
     remembered ? 'tfa_auth' : 'auth',
-    { email },
+    { [LoginField.EMAIL]: email },
     {
       ...common(),
       email,
@@ -94,7 +97,7 @@ export async function sendAuthRequestWithNewPassword(
   const { email, password } = credentials()
   await sendLogin(
     'auth',
-    { email },
+    { [LoginField.EMAIL]: email },
     {
       ...common(),
       email,
@@ -113,7 +116,7 @@ export async function sendAuthRequestWithToken(otpCode: string): Promise<void> {
   const { deviceUid, deviceName } = getDeviceInfo()
   await sendLogin(
     remembered ? 'tfa_auth' : 'auth',
-    { token },
+    { [LoginField.TOKEN]: token },
     {
       ...common(),
       token,
@@ -133,7 +136,7 @@ export async function sendAuthRequestWithSSOToken(editionsOnlyRequest: boolean, 
   const { token: sso_token, timestamp } = ssoProof
   await sendLogin(
     'sso_auth',
-    { sso_token },
+    { [LoginField.SSO_TOKEN]: sso_token },
     {
       ...common(),
       sso_token,
@@ -147,7 +150,11 @@ export async function sendAuthRequestWithSSOToken(editionsOnlyRequest: boolean, 
 
 /** Asks the proxy to check the code of a second factor. */
 export function verifyOTP(otp: string, remember: boolean): void {
-  const request: VerifyOtpRequest = { action: 'verify_otp', otp_code: otp, remember }
+  const request: VerifyOtpRequest = {
+    action: VERIFY_OTP,
+    [OtpField.CODE]: otp,
+    [OtpField.IS_REMEMBERED]: remember,
+  }
   send(request)
 }
 
@@ -182,7 +189,7 @@ async function sendLogin(
   editionsOnly: boolean,
 ): Promise<void> {
   const login = { ...record, ...(editionsOnly && { editions_only: 1 as const }), ...editionFields() }
-  const request: LoginRequest = { action, ...identity, webauth: await seal(login) }
+  const request: LoginRequest = { action, ...identity, [LoginField.SEALED]: await seal(login) }
   send(request)
 }
 

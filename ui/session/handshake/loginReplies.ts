@@ -1,5 +1,6 @@
 // The proxy's answers to the steps of a login, up to where the user is signed in or has something to choose or type.
 import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { phrase } from '#ui/foundation/texts/phrases.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { currentRoute, openRoute } from '#ui/state/routes/navigation.ts'
@@ -9,7 +10,7 @@ import { isValidHex } from '#ui/foundation/signIn/authCrypto.ts'
 import { endSession } from '#ui/session/end/sessionEnd.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { currentLink, disconnect } from '#ui/session/link/link.ts'
-import { AuthErrorType, type LoginReplyRecord } from '#ui/session/login.wire.ts'
+import { AuthErrorType, LoginField, type LoginReplyRecord } from '#ui/session/login.wire.ts'
 import { isContactCentreEdition } from '#ui/session/records/edition.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -24,7 +25,31 @@ const isSignedIn = () => store.state.socket.socketState === SocketState.AUTHORIZ
 
 const currentStep = () => engine('login').getSnapshot().value
 
-export async function takeNonce({ nonce }: Reply): Promise<void> {
+/** What the proxy tells about the user. */
+const loginReply: Form = {
+  maybeTexts: [
+    'varnok_sessionID',
+    'extension',
+    'secret',
+    'chat_user_id',
+    'email',
+    'token',
+    'api_token',
+    'omni_token',
+    'auth_token',
+    'tenant_code',
+    'license',
+    'version',
+    'api_version',
+    'cvproxy_commit',
+    'agent_pin',
+    'display_message_text',
+  ],
+  numbers: ['display_message_code'],
+  flags: ['corvane_branding_enabled', 'tfa_required'],
+}
+
+export async function takeNonce({ [LoginField.NONCE]: nonce }: Reply): Promise<void> {
   if (isSignedIn()) return
   if (!isValidHex(nonce)) {
     failLogin()
@@ -50,36 +75,52 @@ export async function takeLoginReply(reply: Reply): Promise<void> {
 }
 
 /** Takes the reply to the check of a second factor. */
-export async function takeOtpReply({ error_code, auth_token }: Reply): Promise<void> {
-  if (error_code !== undefined) {
-    emitter.emit('verification-error', Number(error_code))
+export async function takeOtpReply(reply: Reply): Promise<void> {
+  if (reply.error_code !== undefined) {
+    emitter.emit('verification-error', Number(reply.error_code))
     return
   }
   const kept = store.state.authResponse
   if (!kept || isSignedIn()) return
+  const link = currentLink()
+  const sealed = await unseal(reply)
+  if (link !== currentLink() || isSignedIn()) return
+  hasForm(reply, loginReply)
+  // Some proxies tell who the user is only now.
+  const record = { ...kept, ...reply, ...sealed }
+  if (!isComplete(record)) {
+    failLogin()
+    return
+  }
   emitter.emit('LOGIN_STATE.2FA_VERIFIED')
-  await applyAuthResponse(typeof auth_token === 'string' ? { ...kept, auth_token } : kept)
+  await applyAuthResponse(record)
+}
+
+/** What a reply says in its cipher text, if it has one that can be read. */
+async function unseal({ webauth }: Reply): Promise<Partial<LoginReplyRecord> | undefined> {
+  const text = isValidHex(webauth) ? await session.authCryptoService?.decrypt(webauth) : null
+  const record = parseRecord(text ?? '')
+  return hasForm(record, loginReply) ? record : undefined
 }
 
 async function handleAuthResponse(reply: Reply): Promise<void> {
   logger.cvproxy.info('[CONN] AUTH_SUCCESS')
   emitter.emit('clear-auth-err')
+  hasForm(reply, { maybeTexts: ['editions'] })
   if (typeof reply.editions === 'string') {
     handleEditionsOnlyAuthResponse(reply.editions)
     return
   }
   const link = currentLink()
-  const text = isValidHex(reply.webauth) ? await session.authCryptoService?.decrypt(reply.webauth) : null
-  const record = parseRecord(text ?? '')
+  const record = await unseal(reply)
   // The user may have cancelled while the answer was being deciphered.
   if (link !== currentLink() || isSignedIn()) return
-  if (!isLoginReplyRecord(record)) {
+  if (!record || !(record.tfa_required || isComplete(record))) {
     failLogin()
     return
   }
   emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { ...record, editionsOnly: false })
-  void dispatch('setAppSessionId', record.varnok_sessionID)
-  if (!record.tfa_required) {
+  if (!record.tfa_required && isComplete(record)) {
     await applyAuthResponse(record)
     return
   }
@@ -127,6 +168,6 @@ export function failLogin(): void {
   else endSession(message)
 }
 
-function isLoginReplyRecord(value: unknown): value is LoginReplyRecord {
-  return hasTexts(value, 'varnok_sessionID', 'extension', 'secret', 'chat_user_id', 'email')
+function isComplete(record: Partial<LoginReplyRecord>): record is LoginReplyRecord {
+  return hasTexts(record, 'varnok_sessionID', 'extension', 'secret', 'chat_user_id', 'email')
 }

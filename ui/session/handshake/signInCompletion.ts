@@ -37,6 +37,7 @@ async function begin(reply: LoginReplyRecord): Promise<void> {
   // What can't be kept, in a full page storage for one, keeps nobody out.
   runAll([
     () => claimWebSession(reply.varnok_sessionID),
+    () => void dispatch('setAppSessionId', reply.varnok_sessionID),
     () => reply.auth_token && TokenStorageService.setAuthToken(reply.auth_token, isSelectedAccount(reply)),
     () => showNotice(reply),
     () => setAuthCookies(reply),

@@ -117,6 +117,11 @@ export function disconnect(): void {
   commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED)
 }
 
+const sent = new Set<string>()
+
+/** Whether this page has ever sent a request of that name. */
+export const wasSent = (action: string): boolean => sent.has(action)
+
 /** There is no queue: without an open link the request is dropped. */
 export function send(message: ProxyRequest): void {
   if (message.action === 'logoff') deleteAuthCookies()
@@ -128,6 +133,7 @@ export function send(message: ProxyRequest): void {
   const text = JSONParser.stringifyAction(message)
   logRequest(message, text, store.getters.isChatDisabled)
   socket.send(`${text}\n`)
+  sent.add(message.action)
 }
 
 /** What would sign the user in again without a question. */

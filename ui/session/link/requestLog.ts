@@ -1,11 +1,12 @@
 // Outgoing requests in the log, at its most verbose level, without what nobody but the PBX may read.
 import { parseRecord } from '#ui/foundation/checks.ts'
+import { VERIFY_OTP } from '#ui/session/login.wire.ts'
 import { sanitizeLogMessage } from '#ui/foundation/log/sanitizeLogMessage.ts'
 import { logger, LogLevel } from '#ui/foundation/logger.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 
 /** Whoever has the frames of a login can decipher it, so none of them is ever written. */
-const AUTH_ACTIONS: readonly string[] = ['auth', 'tfa_auth', 'sso_auth', 'get_nonce', 'verify_otp']
+const AUTH_ACTIONS: readonly string[] = ['auth', 'tfa_auth', 'sso_auth', 'get_nonce', VERIFY_OTP]
 
 const HIDDEN = '**Content hidden**'
 

@@ -1,5 +1,6 @@
 // The page's one client of the PBX's SMS service: all that screens and the session can ask of it.
 import { JSONParser } from '#ui/chat/records/jsonParser.ts'
+import { readErrorCode } from '#ui/foundation/forms.ts'
 import { serverNow } from '#ui/foundation/time/serverNow.ts'
 import { requestPermissions, setDefaultDid } from '#ui/sms/engine/account.ts'
 import {
@@ -43,7 +44,7 @@ export const SmsAPI = {
 
   /** Takes a reply as its text: a first reading has rounded the times of its messages. */
   handleCvpAction(text: string): void {
-    const reply = JSONParser.parseReply(text) as unknown as ReplyFrame
+    const reply = readErrorCode(JSONParser.parseReply(text)) as unknown as ReplyFrame
     if (reply.error_code === SMS_SERVER_DOWN)
       void inTurn(reply.action, () => commit('sms/SET_FIELDS', { smsServerConnected: false }))
     takeReply(reply)

@@ -153,7 +153,7 @@ export interface RootState {
   /** It is dialled without the user's doing: they have agreed to it already, or it can do no harm. */
   isClickToDialConfirmed: boolean
   /** Kept while a second factor or an edition is asked for. */
-  authResponse: LoginReplyRecord | null
+  authResponse: Partial<LoginReplyRecord> | null
   apiServicesReady: boolean
   contactsApiSupported: boolean
 

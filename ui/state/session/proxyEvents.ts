@@ -74,7 +74,7 @@ export interface ChatMessage {
 
 /** A login that the proxy has accepted: signed in, a second factor to give, or an edition to choose. */
 export type AcceptedLogin =
-  | (LoginReplyRecord & { editionsOnly: false })
+  | (Partial<LoginReplyRecord> & { editionsOnly: false })
   | { editions: string; editionsOnly: true; autoSelectedEdition?: number }
 
 export interface CvproxyEvents {
