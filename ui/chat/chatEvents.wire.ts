@@ -79,10 +79,10 @@ export interface CarbonSeenEvent extends ReceiptEvent {
 }
 
 export interface EditEvent extends ReceiptEvent {
-  msg_type: string
+  msg_type?: string
   subtype?: string
   body: string
-  edited_timestamp: Timestamp
+  edited_timestamp?: Timestamp
 }
 
 export interface ReactionEvent extends ReceiptEvent {
@@ -143,7 +143,7 @@ export interface ChatServerEvents {
   chat_event_group_renamed: RecordedEvent & { name: string }
   chat_event_group_transformed: RecordedEvent
   /** `body` is the icon's file record as JSON text; empty for no icon. */
-  chat_event_group_icon_updated: RecordedEvent & { name: string; body: string }
+  chat_event_group_icon_updated: RecordedEvent & { name: string; body?: string }
   chat_event_admin_assigned: SessionEvent & { admin: string }
 
   [ThreadEvents.MESSAGE_RECEIVED]: MessageEvent

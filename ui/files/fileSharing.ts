@@ -12,6 +12,7 @@ import {
   toBase64,
   type LocalFile,
 } from '#ui/files/localFiles.ts'
+import { readAnswer } from '#ui/files/records/fileRecord.ts'
 import { onEnd } from '#ui/foundation/endings.ts'
 
 /** A transfer that is running. A view that is built anew finds it here and goes on showing it. */
@@ -63,7 +64,7 @@ const uploading =
     const onProgress = (percent: number) => report(Math.min(percent, 99))
     const answer = await requestFile({ path, body: await bytesOf(file), contentType, signal, onProgress })
     report(100)
-    return answer.text()
+    return readAnswer(await answer.text())
   }
 
 /** Ids are the sender's words, so none may add to the address. */

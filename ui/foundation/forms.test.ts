@@ -33,6 +33,21 @@ test.each([
   expect(read(sent)).toEqual({ ...whole, hours: {} })
 })
 
+test('what may be missing is there only if it says something; in a JSON text, too, a long number keeps its digits', () => {
+  const loose: Form = { maybeRecords: { last: ['id'] }, maybeLists: { numbers: ['id'] } }
+  const last = '{"id":7,"time":1767225659123456789}'
+  for (const [sent, known] of [
+    [
+      { last, numbers: { id: 1 } },
+      { last: { id: '7', time: '1767225659123456789' }, numbers: [{ id: '1' }] },
+    ],
+    [{ last: [], numbers: [] }, { numbers: [] }],
+    [{ last: {}, numbers: null }, { numbers: null }],
+    [{}, {}],
+  ])
+    expect([hasForm(sent, loose), sent]).toEqual([true, known])
+})
+
 test('a field is found by its other name, and what is empty may be missing', () => {
   expect(read({ queue_id: '7', numbers: null })).toMatchObject({
     id: '7',

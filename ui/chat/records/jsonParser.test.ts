@@ -70,7 +70,9 @@ test('reads a synchronisation', () => {
     deleted_sessions: [],
   })
   expect(JSONParser.parseSessions('{"sessions":null}')).toEqual({ sessions: [] })
-  expect(() => JSONParser.parseSessions('{"sessions":[{}]}')).toThrow()
+  expect(JSONParser.parseSessions('{"sessions":{"id":"a"}}')).toEqual({
+    sessions: [{ id: 'a', pinned_timestamp: 0n }],
+  })
 })
 
 test('reads messages that were written as texts of their own', () => {

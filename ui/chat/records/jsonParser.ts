@@ -3,6 +3,7 @@
 import { stringify as stringifyExactly } from 'lossless-json'
 import { ThreadActions } from '#ui/chat/chat.wire.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
 import { SMSActions } from '#ui/sms/sms.wire.ts'
 
 type Fields = Record<string, unknown>
@@ -91,13 +92,13 @@ export class JSONParser {
     return reply
   }
 
-  /** The document of a chat synchronisation. Fails when a session says nothing about its pin. */
+  /** The document of a chat synchronisation. A session that says nothing about its pin has none. */
   static parseSessions(text: string): Fields & { sessions: Fields[] } {
-    const document = JSON.parse(text.replace(SESSION_TIMES, '"$1":"$2"')) as Fields & {
-      sessions?: Fields[] | null
-    }
-    const sessions = document.sessions ?? []
+    const document = JSON.parse(text.replace(SESSION_TIMES, '"$1":"$2"')) as Fields
+    hasForm(document, { lists: { sessions: {} } })
+    const sessions = document.sessions as Fields[]
     for (const session of sessions) {
+      session.pinned_timestamp ??= 0
       makeExact(session, 'pinned_timestamp')
       if (isRecord(session.message)) makeExact(session.message, 'timestamp')
     }

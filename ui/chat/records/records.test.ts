@@ -53,7 +53,8 @@ test.each([
   ['{"name":"a.ogg"}', 'a.ogg'],
   ['{', undefined],
   ['null', undefined],
-  ['{"name":7}', undefined],
+  ['{"name":7,"size":"12"}', '7'],
+  ['{"name":{}}', undefined],
   [{}, undefined],
 ])('a file’s content %j', (content, name) => {
   const message = make({ type: 'file', subtype: 'voice', body: { content, status: 'sent' } })

@@ -1,6 +1,7 @@
 // The file of a file or voice message.
 import type { StoredFile } from '#ui/files/fileService.wire.ts'
-import { isRecord } from '#ui/foundation/checks.ts'
+import { isRecord, parseJson } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 
@@ -32,12 +33,25 @@ export function getFileType({ type: mimeType }: { type: string }): MessageFileTy
   return mimeType === 'application/pdf' ? MessageFileType.PDF : MessageFileType.OTHER
 }
 
+const FILE: Form = {
+  maybeTexts: ['id', 'name', 'type', 'thumbnail', 'thumb_dim'],
+  numbers: ['size', 'thumb_size'],
+}
+
+/** The file service's answer to an upload, as all others know such a record. */
+export function readAnswer(text: string): string {
+  const file = parseJson(text)
+  return hasForm(file, FILE) ? JSON.stringify(file) : text
+}
+
 /** On the wire and in the local store a file's record is JSON text. */
 export function decodeFile(content: unknown): unknown {
   if (isRecord(content) && Object.keys(content).length > 0) return content
   if (typeof content !== 'string' || content === '' || content === INVALID_FILE) return INVALID_FILE
   try {
-    return JSON.parse(withoutTowersInJson(content))
+    const file: unknown = JSON.parse(withoutTowersInJson(content))
+    hasForm(file, FILE)
+    return file
   } catch (error) {
     // The error's message would quote the content.
     logger.chat.error('Failed to parse file content', { error: (error as Error).name })

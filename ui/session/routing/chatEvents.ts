@@ -1,5 +1,7 @@
 // Which operation of the chat engine takes which event of the chat server.
 import { ThreadEvents } from '#ui/chat/chatEvents.wire.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
+import { noteUnknown } from '#ui/session/routing/unknown.ts'
 import type { ChatEvent, ChatEventHandler } from '#ui/state/engines/ports.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 
@@ -70,9 +72,13 @@ export function handleChatEvent(event: ChatEvent): unknown {
       delete event.id
       return chat.handleThreadCreated(event)
     case ThreadEvents.MUTED:
-      return event.muted === true ? chat.handleThreadMuted(event) : chat.handleThreadUnmuted(event)
+      return hasForm(event, { flags: ['muted'] }) && event.muted === true
+        ? chat.handleThreadMuted(event)
+        : chat.handleThreadUnmuted(event)
     default:
       // Newer servers report more than this client knows; what has an id shows as a note in its conversation.
-      return event.event.startsWith('chat_event') && event.id ? chat.handleUnsupportedEvent(event) : undefined
+      if (event.event.startsWith('chat_event') && event.id) return chat.handleUnsupportedEvent(event)
+      noteUnknown('event', event.event)
+      return undefined
   }
 }

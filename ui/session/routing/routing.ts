@@ -82,8 +82,8 @@ function takeChatEvent(name: string, frame: Frame, text: string): unknown {
     chat.handleConnectionState(frame)
     return undefined
   }
-  // The first reading has rounded the times of edits and pins.
-  const event = text.includes('_timestamp"') ? JSONParser.parseReply(text) : frame
+  // The first reading has rounded the times of edits and pins, and all in an event that has none of its own.
+  const event = !frame.timestamp || text.includes('_timestamp"') ? JSONParser.parseReply(text) : frame
   if (!chat.isSyncing) return handleChatEvent(event as ChatEvent)
   // The synchronisation applies them once it has stored what came before them.
   chat.pendingChatEvents.enqueue(new CvpEvent(event))

@@ -16,11 +16,12 @@ import {
 } from '#ui/chat/engine/events/incoming.ts'
 import { isOwn } from '#ui/chat/engine/lookups.ts'
 import { markAnswered } from '#ui/chat/engine/unanswered.ts'
-import type { Message } from '#ui/chat/records/message.ts'
+import { MessageType, toMilliseconds, type Message } from '#ui/chat/records/message.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { applyReaction, MessageInfo } from '#ui/chat/records/reactions.ts'
 import { isMessageRecord } from '#ui/chat/records/serverRecords.ts'
 import { nextTask } from '#ui/foundation/nextTask.ts'
+import { noteServerTime } from '#ui/foundation/time/serverNow.ts'
 import { useModalsStore } from '#ui/state/modals.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -32,9 +33,11 @@ import { chunks } from '#ui/storage/tables/connection.ts'
 const CHANGES_AT_ONCE = 100
 
 export async function handleChatMessageEdited(event: EditEvent): Promise<void> {
-  const { msg_id: id, session_id: sessionId, body, subtype = '', msg_type } = event
-  const editedTimestamp = BigInt(event.edited_timestamp)
-  const type = subtype || msg_type
+  const { msg_id: id, session_id: sessionId, body, subtype, msg_type } = event
+  const editedTimestamp = BigInt(event.edited_timestamp ?? event.timestamp)
+  const type = subtype || msg_type || MessageType.TEXT
+  // An edit may have no other time.
+  noteServerTime(toMilliseconds(editedTimestamp))
   markAnswered('edit', id)
   await dispatch('chat/updateMessageEditStatus', { id, sessionId, body, editedTimestamp, newType: type })
   emitter.emit('chat_message_edited', { id, body, editedTimestamp, type })

@@ -74,7 +74,7 @@ export const handleGroupRenamed = recording(async (event: Events['chat_event_gro
 })
 
 export const handleGroupIconChanged = recording(async (event: Events['chat_event_group_icon_updated']) => {
-  await dispatch('chat/updateSessionIcon', { sessionId: event.session_id, iconData: event.body })
+  await dispatch('chat/updateSessionIcon', { sessionId: event.session_id, iconData: event.body ?? '' })
   return { event: 'group_icon_updated', name: event.name }
 })
 

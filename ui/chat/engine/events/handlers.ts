@@ -7,39 +7,58 @@ import * as incoming from '#ui/chat/engine/events/incoming.ts'
 import * as receipts from '#ui/chat/engine/events/receipts.ts'
 import * as sessions from '#ui/chat/engine/events/sessions.ts'
 import * as threads from '#ui/chat/engine/events/threads.ts'
+import { timeOf } from '#ui/chat/engine/eventTime.ts'
 import { handleMessageSent } from '#ui/chat/engine/outgoing.ts'
 import { sendMessageDelivered } from '#ui/chat/engine/senders.ts'
 import { inTurn } from '#ui/chat/engine/turns.ts'
-import { MessageType, nowTimestamp } from '#ui/chat/records/message.ts'
-import { isText, isTimestamp, listOf } from '#ui/chat/records/serverRecords.ts'
-import { isRecord } from '#ui/foundation/checks.ts'
+import { MessageType } from '#ui/chat/records/message.ts'
+import { asJsonText, REACTIONS, recordsOf } from '#ui/chat/records/serverRecords.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import type { ChatEvent } from '#ui/state/engines/ports.ts'
 import { commit } from '#ui/state/store.ts'
 import type { IDatabaseService } from '#ui/storage/databaseService.ts'
 
-/** The fields that hold lists of ids; every other field that a handler needs is a text. */
+/** What a field holds, whichever event has it. Those that a handler needs are texts otherwise. */
+const FIELDS = {
+  maybeTexts: ['from', 'thread_id', 'msg_type', 'subtype', 'reply_msg_id', 'origin', 'group_type'],
+  numbers: ['unread', 'participant_count', 'reaction_type'],
+  flags: ['muted', 'mentioned'],
+  maybeRecords: { reaction_info: REACTIONS },
+} satisfies Form
 const LISTS = new Set(['msg_ids', 'participants', 'sessions'])
-
-const isSound = (name: string, value: unknown): boolean =>
-  LISTS.has(name) ? Array.isArray(value) && value.every(isText) : isText(value)
+/** What a field may be called instead, where a handler needs it. */
+const OTHER_NAMES = { from: 'user_id', admin: 'user_id', name: 'title' }
 
 function taking<Event>(
   needed: readonly (keyof NoInfer<Event> & string)[],
   apply: (event: Event, db: IDatabaseService) => unknown,
   acknowledge?: (event: NoInfer<Event>) => void,
 ): (frame: ChatEvent) => Promise<void> {
+  const isNeeded = (name: string) => (needed as readonly string[]).includes(name)
+  const form: Form = {
+    ...FIELDS,
+    otherNames: Object.fromEntries(Object.entries(OTHER_NAMES).filter(([name]) => isNeeded(name))),
+    texts: needed.filter((name) => !LISTS.has(name)),
+    textLists: needed.filter((name) => LISTS.has(name)),
+  }
   return async (frame) => {
-    if (!needed.every((name) => isSound(name, frame[name]))) {
-      logger.chat.warn('An event lacks what its name says', { event: frame.event })
+    const { event: name } = frame
+    if (!hasForm(frame, form)) {
+      logger.chat.warn('An event lacks what its name says', { event: name })
       return
     }
-    const timestamp = isTimestamp(frame.timestamp) ? BigInt(frame.timestamp) : nowTimestamp()
-    const event = { ...frame, timestamp } as Event
+    const event = { ...frame, timestamp: timeOf(frame) } as Event
     acknowledge?.(event)
-    await inTurn(frame.event, (db) => apply(event, db))
+    await inTurn(name, (db) => apply(event, db))
   }
 }
+
+/** For an event whose body may be a file's record: it is kept as JSON text, and may come as itself. */
+const withTextBody =
+  (take: (frame: ChatEvent) => Promise<void>) =>
+  (frame: ChatEvent): Promise<void> =>
+    take({ ...frame, body: asJsonText(frame.body) })
 
 /** For an event that stays in its conversation as a message. */
 const messageSendDelivered = ({ id, session_id, timestamp }: RecordedEvent): void =>
@@ -71,7 +90,7 @@ export const eventHandlers = {
   handleMessageDeliveredList: taking(LIST, receipts.handleMessageDeliveredList),
   handleMessageSeen: taking(RECEIPT, receipts.handleMessageSeen),
   handleMessageCarbonSeen: taking(RECEIPT, receipts.handleMessageCarbonSeen),
-  handleChatMessageEdited: taking(MESSAGE, changes.handleChatMessageEdited),
+  handleChatMessageEdited: withTextBody(taking([...RECEIPT, 'body'], changes.handleChatMessageEdited)),
   handleChatMessagesDeleted: taking(LIST, deletions.handleChatMessagesDeleted),
   handleMessageReaction: taking(REACTION, changes.handleMessageReaction),
   handleMessagePinned: taking([...RECORDED, 'user_id'], changes.handleMessagePinned, messageSendDelivered),
@@ -101,7 +120,7 @@ export const eventHandlers = {
     messageSendDelivered,
   ),
   handleGroupRenamed: taking([...RECORDED, 'name'], groups.handleGroupRenamed, messageSendDelivered),
-  handleGroupIconChanged: taking([...RECORDED, 'body'], groups.handleGroupIconChanged, messageSendDelivered),
+  handleGroupIconChanged: withTextBody(taking(RECORDED, groups.handleGroupIconChanged, messageSendDelivered)),
   handleGroupTransformedIntoShared: taking(RECORDED, groups.handleGroupTransformedIntoShared),
   handleAdminAssigned: taking([...SESSION, 'admin'], groups.handleAdminAssigned),
   handleGroupMuted: taking(SESSION, (event: Events['chat_event_session_muted']) =>
@@ -128,17 +147,19 @@ export const eventHandlers = {
 }
 
 const isFlag = (value: unknown): value is Events['chat_event_feature_updated'] =>
-  isRecord(value) && typeof value.id === 'number' && typeof value.enabled === 'boolean'
+  hasForm(value, { numbers: ['id'], flags: ['enabled'] }) &&
+  typeof value.id === 'number' &&
+  typeof value.enabled === 'boolean'
 
 /** These touch no message, so they need no turn. */
 export const settingHandlers = {
   setFeatureFlags(flags: unknown): void {
-    commit('chat/SET_FEATURE_FLAGS', listOf(flags, isFlag))
+    commit('chat/SET_FEATURE_FLAGS', recordsOf(flags, isFlag))
   },
   setFeatureFlag(event: unknown): void {
     if (isFlag(event)) commit('chat/SET_FEATURE_FLAG', event)
   },
   setChatConfig(config: unknown): void {
-    commit('chat/SET_CHAT_CONFIG', isRecord(config) ? config : {})
+    commit('chat/SET_CHAT_CONFIG', hasForm(config, { numbers: ['max_messages_count'] }) ? config : {})
   },
 }

@@ -7,7 +7,7 @@ import { keepRepliesOfDeleted, keptFirstReplies } from '#ui/chat/engine/firstRep
 import { saveThread } from '#ui/chat/engine/threadCounts.ts'
 import { forgetRepliesBelowGap } from '#ui/chat/engine/threadGaps.ts'
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
-import { isMessageRecord, isText, isThreadRecord, listOf } from '#ui/chat/records/serverRecords.ts'
+import { idsOf, isMessageRecord, isThreadRecord, recordsOf } from '#ui/chat/records/serverRecords.ts'
 import { Thread } from '#ui/chat/records/thread.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -118,11 +118,11 @@ export async function handleModifiedSessionThreads(
   reply: ChatReplies[typeof ThreadActions.FETCH_MODIFIED],
   db: IDatabaseService,
 ): Promise<void> {
-  for (const id of listOf(reply.deleted_sessions, isText)) await db.deleteAllFromSession(id)
+  for (const id of idsOf(reply.deleted_sessions)) await db.deleteAllFromSession(id)
   for (const { threads, deleted_threads, deleted_thread_messages } of reply.sessions) {
-    await handleDeletedThreads(db, listOf(deleted_threads, isText))
-    await handleNewOrModifiedThreads(db, listOf(threads, isThreadRecord))
-    for (const id of listOf(deleted_thread_messages, isText)) await db.markAsDeletedIfExists(id)
+    await handleDeletedThreads(db, idsOf(deleted_threads))
+    await handleNewOrModifiedThreads(db, recordsOf(threads, isThreadRecord))
+    for (const id of idsOf(deleted_thread_messages)) await db.markAsDeletedIfExists(id)
   }
   await dispatch('threads/loadThreadTotalUnreadCount')
 }

@@ -1,4 +1,5 @@
 // The chat events that arrive while a synchronisation runs, and the replies among them.
+import { timeOf } from '#ui/chat/engine/eventTime.ts'
 import { FifoQueue } from '#ui/foundation/lists/fifoQueue.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 
@@ -15,6 +16,8 @@ export class ChatEventQueue extends FifoQueue<CvpEvent | HeldReply> {
   }
 
   override enqueue(frame: CvpEvent | HeldReply): void {
-    if (typeof frame === 'function' || !this.#ignored.includes(frame.getName())) super.enqueue(frame)
+    if (typeof frame === 'function') super.enqueue(frame)
+    else if (!this.#ignored.includes(frame.getName()))
+      super.enqueue(Object.assign(frame, { timestamp: timeOf(frame) }))
   }
 }

@@ -16,7 +16,7 @@ import { inTurn } from '#ui/chat/engine/turns.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { isTimestamp } from '#ui/chat/records/serverRecords.ts'
 import { FileSharingModule } from '#ui/files/fileSharing.ts'
-import { hasTexts } from '#ui/foundation/checks.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -175,19 +175,24 @@ export function syncSessions(): void {
 export const triggerFullSync = (): void => startPass(true)
 
 /** The client proxy has lost the chat server, or has it again. */
-export function handleConnectionState({ connected }: Record<string, unknown>): void {
+export function handleConnectionState(event: Record<string, unknown>): void {
   if (sync().passes === 0) return
-  if (connected !== true) {
+  // Without a plain no the chat server may well be there: a pass finds out.
+  if (hasForm(event, { flags: ['connected'] }) && event.connected === false) {
     stopSync()
     releaseReplies()
     makeChatStateMachineTransition('DISCONNECT')
   } else if (chatSyncState.value === 'disconnected') startPass(false)
 }
 
-async function* getSessionsViaFile(file: unknown): AsyncGenerator<SyncSlice> {
-  if (hasTexts(file, 'id'))
-    yield* syncSlices(await FileSharingModule.downloadSyncFile(file), session.currentUserId)
-  else yield { deletedSessions: [] }
+async function* getSessionsViaFile(reply: Record<string, unknown>): AsyncGenerator<SyncSlice> {
+  hasForm(reply, { maybeRecords: { file: {} } })
+  const { file } = reply
+  if (file === undefined) yield { deletedSessions: [] }
+  else if (hasForm(file, { texts: ['id'] }))
+    yield* syncSlices(await FileSharingModule.downloadSyncFile(file as { id: string }), session.currentUserId)
+  // To pass for no news would lose what is in it.
+  else throw new Error('The file has no id')
 }
 
 async function handleSessionsFileFetch(
@@ -234,7 +239,7 @@ export async function handleFileSync(reply: Record<string, unknown>): Promise<vo
     ahead().answer = reply
     holdReplies()
   }
-  if (!pass?.actionId || (reply.actionid ?? pass.actionId) !== pass.actionId) return
+  if (!pass?.actionId || (reply.actionid || pass.actionId) !== pass.actionId) return
   holdReplies()
   pass.actionId = ''
   clearTimeout(pass.timer)
@@ -242,7 +247,7 @@ export async function handleFileSync(reply: Record<string, unknown>): Promise<vo
     fail(pass, `Refused with ${String(reply.error_code)}`, reply.error_code === ChatErrorCode.UNAVAILABLE)
     return
   }
-  const slices = getSessionsViaFile(reply.file)
+  const slices = getSessionsViaFile(reply)
   await handleSessionsFileFetch(pass, BigInt(reply.timestamp), slices)
   // A pass that has broken off leaves its reader running.
   await slices.return(undefined)

@@ -1,7 +1,6 @@
 // What arrives during a synchronisation. Its file holds the server's state at one moment: what the server tells later
 // waits until that is applied, and then follows in the order in which it came. So nothing is counted twice or missed.
-import { isText, listOf } from '#ui/chat/records/serverRecords.ts'
-import { isRecord } from '#ui/foundation/checks.ts'
+import { idsOf } from '#ui/chat/records/serverRecords.ts'
 import type { CvpEvent } from '#ui/session/cvpEvent.ts'
 import { perLink } from '#ui/session/link/perLink.ts'
 import { handleChatEvent } from '#ui/session/routing/chatEvents.ts'
@@ -51,16 +50,17 @@ export function replay(upTo: bigint): void {
   const frames = takeHeld()
   const isInFile = ({ timestamp }: CvpEvent) => typeof timestamp === 'bigint' && timestamp <= upTo
   /** By session: the place of the last deletion that the file has applied. */
-  const deletions = new Map<unknown, number>()
+  const deletions = new Map<string, number>()
   frames.forEach((frame, at) => {
     if (typeof frame === 'function' || frame.event !== 'chat_event_sessions_deleted' || !isInFile(frame))
       return
-    for (const id of listOf(frame.sessions, isText)) deletions.set(id, at)
+    for (const id of idsOf(frame.sessions)) deletions.set(id, at)
   })
+  const isDeletedSince = ({ event, session, session_id }: CvpEvent, at: number) =>
+    event.endsWith('session_created') &&
+    idsOf(session ?? session_id).some((id) => at < (deletions.get(id) ?? 0))
   const isLeftOut = (event: CvpEvent, at: number) =>
-    isInFile(event) &&
-    (!ALWAYS_REPLAYED.test(event.event) ||
-      (isRecord(event.session) && at < (deletions.get(event.session.id) ?? 0)))
+    isInFile(event) && (!ALWAYS_REPLAYED.test(event.event) || isDeletedSince(event, at))
 
   frames.forEach((frame, at) => {
     if (typeof frame === 'function') frame()

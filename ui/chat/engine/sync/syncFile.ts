@@ -9,12 +9,13 @@ import type {
 } from '#ui/chat/chat.wire.ts'
 import { JSONParser } from '#ui/chat/records/jsonParser.ts'
 import {
+  idsOf,
   isMessageRecord,
   isSessionRecord,
-  isText,
   isThreadRecord,
-  listOf,
+  recordsOf,
 } from '#ui/chat/records/serverRecords.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
 import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 
 const MESSAGES_IN_SLICE = 500
@@ -53,6 +54,11 @@ const ZipExtractor = {
   },
 }
 
+type SyncedThread = NonNullable<SyncedSession['threads']>[number]
+
+const isSyncedThread = (value: unknown): value is SyncedThread =>
+  isRecord(value) && isThreadRecord(value.thread)
+
 const arrivalsOf = (messages: MessageRecord[], userId: string): Arrivals =>
   messages
     .filter(({ type, body }) => type !== 'event' && body.from !== userId)
@@ -63,13 +69,11 @@ function readSession(
   userId: string,
 ): { change: SessionChange; messages: MessageRecord[] } {
   const { messages: given, threads: givenThreads, deleted_threads, deleted_messages, ...session } = synced
-  const main = listOf(given, isMessageRecord)
-  const threads = (givenThreads ?? [])
-    .filter(({ thread }) => isThreadRecord(thread))
-    .map(({ thread, messages }) => ({
-      thread,
-      replies: listOf(messages, isMessageRecord).map((reply) => ({ ...reply, thread_id: thread.id })),
-    }))
+  const main = recordsOf(given, isMessageRecord)
+  const threads = recordsOf(givenThreads, isSyncedThread).map(({ thread, messages }) => ({
+    thread,
+    replies: recordsOf(messages, isMessageRecord).map((reply) => ({ ...reply, thread_id: thread.id })),
+  }))
   const messages = main.concat(threads.flatMap(({ replies }) => replies))
   const delivered = main.findIndex(({ id }) => id === session.last_delivered_msg_id)
   const deleted = messages.filter(({ body }) => body.deleted).map(({ id }) => id)
@@ -78,20 +82,20 @@ function readSession(
     arrivals: arrivalsOf(main.slice(delivered + 1), userId),
     isCut: delivered >= 0,
     threads: threads.map(({ thread, replies }) => ({ thread, arrivals: arrivalsOf(replies, userId) })),
-    deletedThreads: listOf(deleted_threads, isText),
-    deletedMessages: [...listOf(deleted_messages, isText), ...deleted],
+    deletedThreads: idsOf(deleted_threads),
+    deletedMessages: [...idsOf(deleted_messages), ...deleted],
   }
   return { change, messages: messages.filter(({ body }) => !body.deleted) }
 }
 
 export function* readSyncFile(zipBytes: Uint8Array, userId: string): Generator<SyncSlice, undefined> {
   const document = JSONParser.parseSessions(ZipExtractor.extract(zipBytes))
-  const read = (listOf(document.sessions, isSessionRecord) as SyncedSession[]).map((session) =>
+  const read = (recordsOf(document.sessions, isSessionRecord) as SyncedSession[]).map((session) =>
     readSession(session, userId),
   )
   for (let at = 0; at < read.length; at += SESSIONS_IN_SLICE)
     yield { sessions: read.slice(at, at + SESSIONS_IN_SLICE).map(({ change }) => change) }
-  yield { deletedSessions: listOf(document.deleted_sessions, isText) }
+  yield { deletedSessions: idsOf(document.deleted_sessions) }
   const messages = read.flatMap((entry) => entry.messages)
   for (let at = 0; at < messages.length; at += MESSAGES_IN_SLICE)
     yield { messages: new TextEncoder().encode(JSON.stringify(messages.slice(at, at + MESSAGES_IN_SLICE))) }
