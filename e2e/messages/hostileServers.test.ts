@@ -27,6 +27,7 @@ async function openEach(page: Page, places: Record<string, string>): Promise<voi
 test('no pile of accents from any server stops the page, from the sign-in on', async ({ stage }) => {
   const { chat, sms, meetings } = stage.sandbox.control
   chat.say('tomasz', chat.between('nora', 'tomasz'), accents)
+  sms.receive('+46701740620', accents)
   stage.sandbox.control.addFault({ kind: 'append', text: accents })
   const watches: (() => Promise<number>)[] = []
   const errors: Error[] = []

@@ -1,6 +1,6 @@
 // How tests set the chat server up, write as somebody who isn't signed in, and see what the server has.
 import { randomUUID } from 'node:crypto'
-import type { MessageRecord, ServerSession, ServerThread } from '#ui/chat/chat.wire.ts'
+import { ChatField, type MessageRecord, type ServerSession, type ServerThread } from '#ui/chat/chat.wire.ts'
 import { domain } from '../company/company.ts'
 import type { Pbx } from '../pbx.ts'
 import { madeChats, type HistorySize } from '../services/chat/demo/madeChats.ts'
@@ -84,7 +84,11 @@ export class ChatControl {
   /** The client proxy loses the chat server, or has it again. */
   setConnected(connected: boolean): void {
     chatSettingsOf(this.#pbx).isDown = !connected
-    const event = { type: 'event', event: 'chat_event_connection_state', connected } as const
+    const event = {
+      type: 'event',
+      event: 'chat_event_connection_state',
+      [ChatField.CONNECTED]: connected,
+    } as const
     this.#pbx.clients.tell(event)
   }
 

@@ -2,6 +2,7 @@
 import { z } from 'zod'
 import {
   ChatActions,
+  ChatField,
   ReactionStatus,
   ThreadActions,
   type ChatReplies,
@@ -113,9 +114,12 @@ export const commands: Record<Exclude<Action, keyof ChatReplies>, Handler<unknow
   [ChatActions.REACT]: inSession(reaction, (visit, { msg_id, reaction_type, reaction_status }) =>
     messages.react(visit, msg_id, reaction_status === ReactionStatus.DELETE ? undefined : reaction_type),
   ),
-  [ChatActions.DELETE_MESSAGES]: inSession({ msg_ids: ids, for_everyone: z.boolean() }, (visit, fields) => {
-    for (const msgId of fields.msg_ids) messages.remove(visit, msgId, fields.for_everyone)
-  }),
+  [ChatActions.DELETE_MESSAGES]: inSession(
+    { msg_ids: ids, [ChatField.FOR_EVERYONE]: z.boolean() },
+    (visit, fields) => {
+      for (const msgId of fields.msg_ids) messages.remove(visit, msgId, fields[ChatField.FOR_EVERYONE])
+    },
+  ),
   [ChatActions.PIN_MESSAGE]: inSession({ msg_id: id }, (visit, { msg_id }) => messages.pin(visit, msg_id)),
   [ChatActions.UNPIN_MESSAGE]: inSession({}, (visit) => messages.pin(visit, undefined)),
 

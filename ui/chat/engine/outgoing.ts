@@ -1,6 +1,6 @@
 // What the user writes, edits and deletes, up to the server's word that it knows. It leaves at once, whatever else the
 // engine is busy with; only the local store waits for its turn.
-import { ChatActions, ChatErrorCode, ThreadActions } from '#ui/chat/chat.wire.ts'
+import { ChatActions, ChatErrorCode, ChatField, ThreadActions } from '#ui/chat/chat.wire.ts'
 import type { ReceiptEvent } from '#ui/chat/chatEvents.wire.ts'
 import { applyDeletion } from '#ui/chat/engine/events/deletions.ts'
 import { handleMessageStatusChanged } from '#ui/chat/engine/events/receipts.ts'
@@ -180,10 +180,15 @@ export async function handleMessageSent(
 export function messageDelete(
   session_id: string,
   id: string,
-  for_everyone: boolean,
+  forEveryone: boolean,
   thread_id = '',
 ): Promise<void> {
-  const fields = { session_id, msg_ids: [id], for_everyone, ...(thread_id && { thread_id }) }
+  const fields = {
+    session_id,
+    msg_ids: [id],
+    [ChatField.FOR_EVERYONE]: forEveryone,
+    ...(thread_id && { thread_id }),
+  }
   const wasOnItsWay = outbox().delete(id)
   markAnswered('message', id)
   askAndKeep({ kind: 'deletion', id, action: ChatActions.DELETE_MESSAGES, fields })

@@ -1,6 +1,7 @@
 // The requests that the engine itself makes of the chat server. Nothing is queued: without a link they are dropped.
 import {
   ChatActions,
+  ChatField,
   MessagesFetchDirection,
   ThreadActions,
   type ChatRequests,
@@ -69,7 +70,7 @@ export function sendMessageSeen(
     session_id,
     msg_id: id,
     msg_timestamp: timestamp,
-    session_read: sessionRead,
+    [ChatField.SESSION_READ]: sessionRead,
     thread_id: unlessEmpty(threadId),
   })
 }

@@ -49,8 +49,9 @@ const handlers = new Map<string, ChatEventHandler>([
   [ThreadEvents.MESSAGE_EDITED, 'handleChatMessageEdited'],
 ])
 
-export const isChatEvent = (name: string): boolean =>
-  name.startsWith('chat_event') || name.startsWith('thread_event')
+const threadEvents = new Set<string>(Object.values(ThreadEvents))
+
+export const isChatEvent = (name: string): boolean => name.startsWith('chat_event') || threadEvents.has(name)
 
 export function handleChatEvent(event: ChatEvent): unknown {
   const chat = engine('chat')

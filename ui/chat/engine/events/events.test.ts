@@ -195,6 +195,36 @@ test('events that come twice, late, broken or from a newer server', async () => 
   expect((await nora.stored(msg_id)).status).toBe('sent')
 })
 
+test('events of a server that leaves out what others say, or says it otherwise', async () => {
+  const { sandbox, server, device, quiet } = await openOffice({ chats: 1, messages: 1 })
+  const nora = await (await device('nora')).signIn()
+  const session_id = 'group-1'
+  const push = (event: string, fields: object) =>
+    sandbox.control.push('nora@larkfield.test', { type: 'event', event, ...fields })
+  const msg_id = server.say('tomasz', session_id, 'Hello')
+  await quiet()
+  await nora.answer('chat_messages_fetched', () => nora.api.messagesFetch(nora.session(session_id)))
+
+  push('chat_event_msg_reaction', {
+    msg_id,
+    from: userIdOf('102'),
+    reaction_type: '2',
+    reaction_status: 'new',
+  })
+  push('chat_event_msg_edited', { session_id, msg_id, body: 'Hi', subtype: 'mention', edited_timestamp: '7' })
+  push('chat_event_group_icon_updated', { id: 'icon', session_id, body: { name: 'a', thumbnail: 'b' } })
+  push('chat_event_session_muted', { session_id, muted: '1' })
+  push('chat_event_session_created', { session_id: 'new', remote: userIdOf('103'), message: null })
+  await quiet()
+  expect(await nora.stored(msg_id)).toMatchObject({
+    text: 'Hi',
+    type: 'mention',
+    reaction_info: { reaction_type: 2, reaction_count: 1 },
+  })
+  expect(nora.session(session_id).group).toMatchObject({ icon: '{"name":"a","thumbnail":"b"}', muted: true })
+  expect(nora.session('new')).toMatchObject({ type: 'chat', remote: userIdOf('103') })
+})
+
 test('a message that is refused fails, and one that is sent again arrives once', async () => {
   const { sandbox, server, device } = await openOffice()
   const id = server.between('nora', 'tomasz')

@@ -1,6 +1,6 @@
 // A pass of the synchronisation: show what is stored, ask for what has changed, store it, and apply the events that
 // came meanwhile. A pass that fails is made again until one gets through.
-import { ChatErrorCode } from '#ui/chat/chat.wire.ts'
+import { ChatErrorCode, ChatField } from '#ui/chat/chat.wire.ts'
 import { ChatActionIds } from '#ui/chat/engine/actionIds.ts'
 import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { fetchSessionsViaFile } from '#ui/chat/engine/senders.ts'
@@ -178,7 +178,7 @@ export const triggerFullSync = (): void => startPass(true)
 export function handleConnectionState(event: Record<string, unknown>): void {
   if (sync().passes === 0) return
   // Without a plain no the chat server may well be there: a pass finds out.
-  if (hasForm(event, { flags: ['connected'] }) && event.connected === false) {
+  if (hasForm(event, { flags: [ChatField.CONNECTED] }) && event[ChatField.CONNECTED] === false) {
     stopSync()
     releaseReplies()
     makeChatStateMachineTransition('DISCONNECT')
