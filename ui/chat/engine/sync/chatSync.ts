@@ -239,7 +239,9 @@ export async function handleFileSync(reply: Record<string, unknown>): Promise<vo
     ahead().answer = reply
     holdReplies()
   }
-  if (!pass?.actionId || (reply.actionid || pass.actionId) !== pass.actionId) return
+  if (!pass?.actionId) return
+  // What has changed must never pass for all that there is.
+  if (reply.actionid ? reply.actionid !== pass.actionId : pass.isFull) return
   holdReplies()
   pass.actionId = ''
   clearTimeout(pass.timer)
