@@ -2,7 +2,8 @@
 import { randomUUID } from 'node:crypto'
 import { setTimeout as wait } from 'node:timers/promises'
 import { FSS_FILE_PATH, FSSUploadEndpoints, type StoredFile } from '#ui/files/fileService.wire.ts'
-import { speakOfFile } from '../../accent/accent.ts'
+import { hasAccent } from '../../accent/accent.ts'
+import { fileForm } from '../../accent/chat.ts'
 import type { SignedInClient } from '../../client.ts'
 import type { Person } from '../../company/company.ts'
 import { readDemoFile } from '../../files/demoFiles.ts'
@@ -109,7 +110,9 @@ export class FileService {
       files.set(thumbnail, { record, source: small.bytes })
     }
     files.set(id, { record, source })
-    return Response.json(speakOfFile(record))
+    const said = { ...record }
+    if (hasAccent()) fileForm(said)
+    return Response.json(said)
   }
 
   /** In short waits, so that a limit which is lifted holds up nothing any longer. */
