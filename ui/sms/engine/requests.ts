@@ -1,8 +1,11 @@
 // The requests to the SMS server, and which of them wait for an answer: a refusal may not say what it is about.
+import { hasForm } from '#ui/foundation/forms.ts'
+import { logger } from '#ui/foundation/logger.ts'
 import { send } from '#ui/session/link/link.ts'
 import { perLink } from '#ui/session/link/perLink.ts'
+import { replyForms } from '#ui/sms/engine/frames.ts'
 import { inTurn } from '#ui/sms/engine/storage.ts'
-import type { SmsRefusal, SmsReplies, SmsRequests } from '#ui/sms/sms.wire.ts'
+import { SMSActions, type SmsRefusal, type SmsReplies, type SmsRequests } from '#ui/sms/sms.wire.ts'
 
 interface Answering<Reply> {
   actionid?: string
@@ -19,7 +22,7 @@ interface Waiting extends Answering<never> {
   isLate?: boolean
 }
 
-export type ReplyFrame = SmsRefusal & { action: string; actionid?: string; uid?: string }
+export type ReplyFrame = SmsRefusal & { action: SMSActions; actionid?: string; uid?: string }
 
 /** Oldest first. */
 const outstanding = perLink(() => new Set<Waiting>())
@@ -49,10 +52,21 @@ export function ask<Action extends keyof SmsReplies>(
   send({ action, ...fields, actionid: answering.actionid })
 }
 
+/** These say so when they are done. Any other request is done unless its reply says otherwise. */
+const CONFIRMED: readonly SMSActions[] = [SMSActions.SEND_SMS, SMSActions.UPDATE_CONVERSATION_CONTACT]
+
+function isGranted(reply: ReplyFrame): boolean {
+  const { action, error_code, success = !CONFIRMED.includes(action) } = reply
+  if (error_code || !success) return false
+  const isWhole = hasForm(reply, replyForms[action])
+  if (!isWhole) logger.cvproxy.warn('A reply lacks what its name says', { action })
+  return isWhole
+}
+
 /** Hands a reply to the oldest request that it can be meant for, first among those that are still in time. */
 export function takeReply(reply: ReplyFrame): void {
   const { action, actionid = reply.uid, session_id } = reply
-  const isRefusal = Boolean(reply.error_code) || reply.success === false
+  const isRefusal = !isGranted(reply)
   const candidates = [...outstanding()]
     .filter((one) => one.action === action && (!session_id || !one.sessionId || one.sessionId === session_id))
     .sort((a, b) => Number(a.isLate ?? false) - Number(b.isLate ?? false))

@@ -53,41 +53,47 @@ async function computerOf(office: Office, mailbox: string, conversations = 1) {
   }
 }
 
-test('both owners of a number have each message once, and count an answer until one has seen it', async () => {
-  const office = await openOffice()
-  const { sms } = office.sandbox.control
-  const nora = await computerOf(office, 'nora')
-  const tomasz = await computerOf(office, 'tomasz')
-  const id = sms.idOf(STRANGER, SALES)
+// The second time the server says all of it in its other forms.
+test.each(['0', '1'])(
+  'both owners of a number have each message once, and count an answer until one has seen it (%s)',
+  async (accent) => {
+    vi.stubEnv('VARNOK_SANDBOX_ACCENT', accent)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const office = await openOffice()
+    const { sms } = office.sandbox.control
+    const nora = await computerOf(office, 'nora')
+    const tomasz = await computerOf(office, 'tomasz')
+    const id = sms.idOf(STRANGER, SALES)
 
-  nora.api.setDefaultDid(SALES)
-  nora.createSmsSessionIfNumberIsValid('001 202 555 0199')
-  await eventually(() => expect(nora.store.state.sms.selectedConversationId).toBe(id))
-  await nora.write(id, 'Hello')
-  await eventually(() => expect(sms.messagesWith(STRANGER, SALES)[0]?.status).toBe(DELIVERED))
-  // A conversation that comes when she writes elsewhere leaves her there.
-  nora.sendSMSToNumber(ANOTHER)
-  document.dispatchEvent(new InputEvent('input'))
-  await eventually(() => expect(nora.conversation(sms.idOf(ANOTHER, SALES))).toBeDefined())
-  expect(nora.store.state.sms.selectedConversationId).toBe(id)
-  const { timestamp } = sms.receive(STRANGER, 'Who is this?', SALES)
+    nora.api.setDefaultDid(SALES)
+    nora.createSmsSessionIfNumberIsValid('001 202 555 0199')
+    await eventually(() => expect(nora.store.state.sms.selectedConversationId).toBe(id))
+    await nora.write(id, 'Hello')
+    await eventually(() => expect(sms.messagesWith(STRANGER, SALES)[0]?.status).toBe(DELIVERED))
+    // A conversation that comes when she writes elsewhere leaves her there.
+    nora.sendSMSToNumber(ANOTHER)
+    document.dispatchEvent(new InputEvent('input'))
+    await eventually(() => expect(nora.conversation(sms.idOf(ANOTHER, SALES))).toBeDefined())
+    expect(nora.store.state.sms.selectedConversationId).toBe(id)
+    const { timestamp } = sms.receive(STRANGER, 'Who is this?', SALES)
 
-  for (const one of [nora, tomasz]) {
-    await eventually(() =>
-      expect(one.conversation(id)).toMatchObject({ unread: 1, last_message: { timestamp } }),
-    )
-    expect(await one.sync(id)).toMatchObject([
-      { message: 'Hello', status: DELIVERED, inbound: false },
-      { message: 'Who is this?', inbound: true },
-    ])
-  }
-  // Word that it was sent may be the last to come.
-  const [hello] = await nora.shown(id)
-  expect(await nora.updateStatus(hello?.uid ?? '', SENT)).toMatchObject({ status: DELIVERED })
+    for (const one of [nora, tomasz]) {
+      await eventually(() =>
+        expect(one.conversation(id)).toMatchObject({ unread: 1, last_message: { timestamp } }),
+      )
+      expect(await one.sync(id)).toMatchObject([
+        { message: 'Hello', status: DELIVERED, inbound: false },
+        { message: 'Who is this?', inbound: true },
+      ])
+    }
+    // Word that it was sent may be the last to come.
+    const [hello] = await nora.shown(id)
+    expect(await nora.updateStatus(hello?.uid ?? '', SENT)).toMatchObject({ status: DELIVERED })
 
-  tomasz.api.sendSeenReport(id)
-  await eventually(() => expect(nora.conversation(id)?.unread).toBe(0))
-})
+    tomasz.api.sendSeenReport(id)
+    await eventually(() => expect(nora.conversation(id)?.unread).toBe(0))
+  },
+)
 
 test('a conversation that a colleague deletes stays with whoever is writing there, and begins anew with what they send', async () => {
   const office = await openOffice()
@@ -293,6 +299,36 @@ test('a refusal stores nothing, says why, and leaves a message that can be sent 
   await nora.signIn()
   const tries = (await nora.sync(id)).filter(({ message }) => message === 'Anybody there?')
   expect(tries).toMatchObject([{ status: DELIVERED }])
+})
+
+test('only a server that says so has taken a message; of a frame that nobody knows its name is logged', async () => {
+  const office = await openOffice()
+  const { control } = office.sandbox
+  const nora = await computerOf(office, 'nora')
+  const id = control.sms.idOf(STATION)
+  nora.api.selectConversation(id)
+  const answer = (fields: object) => nora.api.handleCvpAction(JSON.stringify(fields))
+  control.sms.set({ isDown: true })
+  control.addFault({ kind: 'drop', frame: 'sms_send' })
+  for (const [verdict, status] of [
+    [{ message: 'No route' }, FAILED],
+    [{ success: 1, error_code: '0' }, SENT],
+  ] as const) {
+    await nora.write(id, 'Hello?')
+    const { uid } = (await nora.shown(id)).at(-1)!
+    answer({ action: 'sms_send', actionid: uid, ...verdict })
+    await eventually(async () => expect((await nora.shown(id)).at(-1)).toMatchObject({ uid, status }))
+  }
+  expect(nora.errors.mock.calls.flat()).toEqual([expect.stringContaining('No route')])
+
+  const { logger } = await import('#ui/foundation/logger.ts')
+  const warn = vi.spyOn(logger.cvproxy, 'warn')
+  answer({ action: 'sms_weather', message: 'Rain' })
+  nora.api.handleCvpEvent({ event: 'sms_event_weather' })
+  expect(warn.mock.calls).toEqual([
+    [expect.any(String), { action: 'sms_weather' }],
+    [expect.any(String), { event: 'sms_event_weather' }],
+  ])
 })
 
 test('a message that was lost with the link fails after the next synchronisation', async () => {

@@ -1,7 +1,9 @@
 // The page's one client of the PBX's SMS service: all that screens and the session can ask of it.
 import { JSONParser } from '#ui/chat/records/jsonParser.ts'
-import { readErrorCode } from '#ui/foundation/forms.ts'
+import { hasForm, readErrorCode } from '#ui/foundation/forms.ts'
+import { logger } from '#ui/foundation/logger.ts'
 import { serverNow } from '#ui/foundation/time/serverNow.ts'
+import { noteUnknown } from '#ui/session/routing/unknown.ts'
 import { requestPermissions, setDefaultDid } from '#ui/sms/engine/account.ts'
 import {
   createSession,
@@ -11,6 +13,7 @@ import {
 } from '#ui/sms/engine/conversations.ts'
 import { emitter } from '#ui/sms/engine/emitter.ts'
 import { eventHandlers } from '#ui/sms/engine/events.ts'
+import { eventForms, replyForm, replyForms } from '#ui/sms/engine/frames.ts'
 import { fetchMoreMessages, getSessionMessages, syncMessages } from '#ui/sms/engine/history.ts'
 import { takeReply, tell, type ReplyFrame } from '#ui/sms/engine/requests.ts'
 import { deleteMessage, resendMessage, sendMessage } from '#ui/sms/engine/sending.ts'
@@ -18,7 +21,10 @@ import { inTurn } from '#ui/sms/engine/storage.ts'
 import { SMS_SERVER_DOWN, SMSActions, type SmsServerEvents } from '#ui/sms/sms.wire.ts'
 import { commit } from '#ui/state/store.ts'
 
-const isHandled = (name: string): name is keyof SmsServerEvents => Object.hasOwn(eventHandlers, name)
+const isReply = (frame: Record<string, unknown>): frame is Record<string, unknown> & ReplyFrame =>
+  Object.hasOwn(replyForms, String(frame.action)) && hasForm(frame, replyForm)
+
+const isKnown = (name: string): name is keyof SmsServerEvents => Object.hasOwn(eventHandlers, name)
 
 export const SmsAPI = {
   emitter,
@@ -44,7 +50,11 @@ export const SmsAPI = {
 
   /** Takes a reply as its text: a first reading has rounded the times of its messages. */
   handleCvpAction(text: string): void {
-    const reply = readErrorCode(JSONParser.parseReply(text)) as unknown as ReplyFrame
+    const reply = readErrorCode(JSONParser.parseReply(text))
+    if (!isReply(reply)) {
+      noteUnknown('action', String(reply.action))
+      return
+    }
     if (reply.error_code === SMS_SERVER_DOWN)
       void inTurn(reply.action, () => commit('sms/SET_FIELDS', { smsServerConnected: false }))
     takeReply(reply)
@@ -52,6 +62,8 @@ export const SmsAPI = {
 
   handleCvpEvent(event: { event: string }): void {
     const { event: name } = event
-    if (isHandled(name)) void inTurn(name, () => eventHandlers[name](event as never))
+    if (!isKnown(name)) noteUnknown('event', name)
+    else if (hasForm(event, eventForms[name])) void inTurn(name, () => eventHandlers[name](event as never))
+    else logger.cvproxy.warn('An event lacks what its name says', { event: name })
   },
 }
