@@ -1,9 +1,26 @@
 // The PBX's service for CRMs: where it answers, and the records that travel.
 import type { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 
-/** Below the REST API's root and the tenant; on the web server, the place of the logos and sign-in pages. */
+/** On the web server, the place of the logos and sign-in pages. */
 export const CRM_PATH = '/crm'
 export const ICONS_PATH = '/icons'
+
+/** Below the REST API's root. */
+export const crmServicePath = (tenant: string): string => `/${tenant}${CRM_PATH}/`
+
+/** What the service has below its path: the list of CRMs, and below each one's id the rest. */
+export const CrmResource = {
+  INTEGRATIONS: 'integrations',
+  STATUS: 'status',
+  LOGIN: 'login',
+  LOGOUT: 'logout',
+  DESCRIBE: 'describe',
+  LINK: 'link',
+  SEARCH: 'search',
+  ASSOCIATIONS: 'associations',
+  /** Followed by the type of record. */
+  OBJECTS: 'objects',
+} as const
 
 /** These sign in on the CRM's own page. */
 export const URL_AUTH_METHODS: readonly string[] = ['oauth2', 'proprietary-oauth2']

@@ -3,8 +3,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { z } from 'zod'
 import { DEFAULT_TENANT } from '#ui/contacts/contacts.wire.ts'
 import {
-  CRM_PATH,
   CrmAuthErrorCode,
+  CrmResource,
+  crmServicePath,
   URL_AUTH_METHODS,
   type AuthStatusResponse,
   type GetLinkResponse,
@@ -20,16 +21,17 @@ import { demoCrms, type Crm } from './demoCrms.ts'
 import { crmPages, RECORD_PATH, SIGN_IN_PATH, type SignIns } from './pages.ts'
 import { findRecord, hitOf, search, write } from './records.ts'
 
-const ROOT = `/${DEFAULT_TENANT}${CRM_PATH}/`
+const ROOT = crmServicePath(DEFAULT_TENANT)
 /** What may be asked of a CRM without being signed in to it. */
-const OPEN_RESOURCES = new Set(['status', 'login', 'logout'])
+const OPEN_RESOURCES = new Set<string>([CrmResource.STATUS, CrmResource.LOGIN, CrmResource.LOGOUT])
 
-const credentials = z.object({ username: z.string(), password: z.string() })
+const credentials = z.strictObject({ username: z.string(), password: z.string() })
 const values = z.record(z.string(), z.unknown())
 const conversation = z.object({ conversation_id: z.string(), channel: z.enum(OmniChannel) })
 const linkQuery = conversation.extend({ customer_id: z.string() })
-const linkRequest = linkQuery.extend({
-  object: z.object({ id: z.string(), type: z.string() }),
+const linkRequest = z.strictObject({
+  ...linkQuery.shape,
+  object: z.strictObject({ id: z.string(), type: z.string() }),
 }) satisfies z.ZodType<SetLinkRequestData>
 
 export const crmsOf = (pbx: Pbx): Crm[] =>
@@ -67,6 +69,7 @@ export function crm(pbx: Pbx): Service {
   /** The password of a CRM is the person's own. */
   async function login({ crm, person, request, url }: Asked) {
     if (URL_AUTH_METHODS.includes(crm.auth_method)) {
+      z.strictObject({}).parse(await request.json())
       const state = crypto.randomUUID()
       signIns.set(state, { crm, extension: person.extension })
       return { url: `${url.origin}${SIGN_IN_PATH}?state=${state}` }
@@ -79,34 +82,36 @@ export function crm(pbx: Pbx): Service {
 
   /** What a handler gives is the answer's body. */
   const handlers: Record<string, (asked: Asked) => unknown> = {
-    'GET status': ({ crm, person }): AuthStatusResponse => ({ authorized: crm.users.has(person.extension) }),
-    'POST login': login,
-    'POST logout': ({ crm, person }) => void crm.users.delete(person.extension),
-    'GET describe': ({ crm }) => crm.models,
-    'GET link': (asked) => readLink(asked, linkKey(asked.query)),
-    'POST link': async ({ crm, request }) => {
+    [`GET ${CrmResource.STATUS}`]: ({ crm, person }): AuthStatusResponse => ({
+      authorized: crm.users.has(person.extension),
+    }),
+    [`POST ${CrmResource.LOGIN}`]: login,
+    [`POST ${CrmResource.LOGOUT}`]: ({ crm, person }) => void crm.users.delete(person.extension),
+    [`GET ${CrmResource.DESCRIBE}`]: ({ crm }) => crm.models,
+    [`GET ${CrmResource.LINK}`]: (asked) => readLink(asked, linkKey(asked.query)),
+    [`POST ${CrmResource.LINK}`]: async ({ crm, request }) => {
       const link = linkRequest.parse(await request.json())
       findRecord(crm, link.object)
       crm.links.set(linkKey(link), link.object)
     },
-    'DELETE link': ({ crm, query }) => void crm.links.delete(linkKey(query)),
-    'GET search': ({ crm, query, url }) =>
+    [`DELETE ${CrmResource.LINK}`]: ({ crm, query }) => void crm.links.delete(linkKey(query)),
+    [`GET ${CrmResource.SEARCH}`]: ({ crm, query, url }) =>
       search(crm, query.q ?? '', query.search_by, url.searchParams.getAll('object')),
-    'GET associations': ({ crm, query }) =>
+    [`GET ${CrmResource.ASSOCIATIONS}`]: ({ crm, query }) =>
       search(crm, query.q ?? '', 'names', ['account']).map(({ id, title }) => ({ id, title })),
-    'GET objects': ({ crm, type, query: { id = '' }, url }) => {
+    [`GET ${CrmResource.OBJECTS}`]: ({ crm, type, query: { id = '' }, url }) => {
       const record = findRecord(crm, { id, type })
       const title = encodeURIComponent(hitOf(crm, record).title)
       return { ...record.data, record_url: `${url.origin}${RECORD_PATH}?title=${title}` }
     },
-    'POST objects': async ({ crm, type, request }) => {
+    [`POST ${CrmResource.OBJECTS}`]: async ({ crm, type, request }) => {
       const data = values.parse(await request.json())
       const record = { id: String(1000 + crm.records.length), type, modified: 0, data: {} }
       const made = write(crm, record, data, 'create')
       crm.records.push(record)
       return made
     },
-    'PUT objects': async ({ crm, type, query: { id = '' }, request }) =>
+    [`PUT ${CrmResource.OBJECTS}`]: async ({ crm, type, query: { id = '' }, request }) =>
       write(crm, findRecord(crm, { id, type }), values.parse(await request.json()), 'edit'),
   }
 
@@ -136,7 +141,7 @@ export function crm(pbx: Pbx): Service {
 
   const list = () => crmsOf(pbx).map(({ id, name, auth_method }): Integration => ({ id, name, auth_method }))
   return {
-    rest: { [`${ROOT}integrations`]: () => Response.json(list()), [ROOT]: serve },
+    rest: { [`${ROOT}${CrmResource.INTEGRATIONS}`]: () => Response.json(list()), [ROOT]: serve },
     web: crmPages(crmsOf(pbx), signIns),
   }
 }

@@ -1,4 +1,5 @@
 // What a CRM does with its records: finds, shows and changes them.
+import { z } from 'zod'
 import type { DataModel, LabeledValue, ObjectData, ObjectReference, SearchResult } from '#ui/crm/crm.wire.ts'
 import { plainNumber } from '../../contacts/book.ts'
 import { Refusal } from '../../server/refusal.ts'
@@ -49,6 +50,20 @@ export function search(crm: Crm, query: string, by = '', types: string[] = []): 
     .filter(isFound)
 }
 
+const labeled = z.array(z.strictObject({ label: z.string(), value: z.string() }))
+/** What a value must be; of a type without a rule any. */
+const valueForms: Record<string, z.ZodType> = {
+  string: z.union([z.string(), z.array(z.union([z.string(), z.number()])).min(1)]),
+  integer: z.int().nullable(),
+  float: z.number().nullable(),
+  bool: z.boolean().nullable(),
+  timestamp: z.int().nullable(),
+  to_one: z.string(),
+  to_many: z.array(z.string()),
+  list: labeled,
+  array_labeled_list: labeled,
+}
+
 /** Fields that aren't named stay as they are. A reference comes as an id, and is kept with its title. */
 export function write(
   crm: Crm,
@@ -61,6 +76,8 @@ export function write(
   const data = { ...record.data }
   for (const { id, type, visibility } of open) {
     const value = values[id]
+    if (value !== undefined && valueForms[type]?.safeParse(value).success === false)
+      throw new Refusal(400, `"${id}" has not the form of its type.`)
     if (type === 'to_one' && typeof value === 'string')
       data[id] = value ? { id: value, name: findRecord(crm, { id: value, type: 'account' }).data.name } : null
     else if (value !== undefined) data[id] = value

@@ -11,17 +11,18 @@ import type {
   SearchResult,
 } from '#ui/crm/crm.wire.ts'
 import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
-import { isRecord, listOrEmpty } from '#ui/foundation/checks.ts'
+import { isRecord } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 
-type Fields = Record<string, unknown>
+type Entry<Fields = unknown> = Record<string, unknown> & { id: string } & Fields
 
-/** Null is the service's empty list. An entry without an id is of no use. */
-function identified(list: unknown): (Fields & { id: string })[] {
-  if (list !== null && !Array.isArray(list)) throw new TypeError('The answer is no list')
-  return listOrEmpty(list)
-    .filter(isRecord)
-    .map((entry) => ({ ...entry, id: textOf(entry.id) }))
-    .filter(({ id }) => id)
+/** An entry without an id is of no use. What is neither a list nor one of its entries is a failure, not an empty list. */
+function entriesOf<Fields>(answer: unknown, form: Form = {}): Entry<Fields>[] {
+  const holder: { list?: unknown } = { list: answer }
+  const isList = answer !== undefined && hasForm(holder, { lists: { list: { texts: ['id'], ...form } } })
+  const entries = isList ? (holder.list as Entry<Fields>[]) : []
+  if (!isList || (isRecord(answer) && entries.length === 0)) throw new TypeError('The answer is no list')
+  return entries.filter(({ id }) => id)
 }
 
 export function readObjectData(answer: unknown): ObjectData {
@@ -35,22 +36,24 @@ export function readReference(answer: unknown, askedFor: Partial<ObjectReference
 }
 
 export const readIntegrations = (answer: unknown): Integration[] =>
-  identified(answer).map(({ id, name, auth_method }) => ({
+  entriesOf(answer).map(({ id, name, auth_method }) => ({
     id,
     name: textOf(name) || id,
     auth_method: textOf(auth_method),
   }))
 
 export const readAssociations = (answer: unknown): SearchAssociationResponse[] =>
-  identified(answer).map(({ id, title }) => ({ id, title: textOf(title) }))
+  entriesOf(answer).map(({ id, title }) => ({ id, title: textOf(title) }))
+
+const hitForm: Form = { textLists: ['emails', 'phones'], flags: ['unlinked'] }
 
 export const readHits = (answer: unknown): SearchResult[] =>
-  identified(answer).map((hit) => ({
+  entriesOf<Pick<SearchResult, 'emails' | 'phones'>>(answer, hitForm).map((hit) => ({
     id: hit.id,
     type: textOf(hit.type),
     title: textOf(hit.title),
-    emails: listOrEmpty(hit.emails).map(textOf).filter(Boolean),
-    phones: listOrEmpty(hit.phones).map(textOf).filter(Boolean),
+    emails: hit.emails.filter(Boolean),
+    phones: hit.phones.filter(Boolean),
     last_modified_timestamp: Number(hit.last_modified_timestamp) || 0,
     unlinked: Boolean(hit.unlinked),
   }))
@@ -65,33 +68,38 @@ export function readLink(answer: unknown): GetLinkResponse {
   }
 }
 
+const fieldForm: Form = {
+  records: { visibility: { flags: ['view', 'create', 'edit', 'required'] } },
+  maybeRecords: {
+    relation: [],
+    list: { flags: ['multiselect'], lists: { items: [] }, maybeRecords: { default: [] } },
+  },
+}
+
+interface LooseField {
+  visibility: Record<string, unknown>
+  relation?: { fields?: unknown }
+  list?: { items: unknown[]; multiselect?: unknown; default?: unknown }
+}
+
 function readItem(item: unknown): PicklistItem {
   const { id, value } = membersOf(item)
   return { id: textOf(id), value: textOf(value) }
 }
 
-function readField({
-  id,
-  label,
-  type,
-  logic_type,
-  edit_type,
-  visibility,
-  relation,
-  list,
-}: Fields & { id: string }): ObjectField {
-  const { view, create, edit, required } = membersOf(visibility)
+function readField({ id, visibility, relation, list, ...field }: Entry<LooseField>): ObjectField {
+  const { view, create, edit, required } = visibility
   return {
     id,
-    label: textOf(label) || id,
-    type: textOf(type),
-    logic_type: textOf(logic_type),
-    edit_type: textOf(edit_type),
+    label: textOf(field.label) || id,
+    type: textOf(field.type),
+    logic_type: textOf(field.logic_type),
+    edit_type: textOf(field.edit_type),
     visibility: { view: !!view, create: !!create, edit: !!edit, required: !!required },
-    ...(isRecord(relation) && { relation: { fields: readItem(relation.fields) } }),
-    ...(isRecord(list) && {
+    ...(relation && { relation: { fields: readItem(relation.fields) } }),
+    ...(list && {
       list: {
-        items: listOrEmpty(list.items).map(readItem),
+        items: list.items.map(readItem),
         multiselect: !!list.multiselect,
         ...(isRecord(list.default) && { default: readItem(list.default) }),
       },
@@ -100,8 +108,10 @@ function readField({
 }
 
 export const readDataModels = (answer: unknown): DataModel[] =>
-  identified(answer).map(({ id, label, fields = null }) => ({
+  entriesOf<{ fields: Entry<LooseField>[] }>(answer, {
+    lists: { fields: { texts: ['id'], ...fieldForm } },
+  }).map(({ id, label, fields }) => ({
     id,
     label: textOf(label) || id,
-    fields: identified(fields).map(readField),
+    fields: fields.filter((field) => field.id).map(readField),
   }))

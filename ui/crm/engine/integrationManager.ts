@@ -1,6 +1,7 @@
 // The one client of the PBX's service for CRMs. It shows nothing: its callers turn failures into notices.
 import {
   CrmAuthErrorCode,
+  CrmResource,
   type AuthStatusResponse,
   type CreateObjectPayload,
   type CreateObjectResponse,
@@ -121,14 +122,14 @@ export class IntegrationManager extends LoginPopups {
   }
 
   async fetchActiveIntegrations(): Promise<Integration[]> {
-    const { data } = await this.#send(['integrations'], {}, 'Failed to fetch active integrations.')
+    const { data } = await this.#send([CrmResource.INTEGRATIONS], {}, 'Failed to fetch active integrations.')
     return readIntegrations(data)
   }
 
   async checkIntegrationAuthStatus(integrationId: string): Promise<IntegrationAuthStatus> {
     demand('Missing integrationId!', integrationId)
     const failure = `${integrationId} auth status check failed.`
-    const answer = await this.#send([integrationId, 'status'], {}, failure).catch(() => undefined)
+    const answer = await this.#send([integrationId, CrmResource.STATUS], {}, failure).catch(() => undefined)
     const { authorized } = membersOf(answer?.data)
     if (typeof authorized !== 'boolean') return IntegrationAuthStatus.AUTH_FAILED
     return authorized ? IntegrationAuthStatus.AUTHENTICATED : IntegrationAuthStatus.UNAUTHENTICATED
@@ -139,7 +140,9 @@ export class IntegrationManager extends LoginPopups {
     demand('Missing integrationId!', integrationId)
     const request = { method: 'POST', params: { client_type: clientType }, data: {} } as const
     const failure = `Failed to fetch ${integrationId} login URL.`
-    const answer = await this.#send([integrationId, 'login'], request, failure).catch(() => undefined)
+    const answer = await this.#send([integrationId, CrmResource.LOGIN], request, failure).catch(
+      () => undefined,
+    )
     return textOf(membersOf(answer?.data).url)
   }
 
@@ -148,18 +151,20 @@ export class IntegrationManager extends LoginPopups {
     demand('IntegrationManager not initialized - call initialize() with apiClient first', this.#apiClient)
     demand('At least one credential field must be provided', data.username.trim() || data.password.trim())
     const failure = `Failed to perform credential-based login for ${integrationId}.`
-    const answer = await this.#send([integrationId, 'login'], { method: 'POST', data }, failure).catch(
-      (error: unknown) => {
-        throw new CredentialLoginFailure(error instanceof ApiError ? error.response : undefined)
-      },
-    )
+    const answer = await this.#send(
+      [integrationId, CrmResource.LOGIN],
+      { method: 'POST', data },
+      failure,
+    ).catch((error: unknown) => {
+      throw new CredentialLoginFailure(error instanceof ApiError ? error.response : undefined)
+    })
     return { authorized: membersOf(answer.data).authorized === true }
   }
 
   async logOutFromIntegration(integrationId: string): Promise<boolean> {
     demand('Missing integrationId!', integrationId)
     const failure = `Failed to log out from ${integrationId}.`
-    const isOut = await this.#send([integrationId, 'logout'], { method: 'POST' }, failure).then(
+    const isOut = await this.#send([integrationId, CrmResource.LOGOUT], { method: 'POST' }, failure).then(
       isDone,
       () => false,
     )
@@ -174,7 +179,7 @@ export class IntegrationManager extends LoginPopups {
     demand('Missing integrationId!', integrationId)
     if (!this.#apiClient) return []
     return this.#send(
-      [integrationId, 'describe'],
+      [integrationId, CrmResource.DESCRIBE],
       {},
       `Failed to fetch ${integrationId} object descriptions.`,
     )
@@ -194,7 +199,7 @@ export class IntegrationManager extends LoginPopups {
     const failure = `Failed to search linkable objects for integration: ${integrationId}`
     return this.#links
       .cachedFetch(key, async () =>
-        readLink((await this.#send([integrationId, 'link'], { params }, failure)).data),
+        readLink((await this.#send([integrationId, CrmResource.LINK], { params }, failure)).data),
       )
       .catch(() => ({ objects: [], failed: true }))
   }
@@ -211,7 +216,7 @@ export class IntegrationManager extends LoginPopups {
     const failure = `Failed to set link for object: ${id} on integration: ${integrationId}.`
     // A link is also put back by a window that is closing.
     const request = { method: 'POST', data, keepalive: true } as const
-    const isSet = await this.#send([integrationId, 'link'], request, failure).then(
+    const isSet = await this.#send([integrationId, CrmResource.LINK], request, failure).then(
       isDone,
       failAs('Failed to set link'),
     )
@@ -228,7 +233,7 @@ export class IntegrationManager extends LoginPopups {
   ): Promise<boolean> {
     const request = { method: 'DELETE', params: { conversation_id, channel } } as const
     const failure = `Failed to delete object link for object: ${objectId} on integration: ${integrationId}.`
-    const isDeleted = await this.#send([integrationId, 'link'], request, failure).then(
+    const isDeleted = await this.#send([integrationId, CrmResource.LINK], request, failure).then(
       isDone,
       failAs('Failed to delete object link'),
     )
@@ -247,7 +252,7 @@ export class IntegrationManager extends LoginPopups {
   ): Promise<SearchResult[]> {
     const params = { object: objects, search_by: searchBy ?? '', q: query }
     return this.#send(
-      [integrationId, 'search'],
+      [integrationId, CrmResource.SEARCH],
       { params },
       `Failed to perform search on ${integrationId}. Query: ${query}`,
     )
@@ -258,7 +263,11 @@ export class IntegrationManager extends LoginPopups {
   fetchObjectData(integrationId: string, objectName: string, id: string): Promise<ObjectData> {
     const failure = `Failed to fetch object data for ${objectName}:${id} in ${integrationId}.`
     return this.#records.cachedFetch([integrationId, objectName, id], async () => {
-      const { data } = await this.#send([integrationId, 'objects', objectName], { params: { id } }, failure)
+      const { data } = await this.#send(
+        [integrationId, CrmResource.OBJECTS, objectName],
+        { params: { id } },
+        failure,
+      )
       return readObjectData(data)
     })
   }
@@ -273,7 +282,7 @@ export class IntegrationManager extends LoginPopups {
     demand('Missing parameter(s)!', integrationId, object, field, q)
     demand('Query must be at least 2 characters long!', q.length >= MIN_QUERY_LENGTH)
     const failure = `Failed to fetch associations for ${object} in ${integrationId}. Query: ${q}`
-    return this.#send([integrationId, 'associations'], { params: { object, field, q } }, failure)
+    return this.#send([integrationId, CrmResource.ASSOCIATIONS], { params: { object, field, q } }, failure)
       .then(({ data }) => readAssociations(data))
       .catch(failAs(`Error fetching associations for ${object} in ${integrationId}:`))
   }
@@ -286,7 +295,7 @@ export class IntegrationManager extends LoginPopups {
     demand('Missing parameter(s)!', integrationId, type, data)
     const failure = `Failed to create ${type} in ${integrationId}.`
     const answer = await this.#send(
-      [integrationId, 'objects', type],
+      [integrationId, CrmResource.OBJECTS, type],
       { method: 'POST', data, signal: this.#user.signal },
       failure,
     ).catch(failAs(`Failed to create object ${type} in ${integrationId}:`))
@@ -303,7 +312,7 @@ export class IntegrationManager extends LoginPopups {
     demand('Missing parameter(s)!', integrationId, type, data, id)
     const request = { method: 'PUT', params: { id }, data, signal: this.#user.signal } as const
     const failure = `Failed to update ${type} with id: ${id} in ${integrationId}.`
-    const answer = await this.#send([integrationId, 'objects', type], request, failure).catch(
+    const answer = await this.#send([integrationId, CrmResource.OBJECTS, type], request, failure).catch(
       failAs(`Failed to update object ${type} in ${integrationId}:`),
     )
     this.invalidateObjectDataCache(integrationId, type, id)
@@ -347,7 +356,7 @@ export class IntegrationManager extends LoginPopups {
       if (
         error instanceof ApiError &&
         codeOf(error.response) === CrmAuthErrorCode.UNAUTHORIZED_USER &&
-        path[1] !== 'login'
+        path[1] !== CrmResource.LOGIN
       )
         this.emitter.emit(IntegrationManagerEvents.SIGN_IN_ENDED, path[0])
       throw error

@@ -1,5 +1,5 @@
 // The addresses of the service for CRMs.
-import { CRM_PATH, ICONS_PATH } from '#ui/crm/crm.wire.ts'
+import { CRM_PATH, crmServicePath, ICONS_PATH } from '#ui/crm/crm.wire.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -11,7 +11,7 @@ function segment(name: string): string {
 
 /** Below the REST API's root. Each name is one segment, whatever it holds. */
 export const servicePath = (tenantCode: string, names: readonly string[]): string =>
-  `/${segment(tenantCode)}${CRM_PATH}/${names.map(segment).join('/')}`
+  crmServicePath(segment(tenantCode)) + names.map(segment).join('/')
 
 export const getIntegrationLogoURL = (integrationId: string): string =>
   buildWebUrl(

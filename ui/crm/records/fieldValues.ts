@@ -2,6 +2,7 @@
 import type { DataModel, LabeledValue, ObjectField, SearchAssociationResponse } from '#ui/crm/crm.wire.ts'
 import { membersOf, textOf } from '#ui/crm/records/looseValues.ts'
 import { listOrEmpty } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import type { MessageKey } from '#ui/foundation/internationalisation.ts'
 import { validateEmail } from '#ui/foundation/texts/validation.ts'
 
@@ -29,6 +30,21 @@ export function objectionTo(
   const isNumber = { integer: WHOLE_NUMBER, float: DECIMAL_NUMBER }[type]?.test(text)
   if (isNumber !== undefined) return isNumber ? undefined : 'crm.invalid-number'
   return logic_type !== 'email' || validateEmail(text) ? undefined : 'external-contacts.invalid-email-format'
+}
+
+const valueForms: Record<string, Form> = {
+  bool: { flags: ['value'] },
+  integer: { numbers: ['value'] },
+  float: { numbers: ['value'] },
+  timestamp: { numbers: ['value'] },
+  list: { lists: { value: [] } },
+  array_labeled_list: { lists: { value: [] } },
+}
+
+/** A value as its type has it, in whatever form the CRM gives it. */
+export function knownValue({ type }: ObjectField, value: unknown): unknown {
+  const holder = { value }
+  return hasForm(holder, valueForms[type] ?? {}) ? holder.value : value
 }
 
 const namesOf = ({ relation }: ObjectField) => ({

@@ -2,7 +2,13 @@
 import { markRaw } from 'vue'
 import type { LinkPlace } from '#ui/crm/records/linkPlace.ts'
 import type { DataModel, LabeledValue, ObjectData, ObjectField, SearchResult } from '#ui/crm/crm.wire.ts'
-import { isLabeledList, labeledValuesOf, referenceTo, relatedOf } from '#ui/crm/records/fieldValues.ts'
+import {
+  isLabeledList,
+  knownValue,
+  labeledValuesOf,
+  referenceTo,
+  relatedOf,
+} from '#ui/crm/records/fieldValues.ts'
 
 export interface WorkingEntry extends LabeledValue {
   inputValid: boolean
@@ -68,11 +74,9 @@ export const injectFieldValues = ({ fields }: Pick<DataModel, 'fields'>, data: O
   fields
     .filter(({ visibility }) => visibility.edit)
     .map((field) => {
-      const value = editedValue(field, data[field.id])
-      return {
-        ...workingField(field, value),
-        loaded: { value: data[field.id], shown: JSON.stringify(value) },
-      }
+      const came = knownValue(field, data[field.id])
+      const value = editedValue(field, came)
+      return { ...workingField(field, value), loaded: { value: came, shown: JSON.stringify(value) } }
     })
 
 export const isUntouched = ({ value, loaded }: WorkingField): boolean =>

@@ -1,0 +1,90 @@
+// How the service for CRMs says the same in another way, and what its addresses take. A CRM has its ids and switches as it likes.
+import { z } from 'zod'
+import { CRM_PATH, CrmResource } from '#ui/crm/crm.wire.ts'
+import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
+import {
+  all,
+  asDigit,
+  asNumber,
+  asText,
+  emptyAsNull,
+  inside,
+  isFields,
+  oneAsRecord,
+  withoutEmpty,
+  type Fields,
+} from './fields.ts'
+import { id, text } from './requests.ts'
+
+const switches = (...names: string[]) => all(asDigit(...names), asText(...names))
+const list = (name: string, ...changes: ((fields: Fields) => void)[]) =>
+  all(inside(name, ...changes), oneAsRecord(name), emptyAsNull(name))
+
+const hit = all(
+  asNumber('id'),
+  asText('last_modified_timestamp'),
+  switches('unlinked'),
+  oneAsRecord('phones'),
+  emptyAsNull('emails'),
+)
+const field = all(
+  inside('visibility', switches('view', 'create', 'edit', 'required')),
+  inside('list', switches('multiselect'), inside('items', asNumber('id'))),
+  withoutEmpty('logic_type'),
+)
+
+/** Single records instead of lists of one, and the reverse of each number, switch and text. */
+function record(values: Fields): void {
+  asNumber('id')(values)
+  for (const [name, value] of Object.entries(values)) {
+    if (Array.isArray(value) && value.every(isFields)) oneAsRecord(name)(values)
+    else if (name !== 'id') switches(name)(values)
+  }
+}
+
+/** Each finds its answer in `answer`. */
+const forms: Record<string, (holder: Fields) => void> = {
+  [CrmResource.INTEGRATIONS]: list('answer'),
+  [CrmResource.DESCRIBE]: list('answer', list('fields', field)),
+  [CrmResource.LINK]: inside('answer', list('objects', hit)),
+  [CrmResource.SEARCH]: list('answer', hit),
+  [CrmResource.ASSOCIATIONS]: list('answer', asNumber('id')),
+  [CrmResource.OBJECTS]: inside('answer', record),
+}
+
+/** "describe" in "/api/org/default/crm/tidewater/describe". */
+const resourceOf = (path: string): string | undefined => {
+  const [first, second] = path.split(`${CRM_PATH}/`)[1]?.split('/') ?? []
+  return second ?? first
+}
+
+export const isOfCrms = (path: string): boolean =>
+  path.startsWith('/api/org/') && path.includes(`${CRM_PATH}/`)
+
+export function asCrmsSay(json: string, path: string): string {
+  const holder: Fields = { answer: JSON.parse(json) }
+  if (!isFields(holder.answer) || holder.answer.error === undefined) forms[resourceOf(path) ?? '']?.(holder)
+  return JSON.stringify(holder.answer)
+}
+
+const conversation = { conversation_id: id, channel: z.enum(OmniChannel) }
+const queries: Record<string, z.ZodRawShape> = {
+  [`POST ${CrmResource.LOGIN}`]: { client_type: z.enum(['desktop', 'browser']).optional() },
+  [`GET ${CrmResource.LINK}`]: { customer_id: id, ...conversation },
+  [`DELETE ${CrmResource.LINK}`]: conversation,
+  [`GET ${CrmResource.SEARCH}`]: {
+    object: id.optional(),
+    search_by: z.enum(['', 'names', 'emails', 'phones']),
+    q: text,
+  },
+  [`GET ${CrmResource.ASSOCIATIONS}`]: { object: id, field: id, q: text.min(2) },
+  [`GET ${CrmResource.OBJECTS}`]: { id },
+  [`PUT ${CrmResource.OBJECTS}`]: { id },
+}
+
+/** What is wrong with the address of a request. */
+export function objectionToCrmRequest(method: string, { pathname, searchParams }: URL): string | undefined {
+  const form = z.strictObject(queries[`${method} ${resourceOf(pathname)}`] ?? {})
+  const { error } = form.safeParse(Object.fromEntries(searchParams))
+  return error && z.prettifyError(error).replaceAll('\n', ' ')
+}
