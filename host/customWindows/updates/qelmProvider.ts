@@ -37,7 +37,7 @@ const text = z.string().catch('')
 const replyForm = z.object({
   code: z.unknown().optional(),
   version: text,
-  deadline: z.number().optional().catch(undefined),
+  deadline: z.coerce.number().optional().catch(undefined),
   link: text,
   fileName: text,
   sha512: text,

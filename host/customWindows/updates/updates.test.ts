@@ -93,7 +93,7 @@ async function check(qelmServerOverride = `${address}/qelm/`, disabled = false):
 
 test('a check describes the program to the server, and not the user to the log', async () => {
   const logged = vi.spyOn(log, 'info')
-  reply = { ...offer, deadline: 7, change_log: 'bm90ZXM=' }
+  reply = { ...offer, deadline: '7', change_log: 'bm90ZXM=' }
   await check()
   expect(asked).toMatchObject([
     '/qelm/varnok_next_update',

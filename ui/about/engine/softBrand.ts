@@ -2,7 +2,8 @@
 import { build } from '#host/brand/build.ts'
 import { makerAddress } from '#ui/about/engine/makerAddress.ts'
 import { BRANDING_PATH, type SoftBrandRecord } from '#ui/about/maker.wire.ts'
-import { isRecord, parseJson } from '#ui/foundation/checks.ts'
+import { parseJson } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import type { SoftBrand } from '#ui/state/root/rootState.ts'
 
@@ -11,6 +12,8 @@ export interface DownloadOptions {
   host?: string
   timeoutMs?: number
 }
+
+const replyForm: Form = { flags: ['enabled'], records: { softbrand: [] } }
 
 /** An empty record is the answer to any failure. The time limit covers the body too: a sign-in waits for this. */
 export async function download(
@@ -27,8 +30,7 @@ export async function download(
       signal: AbortSignal.timeout(timeoutMs),
     })
     const reply: unknown = answer.ok ? parseJson(await answer.text()) : undefined
-    if (!isRecord(reply)) return {}
-    return { enabled: reply.enabled === true, softbrand: isRecord(reply.softbrand) ? reply.softbrand : {} }
+    return hasForm(reply, replyForm) ? reply : {}
   } catch {
     return {}
   }
