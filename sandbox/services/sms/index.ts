@@ -14,6 +14,7 @@ import {
   type SmsFeatureFlag,
   type SmsReplies,
 } from '#ui/sms/sms.wire.ts'
+import { hasAccent } from '../../accent/accent.ts'
 import type { SignedInClient } from '../../client.ts'
 import type { Person } from '../../company/company.ts'
 import { Book } from '../../contacts/book.ts'
@@ -105,7 +106,7 @@ function handlersOf(pbx: Pbx, server: SmsServer): Handlers {
         start && direction === 'down'
           ? messages.filter(({ timestamp }) => timestamp >= start).slice(0, PAGE)
           : messages
-              .filter(({ timestamp }) => !start || timestamp <= start)
+              .filter(({ timestamp }) => !start || timestamp < start || (timestamp === start && !hasAccent()))
               .slice(-PAGE)
               .reverse()
       return { session_id: id, messages: page.map(toMessage) }

@@ -79,13 +79,15 @@ async function handleMessageStatusChangedEvent(
 }
 
 async function handleMessagesDeleted({ session_id, message_ids }: Events['sms_event_messages_deleted']) {
-  for (const uid of message_ids) {
-    const message = await findMessage(uid)
-    if (!message) continue
-    await storedMessages.updateMessages([Object.assign(message, { deleted: true })])
-    emitter.emit(SMSEvents.MESSAGES_DELETED, message)
-  }
   const last = store.getters['sms/getConversation'](session_id)?.last_message
+  for (const uid of message_ids) {
+    // Of a conversation that was never opened only the last one is known.
+    const message = (await findMessage(uid)) ?? (last?.uid === uid ? last : null)
+    if (!message) continue
+    const deleted = { ...message, deleted: true }
+    await storedMessages.updateMessages([deleted])
+    emitter.emit(SMSEvents.MESSAGES_DELETED, deleted)
+  }
   if (!last || !message_ids.includes(last.uid)) return
   if (store.state.sms.sessionsSynced.has(session_id)) await findAndSetLastMessageInSession(session_id)
   else syncMessages(session_id)

@@ -45,7 +45,7 @@ export function syncMessages(session_id: string): void {
     const cursor = await storedMessages.getSessionLastMessageTimestamp(session_id)
     const last = (await storedSessions.getSessionById(session_id))?.last_message
     if (cursor) fetchUpdates(session_id, cursor)
-    else fetchFirstPage(session_id, last ? readMessage(last).timestamp : null)
+    else fetchFirstPage(session_id, last && readMessage(last))
   })
 }
 
@@ -68,7 +68,8 @@ function fetchUpdates(session_id: string, cursor: bigint): void {
   )
 }
 
-function fetchFirstPage(session_id: string, timestamp: bigint | null, newestSoFar?: bigint): void {
+function fetchFirstPage(session_id: string, start?: SMSMessage | null, newestSoFar?: bigint): void {
+  const timestamp = start?.timestamp ?? null
   ask(
     SMSActions.SYNC_MESSAGES,
     { session_id, direction: timestamp ? UP : DOWN, timestamp },
@@ -76,11 +77,17 @@ function fetchFirstPage(session_id: string, timestamp: bigint | null, newestSoFa
       timeout,
       async answered({ messages }) {
         const page = await storePage(messages)
+        // Some servers leave out the message from which they were asked.
+        if (start && !(await findMessage(start.uid))) await storedMessages.updateMessages([start])
         reportAsDelivered(page, session_id)
-        const newest = newestSoFar ?? page.at(-1)?.timestamp
-        const oldest = page.length >= fetchedMessagesLimit ? page[0]?.timestamp : undefined
+        const newest = newestSoFar ?? (page.at(-1) ?? start)?.timestamp
+        const oldest = page.length >= fetchedMessagesLimit ? page[0] : undefined
         // Messages that once came while the user was signed in may lie further back: no gap must stay above them.
-        if (oldest && oldest !== timestamp && (await messagesBefore(session_id, oldest)).length > 0) {
+        if (
+          oldest &&
+          oldest.timestamp !== timestamp &&
+          (await messagesBefore(session_id, oldest.timestamp)).length > 0
+        ) {
           fetchFirstPage(session_id, oldest, newest)
           return
         }

@@ -8,6 +8,12 @@ const { FAILED, SENT, DELIVERED } = SMSMessageStatus
 const [STRANGER, STATION, SALES] = ['+12025550199', '+12025550160', '+46313900640']
 const ANOTHER = '+12025550177'
 
+/** With '1' the server says everything in its other forms. */
+function speakWith(accent: string): void {
+  vi.stubEnv('VARNOK_SANDBOX_ACCENT', accent)
+  onTestFinished(() => void vi.unstubAllEnvs())
+}
+
 async function computerOf(office: Office, mailbox: string, conversations = 1) {
   const device = await office.device(mailbox)
   const { smsEngine: api } = await import('#ui/sms/engine/register.ts')
@@ -53,7 +59,6 @@ async function computerOf(office: Office, mailbox: string, conversations = 1) {
   }
 }
 
-// The second time the server says all of it in its other forms.
 test.each(['0', '1'])(
   'both owners of a number have each message once, and count an answer until one has seen it (%s)',
   async (accent) => {
@@ -252,7 +257,8 @@ test('an answer that comes after the user was told of a failure still fills the 
   expect((await nora.shown(id)).length).toBeGreaterThan(20)
 })
 
-test('the SMS server’s return brings what came while it was away', async () => {
+test.each(['0', '1'])('the SMS server’s return brings what came while it was away (%s)', async (accent) => {
+  speakWith(accent)
   const office = await openOffice()
   const { sms } = office.sandbox.control
   sms.setConnected(false)

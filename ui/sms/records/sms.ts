@@ -61,6 +61,10 @@ export type StoredSmsConversation = Partial<Omit<SMSConversation, 'last_message'
 
 export const toMilliseconds = (timestamp: bigint): number => Number(timestamp / 1_000_000n)
 
+/** A server may say no more of a file than its id and name. */
+const withKind = (file: FileRecord): FileRecord =>
+  typeof file.type === 'string' ? file : { ...file, type: '' }
+
 export function readMessage(record: MessageFields): SMSMessage {
   const isMms = (record.message_type ?? record.type) === SMSMessageType.MMS
   return {
@@ -70,7 +74,7 @@ export function readMessage(record: MessageFields): SMSMessage {
     status: record.status ?? null,
     type: isMms ? SMSMessageType.MMS : SMSMessageType.SMS,
     message: record.message ?? '',
-    files: (record.files ?? []).filter((file) => hasTexts(file, 'name')),
+    files: (record.files ?? []).filter((file) => hasTexts(file, 'name')).map(withKind),
     deleted: record.deleted === true,
     inbound: record.inbound === true || Boolean(record.from_number),
     from_number: record.from_number ?? '',
