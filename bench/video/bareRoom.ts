@@ -34,12 +34,14 @@ globalThis.showMeeting = async (number) => {
   const { peers } = await ask('join', {
     peerName: uuid,
     rtpCapabilities: capabilitiesForRoom(device.recvRtpCapabilities),
+    spy: false,
     appData: { displayName: 'Bare' },
   })
   const transportId = 10_000_000
   const { iceCandidates, ...parameters } = await ask('createTransport', {
     id: transportId,
     direction: 'recv',
+    options: { tcp: false },
   })
   const transport = device.createRecvTransport({
     id: String(transportId),

@@ -201,7 +201,7 @@ export class Meetings extends EventEmitter<MeetingsEvents> {
     record: Partial<NewMeetingRecord> &
       Pick<NewMeetingRecord, 'name' | 'utc_date_time'> & { number?: string },
   ): StoredMeeting {
-    const id = String(++this.data.lastId)
+    const id = `M${++this.data.lastId}`
     const { number = String(randomInt(100_000, 999_999)) } = record
     const meeting: StoredMeeting = {
       id,

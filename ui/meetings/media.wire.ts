@@ -29,7 +29,7 @@ export interface VideoRoomNotices {
   peerAudioStatus: { peerName: string; status: AudioStatusRecord }
   updateParticipant: { uuid: string; role: MeetingParticipantRole }
   /** Who records on their own computer. */
-  recordersList: { recorders?: string[] }
+  recordersList: { recorders: string[] }
   consumerClosed: { peerName: string }
 }
 

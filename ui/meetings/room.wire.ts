@@ -82,11 +82,17 @@ export interface RoomPeer {
 export interface RoomRequests {
   queryRoom: [object, { rtpCapabilities: RoomCapabilities; mandatoryCodecPayloadTypes: number[] }]
   join: [
-    { peerName: string; rtpCapabilities: RoomCapabilities; appData: RoomPeerData },
+    { peerName: string; rtpCapabilities: RoomCapabilities; spy: false; appData: RoomPeerData },
     { peers: RoomPeer[] },
   ]
   createTransport: [
-    { id: number; direction: 'send' | 'recv'; dtlsParameters?: RoomDtlsParameters; appData?: object },
+    {
+      id: number
+      direction: 'send' | 'recv'
+      options: { tcp: false }
+      dtlsParameters?: RoomDtlsParameters
+      appData?: object
+    },
     RoomTransport,
   ]
   createProducer: [
@@ -132,5 +138,5 @@ export interface RoomNotices extends Omit<VideoRoomNotices, 'consumerClosed'> {
   consumerResumed: { id: number; peerName: string }
   consumerEffectiveProfileChanged: { id: number; peerName: string; profile: VideoProfile }
   ssEvent: { from: string; data: ScreenEvent }
-  closed: { appData?: { reason?: string } }
+  closed: { appData: { reason?: string } }
 }

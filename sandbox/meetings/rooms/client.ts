@@ -20,6 +20,7 @@ const target = z.object({ id: z.number() })
 const schemas = {
   createTransport: target.extend({
     direction: z.enum(['send', 'recv']),
+    options: z.strictObject({ tcp: z.literal(false) }),
     dtlsParameters: dtlsParameters.optional(),
   }),
   createProducer: target.extend({

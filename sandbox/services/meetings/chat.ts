@@ -105,7 +105,10 @@ export function meetingChat({ meetings, company }: Pbx): Service {
           take(_, { kind, stanza }) {
             if (kind === 'iq') answer(client, stanza)
             else if (kind === 'presence' && stanza.muc) {
-              const running = meetings.running(localOf(stanza.to))
+              // XMPP knows no capitals.
+              const local = localOf(stanza.to).toLowerCase()
+              const id = [...meetings.data.meetings.keys()].find((one) => one.toLowerCase() === local)
+              const running = meetings.running(id ?? '')
               if (!running?.attendees.has(client.user)) return
               const history = 'history' in stanza.muc ? stanza.muc.history : undefined
               room = roomOf(running)

@@ -1,6 +1,7 @@
 // The meeting server's link to its clients: each request and what comes of it, for whoever sent it and for the others.
 import { z } from 'zod'
 import {
+  CAPABILITIES_ACTION,
   MEETING_SERVER_PATH,
   MEETINGS_IN_REPLY,
   MeetingFeature,
@@ -120,7 +121,7 @@ export function meetings(pbx: Pbx): Service {
     getCalendarURI: (_, { person: { userId } }) => ({
       cal_uri: new URL(calendarPath(userId), pbx.publicAddress).href,
     }),
-    getServerCapabilities: () => ({
+    [CAPABILITIES_ACTION]: () => ({
       serverFeatures: Object.values(MeetingFeature).map((name) => ({ name, enabled: true })),
     }),
     create(request, link) {
@@ -181,10 +182,11 @@ export function meetings(pbx: Pbx): Service {
         .partial()
         .parse(request)
       const { payload, ...named } = gone
-      const who = payload ?? named
+      const { extension, email } = meeting.participants.find(({ uuid }) => uuid === payload?.uuid) ?? named
       // Who is taken off hears of it, too.
+      const who = extension ? { extension } : { ...(email && { email }) }
       server.tell(meeting, 'deleteParticipantEvent', { id: meeting.id, ...who }, link)
-      server.removePerson(meeting.id, who)
+      server.removePerson(meeting.id, payload ?? named)
       return {}
     },
     start(request, link) {

@@ -54,6 +54,6 @@ test('a colleague comes back as the same participant, and only organizers mute, 
   expect((await invite(10)).payload).toMatchObject([{ extension: '104', role: 10 }])
 
   await tomasz.client.ask({ action: 'deleteParticipant', id, payload: { uuid: amara!.uuid } })
-  expect(await nora.client.next('deleteParticipantEvent')).toMatchObject({ id, uuid: amara!.uuid })
+  expect(await nora.client.next('deleteParticipantEvent')).toMatchObject({ id, extension: '103' })
   expect([people.has(amara!.uuid), meeting.participants.length]).toEqual([false, 3])
 })

@@ -2,6 +2,9 @@
 import { z } from 'zod'
 import { ROOM_CLOSED_FOR_GOOD, RoomMethod, type ScreenEvent } from '#ui/meetings/media.wire.ts'
 import type { RoomResponseFrame } from '#ui/meetings/room.wire.ts'
+import { hasAccent } from '../../accent/accent.ts'
+import type { Fields } from '../../accent/fields.ts'
+import { roomForms } from '../../accent/meetings.ts'
 import { MeetingPath } from '../../meetings/paths.ts'
 import { RoomClient } from '../../meetings/rooms/client.ts'
 import type { MeetingRoom, RoomKind } from '../../meetings/rooms/meetingRoom.ts'
@@ -51,6 +54,14 @@ export function meetingRooms(pbx: Pbx): Service {
   return { sockets: { [MeetingPath.ROOM]: serve('webcam'), [MeetingPath.SCREENS]: serve('screen') } }
 }
 
+/** What the others are told of stays as it is. */
+function inOtherForm(method: keyof typeof roomForms, data: object): object {
+  if (!hasAccent()) return data
+  const fields = structuredClone(data) as Fields
+  roomForms[method]?.(fields)
+  return fields
+}
+
 /** Serves one client for as long as its link lasts. */
 function seat(pbx: Pbx, line: Line, room: MeetingRoom, attendee: Attendee): void {
   const { running } = room
@@ -67,7 +78,7 @@ function seat(pbx: Pbx, line: Line, room: MeetingRoom, attendee: Attendee): void
           request: true,
           id: ++said,
           method: RoomMethod.NOTIFICATION,
-          data: { method, target: 'peer', notification: true, ...data },
+          data: { method, target: 'peer', notification: true, ...inOtherForm(method, data) },
         },
         method,
       ),

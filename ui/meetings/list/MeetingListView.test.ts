@@ -16,7 +16,7 @@ test('a list that the server has refused says why, and comes when the user tries
   request.mockRejectedValue(new MeetingRequestError('list', refusal))
   mount(MeetingListView)
   await expect.poll(() => document.body.textContent).toContain('Too busy')
-  request.mockResolvedValue({})
+  request.mockResolvedValue({ data: [] })
   const retry = [...document.querySelectorAll('button')].find((one) => one.textContent.trim() === 'Try again')
   retry?.click()
   await expect.poll(() => document.body.textContent).toContain('You have no scheduled meetings')

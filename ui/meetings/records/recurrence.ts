@@ -39,8 +39,8 @@ const inTwoDigits = (parts: readonly number[]) => parts.map((part) => String(par
 export const toDateText = (date: Date): string =>
   inTwoDigits([date.getFullYear(), date.getMonth() + 1, date.getDate()]).join('-')
 
-/** The time of day as the user's clock has it: "09:30". */
-export const toTimeText = (hours: number, minutes: number): string => inTwoDigits([hours, minutes]).join(':')
+/** The time of day as the user's clock has it: "09:30", or "09:30:15" with its seconds. */
+export const toTimeText = (...parts: number[]): string => inTwoDigits(parts).join(':')
 
 export const newRecurrence = (start = new Date()): GeneralRecurringRule => ({
   interval: 1,

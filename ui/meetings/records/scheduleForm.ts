@@ -65,10 +65,11 @@ export function formOf(meeting: Meeting): ScheduledMeeting {
 export const startOf = ({ date, time }: Pick<ScheduledMeeting, 'date' | 'time'>): Date =>
   new Date(`${date}T${time}`)
 
+/** Seconds count only for a meeting that begins at once. */
 export function startFields(form: Pick<ScheduledMeeting, 'date' | 'time'>): MeetingStartFields {
   return {
     utc_date_time: toUtcText(startOf(form)),
-    date_time: `${form.date} ${form.time}:00`,
+    date_time: `${form.date} ${form.time.padEnd(8, ':00')}`,
     date_time_location: Intl.DateTimeFormat().resolvedOptions().timeZone,
   }
 }

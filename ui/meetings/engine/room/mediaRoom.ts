@@ -1,8 +1,10 @@
 // One of a meeting's two rooms, of cameras or of shared screens. It is entered anew after each lost link.
 import { watch } from 'vue'
 import { AppInfo } from '#ui/about/engine/appInfo.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import { logger } from '#ui/foundation/logger.ts'
+import { notices } from '#ui/meetings/engine/room/forms.ts'
 import { RoomSilence, Signalling } from '#ui/meetings/engine/room/signalling.ts'
 import { Visit, type Sent, type VisitListener, type VisitOptions } from '#ui/meetings/engine/room/visit.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
@@ -11,7 +13,7 @@ import { RoomMethod } from '#ui/meetings/media.wire.ts'
 import type { RoomNotices, RoomOrders } from '#ui/meetings/room.wire.ts'
 import { pinia } from '#ui/state/pinia.ts'
 
-/** By method: who takes what the room tells beside the media. It comes unchecked. */
+/** By method: who takes what the room tells beside the media. */
 type RoomTakers = { [Name in keyof RoomNotices]?: (notice: RoomNotices[Name]) => void }
 
 /**
@@ -147,8 +149,15 @@ export class MediaRoom {
   }
 
   #take({ method, ...notice }: { method: string }): void {
+    const form = Object.hasOwn(notices, method) && notices[method as keyof RoomNotices]
+    if (!form || !hasForm(notice, form)) {
+      logger.media.info(form ? 'A notice lacks what its name says' : 'A notice has an unknown name', {
+        method,
+      })
+      return
+    }
     if (method === 'closed') {
-      this.#close((notice as unknown as RoomNotices['closed']).appData?.reason ?? '')
+      this.#close((notice as unknown as RoomNotices['closed']).appData.reason ?? '')
       return
     }
     for (const takers of [this.#visit?.takers, this.#listener.takers]) {

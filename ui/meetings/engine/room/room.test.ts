@@ -1,6 +1,6 @@
 // A stay in a room through lost links, against a server that answers at once. The media are only named.
 import '#ui/testing/page.ts'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { MediaRoom, NOT_ADMITTED, type RoomListener } from '#ui/meetings/engine/room/mediaRoom.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { AudioStates, useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
@@ -135,6 +135,27 @@ test('only those in view are received, also of newcomers, and the rest stops', a
   sockets[0]!.tell({ method: 'consumerPaused', id: 1 })
   sockets[0]!.tell({ method: 'consumerClosed', id: 5 })
   expect([...sending]).toEqual(['ann'])
+})
+
+test('what the room tells is read in every form, and what it doesn’t say is nobody', async () => {
+  const told: unknown[] = []
+  const note = (notice: unknown) => void told.push(notice)
+  Object.assign(listener.takers, { peerAudioStatus: note, updateParticipant: note, recordersList: note })
+  onTestFinished(() => void Object.assign(listener, { takers: {} }))
+  enter()
+  await news()
+  const room = sockets[0]!
+  room.tell({ method: 'newPeer', name: 'cleo', consumers: null })
+  expect(await news()).toEqual(['cleo came'])
+  room.tell({ method: 'peerAudioStatus', peerName: 'ann', status: { audio: 1, mute: '0', num: 501 } })
+  room.tell({ method: 'updateParticipant', uuid: 'ann', role: '15' })
+  room.tell({ method: 'recordersList' })
+  room.tell({ method: 'weather', sky: 'clear' })
+  expect(told).toEqual([
+    { peerName: 'ann', status: { audio: true, mute: false, num: '501' } },
+    { uuid: 'ann', role: 15 },
+    { recorders: [] },
+  ])
 })
 
 test('of a small camera, too, the largest layer that the browser sends is the whole picture', async () => {

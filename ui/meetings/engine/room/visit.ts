@@ -1,9 +1,11 @@
 // The user's stay in a room, for as long as one link lasts: what the others send, and what the user sends.
 import type { Device, types } from 'mediasoup-client'
 import { textOrEmpty } from '#ui/foundation/checks.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { RoomMethod, type RoomPeerData } from '#ui/meetings/media.wire.ts'
 import { makeDevice } from '#ui/meetings/engine/room/device.ts'
+import { joinAnswer } from '#ui/meetings/engine/room/forms.ts'
 import {
   capabilitiesForRoom,
   capabilitiesFromRoom,
@@ -119,12 +121,13 @@ export class Visit {
     const [device, { rtpCapabilities }] = await Promise.all([makeDevice(), this.#ask('queryRoom', {})])
     await device.load({ routerRtpCapabilities: capabilitiesFromRoom(rtpCapabilities) })
     this.#device = device
-    const { peers } = await this.#ask('join', {
+    const answer = await this.#ask('join', {
       peerName,
       rtpCapabilities: capabilitiesForRoom(device.recvRtpCapabilities),
+      spy: false,
       appData,
     })
-    for (const peer of peers) this.#meet(peer)
+    if (hasForm(answer, joinAnswer)) for (const peer of answer.peers) this.#meet(peer)
     await this.#ways.get('recv')
   }
 
@@ -245,6 +248,7 @@ export class Visit {
     const { iceParameters, iceCandidates, dtlsParameters } = await this.#ask('createTransport', {
       id,
       direction,
+      options: { tcp: false },
       appData,
     })
     const options = {

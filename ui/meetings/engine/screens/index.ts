@@ -1,5 +1,4 @@
 // Shared screens of a meeting: the own one, those of others, and working on one from afar.
-import { isRecord } from '#ui/foundation/checks.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { startMonitoringStats } from '#ui/meetings/engine/quality/monitor.ts'
@@ -67,7 +66,6 @@ export function join(meeting: JoinedMeeting): void {
       },
       takers: {
         ssEvent({ from, data: event }) {
-          if (!isRecord(event)) return
           if (event.type === 'kick') obeyKick(from, isExternal)
           else control.take(from, event)
         },

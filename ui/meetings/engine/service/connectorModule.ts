@@ -2,17 +2,17 @@
 // answer, and tells what the server says unasked.
 import { isDesktop } from '#ui/foundation/desktop.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 import type {
-  MeetingEvent,
   MeetingEvents,
   MeetingNotices,
   MeetingRefusal,
-  MeetingReply,
   MeetingRequests,
 } from '#ui/meetings/meetings.wire.ts'
-import { ConnectorWebSocket } from '#ui/meetings/engine/service/connectorWebSocket.ts'
+import { ConnectorWebSocket, type MeetingFrame } from '#ui/meetings/engine/service/connectorWebSocket.ts'
+import { forms, isRefusal } from '#ui/meetings/engine/service/forms.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -37,19 +37,16 @@ export class MeetingRequestError extends Error {
   }
 }
 
+/** By these, and its action, a reply belongs to its request. */
+const ECHOED = ['id', 'action_id', 'filter'] as const
+
 interface Waiting {
-  request: { action: string } & Pick<MeetingReply, 'id' | 'action_id' | 'filter'>
+  request: { action: string } & { [Name in (typeof ECHOED)[number]]?: string }
   settle: (payload: unknown) => void
   fail: (error: MeetingRequestError) => void
 }
 
 type EventName = keyof MeetingEvents
-
-const isEvent = (message: MeetingReply | MeetingEvent): message is MeetingEvent =>
-  message.action.endsWith('Event')
-
-const isRefusal = (payload: unknown): payload is MeetingRefusal =>
-  typeof payload === 'object' && payload !== null && 'error_code' in payload
 
 type Events = { [Name in EventName]: [event: MeetingEvents[Name]] } & {
   'socket-state-change': [state: SocketState]
@@ -190,32 +187,39 @@ function failWaiting(): void {
   for (const { request, fail } of waiting) fail(new MeetingRequestError(request.action))
 }
 
-let events: MeetingEvent[] = []
+let events: MeetingFrame[] = []
 
 /** Those that come close together are told in one go, or each would have the lists drawn anew. */
 function tellEvents(): void {
   const told = events
   events = []
-  for (const event of told) emitter.emit<EventName>(event.action, event)
+  for (const event of told)
+    emitter.emit(event.action as EventName, event as unknown as MeetingEvents[EventName])
 }
 
-function take(message: MeetingReply | MeetingEvent): void {
-  if (isEvent(message)) {
-    if (events.push(message) === 1) setTimeout(tellEvents, EVENTS_MS)
+function take(frame: MeetingFrame): void {
+  const { action } = frame
+  const form = forms.get(action)
+  if (!form) {
+    logger.meeting.info('A frame has an unknown action', { action })
+    return
+  }
+  const refusal = isRefusal(frame.payload) ? frame.payload : null
+  const isWhole = !refusal && hasForm(frame, form)
+  if (!refusal && !isWhole) logger.meeting.warn('A frame lacks what its name says', { action })
+  if (action.endsWith('Event')) {
+    if (isWhole && events.push(frame) === 1) setTimeout(tellEvents, EVENTS_MS)
     return
   }
   // An answer may know of them.
   tellEvents()
-  const { action, id, action_id, filter, payload } = message
   const answered = waiting.find(
     ({ request }) =>
       request.action === action &&
-      (request.id ?? id) === id &&
-      (request.filter ?? filter) === filter &&
-      request.action_id === action_id,
+      ECHOED.every((name) => request[name] === undefined || request[name] === String(frame[name])),
   )
   if (!answered) return
   waiting = waiting.filter((one) => one !== answered)
-  if (isRefusal(payload)) answered.fail(new MeetingRequestError(action, payload))
-  else answered.settle(payload)
+  if (isWhole) answered.settle(frame.payload)
+  else answered.fail(new MeetingRequestError(action, refusal))
 }

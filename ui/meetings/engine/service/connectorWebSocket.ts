@@ -1,18 +1,15 @@
 // One link to the meeting server: its login, and the requests that wait for it. A new link is a new object.
 import { Branding } from '#ui/foundation/look/branding.ts'
+import { parseRecord, textOrEmpty } from '#ui/foundation/checks.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
 import { Globals } from '#ui/foundation/globals.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { AuthCryptoService, deriveSecretKey, unfoldNonce } from '#ui/foundation/signIn/authCrypto.ts'
 import { buildWsUrl } from '#ui/foundation/signIn/hosts.ts'
-import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
 import {
   MEETING_SERVER_PATH,
-  type MeetingEvent,
-  type MeetingLoginReply,
   type MeetingLoginRequest,
-  type MeetingNonceReply,
-  type MeetingReply,
   type MeetingRequest,
 } from '#ui/meetings/meetings.wire.ts'
 import {
@@ -24,7 +21,8 @@ import { TokenStorageService } from '#ui/session/identity/tokenStorageService.ts
 import { SocketState } from '#ui/state/session/socket.ts'
 import { store } from '#ui/state/store.ts'
 
-type Frame = { action?: string } | null
+/** As it comes: nothing but its name is sure. */
+export type MeetingFrame = Record<string, unknown> & { action: string }
 
 interface LinkEvents {
   'socket-state-change': [state: SocketState]
@@ -32,7 +30,7 @@ interface LinkEvents {
   'authorization-error': [payload: unknown]
   pong: []
   /** Any record but those of the login. */
-  message: [frame: MeetingReply | MeetingEvent]
+  message: [frame: MeetingFrame]
   closed: []
 }
 
@@ -99,20 +97,15 @@ export class ConnectorWebSocket {
       this.emitter.emit('pong')
       return
     }
-    let frame: Frame
-    try {
-      frame = JSON.parse(withoutTowersInJson(text)) as Frame
-    } catch {
-      return
-    }
-    const action = frame?.action
-    if (!action) return
-    if (action === 'get_nonce') void this.#logIn(frame as MeetingNonceReply)
-    else if (action === 'auth' || action === 'api_token_auth') this.#takeLogin(frame as MeetingLoginReply)
-    else this.emitter.emit('message', frame as MeetingReply | MeetingEvent)
+    const frame = parseRecord(text)
+    const action = textOrEmpty(frame?.action)
+    if (!frame || !action) return
+    if (action === 'get_nonce') void this.#logIn(textOrEmpty(frame.nonce))
+    else if (action === 'auth' || action === 'api_token_auth') this.#takeLogin(frame)
+    else this.emitter.emit('message', { ...frame, action })
   }
 
-  async #logIn({ nonce }: MeetingNonceReply): Promise<void> {
+  async #logIn(nonce: string): Promise<void> {
     try {
       const request = await loginRequest(nonce)
       if (this.state === SocketState.AUTHORIZING) this.#say(request)
@@ -121,10 +114,10 @@ export class ConnectorWebSocket {
     }
   }
 
-  #takeLogin({ success, payload }: MeetingLoginReply): void {
+  #takeLogin(reply: Record<string, unknown>): void {
     if (this.state !== SocketState.AUTHORIZING) return
-    if (success !== 1) {
-      this.#refuse(payload)
+    if (!hasForm(reply, { flags: ['success'] }) || reply.success !== true) {
+      this.#refuse(reply.payload)
       return
     }
     logger.meeting.info('[CONN] AUTH_SUCCESS')

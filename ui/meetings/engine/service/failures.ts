@@ -9,7 +9,7 @@ export function reasonOf(error: unknown): string {
   const refusal = error instanceof MeetingRequestError ? error.refusal : null
   if (!refusal) return t('meeting.failed-to-establish-connection-with-meeting')
   const details = refusal.status === 422 ? (refusal.details ?? []) : []
-  return details.map(({ message }) => message).join(', ') || refusal.message
+  return details.map(({ message }) => message).join(', ') || (refusal.message ?? '')
 }
 
 /** @param text what has failed */

@@ -35,14 +35,14 @@ export async function getChatHistory(id: string, page: number): Promise<ChatPage
   const kept = await MeetingMessageSQLiteService.getMeetingMessages({ meetingId: id, page })
   if (kept.length > 0) return { messages: kept, next: kept.length < MEETING_MESSAGES_LIMIT ? null : page + 1 }
   const filter = `p_size=${MEETING_MESSAGES_LIMIT}&page=${page}&sort_order=desc`
-  const { data = [], pagination } = await ConnectorModule.request('getChatHistory', { id, filter })
+  const { data, pagination } = await ConnectorModule.request('getChatHistory', { id, filter })
   const messages = data
     .map((record) => ({
       meeting_id: id,
       message_id: record.id,
       from: record.sender_uuid,
-      type: record.type,
-      created_at: record.created_at,
+      type: record.type ?? '',
+      created_at: record.created_at ?? '',
       body: record.body ?? '',
       file_extension: record.file_extension ?? '',
       file_name: record.file_name ?? '',
@@ -51,6 +51,6 @@ export async function getChatHistory(id: string, page: number): Promise<ChatPage
     }))
     .reverse()
   await MeetingMessageSQLiteService.addMeetingMessages(messages)
-  const [, next] = /page=(\d+)/.exec(pagination?.next ?? '') ?? []
+  const [, next] = /page=(\d+)/.exec(pagination.next ?? '') ?? []
   return { messages, next: next === undefined ? null : Number(next) }
 }

@@ -6,7 +6,7 @@ import { ConnectorModule } from '#ui/meetings/engine/service/connectorModule.ts'
 import { fetchListScheduledToday, refreshLists } from '#ui/meetings/engine/service/meetingLists.ts'
 import { fetchMeeting, listJoinedPeople, refreshDetails } from '#ui/meetings/engine/service/oneMeeting.ts'
 import { listenToServer } from '#ui/meetings/engine/service/serverEvents.ts'
-import { MeetingFeature, MeetingStatus } from '#ui/meetings/meetings.wire.ts'
+import { CAPABILITIES_ACTION, MeetingFeature, MeetingStatus } from '#ui/meetings/meetings.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { commit, store } from '#ui/state/store.ts'
 
@@ -53,7 +53,7 @@ async function fetchCalendarURI(): Promise<void> {
 }
 
 async function fetchCapabilities(): Promise<void> {
-  const { serverFeatures = [] } = await ConnectorModule.request('getServerCapabilities', {})
+  const { serverFeatures } = await ConnectorModule.request(CAPABILITIES_ACTION, {})
   const has = (feature: string) => serverFeatures.some(({ name, enabled }) => name === feature && enabled)
   commit('meeting/SET_FIELDS', {
     multipleOrganizersEnabled: has(MeetingFeature.MULTIPLE_ORGANIZERS),

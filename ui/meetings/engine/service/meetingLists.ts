@@ -72,7 +72,7 @@ export function createListFilter(
 
 export async function ask(filter: string): Promise<MeetingRecord[]> {
   const { data } = await ConnectorModule.request('list', { filter })
-  return data ?? []
+  return data
 }
 
 /** Without keeping them: the lists would show a gap. */
@@ -188,7 +188,7 @@ export async function fetchListScheduledToday(): Promise<void> {
 /** The occurrences that are still to come, in place of those that were known. The one that is due or on isn't among them. */
 export async function fetchListRecurring(seriesId: string): Promise<void> {
   const filter = `list_type=${MeetingListType.UPCOMING}`
-  const { data = [] } = await ConnectorModule.request('listRecurring', { id: seriesId, filter })
+  const { data } = await ConnectorModule.request('listRecurring', { id: seriesId, filter })
   const now = serverNow()
   const upcoming = [...store.state.meeting.meetings.values()].filter(
     (meeting) =>

@@ -76,7 +76,7 @@ async function create(payload: NewMeetingRecord): Promise<Meeting> {
     if (error instanceof MeetingRequestError && error.refusal) unanswered = null
     throw error
   }
-  const seriesId = record.recurring_meeting_id ?? (isSeries(record) && record.id)
+  const seriesId = record.recurring_meeting_id || (isSeries(record) && record.id)
   // It is created: what can't be listed now comes with the next login.
   if (seriesId) await fetchListRecurring(seriesId).catch(() => undefined)
   else commit('meeting/STORE_MEETINGS', [{ ...record, isComplete: true }])
@@ -93,7 +93,7 @@ export async function createMeeting({ isPublic, participants }: InstantMeeting):
   if (store.state.meeting.requestingCreateMeeting || !mayJoin()) return undefined
   commit('meeting/SET_FIELDS', { requestingCreateMeeting: true })
   const now = new Date(serverNow())
-  const time = toTimeText(now.getHours(), now.getMinutes())
+  const time = toTimeText(now.getHours(), now.getMinutes(), now.getSeconds())
   try {
     const { id, number } = await create({
       name: store.state.currentUser.name,

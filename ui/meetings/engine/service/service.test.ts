@@ -398,7 +398,7 @@ test('whoever leads mutes everybody else, and takes back the role that they gave
   const meeting = control.schedule({ host: nora.email, guests: [tomasz.email], inSeconds: -1_000_000 })
   control.start(meeting)
   const { number } = meeting
-  const joined = { number, email: nora.email, resource_id: '' }
+  const joined = { number, email: nora.email, resource_id: 'one' }
   ongoing.$patch({ meetingData: await ConnectorModule.request('joinByNumber', joined) })
   onTestFinished(() => control.end(meeting))
   const colleague = control.people(meeting, 2).find(({ name }) => name === tomasz.name)

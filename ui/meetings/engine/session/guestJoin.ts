@@ -5,7 +5,9 @@ import {
   ORGANIZER_IS_MISSING,
   type WaitingMeetingRecord,
 } from '#ui/meetings/media.wire.ts'
-import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
+import { parseJson } from '#ui/foundation/checks.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
+import { joinedForm } from '#ui/meetings/engine/service/forms.ts'
 import type { OngoingMeetingData } from '#ui/meetings/meetings.wire.ts'
 
 export interface JoinRefusal {
@@ -15,6 +17,9 @@ export interface JoinRefusal {
   /** While the organizer isn't there yet. */
   meeting?: WaitingMeetingRecord
 }
+
+const unknownMeeting: WaitingMeetingRecord = { name: '', description: '', utc_date_time: '' }
+const waitingForm = { maybeTexts: Object.keys(unknownMeeting) }
 
 function joinUrl(number: string, email: string): URL {
   const path = [number, email].map(encodeURIComponent).join('/')
@@ -32,10 +37,12 @@ export async function askToJoin(
   try {
     const response = await fetch(joinUrl(number, email), { signal })
     const { status, statusText: message } = response
-    const read = async (): Promise<unknown> => JSON.parse(withoutTowersInJson(await response.text()))
-    if (response.ok) return (await read()) as OngoingMeetingData
-    if (status !== ORGANIZER_IS_MISSING) return { status, message }
-    return { status, message, meeting: (await read()) as WaitingMeetingRecord }
+    const body = parseJson(await response.text())
+    if (response.ok && hasForm(body, joinedForm)) return body as unknown as OngoingMeetingData
+    if (status === ORGANIZER_IS_MISSING)
+      return { status, message, meeting: { ...unknownMeeting, ...(hasForm(body, waitingForm) && body) } }
+    // An answer that says nothing is none.
+    return { status: response.ok ? 0 : status, message }
   } catch (error) {
     signal.throwIfAborted()
     return { status: 0, message: String(error) }

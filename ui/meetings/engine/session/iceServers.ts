@@ -1,5 +1,5 @@
 // What a meeting's media connections may ask for their way through firewalls.
-import { isRecord, listOrEmpty, textOrEmpty } from '#ui/foundation/checks.ts'
+import { isRecord, textOrEmpty } from '#ui/foundation/checks.ts'
 
 /** An address, or a record with one or several. One without any would end every connection, so it is left out. */
 function readServers(entry: unknown): RTCIceServer[] {
@@ -10,6 +10,6 @@ function readServers(entry: unknown): RTCIceServer[] {
   return addresses.map((address) => ({ urls: address, ...secret }))
 }
 
-/** @param lists of the data with which a meeting is joined; any may be missing */
+/** @param lists of the data with which a meeting is joined; any may be missing, or one server without a list */
 export const buildMeetingIceServers = (...lists: unknown[]): RTCIceServer[] =>
-  lists.flatMap(listOrEmpty).flatMap(readServers)
+  lists.flat().flatMap(readServers)

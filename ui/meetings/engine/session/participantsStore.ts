@@ -186,7 +186,7 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
     addListed(records: readonly MeetingParticipantRecord[]) {
       for (const { uuid, name, email, extension, role } of records)
         this.addOrUpdateParticipant({
-          uuid: uuid ?? keyOfParticipant({ extension, email }),
+          uuid: uuid || keyOfParticipant({ extension, email }),
           displayName: name,
           email,
           extension,
@@ -197,15 +197,11 @@ export const useParticipantsStore = defineStore('meetingParticipants', {
     describeAnew() {
       for (const participant of this.participants.values()) Object.assign(participant, describe(participant))
     },
-    /** The record stays, marked. */
+    /** The record stays, marked. A guest who has come back has several. */
     markDeleted(gone: Partial<Pick<MeetingParticipantRecord, 'uuid' | 'extension' | 'email'>>) {
-      const { uuid, extension, email } = gone
-      const participant = uuid
-        ? this.participants.get(uuid)
-        : [...this.participants.values()].find((one) =>
-            extension ? one.extension === extension : email && one.email === email,
-          )
-      if (participant) participant.deleted = true
+      const name = (['uuid', 'extension', 'email'] as const).find((field) => gone[field])
+      if (!name) return
+      for (const one of this.participants.values()) if (one[name] === gone[name]) one.deleted = true
     },
     /** As the room of pictures tells it. */
     setParticipantAudioStatus(uuid: string, audioStatus: AudioStatusRecord) {

@@ -9,7 +9,6 @@ import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts
 import { useOngoingMeetingStore } from '#ui/meetings/engine/session/ongoingStore.ts'
 import { useOwnSideStore } from '#ui/meetings/engine/session/ownSideStore.ts'
 import { useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
-import { useRecordingStore } from '#ui/meetings/engine/session/recordingStore.ts'
 import { join, leave } from '#ui/meetings/engine/video/index.ts'
 import { followNames, people } from '#ui/meetings/engine/video/people.ts'
 import { MeetingParticipantRole as Role } from '#ui/meetings/meetings.wire.ts'
@@ -115,13 +114,8 @@ test('the user is shown muted at once, also while the room is out of reach', () 
   expect(find('own').audioStatus).toEqual({ audio: true, mute: true, talking: false })
 })
 
-test('without co-organizers nobody’s role changes, and a list without recorders means nobody', () => {
+test('without co-organizers nobody’s role changes', () => {
   people.came('ann', { displayName: 'Ann' })
   people.takers.updateParticipant?.({ uuid: 'ann', role: Role.ADMINISTRATOR })
   expect(find('ann').role).toBe(Role.REGULAR)
-  const recording = useRecordingStore()
-  people.takers.recordersList?.({ recorders: ['ann'] })
-  expect(recording.recorders).toEqual(['ann'])
-  people.takers.recordersList?.({})
-  expect(recording.recorders).toEqual([])
 })

@@ -83,7 +83,7 @@ export const people: Pick<RoomListener, 'came' | 'went' | 'sends' | 'streamed' |
     updateParticipant({ uuid, role }) {
       if (ongoing.hasFeature('multipleOrganizers')) participants.addOrUpdateParticipant({ uuid, role })
     },
-    recordersList({ recorders = [] }) {
+    recordersList({ recorders }) {
       recording.recordingList = recorders
     },
   },

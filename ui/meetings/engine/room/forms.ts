@@ -1,0 +1,26 @@
+// What the notices of a meeting's rooms hold, by method. Of what their media library says, only those are known that the
+// program can do something with.
+import type { Form } from '#ui/foundation/forms.ts'
+import type { RoomNotices } from '#ui/meetings/room.wire.ts'
+
+const audio: Form = { flags: ['audio', 'mute', 'talking'], maybeTexts: ['num', 'muted_by'] }
+
+/** Anybody may have brought along anything, or nothing. */
+const peer: Form = { texts: ['name'], records: { appData: audio }, lists: { consumers: {} } }
+
+export const joinAnswer: Form = { lists: { peers: peer } }
+
+export const notices: Readonly<Record<keyof RoomNotices, Form>> = {
+  newPeer: peer,
+  peerClosed: { texts: ['name'] },
+  newConsumer: { texts: ['peerName'] },
+  consumerClosed: {},
+  consumerPaused: {},
+  consumerResumed: {},
+  consumerEffectiveProfileChanged: {},
+  peerAudioStatus: { texts: ['peerName'], records: { status: audio } },
+  updateParticipant: { texts: ['uuid'], numbers: ['role'] },
+  recordersList: { textLists: ['recorders'] },
+  ssEvent: { texts: ['from'], records: { data: ['type'] } },
+  closed: { records: { appData: { maybeTexts: ['reason'] } } },
+}
