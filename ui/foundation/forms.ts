@@ -134,6 +134,7 @@ export function hasForm(value: unknown, form: Form): value is Fields {
   change(value, form.numbers, asNumber)
   change(value, form.flags, asFlag)
   change(value, form.textRecords, asTextRecord)
+  change(value, Object.keys(maybeLists), (list) => list)
   for (const [name, part] of Object.entries(form.maybeRecords ?? {})) readMaybeRecord(value, name, part)
   if (form.each) for (const id of Object.keys(value)) readMaybeRecord(value, id, form.each)
   return (
