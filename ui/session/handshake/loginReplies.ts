@@ -115,17 +115,14 @@ async function handleAuthResponse(reply: Reply): Promise<void> {
   const record = await unseal(reply)
   // The user may have cancelled while the answer was being deciphered.
   if (link !== currentLink() || isSignedIn()) return
-  if (!record || !(record.tfa_required || isComplete(record))) {
-    failLogin()
-    return
-  }
-  emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { ...record, editionsOnly: false })
-  if (!record.tfa_required && isComplete(record)) {
+  if (record?.tfa_required) {
+    emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { ...record, editionsOnly: false })
+    commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
+    void dispatch('setAuthResponse', record)
+  } else if (record && isComplete(record)) {
+    emitter.emit('LOGIN_STATE.AUTH_SUCCESS', { ...record, editionsOnly: false })
     await applyAuthResponse(record)
-    return
-  }
-  commit('socket/SET_SOCKET_STATE', SocketState.CONNECTED)
-  void dispatch('setAuthResponse', record)
+  } else failLogin()
 }
 
 /** The proxy tells which editions the user may choose from, as numbers with commas between them. */
