@@ -48,6 +48,16 @@ test('what may be missing is there only if it says something; in a JSON text, to
     expect([hasForm(sent, loose), sent]).toEqual([true, known])
 })
 
+test('what may be missing is missing where it is null', () => {
+  const [note, length, open] = [null, null, null]
+  expect(Object.keys(read({ ...whole, note, length, open }) ?? {})).toEqual([
+    'id',
+    'numbers',
+    'agents',
+    'hours',
+  ])
+})
+
 test('a field is found by its other name, and what is empty may be missing', () => {
   expect(read({ queue_id: '7', numbers: null })).toMatchObject({
     id: '7',

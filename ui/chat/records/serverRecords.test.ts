@@ -47,7 +47,7 @@ test.each([
 ])('a session as %j', (sent, expected) => {
   const record = structuredClone(sent)
   expect(isSessionRecord(record)).toBe(true)
-  expect({ group: undefined, ...record }).toMatchObject({ ...session, ...expected })
+  expect(Object.assign({ group: undefined }, record)).toMatchObject({ ...session, ...expected })
 })
 
 test('a thread by its other names, and with its switch as a digit', () => {
