@@ -171,5 +171,5 @@ export interface CsvJobRecord {
 
 export interface CsvJobsResponse {
   jobs: CsvJobRecord[]
-  has_more: boolean
+  has_more?: boolean
 }

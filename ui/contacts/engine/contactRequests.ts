@@ -1,6 +1,14 @@
 // What the requests to the contact book share: the checks before they leave, and the words in which they fail.
-import type { ContactsConfigResponse, ScopeRights } from '#ui/contacts/contacts.wire.ts'
-import { hasTexts, isRecord, toError } from '#ui/foundation/checks.ts'
+import type {
+  ContactActivitiesResponse,
+  ContactLinkSummary,
+  ContactsConfigResponse,
+  CsvJobsResponse,
+  CsvTemplateResponse,
+  UploadCsvResponse,
+} from '#ui/contacts/contacts.wire.ts'
+import { hasTexts, toError } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { ApiError } from '#ui/session/rest/apiClient.ts'
 
@@ -40,22 +48,41 @@ export function refusalStatus(error: unknown): number | undefined {
 export const failureText = (error: unknown, otherwise: MessageKey): string =>
   t(refusalStatus(error) === 404 ? 'external-contacts.contact-gone' : otherwise)
 
-function readRights(rights: unknown): ScopeRights {
-  const { create, csv } = isRecord(rights) ? rights : {}
-  return { create: create === true, csv: csv === true }
-}
+/** Reads answers of one form; any other fails the request. */
+const reads =
+  <Answer>(form: Form) =>
+  (answer: unknown): Answer => {
+    if (!hasForm(answer, form)) throw new TypeError('The answer lacks what was asked for')
+    return answer as Answer
+  }
 
 /** A right that isn't named isn't given. */
-export function readConfig(answer: unknown): ContactsConfigResponse {
-  if (!isRecord(answer)) throw new TypeError('The answer is no configuration')
-  const departments = Array.isArray(answer.department) ? answer.department.filter(isRecord) : []
-  return {
-    ...answer,
-    global: readRights(answer.global),
-    private: readRights(answer.private),
-    department: departments.map(({ id, permissions }) => ({
-      id: String(id),
-      permissions: readRights(permissions),
-    })),
-  }
-}
+const rights: Form = { flags: ['create', 'csv'] }
+
+export const readConfig = reads<ContactsConfigResponse>({
+  records: { global: rights, private: rights },
+  lists: { department: { texts: ['id'], records: { permissions: rights } } },
+})
+
+export const readLink = reads<ContactLinkSummary>({
+  maybeTexts: ['customer_id', 'conversation_id'],
+  lists: { objects: { maybeTexts: ['contact_id'], flags: ['unlinked'] } },
+})
+
+export const readActivities = reads<ContactActivitiesResponse>({
+  lists: {
+    activities: {
+      texts: ['conversation_id'],
+      maybeTexts: ['subject', 'description', 'agent_id', 'agent_name', 'ext', 'queue_id', 'queue_name'],
+      numbers: ['date', 'duration', 'closed_time'],
+      flags: ['answered', 'has_recording'],
+    },
+  },
+  flags: ['has_more'],
+})
+
+export const readTemplate = reads<CsvTemplateResponse>({ textLists: ['headers'], maybeTexts: ['notes'] })
+
+export const readUpload = reads<UploadCsvResponse>({ numbers: ['id', 'total'] })
+
+export const readJobsPage = reads<CsvJobsResponse>({ flags: ['has_more'] })

@@ -3,6 +3,7 @@
 import '#ui/testing/store.ts'
 import '#ui/state/pinia.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { contactsForm } from '#sandbox/accent/contacts.ts'
 import { Pbx } from '#sandbox/pbx.ts'
 import { findHandler } from '#sandbox/server/web.ts'
 import { contacts } from '#sandbox/services/contacts.ts'
@@ -19,17 +20,19 @@ let user: string
 let asked: string[]
 /** Runs when the PBX has answered; it may give another answer. */
 let onTheWay: (path: string) => unknown
+/** Changes the text of an answer. */
+let speak: (json: string) => string
 
 beforeEach(() => {
   const pbx = new Pbx([contacts], () => undefined)
-  ;[user, asked, onTheWay] = ['nora', [], () => undefined]
+  ;[user, asked, onTheWay, speak] = ['nora', [], () => undefined, (json) => json]
   vi.stubGlobal('fetch', async (address: string, { method, body }: RequestInit) => {
     const { pathname, search } = new URL(address)
     asked.push(pathname + search)
     const person = pbx.company.findAccount(`${user}@larkfield.test`)
     const answer =
       person && (await findHandler(pbx.rest, pathname)?.(new Request(address, { method, body }), person))
-    return onTheWay(pathname) ?? answer
+    return onTheWay(pathname) ?? (answer?.body ? new Response(speak(await answer.text()), answer) : answer)
   })
   const client = new ApiClient()
   // Without progress an upload goes through `fetch` too.
@@ -97,6 +100,27 @@ test("a department's contact is its members' only, and a refusal is told by its 
   ])
   await service.fetchContactConfig()
   expect([jobs.hasCreatePermission, jobs.contactConfig?.global.create]).toEqual([true, false])
+})
+
+test('every answer is understood in its other form, too', async () => {
+  const readAll = async () => {
+    const { contacts: listed } = await service.getExternalContacts()
+    const [phone] = listed.flatMap(({ phones }) => phones)
+    const conversation = { conversation_id: '7', customer_id: phone?.number ?? '' }
+    const { jobs: imports } = await service.fetchAllCsvJobs()
+    return {
+      listed,
+      imports,
+      one: await service.getContact('4'),
+      rights: await service.fetchContactConfig(),
+      link: await service.getLink({ ...conversation, channel: OmniChannel.SMS }),
+      status: await service.fetchCsvJobsByIds([4]),
+      history: await service.getContactActivities('4'),
+    }
+  }
+  const usual = await readAll()
+  speak = contactsForm
+  expect(await readAll()).toEqual(usual)
 })
 
 test('a merge leaves the one contact', async () => {

@@ -9,7 +9,6 @@ import {
   type ContactLinkSummary,
   type ContactsConfigResponse,
   type ContactType,
-  type CsvJobsResponse,
   type CsvTemplateResponse,
   type ExternalContact,
   type ExternalContactsResponse,
@@ -20,7 +19,12 @@ import {
 } from '#ui/contacts/contacts.wire.ts'
 import {
   idSegment,
+  readActivities,
   readConfig,
+  readJobsPage,
+  readLink,
+  readTemplate,
+  readUpload,
   REQUEST_ABORTED,
   serverMessage,
   validateLinkParams,
@@ -152,7 +156,7 @@ export class ContactService {
 
   async getLink(conversation: LinkedConversation, signal?: AbortSignal): Promise<ContactLinkSummary> {
     const params = validateLinkParams(conversation, 'conversation_id', 'customer_id', 'channel')
-    return this.#send('get contact link', { url: '/link', params, signal })
+    return this.#send('get contact link', { url: '/link', params, signal }, readLink)
   }
 
   async deleteLink(link: ContactLink): Promise<void> {
@@ -164,11 +168,11 @@ export class ContactService {
     const { date = 0, limit, newer_tickets, search, signal } = query
     const url = `/${idSegment(id, 'get activities')}/activities`
     const params = { date, limit, newer_tickets, search: search?.trim() || undefined }
-    return this.#send('get contact activities', { url, params, signal })
+    return this.#send('get contact activities', { url, params, signal }, readActivities)
   }
 
   getCsvTemplate(): Promise<CsvTemplateResponse> {
-    return this.#send('get CSV template', { url: '/csv/template' })
+    return this.#send('get CSV template', { url: '/csv/template' }, readTemplate)
   }
 
   uploadCSV(
@@ -178,7 +182,7 @@ export class ContactService {
     onProgress?: (percent: number) => void,
     controller?: AbortController,
   ): Promise<UploadCsvResponse> {
-    return this.#send('upload CSV', {
+    const request: ApiRequest = {
       method: 'POST',
       url: '/csv/upload',
       params: { file_name: file.name, scope, department_id: departmentIds },
@@ -187,7 +191,8 @@ export class ContactService {
       onUploadProgress: ({ loaded, total }) => {
         if (total) onProgress?.(Math.round((100 * loaded) / total))
       },
-    })
+    }
+    return this.#send('upload CSV', request, readUpload)
   }
 
   /** The upload shows in the list of jobs from its first moment on. */
@@ -229,7 +234,10 @@ export class ContactService {
   /** @param from_date 0 for the first page, else when the last known job ended */
   async fetchAllCsvJobs(from_date = 0): Promise<{ jobs: RemoteCsvJob[]; hasMore: boolean }> {
     const known = useExternalContactsStore()
-    const read = (page: CsvJobsResponse) => ({ jobs: readCsvJobs(page.jobs), hasMore: page.has_more })
+    const read = (answer: unknown) => {
+      const { jobs, has_more: hasMore = false } = readJobsPage(answer)
+      return { jobs: readCsvJobs(jobs), hasMore }
+    }
     if (from_date) known.setLoadingMoreCsvJobs(true)
     try {
       const page = await this.#send('get CSV jobs', { url: '/csv/jobs', params: { from_date } }, read)
@@ -255,7 +263,7 @@ export class ContactService {
   async cancelCsvJob(id: number): Promise<void> {
     const { IN_PROGRESS, CANCELLED } = RemoteCsvJobStatusEnum
     const request: ApiRequest = { method: 'DELETE', url: `/csv/jobs/${id}` }
-    const jobs = await this.#send('cancel CSV job', request, (job) => readCsvJobs([job]))
+    const jobs = await this.#send('cancel CSV job', request, readCsvJobs)
     useExternalContactsStore().setCsvJobs(
       jobs.map((job) => (job.status === IN_PROGRESS ? { ...job, status: CANCELLED } : job)),
     )

@@ -1,7 +1,7 @@
 // An import of contacts: a local job while its file uploads, a remote one once the PBX has accepted it.
 import type { ContactType, CsvJobRecord } from '#ui/contacts/contacts.wire.ts'
 import { camelCase } from '#ui/foundation/camelCase.ts'
-import { isRecord } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import type { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
 export const CsvJobItemKind = { LOCAL: 'local', REMOTE: 'remote' } as const
@@ -31,14 +31,21 @@ export interface RemoteCsvJob extends Omit<CsvJobRecord, 'finished_at' | 'file_n
 
 export type CsvJobItem = LocalCsvJob | RemoteCsvJob
 
-/** The PBX's record under the page's names; undefined for what is no job. */
-function transformCsvJobResponse(record: unknown): RemoteCsvJob | undefined {
-  if (!isRecord(record) || typeof record.id !== 'number') return undefined
-  const fields = Object.fromEntries(Object.entries(record).map(([key, value]) => [camelCase(key), value]))
-  return { ...fields, kind: CsvJobItemKind.REMOTE } as RemoteCsvJob
+const jobForm: Form = {
+  numbers: ['id', 'total', 'completed', 'added', 'updated', 'failed', 'finishedAt'],
+  maybeTexts: ['fileName', 'creatorId', 'scope'],
 }
 
-export function readCsvJobs(records: unknown): RemoteCsvJob[] {
-  if (!Array.isArray(records)) throw new TypeError('The answer holds no list of jobs')
-  return records.flatMap((record) => transformCsvJobResponse(record) ?? [])
+/** The PBX's record under the page's names; undefined for what is no job. */
+function transformCsvJobResponse(record: Record<string, unknown>): RemoteCsvJob | undefined {
+  const job = Object.fromEntries(Object.entries(record).map(([key, value]) => [camelCase(key), value]))
+  if (!hasForm(job, jobForm) || typeof job.id !== 'number') return undefined
+  return { ...job, kind: CsvJobItemKind.REMOTE } as unknown as RemoteCsvJob
+}
+
+/** Takes a list of jobs, or its one job. */
+export function readCsvJobs(jobs: unknown): RemoteCsvJob[] {
+  const answer = { jobs }
+  if (!hasForm(answer, { lists: { jobs: [] } })) throw new TypeError('The answer holds no list of jobs')
+  return (answer.jobs as Record<string, unknown>[]).flatMap((job) => transformCsvJobResponse(job) ?? [])
 }
