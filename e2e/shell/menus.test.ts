@@ -67,7 +67,7 @@ test('a menu stays inside the window, and calls from the device that is chosen',
 
 test('a colleague sees the new picture and status; what cannot be a picture says why', async ({ stage }) => {
   stage.sandbox.control.chat.startWith('nothing')
-  const [{ page, name, email }, tomasz] = await stage.clients('nora', 'tomasz')
+  const [{ page, name }, tomasz] = await stage.clients('nora', 'tomasz')
   await userButton(page, name).click()
   await item(page, 'In a meeting').click()
   await page.getByRole('button', { name: 'Set status' }).click()
@@ -91,10 +91,7 @@ test('a colleague sees the new picture and status; what cannot be a picture says
     await page.locator('.vue-rectangle-stencil').waitFor()
     await page.getByRole('button', { name: 'Save' }).click()
   }
-  const refusal = '{"action":"set_avatar","error_code":1}'
-  const { control } = stage.sandbox
-  control.addFault({ kind: 'drop', frame: 'event_avatar', times: 2 })
-  control.addFault({ kind: 'garble', user: email, frame: 'set_avatar', text: refusal, times: 1 })
+  stage.sandbox.control.refuseOnce('set_avatar')
   await save()
   await page.getByText('Could not change your picture', { exact: true }).waitFor()
   await save()

@@ -100,7 +100,7 @@ const unmarked = { zip4: '', floor: '', room: '' }
 
 export const addresses: AddressRecord[] = [
   {
-    id: 1,
+    id: '1',
     label: 'Head office',
     street: '14 Larkfield Lane',
     city: 'Portland',
@@ -112,12 +112,12 @@ export const addresses: AddressRecord[] = [
   },
   {
     ...unmarked,
-    id: 2,
+    id: '2',
     label: 'Workshop',
     street: '220 Vane Road',
     city: 'Bath',
     state: 'ME',
     zip5: '04530',
   },
-  { ...unmarked, id: 3, label: '', street: '7 Summit Way', city: 'Gorham', state: 'NH', zip5: '03581' },
+  { ...unmarked, id: '3', label: '', street: '7 Summit Way', city: 'Gorham', state: 'NH', zip5: '03581' },
 ]

@@ -1,5 +1,5 @@
 // What becomes of a dialled number.
-import type { CallerIdEvent, DndEvent } from '#ui/session/account.wire.ts'
+import { AccountEvents, type CallerIdEvent, type DndEvent } from '#ui/session/account.wire.ts'
 import type { Person } from '../company/company.ts'
 import { accessCodes, ivrs, queues, ringGroups, rooms } from '../company/numberPlan.ts'
 import { anonymous, type Party } from '../company/outsiders.ts'
@@ -74,7 +74,7 @@ function takeCallerId({ pbx }: Exchange, person: Person): Party {
   const { block, next } = person.callerIdBlock
   if (next) {
     person.callerIdBlock = { block, next: 0 }
-    const event: CallerIdEvent = { type: 'event', event: 'event_callerid', ...person.callerIdBlock }
+    const event: CallerIdEvent = { type: 'event', event: AccountEvents.CALLER_ID, ...person.callerIdBlock }
     pbx.clients.tell(event, person)
   }
   return block || next ? anonymous : partyOf(person)
@@ -98,7 +98,7 @@ function announce(exchange: Exchange, caller: Leg, code: string): void {
     person.dnd = code === accessCodes.cmd_dnd_on ? 1 : 0
     const event: DndEvent = {
       type: 'event',
-      event: 'event_dnd',
+      event: AccountEvents.DND,
       extension: person.extension,
       dnd: person.dnd,
     }

@@ -138,7 +138,7 @@ export const SettingsStorageService = {
   /** The id of the chosen address. */
   emergencyLocation: ofUser(
     'preferences-phone-emergency-location-',
-    json((id) => (typeof id === 'string' || typeof id === 'number' ? id : null)),
+    json((id) => (typeof id === 'string' || typeof id === 'number' ? String(id) : null)),
   ),
   /** Floors and rooms by address, as JSON text. */
   floorAndRoomOverrides: ofUser('preferences-phone-emergency-location-floor-and-room-overrides-', text),

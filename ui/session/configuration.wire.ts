@@ -2,9 +2,23 @@
 import type { CallerIdStatus } from './account.wire.ts'
 import type { ProxyReply } from './cvproxy.wire.ts'
 
+/** Of the configuration's fields those that switch something on with "1" and off with "0". */
+export const ConfigurationSwitch = {
+  CHAT: 'chat_enabled',
+  ERG_DASHBOARDS: 'erg_dashboards_enabled',
+  QUEUE_WALLBOARD: 'queue_wallboard_enabled',
+} as const
+
+/** Services that the PBX enables for single accounts. */
+export const EnhancedService = {
+  INSTANT_RECORDING: 'inst_rec',
+  DO_NOT_DISTURB: 'dnd',
+  CALLER_ID: 'callerid',
+} as const
+
 export interface ConfigurationField {
   name: string
-  value: string
+  value?: string
 }
 
 export interface ParkingLotRecord {
@@ -18,8 +32,8 @@ export interface ConfigurationReply extends ProxyReply {
   action: 'cmd_corvane_config'
   fields: ConfigurationField[]
   parking_lots: ParkingLotRecord[]
-  sip_config?: { webrtc_enabled: boolean }
-  sms_options?: { sms_footer_text: string }
+  sip_config?: { webrtc_enabled?: boolean }
+  sms_options?: { sms_footer_text?: string }
   additional_options?: Record<string, string>
 }
 
@@ -44,7 +58,7 @@ export interface QueuesReply extends ProxyReply {
 
 /** A place from which emergency calls may come. */
 export interface AddressRecord {
-  id: string | number
+  id: string
   label: string
   street: string
   city: string
@@ -70,7 +84,7 @@ export interface RingGroupRecord {
 export interface RingGroupsReply extends ProxyReply {
   action: 'cmd_get_ring_groups'
   /** Names by number. */
-  ring_groups: Record<string, string>
+  ring_groups?: Record<string, string>
   enhanced_ring_groups: RingGroupRecord[]
 }
 
@@ -88,7 +102,7 @@ export interface CallerIdRecord {
 /** What the PBX does for this user's calls. */
 export interface EnhancedServicesReply extends ProxyReply {
   action: 'cmd_get_enhanced_services'
-  services: string[] | null
+  services: string[]
   caller_ids: CallerIdRecord[]
   project_codes: CallerIdRecord[]
   block_callerid: CallerIdStatus

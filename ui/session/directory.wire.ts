@@ -45,7 +45,7 @@ export interface DepartmentsReply extends ProxyReply {
 }
 
 export interface DepartmentRecord {
-  id: number
+  id: string
   name: string
 }
 

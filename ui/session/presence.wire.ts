@@ -4,6 +4,9 @@ import type { ProxyEvent, ProxyReply } from './cvproxy.wire.ts'
 
 export { PresenceStatus }
 
+/** The list of everybody's presence, and the event that tells of one. */
+export const PresenceFrames = { LIST: 'presence', CHANGE: 'event_presence' } as const
+
 /** A status that a user can choose. */
 export interface StatusRecord {
   /** 0 available, 1 busy, 2 do not disturb, 3 away. */
@@ -30,17 +33,17 @@ export interface PresenceRecord extends StatusRecord {
 
 /** Comes unasked among the replies to "init". */
 export interface PresenceReply extends ProxyReply {
-  action: 'presence'
+  action: typeof PresenceFrames.LIST
   extensions: PresenceRecord[]
   /** The statuses that the user's status menu offers. */
   statuses: StatusRecord[]
-  /** When the user's own status ends, in seconds since the epoch; 0 when it doesn't. */
-  my_expiry: number
+  /** When the user's own status ends, in seconds since the epoch; 0 or missing when it doesn't. */
+  my_expiry?: number
 }
 
 /** One extension's presence has changed; the record always has all its keys. */
 export interface PresenceEvent extends ProxyEvent {
-  event: 'event_presence'
+  event: typeof PresenceFrames.CHANGE
   info: PresenceRecord
   /** Only in events about the user's own extension. */
   my_expiry?: number

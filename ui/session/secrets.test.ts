@@ -41,7 +41,7 @@ const commands: Omit<CvproxyCommands, 'logoff'> = {
   'get-voicemail': ['f', 'new', 'a'],
   dnd: [1],
   'block-callerid': [1],
-  'set-phone-numbers': [[{ '0046': 'Mobile' }]],
+  'set-phone-numbers': [[{ '0046': 'Mobile' }], 'a'],
   'change-status': [{ sc: 1, sm: '' }],
   'ue-nudge': ['102'],
 }

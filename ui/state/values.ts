@@ -10,13 +10,6 @@ export const SystemFeatures = {
 } as const
 export type SystemFeatures = (typeof SystemFeatures)[keyof typeof SystemFeatures]
 
-/** Services that the PBX enables for single accounts. */
-export const EnhancedService = {
-  INSTANT_RECORDING: 'inst_rec',
-  DO_NOT_DISTURB: 'dnd',
-  CALLER_ID: 'callerid',
-} as const
-
 /** The calling devices as settings and the PBX's configuration name them. */
 export const PhoneDeviceEnum = {
   SOFTPHONE: 'softphone',

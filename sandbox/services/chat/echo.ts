@@ -1,7 +1,7 @@
 // Echo, with whom a single user can try everything: it answers with the same, calls who wants to be called, and asks back
 // for attention.
 import { randomUUID } from 'node:crypto'
-import type { NudgeEvent } from '#ui/session/account.wire.ts'
+import { AccountEvents, type NudgeEvent } from '#ui/session/account.wire.ts'
 import type { Pbx } from '../../pbx.ts'
 import { echoing } from '../../telephony/media/voices.ts'
 import { callAs } from '../../telephony/offHook.ts'
@@ -31,7 +31,7 @@ export function playEcho({ approaches, clients, company, exchange }: Pbx): void 
   })
   approaches.on('nudged', (from, to) => {
     if (to !== echo) return
-    const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: echo.extension }
+    const event: NudgeEvent = { type: 'event', event: AccountEvents.ATTENTION_ASKED, from: echo.extension }
     later(MANNER.answersAfterMs, () => clients.tell(event, from))
   })
 }

@@ -1,12 +1,14 @@
 // What users change about themselves: phone, numbers, picture, caller ID. Everybody whom it concerns hears of it.
 import { z } from 'zod'
-import type {
-  AvatarEvent,
-  CallerIdEvent,
-  ClientRecord,
-  ClientsReply,
-  DndEvent,
-  NudgeEvent,
+import {
+  AccountActions,
+  AccountEvents,
+  type AvatarEvent,
+  type CallerIdEvent,
+  type ClientRecord,
+  type ClientsReply,
+  type DndEvent,
+  type NudgeEvent,
 } from '#ui/session/account.wire.ts'
 import { RELOAD_EVENT, type ProxyEvent } from '#ui/session/cvproxy.wire.ts'
 import type { Person } from '../../company/company.ts'
@@ -44,47 +46,55 @@ export function account(pbx: Pbx): Service {
       return devices.map((device) => ({ username: person.extension, ...describeClient(pbx, person, device) }))
     }),
   })
-  const tellClients = () => pbx.clients.tell({ action: 'clients', ...clients() })
+  const tellClients = () => pbx.clients.tell({ action: AccountActions.CLIENTS, ...clients() })
   const tell = <Event extends ProxyEvent>(event: Omit<Event, 'type'>) =>
     pbx.clients.tell({ type: 'event', ...event } as unknown as Event)
 
   return {
     requests: {
-      clients,
-      set_dnd: (request, { signIn: { person } }) => {
+      [AccountActions.CLIENTS]: clients,
+      [AccountActions.SET_DND]: (request, { signIn: { person } }) => {
         person.dnd = dndRequest.parse(request).dnd
-        tell<DndEvent>({ event: 'event_dnd', extension: person.extension, dnd: person.dnd })
+        tell<DndEvent>({ event: AccountEvents.DND, extension: person.extension, dnd: person.dnd })
         return {}
       },
-      block_callerid: (request, { signIn: { person } }) => {
+      [AccountActions.BLOCK_CALLER_ID]: (request, { signIn: { person } }) => {
         const { state } = callerIdRequest.parse(request)
         person.callerIdBlock = { block: state === 2 ? 1 : 0, next: state === 1 ? 1 : 0 }
-        const event: CallerIdEvent = { type: 'event', event: 'event_callerid', ...person.callerIdBlock }
+        const event: CallerIdEvent = {
+          type: 'event',
+          event: AccountEvents.CALLER_ID,
+          ...person.callerIdBlock,
+        }
         pbx.clients.tell(event, person)
         return {}
       },
-      set_phone_numbers: (request, { signIn }) => {
+      [AccountActions.SET_PHONE_NUMBERS]: (request, { signIn }) => {
         signIn.person.mobilePhones = numbersRequest.parse(request).mobile_phones
         pbx.clients.tell({ type: 'event', event: RELOAD_EVENT })
         return {}
       },
-      set_avatar: (request, { signIn: { person } }) => {
+      [AccountActions.SET_AVATAR]: (request, { signIn: { person } }) => {
         const { content, format } = avatarRequest.parse(request)
         person.avatar = `${person.extension}-${pictures.size + 1}.${format}`
         pictures.set(person.avatar, Uint8Array.from(Buffer.from(content, 'base64')))
-        tell<AvatarEvent>({ event: 'event_avatar', from: person.extension, file_name: person.avatar })
+        tell<AvatarEvent>({ event: AccountEvents.AVATAR, from: person.extension, file_name: person.avatar })
         return {}
       },
-      reset_avatar: (_, { signIn: { person } }) => {
+      [AccountActions.RESET_AVATAR]: (_, { signIn: { person } }) => {
         person.avatar = ''
-        tell<AvatarEvent>({ event: 'event_avatar', from: person.extension, file_name: '' })
+        tell<AvatarEvent>({ event: AccountEvents.AVATAR, from: person.extension, file_name: '' })
         return {}
       },
-      ue_nudge: (request, { signIn }) => {
+      [AccountActions.ASK_FOR_ATTENTION]: (request, { signIn }) => {
         const { extension } = nudgeRequest.parse(request)
         const asked = pbx.company.everybody.find((person) => person.extension === extension)
         if (!asked) throw new Refusal(NO_SUCH_EXTENSION, 'No such extension')
-        const event: NudgeEvent = { type: 'event', event: 'event_ue_nudge', from: signIn.person.extension }
+        const event: NudgeEvent = {
+          type: 'event',
+          event: AccountEvents.ATTENTION_ASKED,
+          from: signIn.person.extension,
+        }
         pbx.clients.tell(event, asked)
         pbx.approaches.emit('nudged', signIn.person, asked)
         return {}

@@ -1,11 +1,13 @@
 // What the PBX tells about itself: to anybody the brand that it belongs to, to its users its settings.
-import type {
-  AddressesReply,
-  ConfigurationReply,
-  EnhancedServicesReply,
-  IvrsReply,
-  RingGroupsReply,
-  SystemFeaturesReply,
+import {
+  ConfigurationSwitch,
+  EnhancedService,
+  type AddressesReply,
+  type ConfigurationReply,
+  type EnhancedServicesReply,
+  type IvrsReply,
+  type RingGroupsReply,
+  type SystemFeaturesReply,
 } from '#ui/session/configuration.wire.ts'
 import * as plan from '../../company/numberPlan.ts'
 import type { Pbx } from '../../pbx.ts'
@@ -41,17 +43,17 @@ export function settingsOf(pbx: Pbx): Settings {
       cmd_cpark: plan.defaultLot.ext,
       cmd_cpark_start: String(plan.defaultLot.start),
       cmd_cpark_end: String(plan.defaultLot.end),
-      chat_enabled: '1',
+      [ConfigurationSwitch.CHAT]: '1',
       // With "US" the program offers emergency locations, and asks for one after each sign-in.
       country_code: 'CA',
-      erg_dashboards_enabled: '1',
-      queue_wallboard_enabled: '1',
+      [ConfigurationSwitch.ERG_DASHBOARDS]: '1',
+      [ConfigurationSwitch.QUEUE_WALLBOARD]: '1',
       varnok_default_client_phone: '',
       varnok_upload_limit: '100',
     },
     options: { hide_call_recording: '0', hide_conferences: '0' },
     features: { CVP_CALL_HISTORY_SYNC: true, CVP_MMS: true, VARNOK_DEVICE_SWITCH: true },
-    services: { callerid: true, dnd: true, inst_rec: true },
+    services: Object.fromEntries(Object.values(EnhancedService).map((name) => [name, true])),
     webrtcEnabled: true,
     smsFooter: '',
     version: '8.1.0',

@@ -18,7 +18,7 @@ export function directory({ company }: Pbx): Service {
       }),
       cmd_departments: (): Answer<DepartmentsReply> => ({ departments: company.departments }),
       cmd_departments_v2: (): Answer<DepartmentRecordsReply> => ({
-        departments: company.departments.map((name, index) => ({ id: index + 1, name })),
+        departments: company.departments.map((name, index) => ({ id: String(index + 1), name })),
       }),
     },
   }

@@ -1,7 +1,8 @@
 // Who is there. Colleagues show what the company's list says until somebody signs in as them, and come and go meanwhile.
 import { z } from 'zod'
-import type { AccountRequest } from '#ui/session/account.wire.ts'
+import { AccountActions, type AccountRequest } from '#ui/session/account.wire.ts'
 import {
+  PresenceFrames,
   PresenceStatus,
   type PresenceEvent,
   type PresenceRecord,
@@ -35,7 +36,9 @@ const statusRequest = z.object({
   sc: z.number().int().min(0),
   sm: z.string().max(200),
   expiry: z.number().min(0),
-}) satisfies z.ZodType<Omit<Extract<AccountRequest, { action: 'change_status' }>, 'action' | 'actionid'>>
+}) satisfies z.ZodType<
+  Omit<Extract<AccountRequest, { action: typeof AccountActions.CHANGE_STATUS }>, 'action' | 'actionid'>
+>
 
 /** A status that somebody has chosen. */
 interface Chosen {
@@ -62,7 +65,7 @@ export function presence(pbx: Pbx): Service {
   const publish = (person: Person, record: PresenceRecord) => {
     records.set(person, record)
     const info = withPhone(person, record)
-    const event: PresenceEvent = { type: 'event', event: 'event_presence', info }
+    const event: PresenceEvent = { type: 'event', event: PresenceFrames.CHANGE, info }
     for (const client of pbx.clients)
       client.send(
         client.signIn.person === person ? { ...event, my_expiry: chosen.get(person)?.ends ?? 0 } : event,
@@ -97,12 +100,12 @@ export function presence(pbx: Pbx): Service {
 
   return {
     requests: {
-      presence: (_, { signIn }): Answer<PresenceReply> => ({
+      [PresenceFrames.LIST]: (_, { signIn }): Answer<PresenceReply> => ({
         extensions: [...records].map(([person, record]) => withPhone(person, record)),
         statuses: savedStatuses,
         my_expiry: chosen.get(signIn.person)?.ends ?? 0,
       }),
-      change_status: (request, { signIn }) => {
+      [AccountActions.CHANGE_STATUS]: (request, { signIn }) => {
         const { sc, sm, expiry } = statusRequest.parse(request)
         choose(signIn.person, { status: sc, message: sm, ends: expiry && seconds() + expiry * 60 })
         update(signIn.person)

@@ -1,6 +1,6 @@
 // What clients ask of the telephone exchange about their calls, and the socket of their softphones.
 import { z } from 'zod'
-import type { PhoneEvent } from '#ui/session/account.wire.ts'
+import { AccountEvents, type PhoneEvent } from '#ui/session/account.wire.ts'
 import {
   BgJobState,
   Device,
@@ -88,7 +88,7 @@ export function calls(pbx: Pbx): Service {
 
   const phoneEvent = (person: Person): PhoneEvent => ({
     type: 'event',
-    event: 'event_phone',
+    event: AccountEvents.PHONE,
     extension: person.extension,
     hint: exchange.hintOf(person),
   })

@@ -1,7 +1,12 @@
 // Everybody's voice mailbox: its three folders, the messages' audio, and what callers add to it.
 import { z } from 'zod'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
-import type { VoicemailFolder, VoicemailReply, VoicemailsReply } from '#ui/session/voicemail.wire.ts'
+import {
+  VoicemailActions,
+  type VoicemailFolder,
+  type VoicemailReply,
+  type VoicemailsReply,
+} from '#ui/session/voicemail.wire.ts'
 import type { Person } from '../../company/company.ts'
 import type { Party } from '../../company/outsiders.ts'
 import { usualMailbox } from '../../company/usualMailbox.ts'
@@ -45,7 +50,7 @@ function mailboxOf(pbx: Pbx, person: Person): Mailbox {
 export function changeMailbox(pbx: Pbx, person: Person, change: (mailbox: Mailbox) => unknown): void {
   const mailbox = mailboxOf(pbx, person)
   change(mailbox)
-  pbx.clients.tell({ action: 'voicemails', ...list(mailbox) }, person)
+  pbx.clients.tell({ action: VoicemailActions.LISTS, ...list(mailbox) }, person)
 }
 
 export function voicemail(pbx: Pbx): Service {
@@ -59,8 +64,8 @@ export function voicemail(pbx: Pbx): Service {
 
   return {
     requests: {
-      voicemails: (_, { signIn }) => list(mailboxOf(pbx, signIn.person)),
-      get_voicemail: async (request, { signIn }): Promise<Answer<VoicemailReply>> => {
+      [VoicemailActions.LISTS]: (_, { signIn }) => list(mailboxOf(pbx, signIn.person)),
+      [VoicemailActions.GET]: async (request, { signIn }): Promise<Answer<VoicemailReply>> => {
         const { message, index } = find(mailboxOf(pbx, signIn.person), request)
         return {
           content: (await fileOf(message)).toString('base64'),
@@ -68,12 +73,12 @@ export function voicemail(pbx: Pbx): Service {
           file_name: fileName(index),
         }
       },
-      move_voicemail: (request, { signIn }) => {
+      [VoicemailActions.MOVE]: (request, { signIn }) => {
         const { to_folder } = moveRequest.parse(request)
         changeMailbox(pbx, signIn.person, (mailbox) => mailbox[to_folder].push(takeOut(mailbox, request)))
         return {}
       },
-      delete_voicemail: (request, { signIn }) => {
+      [VoicemailActions.DELETE]: (request, { signIn }) => {
         changeMailbox(pbx, signIn.person, (mailbox) => takeOut(mailbox, request))
         return {}
       },

@@ -8,7 +8,7 @@ import { getEmergencyNumbers } from '#ui/state/emergencyNumbers.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter, RecordCommand } from '#ui/state/session/proxyEvents.ts'
 import { commit, store } from '#ui/state/store.ts'
-import { EnhancedService } from '#ui/state/values.ts'
+import { EnhancedService } from '#ui/session/configuration.wire.ts'
 import type { ProtocolAction } from '#host/types/app.ts'
 
 const commands = new Map<string, RecordCommand>([

@@ -15,8 +15,9 @@ const clientTypes = new Map<string, { word: string; icon: IconName }>([
 const clientsByExtension = computed(() => Map.groupBy(store.state.cvproxyClients, ({ username }) => username))
 
 export function devicesOf(extension: string): { label: string; icon?: IconName }[] {
-  return (clientsByExtension.value.get(extension) ?? []).map(({ client_type, client_name }) => {
+  return (clientsByExtension.value.get(extension) ?? []).map(({ client_type = '', client_name }) => {
     const type = clientTypes.get(client_type)
-    return { label: `${type?.word ?? 'Generic'} (${client_name})`, icon: type?.icon }
+    const word = type?.word ?? 'Generic'
+    return { label: client_name ? `${word} (${client_name})` : word, icon: type?.icon }
   })
 }

@@ -1,7 +1,7 @@
 // The chosen emergency address, and the floor and room that the user types for it. They are saved after a pause, and
 // never with another address than the one they were typed for: help would go to the wrong room.
 import { computed, onScopeDispose, reactive, watch } from 'vue'
-import type { AddressId, FloorAndRoom } from '#ui/state/preferences/phone.ts'
+import type { FloorAndRoom } from '#ui/state/preferences/phone.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
 const TYPING_PAUSE_MS = 500
@@ -27,7 +27,7 @@ export function useEmergencyLocation() {
     pause = setTimeout(saveNow, TYPING_PAUSE_MS)
   }
 
-  const addressId = computed<AddressId | null>({
+  const addressId = computed<string | null>({
     get: () => store.state.preferences.phone.selectedEmergencyAddressId,
     set(id) {
       saveNow()

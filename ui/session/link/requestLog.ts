@@ -3,6 +3,7 @@ import { parseRecord } from '#ui/foundation/checks.ts'
 import { VERIFY_OTP } from '#ui/session/login.wire.ts'
 import { sanitizeLogMessage } from '#ui/foundation/log/sanitizeLogMessage.ts'
 import { logger, LogLevel } from '#ui/foundation/logger.ts'
+import { AccountActions } from '#ui/session/account.wire.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 
 /** Whoever has the frames of a login can decipher it, so none of them is ever written. */
@@ -14,7 +15,7 @@ const HIDDEN = '**Content hidden**'
 const secrets: Partial<Record<string, string>> = {
   agent_login: 'pin',
   send_dtmf: 'digit',
-  set_avatar: 'content',
+  [AccountActions.SET_AVATAR]: 'content',
   cmd_update_call_subject: 'subject',
   cmd_update_call_notes: 'notes',
 }

@@ -110,7 +110,7 @@ export function getEmergencyLocationDeskphoneVariables(number: string): Emergenc
   if (!address) return { _EMERGENCY_ADDRESS_ID: '-1' }
   const { floor, room } = address.overrides ?? {}
   return {
-    _EMERGENCY_ADDRESS_ID: String(address.id),
+    _EMERGENCY_ADDRESS_ID: address.id,
     ...(floor && { _EMERGENCY_FLOOR_NUMBER: floor }),
     ...(room && { _EMERGENCY_ROOM_NUMBER: room }),
   }

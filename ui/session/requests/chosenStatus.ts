@@ -2,7 +2,7 @@
 // The next link tells first what is so by now, and another choice that was made since stands.
 import { effectScope, watch } from 'vue'
 import { onEnd } from '#ui/foundation/endings.ts'
-import type { AccountRequest } from '#ui/session/account.wire.ts'
+import { AccountActions, type AccountRequest } from '#ui/session/account.wire.ts'
 import { send } from '#ui/session/link/link.ts'
 import type { StatusRecord } from '#ui/session/presence.wire.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -50,7 +50,7 @@ const nameOf = ({ sc, sm }: StatusRecord, ends: number) => `${sc} ${sm} ${ends}`
 /** @param expiry in minutes; 0 for a status that stays */
 export function changeStatus(status: StatusRecord, expiry = 0): void {
   const { sc, sm } = status
-  const request = { action: 'change_status', sc, sm, expiry } as const
+  const request = { action: AccountActions.CHANGE_STATUS, sc, sm, expiry } as const
   const end = Date.now() + expiry * MINUTE
   const { my_expiry: endBefore } = store.state.presence
   tellUntilReported({
@@ -75,7 +75,7 @@ export function changeStatus(status: StatusRecord, expiry = 0): void {
 
 export function setDND(dnd: 0 | 1): void {
   tellUntilReported({
-    request: { action: 'set_dnd', dnd },
+    request: { action: AccountActions.SET_DND, dnd },
     chosen: String(dnd),
     reported: () => store.state.contacts?.getByExtension(session.currentUserExt)?.dnd.toString(),
   })

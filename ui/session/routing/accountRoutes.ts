@@ -1,21 +1,23 @@
 // People: the directory, who is there, and what single users have changed about themselves.
-import { hasTexts } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { useAttentionStore } from '#ui/state/attention.ts'
 import { pinia } from '#ui/state/pinia.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
-import type { PhoneInfoStatus } from '#ui/state/values.ts'
-import type {
-  AvatarEvent,
-  CallerIdEvent,
-  ClientsReply,
-  DndEvent,
-  NudgeEvent,
-  PhoneEvent,
+import { PhoneInfoStatus } from '#ui/state/values.ts'
+import {
+  AccountActions,
+  AccountEvents,
+  type AvatarEvent,
+  type CallerIdEvent,
+  type ClientsReply,
+  type DndEvent,
+  type NudgeEvent,
+  type PhoneEvent,
 } from '#ui/session/account.wire.ts'
 import { failAvatarChange } from '#ui/session/avatarFailure.ts'
 import type { DepartmentRecordsReply, DepartmentsReply, ExtensionsReply } from '#ui/session/directory.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
-import type { PresenceEvent, PresenceReply } from '#ui/session/presence.wire.ts'
+import { PresenceFrames, type PresenceEvent, type PresenceReply } from '#ui/session/presence.wire.ts'
 import {
   handleStatusDurationFromLocalStorage,
   showPresenceNotification,
@@ -26,7 +28,7 @@ import { route, type Frame, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
 import { startMcpServerIfEnabled, updateMcpContacts } from '#ui/session/assistantServer.ts'
 import { updateSavedAccountData } from '#ui/session/handshake/savedAccount.ts'
-import type { VoicemailReply, VoicemailsReply } from '#ui/session/voicemail.wire.ts'
+import { VoicemailActions, type VoicemailReply, type VoicemailsReply } from '#ui/session/voicemail.wire.ts'
 
 async function takeExtensions(reply: ExtensionsReply): Promise<void> {
   updateSavedAccountData(reply)
@@ -54,59 +56,89 @@ async function takePresence(event: PresenceEvent): Promise<void> {
   engine('callManager').onExtensionStatusChangeHandler(event.info.ex)
 }
 
-const VOICEMAIL_TEXTS = ['file_name', 'callerid']
+/** A door or a lift has an extension, too, and no user. */
+const extension: Form = {
+  otherNames: { name: 'extension' },
+  texts: ['extension', 'name'],
+  maybeTexts: ['user_id', 'email', 'avatar', 'title', 'location', 'sms_did', 'protocol'],
+  numbers: ['dnd'],
+  flags: ['videosupport', 'voicemail', 'suspend', 'show_in_app'],
+  textLists: ['departments'],
+  lists: { mobile_phones: [], sms_numbers: { texts: ['number'], maybeTexts: ['label'] } },
+}
+
+const presence: Form = {
+  texts: ['ex'],
+  maybeTexts: ['sm'],
+  numbers: ['sc', 'os', 'ds', 'ms', 'ws', 'si'],
+  flags: ['ringing'],
+}
+
+const voicemail: Form = {
+  texts: ['file_name'],
+  maybeTexts: ['callerid'],
+  numbers: ['duration', 'timestamp'],
+}
 
 export const accountReplies: Record<string, Route> = {
   // A picture that is taken comes back as an event.
-  set_avatar: ({ error_code }) => error_code && failAvatarChange(),
+  [AccountActions.SET_AVATAR]: ({ error_code }) => error_code && failAvatarChange(),
   extensions: route(
-    // A door or a lift has an extension, too, and no user.
-    { lists: { extensions: ['name', 'extension'], archived: ['user_id'] } },
+    { lists: { extensions: extension, archived: { texts: ['user_id'], maybeTexts: ['name', 'avatar'] } } },
     takeExtensions,
   ),
-  cmd_departments: ({ departments }) =>
-    Array.isArray(departments) &&
-    commit('SET_DEPARTMENTS', departments.map(String) satisfies DepartmentsReply['departments']),
-  cmd_departments_v2: route({ lists: { departments: ['name'] } }, (reply: DepartmentRecordsReply) =>
+  cmd_departments: route({ textLists: ['departments'] }, ({ departments }: DepartmentsReply) =>
+    commit('SET_DEPARTMENTS', departments),
+  ),
+  cmd_departments_v2: route({ lists: { departments: ['id', 'name'] } }, (reply: DepartmentRecordsReply) =>
     commit('SET_V2_DEPARTMENTS', reply.departments),
   ),
-  presence: route({ lists: { extensions: ['ex'], statuses: [] } }, async (reply: PresenceReply) => {
-    await dispatch('presence/loadPresence', reply)
-    handleStatusDurationFromLocalStorage(reply.my_expiry)
-  }),
-  clients: route({ lists: { clients: ['username'] } }, ({ clients }: ClientsReply) =>
-    commit('SET_CVPROXY_CLIENTS', clients),
+  [PresenceFrames.LIST]: route(
+    {
+      lists: { extensions: presence, statuses: { maybeTexts: ['sm'], numbers: ['sc'] } },
+      numbers: ['my_expiry'],
+    },
+    async ({ extensions, statuses, my_expiry = 0 }: PresenceReply) => {
+      await dispatch('presence/loadPresence', { extensions, statuses, my_expiry })
+      handleStatusDurationFromLocalStorage(my_expiry)
+    },
   ),
-  set_phone_numbers: ({ error_code }) => engine('contacts').takeNumbersAnswer(error_code === undefined),
-  voicemails: route(
-    { lists: { new: VOICEMAIL_TEXTS, old: VOICEMAIL_TEXTS, urgent: VOICEMAIL_TEXTS } },
+  [AccountActions.CLIENTS]: route(
+    { lists: { clients: { texts: ['username'], maybeTexts: ['client_type', 'client_name'] } } },
+    ({ clients }: ClientsReply) => commit('SET_CVPROXY_CLIENTS', clients),
+  ),
+  [AccountActions.SET_PHONE_NUMBERS]: ({ error_code, actionid }) =>
+    engine('contacts').takeNumbersAnswer(actionid, error_code === undefined),
+  [VoicemailActions.LISTS]: route(
+    { lists: { new: voicemail, old: voicemail, urgent: voicemail } },
     (lists: VoicemailsReply) => engine('voicemail').loadVoicemails(lists),
   ),
-  get_voicemail: (frame) => {
-    const file = hasTexts(frame, 'content', 'format', 'file_name')
-      ? (frame as Frame & VoicemailReply)
-      : undefined
+  [VoicemailActions.GET]: (frame) => {
+    const isFile = hasForm(frame, { texts: ['content'], maybeTexts: ['format'] })
+    const file = isFile ? (frame as Frame & VoicemailReply) : undefined
     emitter.emit('got-voicemail', String(frame.actionid), file)
   },
 }
 
 export const accountEvents: Record<string, Route> = {
-  event_presence: route({ records: { info: ['ex'] } }, takePresence),
-  event_avatar: route({ texts: ['from', 'file_name'] }, (event: AvatarEvent) =>
-    commit('updateContactAvatar', event),
+  [PresenceFrames.CHANGE]: route({ records: { info: presence }, numbers: ['my_expiry'] }, takePresence),
+  [AccountEvents.AVATAR]: route(
+    { texts: ['from'], maybeTexts: ['file_name'] },
+    ({ from, file_name = '' }: AvatarEvent) => commit('updateContactAvatar', { from, file_name }),
   ),
-  event_dnd: route({ texts: ['extension'] }, (event: DndEvent) => {
+  [AccountEvents.DND]: route({ texts: ['extension'], numbers: ['dnd'] }, (event: DndEvent) => {
     commit('UPDATE_CONTACT_DND_STATUS', event)
     engine('callManager').onExtensionStatusChangeHandler(event.extension)
   }),
-  event_phone: route({ texts: ['extension'] }, ({ extension, hint }: PhoneEvent) => {
+  [AccountEvents.PHONE]: route({ texts: ['extension'], numbers: ['hint'] }, (event: PhoneEvent) => {
+    const { extension, hint = PhoneInfoStatus.UNKNOWN } = event
     commit('UPDATE_CONTACT_HINT', { extension, hint: hint as PhoneInfoStatus })
     engine('callManager').onExtensionStatusChangeHandler(extension)
   }),
-  event_callerid: route({}, ({ block, next }: CallerIdEvent) =>
+  [AccountEvents.CALLER_ID]: route({ numbers: ['block', 'next'] }, ({ block, next }: CallerIdEvent) =>
     commit('SET_BLOCK_CALLER_ID_STATUS', { block, next }),
   ),
-  event_ue_nudge: route({ texts: ['from'] }, ({ from }: NudgeEvent) =>
+  [AccountEvents.ATTENTION_ASKED]: route({ texts: ['from'] }, ({ from }: NudgeEvent) =>
     useAttentionStore(pinia).setReceivedAttentionRequestExtension(from),
   ),
 }

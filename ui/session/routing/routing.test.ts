@@ -199,7 +199,7 @@ test('a list keeps its sound entries, and a frame of another shape is dropped', 
   take({ action: 'queues', queues: [{ number: '8' }, { name: 'none' }, 7] })
   take({ action: 'queues', queues: 'none' })
   take({ action: 'queues', error_code: 1 })
-  expect(store.state.queues).toEqual([{ number: '8' }])
+  expect(store.state.queues).toMatchObject([{ number: '8' }])
 })
 
 test('what is empty may come as null or not at all, and takes nothing else with it', async () => {
@@ -218,9 +218,66 @@ test('what is empty may come as null or not at all, and takes nothing else with 
     projectCodes: [],
     dialGroups: {},
   })
-  expect(store.state.enhancedRingGroups).toEqual([{ ext: '6' }])
+  expect(store.state.enhancedRingGroups).toMatchObject([{ ext: '6' }])
   take({ action: 'extensions', extensions: [{ name: 'Door', extension: '190' }] })
   await vi.waitFor(() => expect(store.state.contacts?.getByExtension('190')?.name).toBe('Door'))
+})
+
+test('numbers, switches and lists of one mean the same in every form', () => {
+  take({ action: 'queues', queues: { number: 501, queue_dispositions: { id: 7, hotkey: 1 } } })
+  take({ action: 'cmd_ivrs', ivrs: [{ number: 400 }] })
+  take({ action: 'cmd_get_ring_groups', ring_groups: { 601: 7 }, enhanced_ring_groups: [{ ext: 602 }] })
+  take({ action: 'cmd_get_addresses', addresses: [{ id: 3, room: 12 }] })
+  take({ action: 'cmd_departments_v2', departments: [{ id: 1, name: 'Sales' }] })
+  take({
+    action: 'cmd_corvane_config',
+    fields: [
+      { name: 'chat_enabled', value: 0 },
+      { name: 'erg_dashboards_enabled', value: 1 },
+      { name: 'queue_wallboard_enabled', value: true },
+    ],
+    sip_config: { webrtc_enabled: '0' },
+    additional_options: { hide_conferences: 1 },
+  })
+  const { getters, state } = store
+  expect(state).toMatchObject({
+    queues: [{ number: '501', name: '501', queue_dispositions: [{ id: '7', hotkey: '1' }] }],
+    ivrs: [{ number: '400' }],
+    dialGroups: { 601: '7' },
+    enhancedRingGroups: [{ ext: '602', name: '602' }],
+    emergencyAddresses: [{ id: '3', room: '12' }],
+    isWebRTCEnabled: false,
+    corvaneAdditionalOptions: { hide_conferences: '1' },
+  })
+  expect(getters.getV2DepartmentById('1')?.name).toBe('Sales')
+  expect([getters.isChatDisabled, getters.isErgDashboardsEnabled, getters.isQueueWallboardEnabled]).toEqual([
+    true,
+    true,
+    true,
+  ])
+})
+
+test('people and their presence are told in every form', async () => {
+  fakeEngine('callManager')
+  const person = { name: 'Ida', suspend: '0', show_in_app: 1, dnd: true, departments: 'Sales', email: null }
+  take({ action: 'extensions', extensions: [{ ...person, extension: 107, user_id: 7, sms_numbers: null }] })
+  await vi.waitFor(() => expect(store.state.contacts?.getByUserId('7')).toBeDefined())
+  const ida = store.state.contacts?.getByExtension('107')
+  expect(ida).toMatchObject({ suspend: false, show_in_app: true, dnd: 1, departments: ['Sales'] })
+
+  take({ action: 'presence', extensions: { ex: 107, os: '1', ds: '1', si: 0 }, statuses: null })
+  const presence = () => store.state.presence.presence.getByExtension('107')
+  await vi.waitFor(() => expect(presence()).toMatchObject({ online_status: 1, devices: ['Desktop'] }))
+  take({ type: 'event', event: 'event_presence', info: { ex: 107, os: '1', sc: '1', si: 1 } })
+  await vi.waitFor(() => expect(presence()).toMatchObject({ status_code: 1, devices: [], desktop_status: 0 }))
+  take({ type: 'event', event: 'event_presence', info: { ex: 107, os: 1, si: 0 } })
+  await vi.waitFor(() => expect(presence()).toMatchObject({ status_code: 0, status_message: '' }))
+
+  take({ type: 'event', event: 'event_avatar', from: 107, file_name: 'ida.png' })
+  expect(ida?.avatar).toMatch(/ida.png$/)
+  take({ type: 'event', event: 'event_avatar', from: 107, file_name: null })
+  take({ type: 'event', event: 'event_dnd', extension: 107, dnd: false })
+  expect(ida).toMatchObject({ avatar: '', dnd: 0 })
 })
 
 test('a PBX that tells no features has none, unless it has told them before', () => {
@@ -274,7 +331,7 @@ test('what is unknown leaves its name in the log, once for each link, and an ans
 
 test.each([0, '0', '', null])('the code %j refuses nothing', (error_code) => {
   take({ action: 'queues', error_code, queues: [{ number: '9' }] })
-  expect(store.state.queues).toEqual([{ number: '9' }])
+  expect(store.state.queues).toMatchObject([{ number: '9' }])
   take({ action: 'chat_action_features', error_code })
   expect(chat.handleReply).toHaveBeenCalledWith({ action: 'chat_action_features' })
 })
@@ -289,5 +346,5 @@ test('a code that comes as a text is the same code', () => {
 
 test('a time that is no whole number costs nobody the frame', () => {
   take({ action: 'queues', timestamp: 1_700_000_000.5, queues: [{ number: '10' }] })
-  expect(store.state.queues).toEqual([{ number: '10' }])
+  expect(store.state.queues).toMatchObject([{ number: '10' }])
 })

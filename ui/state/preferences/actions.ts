@@ -8,7 +8,7 @@ import { engine } from '#ui/state/engines/engines.ts'
 import { commits } from '#ui/state/operations.ts'
 import { applyDevices } from '#ui/state/preferences/audio.ts'
 import type { mutations } from '#ui/state/preferences/mutations.ts'
-import type { AddressId, FloorAndRoom } from '#ui/state/preferences/phone.ts'
+import type { FloorAndRoom } from '#ui/state/preferences/phone.ts'
 import { isPhonePreferenceSaved } from '#ui/state/preferences/saved.ts'
 import { setters, type Context, type Setter } from '#ui/state/preferences/setters.ts'
 import { session } from '#ui/state/session/session.ts'
@@ -140,7 +140,7 @@ export const actions = {
   },
 
   markUpdateLocationModalAsShown: only('SET_UPDATE_LOCATION_MODAL_SHOWN'),
-  saveEmergencyAddressChanges({ commit }: Context, addressId: AddressId | null): void {
+  saveEmergencyAddressChanges({ commit }: Context, addressId: string | null): void {
     commit('SET_EMERGENCY_ADDRESS', addressId)
     SettingsStorageService.emergencyLocation(session.currentUserId).set(addressId)
   },

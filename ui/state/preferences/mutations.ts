@@ -1,7 +1,7 @@
 // Every change of the preferences' state.
 import type { SelectedTheme } from '#ui/foundation/look/themeSettings.ts'
 import { loadAudio } from '#ui/state/preferences/audio.ts'
-import { loadPhone, settlePhones, type AddressId, type FloorAndRoom } from '#ui/state/preferences/phone.ts'
+import { loadPhone, settlePhones, type FloorAndRoom } from '#ui/state/preferences/phone.ts'
 import { readSaved } from '#ui/state/preferences/saved.ts'
 import type { PreferencesState } from '#ui/state/preferences/state.ts'
 import { sections, type Section } from '#ui/state/preferences/table.ts'
@@ -44,7 +44,7 @@ export const mutations = {
     phone.updateLocationModalShown = true
   },
   /** Null chooses none, and still counts as a choice: the user isn't asked again. */
-  SET_EMERGENCY_ADDRESS({ phone }: PreferencesState, addressId: AddressId | null): void {
+  SET_EMERGENCY_ADDRESS({ phone }: PreferencesState, addressId: string | null): void {
     phone.updateLocationModalShown = true
     phone.selectedEmergencyAddressId = addressId
   },

@@ -8,16 +8,14 @@ import type { PreferencesState } from '#ui/state/preferences/state.ts'
 import { session } from '#ui/state/session/session.ts'
 import type { PhoneDevice } from '#ui/state/values.ts'
 
-export type AddressId = string | number
-
 export interface FloorAndRoom {
   floor: string
   room: string
 }
 
 export interface OwnPhoneState {
-  selectedEmergencyAddressId: AddressId | null
-  emergencyAddressFloorAndRoomOverrides: Map<AddressId, FloorAndRoom>
+  selectedEmergencyAddressId: string | null
+  emergencyAddressFloorAndRoomOverrides: Map<string, FloorAndRoom>
   storedPreferencesLoaded: boolean
   /** In this sign-in the user was asked for a location, or chose one. */
   updateLocationModalShown: boolean
@@ -70,12 +68,12 @@ export function settlePhones(phone: PreferencesState['phone']): void {
   })
 }
 
-function readOverrides(text: string | null): Map<AddressId, FloorAndRoom> {
-  const overrides = new Map<AddressId, FloorAndRoom>()
+function readOverrides(text: string | null): Map<string, FloorAndRoom> {
+  const overrides = new Map<string, FloorAndRoom>()
   for (const entry of listOrEmpty(parseJson(text))) {
     const [id, override] = listOrEmpty(entry)
     if ((typeof id === 'string' || typeof id === 'number') && hasTexts(override, 'floor', 'room'))
-      overrides.set(id, { floor: override.floor, room: override.room })
+      overrides.set(String(id), { floor: override.floor, room: override.room })
   }
   return overrides
 }

@@ -171,12 +171,14 @@ test('floor and room belong to the chosen address, and two empty texts remove th
   const selected = () => store.getters['preferences/getSelectedEmergencyAddressWithOverrides']
   await signIn()
   expect(selected()).toBeNull()
-  await dispatch('preferences/saveEmergencyAddressChanges', 7)
+  await dispatch('preferences/saveEmergencyAddressChanges', '7')
   await dispatch('preferences/saveEmergencyAddressFloorAndRoomOverrides', { floor: '2', room: '' })
   signOut()
+  // As earlier versions saved it.
+  localStorage.setItem('preferences-phone-emergency-location-nora', '7')
   await signIn()
-  expect(selected()).toEqual({ id: 7, overrides: { floor: '2', room: '' } })
+  expect(selected()).toEqual({ id: '7', overrides: { floor: '2', room: '' } })
   await dispatch('preferences/saveEmergencyAddressFloorAndRoomOverrides', { floor: '', room: '' })
-  expect(selected()).toEqual({ id: 7, overrides: null })
+  expect(selected()).toEqual({ id: '7', overrides: null })
   expect(saved()).toBe('[]')
 })

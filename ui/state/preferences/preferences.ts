@@ -1,7 +1,7 @@
 // The store module of the signed-in user's preferences.
 import { actions } from '#ui/state/preferences/actions.ts'
 import { mutations } from '#ui/state/preferences/mutations.ts'
-import type { AddressId, FloorAndRoom } from '#ui/state/preferences/phone.ts'
+import type { FloorAndRoom } from '#ui/state/preferences/phone.ts'
 import { preferencesState, type PreferencesState } from '#ui/state/preferences/state.ts'
 import type { StoreModule } from '#ui/state/operations.ts'
 import { store } from '#ui/state/store.ts'
@@ -22,7 +22,7 @@ export const preferences = {
 
     getSelectedEmergencyAddressWithOverrides: ({
       phone,
-    }: PreferencesState): { id: AddressId; overrides: FloorAndRoom | null } | null => {
+    }: PreferencesState): { id: string; overrides: FloorAndRoom | null } | null => {
       const { selectedEmergencyAddressId: id, emergencyAddressFloorAndRoomOverrides } = phone
       return id === null ? null : { id, overrides: emergencyAddressFloorAndRoomOverrides.get(id) ?? null }
     },

@@ -18,10 +18,11 @@ export const configurationActions = {
   async loadCorvaneConfig(_: unknown, reply: Omit<ConfigurationReply, 'action'>): Promise<void> {
     commit('SET_CORVANE_CONFIG', reply.fields)
     commit('SET_PARKING_LOTS_CONFIG', reply.parking_lots)
-    if (reply.sip_config) commit('SET_WEBRTC_ENABLED', reply.sip_config.webrtc_enabled)
+    const isWebRTCEnabled = reply.sip_config?.webrtc_enabled
+    if (isWebRTCEnabled !== undefined) commit('SET_WEBRTC_ENABLED', isWebRTCEnabled)
     const footer = reply.sms_options?.sms_footer_text
     // An empty one was removed by the administrator.
-    if (typeof footer === 'string') engine('sms').setSMSFooter(footer)
+    if (footer !== undefined) engine('sms').setSMSFooter(footer)
     if (reply.additional_options) commit('SET_CORVANE_ADDITIONAL_OPTIONS', reply.additional_options)
     const phone = store.getters.getCorvaneConfigFieldValue('varnok_default_client_phone')
     if (phone === PhoneDeviceEnum.SOFTPHONE || phone === PhoneDeviceEnum.DESKPHONE)

@@ -105,7 +105,7 @@ test('a reload keeps what the phones do, and whoever watches a contact sees it c
 
 test('the signed-in user is the same record as in the directory', async () => {
   await load([nora])
-  commit('UPDATE_CONTACT_DND_STATUS', { extension: '101', dnd: '1' })
+  commit('UPDATE_CONTACT_DND_STATUS', { extension: '101', dnd: 1 })
   commit('updateContactAvatar', { from: '101', file_name: 'nora.png' })
   expect(store.state.currentUser).toBe(store.state.contacts?.getByUserId('nora'))
   expect(store.state.currentUser).toMatchObject({

@@ -32,10 +32,9 @@ export const directoryMutations = {
     if (contact === state.currentUser) saveOwnAvatar(contact, change.file_name)
   },
 
-  UPDATE_CONTACT_DND_STATUS(state: RootState, change: { extension: string; dnd: unknown }): void {
+  UPDATE_CONTACT_DND_STATUS(state: RootState, change: { extension: string; dnd?: number }): void {
     const contact = state.contacts?.getByExtension(change.extension)
-    if (contact)
-      contact.dnd = Number(change.dnd) === PhoneDNDStatus.ON ? PhoneDNDStatus.ON : PhoneDNDStatus.OFF
+    if (contact) contact.dnd = change.dnd === PhoneDNDStatus.ON ? PhoneDNDStatus.ON : PhoneDNDStatus.OFF
   },
 
   /** What the extension's phone does now. */

@@ -6,7 +6,8 @@ import type { Contact } from '#ui/state/directory/contact.ts'
 import type { State } from '#ui/state/operations.ts'
 import type { Queue } from '#ui/state/root/rootState.ts'
 import { store } from '#ui/state/store.ts'
-import { EnhancedService, SystemFeatures, type VoiceTabSection } from '#ui/state/values.ts'
+import { SystemFeatures, type VoiceTabSection } from '#ui/state/values.ts'
+import { ConfigurationSwitch, EnhancedService } from '#ui/session/configuration.wire.ts'
 import type { ArchivedUserRecord, DepartmentRecord } from '#ui/session/directory.wire.ts'
 import { Edition, isContactCentreEdition } from '#ui/session/records/edition.ts'
 
@@ -68,11 +69,11 @@ export const rootGetters = {
   isCallerIDServiceEnabled: (state: State): boolean =>
     state.enhancedServices.includes(EnhancedService.CALLER_ID),
 
-  isChatDisabled: (): boolean => store.getters.getCorvaneConfigFieldValue('chat_enabled') === '0',
+  isChatDisabled: (): boolean => store.getters.getCorvaneConfigFieldValue(ConfigurationSwitch.CHAT) === '0',
   isCreateGroupFeatureEnabled: (): boolean =>
     !store.getters.isChatDisabled && store.state.chat.features.createGroupEnabled,
-  isErgDashboardsEnabled: (): boolean => isSwitchedOn('erg_dashboards_enabled'),
-  isQueueWallboardEnabled: (): boolean => isSwitchedOn('queue_wallboard_enabled'),
+  isErgDashboardsEnabled: (): boolean => isSwitchedOn(ConfigurationSwitch.ERG_DASHBOARDS),
+  isQueueWallboardEnabled: (): boolean => isSwitchedOn(ConfigurationSwitch.QUEUE_WALLBOARD),
 
   /** A PBX that names no country counts as one that offers them. */
   isEmergencyLocationFeatureEnabled: (state: State): boolean => {
@@ -96,7 +97,7 @@ export const rootGetters = {
   getV2DepartmentById:
     (state: State) =>
     (id: string): DepartmentRecord | undefined =>
-      state.v2Departments.find((department) => String(department.id) === id),
+      state.v2Departments.find((department) => department.id === id),
 
   archivedUsersById: (state: State): ReadonlyMap<string, ArchivedUserRecord> =>
     new Map(state.archivedUsers.map((user) => [user.user_id, user])),

@@ -21,15 +21,7 @@ const mutations = {
   /** The record is complete: what it doesn't say is no longer so. */
   UPDATE_EXTENSION_PRESENCE(state: PresenceState, record: PresenceRecord) {
     const presence = state.presence.getByExtension(record.ex)
-    if (!presence) return
-    presence.status_code = record.sc
-    presence.status_message = record.sm
-    presence.online_status = record.os
-    presence.desktop_status = record.ds
-    presence.mobile_status = record.ms
-    presence.status_icon = record.si
-    presence.web_status = record.ws
-    presence.ringing = record.ringing ?? false
+    if (presence) Object.assign(presence, new Presence(record))
   },
   ADD_EXTENSION_PRESENCE(state: PresenceState, presence: Presence) {
     state.presence.add(presence)
@@ -52,7 +44,7 @@ export const presence = {
   actions: {
     loadPresence(
       { commit }: Context,
-      { extensions, statuses, my_expiry }: Pick<PresenceReply, 'extensions' | 'statuses' | 'my_expiry'>,
+      { extensions, statuses, my_expiry }: Required<Omit<PresenceReply, 'action' | 'actionid'>>,
     ) {
       commit('SET_EXTENSIONS_PRESENCE', extensions)
       commit('SET_STATUSES', statuses)

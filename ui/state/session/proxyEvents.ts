@@ -57,7 +57,7 @@ export interface CvproxyCommands {
   dnd: [isOn: 0 | 1]
   /** 0 shows the caller ID, 1 hides it for the next call, 2 for all. */
   'block-callerid': [state: 0 | 1 | 2]
-  'set-phone-numbers': [numbers: DescribedNumber[]]
+  'set-phone-numbers': [numbers: DescribedNumber[], actionid: string]
   /** `expiry` in minutes; 0 for a status that stays. */
   'change-status': [status: StatusRecord, expiry?: number]
   /** Asks a colleague for attention. */

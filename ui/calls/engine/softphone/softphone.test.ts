@@ -255,7 +255,7 @@ test('what the user typed as floor or room begins no header of its own', () => {
     Object.create(store.getters, {
       isEmergencyLocationFeatureEnabled: { value: true },
       'preferences/getSelectedEmergencyAddressWithOverrides': {
-        value: { id: 7, overrides: { floor: '2\r\nRoute: <sip:evil>' } },
+        value: { id: '7', overrides: { floor: '2\r\nRoute: <sip:evil>' } },
       },
     }) as never,
   )

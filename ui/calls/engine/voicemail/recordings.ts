@@ -25,10 +25,10 @@ export async function fetchRecording(
 ): Promise<Recording | undefined> {
   const signal = AbortSignal.any(unwanted ? [unwanted, sessionEnd.signal] : [sessionEnd.signal])
   try {
-    const { content, format, file_name } = await ask(voicemail, signal)
+    const { content, format } = await ask(voicemail, signal)
     const ending = format === '.mp3' ? 'mp3' : 'wav'
     const blob = new Blob([base64ToBytes(content)], { type: `audio/${ending}` })
-    return { blob, fileName: `${file_name}.${ending}` }
+    return { blob, fileName: `${voicemail.file_name}.${ending}` }
   } catch (error) {
     if (signal.aborted) return undefined
     logger.cvproxy.warn('A voicemail could not be fetched', { error: String(error) })

@@ -2,7 +2,7 @@
 import { getVoicemailContactMatch } from '#ui/calls/engine/voicemail/callerMatches.ts'
 import { formatClockTime } from '#ui/foundation/time/duration.ts'
 import type { VoicemailFolder, VoicemailRecord } from '#ui/session/voicemail.wire.ts'
-import { readableNumber } from '#ui/state/directory/phoneNumber.ts'
+import { ANONYMOUS, readableNumber } from '#ui/state/directory/phoneNumber.ts'
 import { store } from '#ui/state/store.ts'
 
 const LONGEST_PART = 200
@@ -29,7 +29,7 @@ export class Voicemail {
   static listOf(records: readonly VoicemailRecord[], folder: VoicemailFolder): Voicemail[] {
     const seen = new Map<string, number>()
     return records.map((listed) => {
-      const record = { ...listed, callerid: shortened(listed.callerid) }
+      const record = { ...listed, callerid: shortened(listed.callerid || ANONYMOUS) }
       const key = [folder, record.callerid, record.timestamp, record.duration].join(' ')
       const twins = seen.get(key) ?? 0
       seen.set(key, twins + 1)
@@ -37,7 +37,7 @@ export class Voicemail {
     })
   }
 
-  private constructor(record: VoicemailRecord, folder: VoicemailFolder, id: string) {
+  private constructor(record: VoicemailRecord & { callerid: string }, folder: VoicemailFolder, id: string) {
     this.id = id
     this.folder = folder
     this.callerid = record.callerid

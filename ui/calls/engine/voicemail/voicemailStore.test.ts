@@ -45,10 +45,14 @@ test.each([
   expect(Voicemail.listOf(folder(callerid), 'new')[0]).toMatchObject({ callerExtension, callerName })
 })
 
-test('urgent messages come first, and an entry without a caller is left out', () => {
-  list({ new: folder('1'), urgent: [...folder('2'), { file_name: 'msg1' }] })
+test('urgent messages come first, and one whose caller withheld the number is listed, too', () => {
+  list({
+    new: folder('1'),
+    urgent: [...folder('2'), { file_name: 'msg1', callerid: null }, { callerid: '3' }],
+  })
   expect(mailbox.newVoicemails).toMatchObject([
     { callerid: '2', urgent: true },
+    { callerName: 'Anonymous', isAnonymous: true },
     { callerid: '1', urgent: false },
   ])
 })

@@ -49,7 +49,7 @@ function serve(user: string) {
   const service = new ContactService()
   useExternalContactsStore().$reset()
   service.initialize(client, 'default')
-  const v2Departments = pbx.company.departments.map((name, at) => ({ id: at + 1, name }))
+  const v2Departments = pbx.company.departments.map((name, at) => ({ id: String(at + 1), name }))
   return { server, service, v2Departments }
 }
 
