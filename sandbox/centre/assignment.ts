@@ -84,14 +84,13 @@ function hand(
   centre.tell(
     'ticket_transfered',
     ({ agent }) => ({
+      ...toTicket(conversation, agent.id),
       transferer: by,
       reason: '',
       from_agent_id,
       to_agent_id: agentId,
-      assignee: agentId,
       from_queue_id,
       to_queue_id: queueId,
-      ticket: toTicket(conversation, agent.id),
     }),
     (link) => before.has(link) || centre.sees(link, conversation),
   )

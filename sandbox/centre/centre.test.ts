@@ -48,7 +48,7 @@ test('of two who pick a conversation one has it, and what is sent twice reaches 
   const renamed = await agnieszka.next('replace_msg_id')
   expect((await agnieszka.next('message_seen')).message_id).toBe(renamed.new)
   const page = await agnieszka.ask('get_msg', { ticket_id: id })
-  expect(page.messages?.filter(({ from }) => from === agnieszka.id).map(({ id: own }) => own)).toEqual([
+  expect(page.messages.filter(({ from }) => from === agnieszka.id).map(({ id: own }) => own)).toEqual([
     renamed.new,
   ])
 })
@@ -61,7 +61,7 @@ test('a conversation that leaves a queue leaves the lists of its members, but no
   await agnieszka.ask('transfer_chat', transfer)
   expect(await oluwaseun.next('remove_ticket')).toEqual({ ticket_id: id })
   await expect(oluwaseun.ask('get_msg', { ticket_id: id })).rejects.toThrow('13')
-  expect(await samuel.ask('get_msg', { ticket_id: id })).toMatchObject({ chat_member: 1 })
+  expect(await samuel.ask('get_msg', { ticket_id: id })).toMatchObject({ chat_member: true })
 })
 
 test('a whisper reaches the agent and no customer; who reads along has their own unread messages', async () => {

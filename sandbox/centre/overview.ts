@@ -76,7 +76,7 @@ export function countAgents(centre: Centre, queue: CentreQueue): { logged_in: nu
 
 const describeCall = ({ uid, caller, agent = '', joined, answered = 0 }: CentreCall): OmniQueueCall => ({
   uid,
-  callerID: caller.number,
+  caller_id: caller.number,
   agent,
   join_time: joined / 1000,
   answer_time: answered / 1000,

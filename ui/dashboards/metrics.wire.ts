@@ -36,7 +36,7 @@ export type ErgCallStatus = 'waiting' | 'active'
 export interface ErgCallRecord {
   /** The ring group's name. */
   queue_name: string
-  channel_id: string | number
+  channel_id: string
   /** The member on the call; may be empty. */
   agent_name: string
   caller_number: string
@@ -49,8 +49,7 @@ export interface ErgCallRecord {
 }
 
 export interface ErgsResponse {
-  /** Null where there are none, as the counts below. */
-  calls: ErgCallRecord[] | null
+  calls: ErgCallRecord[]
 }
 
 export const MemberEndpointStatus = { OFFLINE: 0, IDLE: 1, ON_CALL: 2, RINGING: 3 } as const
@@ -86,7 +85,7 @@ export interface DailyStatsResponse {
 }
 
 export interface MemberStatsResponse {
-  members_calls: { ext: string; answered_calls: number; unanswered_calls: number }[] | null
+  members_calls: { ext: string; answered_calls: number; unanswered_calls: number }[]
 }
 
 /** What each path answers with. */

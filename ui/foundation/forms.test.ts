@@ -71,3 +71,17 @@ test.each([[null], [[]], [{}], [{ id: {} }], [{ id: '7', agents: 'none' }], [{ i
   'what is of another shape is refused: %j',
   (sent) => expect(read(sent)).toBeUndefined(),
 )
+
+test('what may be missing is left out where it lacks something, by its name or under an id', () => {
+  const part = { texts: ['id'], numbers: ['length'] }
+  const whole = { id: 7, length: '3' }
+  for (const value of [
+    { last: structuredClone(whole), first: [], none: 1 },
+    { last: structuredClone(whole), first: { length: 1 }, none: 1 },
+  ]) {
+    expect(hasForm(value, { maybeRecords: { last: part, first: part } })).toBe(true)
+    expect(value).toEqual({ last: { id: '7', length: 3 }, none: 1 })
+    expect(hasForm(value, { each: part })).toBe(true)
+    expect(value).toEqual({ last: { id: '7', length: 3 } })
+  }
+})

@@ -127,7 +127,7 @@ export function answersOf(centre: Centre): Answers {
           : messages.slice(-PAGE)
       return {
         ticket_id: conversation.id,
-        chat_member: centre.takesPart(link.agent.id, conversation) ? 1 : 0,
+        chat_member: centre.takesPart(link.agent.id, conversation),
         messages: page.map(toMessage),
       }
     },

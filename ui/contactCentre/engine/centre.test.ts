@@ -61,14 +61,13 @@ async function signIn() {
 
 const transfer = (id: string, assignee: string, transferer = 'Agent/2002') =>
   service.tell('ticket_transfered', {
+    ...ticketOf(id, { assignee }),
     transferer,
     reason: '',
     from_agent_id: MINE,
     to_agent_id: assignee,
-    assignee,
     from_queue_id: 'chat',
     to_queue_id: 'other',
-    ticket: ticketOf(id, { assignee }),
   })
 
 /** Where the user is. */
@@ -225,7 +224,7 @@ test('a conversation without messages can be answered, also where what is empty 
 
 test('a text that comes with an empty event is a text, and every way to assign a conversation has its words', async () => {
   const event = { name: 'assigned', type: 'by_skill', agent_id: MINE } as const
-  service.messages['a'] = [messageOf(1, { event: null }), messageOf(2, { type: 'event', event })]
+  service.messages['a'] = [messageOf(1, { event: null as never }), messageOf(2, { type: 'event', event })]
   await signIn()
   selectTicketById('a')
   await wait(10)
@@ -761,7 +760,12 @@ test('what doesn’t say what it is about shows nothing, and what only lacks the
   service.tell('message_received', { ticket_id: 'a', message: 'Hi' } as never)
   service.tell('ticket_created', { ticket_id: 'new', channel: 'sms', ...empty } as never)
   const files = [{ id: 'f', name: 'Mast.jpg', type: 'image' }] as never
-  service.tell('message_received', { ticket_id: 'new', msg_id: '7', message: null, metadata: { files } })
+  service.tell('message_received', {
+    ticket_id: 'new',
+    msg_id: '7',
+    message: null as never,
+    metadata: { files },
+  })
   expect([...tickets.tickets.keys(), ticket('a').unreadMessagesCount]).toEqual(['a', 'b', 'new', 0])
   expect(listed('unassigned')).toEqual(['new'])
   expect(ticket('new').lastIncomingMessage?.files[0]?.name).toBe('Mast.jpg')

@@ -1,4 +1,5 @@
 // One file of a contact-centre message, with the state of its transfer.
+import { getFileType, MessageFileType } from '#ui/files/records/fileRecord.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 
 export interface FileDescription {
@@ -51,8 +52,13 @@ export class FileAttachment {
     this.status = status
   }
 
+  /** The service may say the MIME type in its place. */
+  get kind(): MessageFileType {
+    const kinds = Object.values(MessageFileType)
+    return kinds.find((kind) => kind === this.type) ?? getFileType({ type: this.type || this.mimeType })
+  }
   get isImage(): boolean {
-    return this.type === 'image'
+    return this.kind === MessageFileType.IMAGE
   }
   get isDownloading(): boolean {
     return this.status === FileStatus.DOWNLOADING

@@ -9,13 +9,12 @@ import { toast } from '#ui/kit/feedback/toast.ts'
 
 vi.mock('#ui/contactCentre/engine/client/service.ts', { spy: true })
 
-test.each<[string, number[] | null, boolean]>([
+test.each<[string, number[], boolean]>([
   ['taken by one number', [201, 400], true],
   ['refused by all', [400, 500], false],
-  ['taken without a word', null, true],
+  ['taken without a word', [], true],
 ])('a template that is %s', async (_, statuses, isTaken) => {
-  const answer =
-    statuses?.map((apiResponseStatus, at) => ({ endpointId: `+${at}`, apiResponseStatus })) ?? null
+  const answer = statuses.map((apiResponseStatus, at) => ({ endpointId: `+${at}`, apiResponseStatus }))
   vi.mocked(fetchFromService).mockResolvedValue(answer)
   const draft = { title: 'service_due ', language: 'en', message: 'Station {{1}} is due' }
   useWhatsAppTemplatesStore().saveDraft(draft, { 1: '12' })

@@ -29,7 +29,7 @@ export async function loadTemplates(): Promise<boolean> {
   const omni = useOmniStore()
   await until(() => omni.isLoggedIn || omni.isRefused).toBe(true)
   try {
-    useWhatsAppTemplatesStore().setEndpoints((await fetchFromService('GET templates', {})) ?? [])
+    useWhatsAppTemplatesStore().setEndpoints(await fetchFromService('GET templates', {}))
     return true
   } catch (error) {
     tellFailure('cc.whatsapp-templates.fetch-error', error)
@@ -53,9 +53,9 @@ export async function deleteTemplate(name: string): Promise<void> {
   try {
     const { endpoints, failedEndpoints } = await fetchFromService('DELETE templates', { name })
     finish()
-    templates.removeTemplate({ name, endpoints: endpoints ?? [] })
-    tellOf('success', 'cc.whatsapp-templates.delete-success', endpoints ?? [])
-    tellOf('error', 'cc.whatsapp-templates.delete-failed', failedEndpoints ?? [])
+    templates.removeTemplate({ name, endpoints })
+    tellOf('success', 'cc.whatsapp-templates.delete-success', endpoints)
+    tellOf('error', 'cc.whatsapp-templates.delete-failed', failedEndpoints)
   } catch (error) {
     finish()
     tellFailure('cc.whatsapp-templates.delete-error', error)
@@ -67,7 +67,7 @@ async function findNamesakes(name: string, language: string): Promise<(endpointI
   const templates = useWhatsAppTemplatesStore()
   try {
     // A colleague may have saved theirs since they were listed here.
-    templates.setEndpoints((await fetchFromService('GET templates', {})) ?? [])
+    templates.setEndpoints(await fetchFromService('GET templates', {}))
   } catch (error) {
     logger.omni.warn('Nobody tells why a template was refused', { error: String(error) })
   }
@@ -88,7 +88,7 @@ export async function submitTemplate(): Promise<boolean> {
       payload: { text, example_args: valuesInOrder(text, exampleValues) },
     })
     toast.dismiss(notice)
-    const { taken = [], refused = [] } = Object.groupBy(endpoints ?? [], ({ apiResponseStatus }) =>
+    const { taken = [], refused = [] } = Object.groupBy(endpoints, ({ apiResponseStatus }) =>
       apiResponseStatus === 200 || apiResponseStatus === 201 ? 'taken' : 'refused',
     )
     const ids = (some: typeof taken) => some.map(({ endpointId }) => endpointId)

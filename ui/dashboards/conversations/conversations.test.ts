@@ -146,7 +146,7 @@ function openPage() {
       id instanceof Error
         ? reject(id)
         : resolve({
-            rows: id ? [{ conversationId: id } as ClosedConversation] : null,
+            rows: id ? [{ conversationId: id } as ClosedConversation] : [],
             total: id ? 30 : 0,
           } as never)
     asked.push({ request: request as ClosedConversationsFilter, answer })

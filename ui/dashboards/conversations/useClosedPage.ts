@@ -97,7 +97,7 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
       const inTime = AbortSignal.any([signal, AbortSignal.timeout(ANSWER_MS)])
       const page = await fetchFromService('POST closed', request, inTime)
       if (signal.aborted) return
-      rows.value = (page.rows ?? []).map((row) => ({ ...row, id: row.conversationId }))
+      rows.value = page.rows.map((row) => ({ ...row, id: row.conversationId }))
       total.value = page.total
       counted = wanted
       knowledge.value = 'known'

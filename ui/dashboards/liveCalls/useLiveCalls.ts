@@ -24,9 +24,7 @@ export function useLiveCalls(isActive: () => boolean): {
       forget: () => (calls.value = []),
       ask: service.getErgCalls,
       take: (answer) =>
-        (calls.value = (answer.calls ?? []).map((call) =>
-          Object.assign(call, { id: String(call.channel_id) }),
-        )),
+        (calls.value = answer.calls.map((call) => Object.assign(call, { id: call.channel_id }))),
     },
     isPersistent: true,
   })

@@ -5,7 +5,7 @@ import { usePolling, type Knowledge } from '#ui/dashboards/engine/usePolling.ts'
 import type { ErgMemberRecord, ErgMembersResponse, MemberStatsResponse } from '#ui/dashboards/metrics.wire.ts'
 import { useDashboardStore, type ErgMember } from '#ui/state/dashboard.ts'
 
-type Day = NonNullable<MemberStatsResponse['members_calls']>[number]
+type Day = MemberStatsResponse['members_calls'][number]
 
 /** Without today's counts while nobody knows them; who isn't named in them has had no call. */
 function readMember(record: ErgMemberRecord, day: ReadonlyMap<string, Day> | undefined): ErgMember {
@@ -54,7 +54,7 @@ export function useMembers(isActive: () => boolean): Readonly<Ref<Knowledge>> {
       },
       ask: service.getMemberStats,
       take({ members_calls }) {
-        day = new Map(members_calls?.map((entry) => [entry.ext, entry]))
+        day = new Map(members_calls.map((entry) => [entry.ext, entry]))
         show()
       },
     },

@@ -1,9 +1,10 @@
 // Asks the contact-centre service and hears from it. Each request has one answer: a reply, a refusal, or that none came.
 import { ApiError, OmniSdkErrorCode, SDKError } from '#ui/contactCentre/engine/client/errors.ts'
-import { eventForms, hasForm } from '#ui/contactCentre/engine/client/eventForms.ts'
+import { readEvent, readReply } from '#ui/contactCentre/engine/client/forms.ts'
 import { OmniSocket, type OmniConnectionState } from '#ui/contactCentre/engine/client/omniSocket.ts'
 import type { OmniActions, OmniEvents, OmniReply, OmniRequest } from '#ui/contactCentre/omni.wire.ts'
-import { hasTexts, parseRecord } from '#ui/foundation/checks.ts'
+import { parseRecord } from '#ui/foundation/checks.ts'
+import { hasForm } from '#ui/foundation/forms.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { SIGN_OF_LIFE_MS } from '#ui/foundation/signOfLife.ts'
 
@@ -24,6 +25,7 @@ interface Options {
 }
 
 interface Waiting {
+  action: keyof OmniActions
   resolve: (payload: unknown) => void
   reject: (error: Error) => void
 }
@@ -68,7 +70,7 @@ export class OmniClient {
     }
     const action_id = `${Date.now()}-${++this.#lastId}`
     const { promise, resolve, reject } = Promise.withResolvers<unknown>()
-    this.#waiting.set(action_id, { resolve, reject })
+    this.#waiting.set(action_id, { action, resolve, reject })
     const askedAt = performance.now()
     const timer = setTimeout(() => {
       reject(new SDKError(OmniSdkErrorCode.TIMEOUT))
@@ -109,17 +111,19 @@ export class OmniClient {
   #receive(text: string): void {
     this.#heardAt = performance.now()
     const frame = parseRecord(text)
-    if (!hasTexts(frame, 'event')) logger.omni.warn('A frame is no event', { length: text.length })
+    if (!hasForm(frame, { texts: ['event'], numbers: ['err_code'] }))
+      logger.omni.warn('A frame is no event', { length: text.length })
     else if (frame.event === 'response') this.#takeReply(frame as unknown as OmniReply)
-    else this.#takeEvent(frame.event, frame.payload)
+    else this.#takeEvent(String(frame.event), frame.payload)
   }
 
   #takeReply({ action, action_id, success, payload, err_code }: OmniReply): void {
     const waiting = this.#waiting.get(action_id)
-    if (success === 1) waiting?.resolve(payload)
-    else {
-      logger.omni.warn('Refused', { action, action_id, err_code })
-      waiting?.reject(new ApiError(err_code || undefined))
+    const answer = success === 1 && waiting && readReply(waiting.action, payload)
+    if (answer) waiting.resolve(answer)
+    else if (waiting) {
+      logger.omni.warn('Refused, or no answer to the request', { action, action_id, success, err_code })
+      waiting.reject(new ApiError(err_code || undefined))
     }
   }
 
@@ -127,14 +131,18 @@ export class OmniClient {
     // What a plain object inherits is no handler.
     const name = event as keyof OmniEvents
     const take = Object.hasOwn(this.#handlers, event) && this.#handlers[name]
-    if (!take) return
-    if (!hasForm(payload, eventForms[name])) {
+    if (!take) {
+      logger.omni.info('Nobody takes this event', { event })
+      return
+    }
+    const news = readEvent(name, payload)
+    if (!news) {
       logger.omni.warn('An event lacks what its name says', { event })
       return
     }
-    logger.omni.debug('Event', { event, ticket: (payload as { ticket_id?: string }).ticket_id })
+    logger.omni.debug('Event', { event, ticket: (news as { ticket_id?: string }).ticket_id })
     try {
-      take(payload as never)
+      take(news as never)
     } catch (error) {
       logger.omni.error('An event was lost', { event, error: String(error) })
     }

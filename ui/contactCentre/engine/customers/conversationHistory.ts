@@ -85,7 +85,7 @@ async function fetchConversationHistory(
       newer_tickets: mode === ConversationHistoryLoadMode.REFRESH,
     }),
   })
-  return { tickets: (tickets ?? []).map(mapConversationHistoryTicket), hasMore: more_exists }
+  return { tickets: tickets.map(mapConversationHistoryTicket), hasMore: more_exists }
 }
 
 const mapConversationHistoryTicket = (ticket: OmniArchivedTicket): HistoryTicket => ({
@@ -132,6 +132,6 @@ export async function loadArchivedMessages(ticket: HistoryTicket): Promise<void>
     ticket_id: ticket.ticketId,
     ...(last && { from_msg_id: last.id }),
   })
-  ticket.messages.push(...(messages ?? []).map(readMessage))
+  ticket.messages.push(...messages.map(readMessage))
   ticket.hasMoreMessages = more_exists
 }

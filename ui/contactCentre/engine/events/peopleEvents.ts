@@ -50,7 +50,7 @@ export const peopleEvents: OmniEventHandlers = {
   queue_created: (queue) => useQueuesStore().setQueue(queue),
   queue_updated: ({ id, name }) => useQueuesStore().updateQueue(id, { name }),
   queue_deleted: ({ id }) => useQueuesStore().deleteQueue(id),
-  queue_agents_updated: ({ id, agents }) => useQueuesStore().updateQueue(id, { agents: agents ?? [] }),
+  queue_agents_updated: ({ id, agents }) => useQueuesStore().updateQueue(id, { agents }),
   queue_working_hours: ({ queue_id, working_hours }) =>
     useQueuesStore().updateQueue(queue_id, { workingHours: working_hours }),
   queue_conversations: ({ queue_id, waiting, assigned }) => {
@@ -75,15 +75,15 @@ export const peopleEvents: OmniEventHandlers = {
   },
 
   update_channels: ({ agents, queues }) => {
-    for (const { id, channels } of agents ?? [])
+    for (const { id, channels } of agents)
       useAgentsStore().updateAgent(id, { channels: decodeChannels(channels) })
-    for (const { id, channels } of queues ?? [])
+    for (const { id, channels } of queues)
       useQueuesStore().updateQueue(id, { channels: decodeChannels(channels) })
   },
   channel_added: ({ endpoint, name }) =>
     void useContactCenterConfigStore().channels.set(endpoint, name ?? ''),
   channel_deleted: ({ endpoint }) => void useContactCenterConfigStore().channels.delete(endpoint),
-  email_reload: ({ mailboxes }) => useContactCenterConfigStore().$patch({ mailboxes: mailboxes ?? [] }),
+  email_reload: ({ mailboxes }) => useContactCenterConfigStore().$patch({ mailboxes }),
   wa_template_deleted: ({ name, endpoints }) =>
-    useWhatsAppTemplatesStore().removeTemplate({ name, endpoints: endpoints ?? [] }),
+    useWhatsAppTemplatesStore().removeTemplate({ name, endpoints }),
 }

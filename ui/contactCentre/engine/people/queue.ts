@@ -31,7 +31,7 @@ export class ContactCenterQueue {
     }: Partial<Counters> = record.dashboard_info ?? {}
     this.id = id
     this.name = name
-    this.agents = agents ?? []
+    this.agents = agents
     this.channels = decodeChannels(channels)
     this.voice = voice
     this.showInDashboard = record.show_in_dashboard ?? false
@@ -52,10 +52,10 @@ export class QueueCall {
   /** 0 while it rings. */
   answerTime: number
 
-  constructor(queueId: string, { uid, agent = '', join_time, answer_time, ...call }: OmniQueueCall) {
+  constructor(queueId: string, { uid, agent = '', join_time, answer_time, caller_id = '' }: OmniQueueCall) {
     this.id = uid
     this.queueId = queueId
-    this.callerId = call.caller_id ?? call.callerID ?? ''
+    this.callerId = caller_id
     this.agentId = agent
     this.joinTime = join_time
     this.answerTime = answer_time

@@ -50,7 +50,7 @@ export async function loadFirstPage(ticket: Ticket): Promise<void> {
 async function readNewest(ticket: Ticket): Promise<void> {
   const before = new Set(ticket.messages)
   const reply = await ask('get_msg', { ticket_id: ticket.id })
-  const page = (reply.messages ?? []).map(readMessage)
+  const page = reply.messages.map(readMessage)
   joinNewest(ticket, withoutReplaced(page), before)
   ticket.synced = Boolean(reply.chat_member)
   ticket.allMessagesLoaded ||= isOldest(ticket, page)
@@ -82,7 +82,7 @@ async function readOlder(ticket: Ticket): Promise<void> {
     ticket_id: ticket.id,
     ...(oldest && { from_msg_id: oldest.id, time: oldest.time }),
   })
-  const page = (reply.messages ?? []).map(readMessage)
+  const page = reply.messages.map(readMessage)
   join(ticket, withoutReplaced(page), 0, () => true)
   ticket.allMessagesLoaded = isOldest(ticket, page)
 }

@@ -64,7 +64,8 @@ function decodeHtml(base64: string): string {
 type MailRecord = { [Field in keyof OmniMailFields]?: OmniMailFields[Field] | null }
 
 /** One without HTML has its addresses all the same. */
-const isMail = ({ to, html }: MailRecord & { html?: string }): boolean => Boolean(to) || html !== undefined
+const isMail = ({ from, to = [], html }: MailRecord & { html?: string }): boolean =>
+  Boolean(from || html || to?.length)
 
 const readMail = (fields: MailRecord, rawHtml: string): MailFields => ({
   from: fields.from ?? '',
@@ -84,7 +85,7 @@ export function readMessage(record: OmniMessageRecord): TicketMessage {
     ...record,
     from: record.agent || record.from,
     message: decodeTags(record.message ?? ''),
-    event: record.event ?? undefined,
+    event: record.event?.name ? record.event : undefined,
     contentType: record.content_type ?? kindOf(files),
     status: record.status ?? OmniMessageStatus.SENT,
     files,
@@ -121,8 +122,12 @@ export function readUntaken({ files, ...kept }: UntakenMessage): TicketMessage {
   return message
 }
 
-export const readLastMessage = ({ id, time, from, message, status, survey }: OmniLastMessage) =>
-  new TicketMessage({ id, time, from, message: decodeTags(message ?? ''), status, survey })
+/** Nothing for one whose fields are all empty: nobody has written yet. */
+export function readLastMessage(record: OmniLastMessage | undefined): TicketMessage | undefined {
+  if (!record?.id) return undefined
+  const { id, time, from, message, status, survey } = record
+  return new TicketMessage({ id, time, from, message: decodeTags(message ?? ''), status, survey })
+}
 
 export function readReceivedMessage(
   { msg_id, type, metadata, ...record }: OmniEvents['message_received'],

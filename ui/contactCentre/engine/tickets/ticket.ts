@@ -128,7 +128,7 @@ export class Ticket {
     this.description = decodeTags(record.description ?? '')
     this.queueId = record.queue_id ?? this.queueId
     this.queueEnterTime = record.queue_enter_time ?? this.queueEnterTime
-    if (record.last_message) this.lastMessage = readLastMessage(record.last_message)
+    this.lastMessage = readLastMessage(record.last_message) ?? this.lastMessage
     this.lastCustomerMessageTimestamp =
       record.last_customer_message_timestamp ?? this.lastCustomerMessageTimestamp
     this.unreadMessagesCount = Math.max(0, record.unread_msgs ?? this.unreadMessagesCount)
