@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { OmniContentType } from '#ui/contactCentre/omni.wire.ts'
+import { OmniContentType, type OmniHttpActions } from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { startSandbox } from '../index.ts'
 import type { Sandbox } from '../types.ts'
@@ -88,7 +88,8 @@ test('WhatsApp takes free answers for a day after the customer’s last message,
 
 test('a live chat ends with the customer’s mark, and counts from then on', async () => {
   const { centre } = sandbox.control
-  const mine = async () => JSON.parse(String((await agnieszka.fetch('GET statistics/mine')).bytes)) as object
+  const mine = async () =>
+    JSON.parse(String((await agnieszka.fetch('get_my_performance_stats')).bytes)) as object
   const { completed_conversations } = (await mine()) as { completed_conversations: number }
   const id = centre.write('Hello')
   await agnieszka.ask('pick_chat', { ticket_id: id })
@@ -101,36 +102,36 @@ test('a live chat ends with the customer’s mark, and counts from then on', asy
   centre.write('4, thank you')
   expect(await agnieszka.next('ticket_closed')).toEqual({ ticket_id: id, closer: agnieszka.id })
   expect(await mine()).toMatchObject({ completed_conversations: completed_conversations + 1 })
-  const { bytes } = await agnieszka.fetch('POST closed', JSON.stringify({ conversation_id: id }))
+  const { bytes } = await agnieszka.fetch('get_closed_conversations', JSON.stringify({ conversation_id: id }))
   expect(JSON.parse(String(bytes))).toMatchObject({ total: 1, rows: [{ agent_rate: 4, queue: 'live-chat' }] })
 })
 
 test('files come back as they were sent; foreign queues and templates are refused to agents', async () => {
   const picture = sandbox.control.centre.write('Look', { files: ['pier'] })
   const [file] = sandbox.control.centre.conversation(picture).messages.at(-1)?.metadata?.files ?? []
-  const { bytes } = await agnieszka.fetch(`GET files?file_id=${file?.id}`)
-  const stored = JSON.parse(String((await agnieszka.fetch('POST files?name=mast.jpg', bytes)).bytes)) as {
+  const { bytes } = await agnieszka.fetch('download_file', undefined, `file_id=${file?.id}`)
+  const stored = JSON.parse(String((await agnieszka.fetch('upload_file', bytes, 'name=mast.jpg')).bytes)) as {
     id: string
     thumbnail: string
   }
   expect(stored).toMatchObject({ type: 'image', size: bytes.length, thumbnail: `${stored.id}_thumb.jpg` })
-  expect((await oluwaseun.fetch(`GET files?file_id=${stored.id}`)).bytes).toEqual(bytes)
-  expect((await oluwaseun.fetch(`GET files?file_id=${stored.thumbnail}`)).status).toBe(200)
+  expect((await oluwaseun.fetch('download_file', undefined, `file_id=${stored.id}`)).bytes).toEqual(bytes)
+  expect((await oluwaseun.fetch('download_file', undefined, `file_id=${stored.thumbnail}`)).status).toBe(200)
 
   const inMail = JSON.stringify({ queues: ['mail'] })
-  expect((await oluwaseun.fetch('POST closed', inMail)).status).toBe(403)
-  expect((await samuel.fetch('POST closed', inMail)).status).toBe(200)
-  expect((await agnieszka.fetch('DELETE templates', JSON.stringify({ name: 'welcome' }))).status).toBe(403)
+  expect((await oluwaseun.fetch('get_closed_conversations', inMail)).status).toBe(403)
+  expect((await samuel.fetch('get_closed_conversations', inMail)).status).toBe(200)
+  expect((await agnieszka.fetch('delete_wa_template', JSON.stringify({ name: 'welcome' }))).status).toBe(403)
 })
 
 test('a template is written to each WhatsApp number that takes it, and is deleted where it can be', async () => {
-  const read = async (action: string, body?: object) =>
+  const read = async (action: keyof OmniHttpActions, body?: object) =>
     JSON.parse(String((await samuel.fetch(action, body && JSON.stringify(body))).bytes)) as object
   const lift = sandbox.control.centre.refuseTemplates('+46313900652')
   const payload = { text: 'Your station {{1}} is ready.', example_args: ['12'] }
-  const written = await read('POST templates', { name: 'station_ready', language: 'en', payload })
+  const written = await read('create_wa_template', { name: 'station_ready', language: 'en', payload })
   expect(written).toMatchObject([{ api_response_status: 201 }, { api_response_status: 400 }])
-  expect(await read('DELETE templates', { name: 'welcome' })).toMatchObject({
+  expect(await read('delete_wa_template', { name: 'welcome' })).toMatchObject({
     endpoints: ['+46313900651'],
     failed_endpoints: ['+46313900652'],
   })

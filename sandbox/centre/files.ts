@@ -43,7 +43,7 @@ const describe = (
   small: SmallPicture | undefined,
 ): OmniFileRecord => ({
   id,
-  type: type as OmniFileRecord['type'],
+  type,
   mime_type: mime.getType(name) ?? 'application/octet-stream',
   name,
   size: bytes.length,

@@ -7,8 +7,10 @@ import { WebSocket } from 'ws'
 import {
   OMNI_HTTP_PATH,
   OMNI_SOCKET_PATH,
+  omniHttpRoutes,
   type OmniActions,
   type OmniEvents,
+  type OmniHttpActions,
   type OmniReply,
 } from '#ui/contactCentre/omni.wire.ts'
 import { domain } from '../company/company.ts'
@@ -83,13 +85,18 @@ export class TestAgent {
   }
 
   /** Over HTTPS; gives the status and the answer's bytes. */
-  async fetch(action: string, body?: string | Uint8Array): Promise<{ status: number; bytes: Buffer }> {
-    const [method, path = ''] = action.split(' ')
+  async fetch(
+    action: keyof OmniHttpActions,
+    body?: string | Uint8Array,
+    query = '',
+  ): Promise<{ status: number; bytes: Buffer }> {
+    const [method, name = ''] = omniHttpRoutes[action].split(' ')
+    const path = `${OMNI_HTTP_PATH}${name}?${query}`
     const { port, certificate: ca } = this.#sandbox
     // Node doesn't give a DELETE its length by itself.
     const length = body && { 'Content-Length': Buffer.byteLength(body) }
     const headers = { Authorization: `Bearer ${this.token}`, ...length }
-    const sent = request({ host: '127.0.0.1', port, ca, method, path: OMNI_HTTP_PATH + path, headers })
+    const sent = request({ host: '127.0.0.1', port, ca, method, path, headers })
     sent.end(body)
     const [answer] = (await once(sent, 'response')) as [IncomingMessage]
     const chunks = await answer.toArray()

@@ -35,7 +35,7 @@ const text = z.string().max(2_000_000)
 const ofTicket = z.object({ ticket_id: text })
 const file = z.object({
   id: text,
-  type: z.enum(['image', 'gif', 'video', 'audio', 'pdf', 'other']),
+  type: text,
   mime_type: text,
   name: text,
   size: z.number(),

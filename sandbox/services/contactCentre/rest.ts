@@ -1,7 +1,12 @@
 // What agents ask of the contact-centre service over HTTPS: ended conversations, statistics, files and templates.
 import { setTimeout as wait } from 'node:timers/promises'
 import { z } from 'zod'
-import { OMNI_HTTP_PATH, type ClosedConversation, type OmniHttpActions } from '#ui/contactCentre/omni.wire.ts'
+import {
+  OMNI_HTTP_PATH,
+  omniHttpRoutes,
+  type ClosedConversation,
+  type OmniHttpActions,
+} from '#ui/contactCentre/omni.wire.ts'
 import { OmniChannel } from '#ui/session/omniChannel.wire.ts'
 import { SLOWNESS_MS, type Centre } from '../../centre/centre.ts'
 import type { Conversation } from '../../centre/conversation.ts'
@@ -104,15 +109,17 @@ function reply(answer: unknown): Response {
   return new Response(body, { headers: { 'Content-Type': 'application/json' } })
 }
 
+const actions = Object.keys(omniHttpRoutes) as (keyof OmniHttpActions)[]
+
 /** A list that is empty or absent names all. */
 const someOf = z.array(text).optional()
 
 export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<string, WebHandler> {
-  type JsonActions = Omit<OmniHttpActions, 'POST files' | 'GET files'>
+  type JsonActions = Omit<OmniHttpActions, 'upload_file' | 'download_file'>
   const answers: {
     [Action in keyof JsonActions]: (asked: Asked) => JsonActions[Action][1] | Promise<JsonActions[Action][1]>
   } = {
-    'POST closed': ({ fields, agentId, isSupervisor }) => {
+    get_closed_conversations: ({ fields, agentId, isSupervisor }) => {
       const filter = closedRequest.parse(fields)
       const { queues = [], offset = 0, page_size: pageSize = 50 } = filter
       if (!isSupervisor && queues.some((id) => !centre.isMember(agentId, id)))
@@ -123,25 +130,25 @@ export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<st
         .toReversed()
       return { rows: rows.slice(offset, offset + pageSize), total: rows.length }
     },
-    'POST statistics/agents': ({ fields }) => {
+    get_agents_daily_stats: ({ fields }) => {
       const { agents = [] } = z.object({ agents: someOf }).parse(fields)
       return Object.fromEntries(agents.map((id) => [id, agentStatistics(centre, id)]))
     },
-    'POST statistics/queues': ({ fields }) => {
+    get_queues_daily_stats: ({ fields }) => {
       const { queues = [] } = z.object({ queues: someOf }).parse(fields)
       return Object.fromEntries(queues.map((id) => [id, queueStatistics(centre, id)]))
     },
-    'GET statistics/mine': ({ agentId }) => agentStatistics(centre, agentId),
-    'GET recording': async ({ fields }) => ({
+    get_my_performance_stats: ({ agentId }) => agentStatistics(centre, agentId),
+    get_recording: async ({ fields }) => ({
       content: await recordingOf(centre, z.object({ id: text }).parse(fields).id),
     }),
-    'GET templates': () => centre.templates.list(),
-    'POST templates': ({ fields, isSupervisor }) => {
+    get_wa_templates: () => centre.templates.list(),
+    create_wa_template: ({ fields, isSupervisor }) => {
       if (!isSupervisor) throw new Refusal(403, 'Only supervisors write templates')
       const { name, language, payload } = templateRequest.parse(fields)
       return centre.templates.create({ name, language, text: payload.text })
     },
-    'DELETE templates': ({ fields, isSupervisor }) => {
+    delete_wa_template: ({ fields, isSupervisor }) => {
       if (!isSupervisor) throw new Refusal(403, 'Only supervisors delete templates')
       const deleted = centre.templates.delete(z.object({ name: text }).parse(fields).name)
       const { name, endpoints } = deleted
@@ -173,16 +180,16 @@ export function restOf({ centre, toRefuse }: Pbx, tokens: OmniTokens): Record<st
       const { person, isSupervisor = false } = tokens.find(token) ?? {}
       const agent = person && centre.agents.of(person)
       if (!agent) return new Response('Not signed in', { status: 401 })
-      const path = pathname.slice(OMNI_HTTP_PATH.length)
-      if (path === 'files') return serveFile(request, query)
+      const route = `${request.method} ${pathname.slice(OMNI_HTTP_PATH.length)}`
+      const action = actions.find((name) => omniHttpRoutes[name] === route)
+      if (!action) return new Response('Not found', { status: 404 })
+      if (action === 'upload_file' || action === 'download_file') return serveFile(request, query)
 
-      const action = `${request.method} ${path}`
-      if (!Object.hasOwn(answers, action)) return new Response('Not found', { status: 404 })
       if (toRefuse.delete(action)) return new Response('Refused', { status: 500 })
       if (centre.settings.isSlow) await wait(SLOWNESS_MS, undefined, { ref: false })
       try {
         const fields: unknown = request.method === 'GET' ? Object.fromEntries(query) : await request.json()
-        const answer = answers[action as keyof JsonActions]
+        const answer = answers[action]
         return reply(await answer({ fields, agentId: agent.id, isSupervisor }))
       } catch (error) {
         return refuse(error)

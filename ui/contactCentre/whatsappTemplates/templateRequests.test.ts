@@ -19,7 +19,7 @@ test.each<[string, number[], boolean]>([
   const draft = { title: 'service_due ', language: 'en', message: 'Station {{1}} is due' }
   useWhatsAppTemplatesStore().saveDraft(draft, { 1: '12' })
   expect(await submitTemplate()).toBe(isTaken)
-  expect(fetchFromService).toHaveBeenCalledWith('POST templates', {
+  expect(fetchFromService).toHaveBeenCalledWith('create_wa_template', {
     name: 'service_due',
     language: 'en',
     payload: { text: draft.message, example_args: ['12'] },
@@ -34,9 +34,9 @@ test('a colleague has saved one of the same title meanwhile, and one number canâ
     Promise.resolve(
       ['+1', '+2'].map((endpointId) => ({
         endpointId,
-        apiResponseStatus: action === 'POST templates' ? 400 : 200,
+        apiResponseStatus: action === 'create_wa_template' ? 400 : 200,
         statusInfo:
-          action === 'GET templates' && endpointId === '+1'
+          action === 'get_wa_templates' && endpointId === '+1'
             ? [{ templateName: 'service_due', languageInfo: [{ text, language: 'en', status }] }]
             : [],
       })) as never,

@@ -29,7 +29,7 @@ export async function loadTemplates(): Promise<boolean> {
   const omni = useOmniStore()
   await until(() => omni.isLoggedIn || omni.isRefused).toBe(true)
   try {
-    useWhatsAppTemplatesStore().setEndpoints(await fetchFromService('GET templates', {}))
+    useWhatsAppTemplatesStore().setEndpoints(await fetchFromService('get_wa_templates', {}))
     return true
   } catch (error) {
     tellFailure('cc.whatsapp-templates.fetch-error', error)
@@ -51,7 +51,7 @@ export async function deleteTemplate(name: string): Promise<void> {
     if (templates.deletingTemplateNames.size === 0) toast.dismiss(notice)
   }
   try {
-    const { endpoints, failedEndpoints } = await fetchFromService('DELETE templates', { name })
+    const { endpoints, failedEndpoints } = await fetchFromService('delete_wa_template', { name })
     finish()
     templates.removeTemplate({ name, endpoints })
     tellOf('success', 'cc.whatsapp-templates.delete-success', endpoints)
@@ -67,7 +67,7 @@ async function findNamesakes(name: string, language: string): Promise<(endpointI
   const templates = useWhatsAppTemplatesStore()
   try {
     // A colleague may have saved theirs since they were listed here.
-    templates.setEndpoints(await fetchFromService('GET templates', {}))
+    templates.setEndpoints(await fetchFromService('get_wa_templates', {}))
   } catch (error) {
     logger.omni.warn('Nobody tells why a template was refused', { error: String(error) })
   }
@@ -82,7 +82,7 @@ export async function submitTemplate(): Promise<boolean> {
   const name = draft.title.trim()
   const notice = toast.info(t('cc.whatsapp-templates.creating-template'), { timeout: Infinity })
   try {
-    const endpoints = await fetchFromService('POST templates', {
+    const endpoints = await fetchFromService('create_wa_template', {
       name,
       language,
       payload: { text, example_args: valuesInOrder(text, exampleValues) },

@@ -95,7 +95,7 @@ export function useClosedPage(isReady: Readonly<Ref<boolean>>) {
     const wanted = JSON.stringify({ ...request, offset: 0 })
     try {
       const inTime = AbortSignal.any([signal, AbortSignal.timeout(ANSWER_MS)])
-      const page = await fetchFromService('POST closed', request, inTime)
+      const page = await fetchFromService('get_closed_conversations', request, inTime)
       if (signal.aborted) return
       rows.value = page.rows.map((row) => ({ ...row, id: row.conversationId }))
       total.value = page.total

@@ -1,7 +1,12 @@
 // Text on its way into HTML, and back.
 
 const entities: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
-const characters = new Map(Object.entries(entities).map(([character, entity]) => [entity, character]))
+/** Some servers escape apostrophes, too, and write quotation marks by their number. */
+const characters = new Map([
+  ...Object.entries(entities).map(([character, entity]) => [entity, character] as const),
+  ...['&#39;', '&#x27;', '&apos;'].map((entity) => [entity, "'"] as const),
+  ['&#34;', '"'],
+])
 
 const replaceTag = (character: string): string => entities[character] ?? character
 
@@ -11,7 +16,7 @@ export const escapeText = (text: string): string => text.replaceAll(/[&<>"]/g, r
 export const decodeTags = (text: string): string =>
   // Looking is quicker than replacing: few of the thousands of texts in a login have any.
   text.includes('&')
-    ? text.replaceAll(/&(?:amp|lt|gt|quot);/g, (entity) => characters.get(entity) ?? entity)
+    ? text.replaceAll(/&(?:amp|lt|gt|quot|apos|#39|#x27|#34);/g, (entity) => characters.get(entity) ?? entity)
     : text
 
 /** With its lines, and with what it is indented by. */

@@ -293,17 +293,19 @@ const endpoint: FormOf<WhatsAppTemplateEndpoint> = {
   },
 }
 
-export type JsonAction = Exclude<keyof OmniHttpActions, 'POST files' | 'GET files'>
+export type JsonAction = Exclude<keyof OmniHttpActions, 'upload_file' | 'download_file'>
 
 const httpForms: Record<JsonAction, Form> = {
-  'POST closed': { records: { answer: { numbers: ['total'], lists: { rows: closedConversation } } } },
-  'POST statistics/agents': { records: { answer: { each: dayOfAgent } } },
-  'POST statistics/queues': { records: { answer: { each: dayOfQueue } } },
-  'GET statistics/mine': { records: { answer: dayOfAgent } },
-  'GET recording': { records: { answer: { maybeTexts: ['content'] } } },
-  'GET templates': { lists: { answer: endpoint } },
-  'POST templates': { lists: { answer: endpoint } },
-  'DELETE templates': { records: { answer: { textLists: ['endpoints', 'failedEndpoints'] } } },
+  get_closed_conversations: {
+    records: { answer: { numbers: ['total'], lists: { rows: closedConversation } } },
+  },
+  get_agents_daily_stats: { records: { answer: { each: dayOfAgent } } },
+  get_queues_daily_stats: { records: { answer: { each: dayOfQueue } } },
+  get_my_performance_stats: { records: { answer: dayOfAgent } },
+  get_recording: { records: { answer: { maybeTexts: ['content'] } } },
+  get_wa_templates: { lists: { answer: endpoint } },
+  create_wa_template: { lists: { answer: endpoint } },
+  delete_wa_template: { records: { answer: { textLists: ['endpoints', 'failedEndpoints'] } } },
 }
 
 /** Fails for what is no answer to the request. */

@@ -17,7 +17,7 @@ const template = { text: 'Hi', language: 'en', status: 'approved' }
 
 test.each([
   [
-    'GET statistics/mine',
+    'get_my_performance_stats',
     { carried_over: '2', conversations_per_queue: { queue_id: 501, number_of_conversations: '3' } },
     {
       carriedOver: 2,
@@ -25,17 +25,17 @@ test.each([
       conversationsPerChannel: [],
     },
   ],
-  ['POST statistics/queues', { live_chat: { avg_wait_time: 9 } }, { live_chat: { avgWaitTime: 9 } }],
-  ['POST statistics/queues', [], {}],
+  ['get_queues_daily_stats', { live_chat: { avg_wait_time: 9 } }, { live_chat: { avgWaitTime: 9 } }],
+  ['get_queues_daily_stats', [], {}],
   [
-    'POST closed',
+    'get_closed_conversations',
     { rows: { conversation_id: 7, channel: 'sms', date_time: '5', has_recording: 1 }, total: '1' },
     { rows: [{ conversationId: '7', channel: 'sms', dateTime: 5, hasRecording: true }], total: 1 },
   ],
-  ['POST closed', { rows: null, total: 0 }, { rows: [], total: 0 }],
-  ['GET templates', null, []],
+  ['get_closed_conversations', { rows: null, total: 0 }, { rows: [], total: 0 }],
+  ['get_wa_templates', null, []],
   [
-    'GET templates',
+    'get_wa_templates',
     [
       {
         endpointId: 49301,
@@ -52,7 +52,7 @@ test.each([
     ],
   ],
   [
-    'DELETE templates',
+    'delete_wa_template',
     { name: 'due', endpoints: '49301' },
     { name: 'due', endpoints: ['49301'], failedEndpoints: [] },
   ],
@@ -63,12 +63,12 @@ test.each([
 
 test('what is no answer fails', async () => {
   answer.mockResolvedValue(new Response('<h1>Come back later</h1>'))
-  await expect(fetchFromService('POST closed', {})).rejects.toThrow('POST closed')
+  await expect(fetchFromService('get_closed_conversations', {})).rejects.toThrow('get_closed_conversations')
 })
 
 test('every request says that it is JSON, whatever a file is', async () => {
   answer.mockResolvedValue(Response.json({ content: '' }))
-  await fetchFromService('GET recording', { id: '7' })
+  await fetchFromService('get_recording', { id: '7' })
   expect(answer.mock.lastCall?.[1]?.headers).toMatchObject({ 'Content-Type': 'application/json' })
   const stored = { id: 'f', name: 'plan.png', mimeType: 'image/png', size: '3' }
   vi.mocked(requestFile).mockResolvedValue(new Blob([JSON.stringify(stored)]))

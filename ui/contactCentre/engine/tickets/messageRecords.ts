@@ -39,7 +39,7 @@ export const fileRecordOf = ({
   duration = 0,
 }: FileAttachment): OmniFileRecord => ({
   id,
-  type: type as OmniFileRecord['type'],
+  type,
   mime_type: mimeType,
   name,
   size,
