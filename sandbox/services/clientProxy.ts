@@ -1,6 +1,7 @@
 // The client proxy: takes the frames of its clients and finds the service that answers.
 import { z } from 'zod'
 import { AccountActions } from '#ui/session/account.wire.ts'
+import { CallList } from '#ui/session/calls.wire.ts'
 import {
   CVPROXY_PATH,
   ProxyErrorType,
@@ -27,9 +28,7 @@ const combinedRequest = z.object({
 const UNASKED = [
   PresenceFrames.LIST,
   'phones',
-  'conferences',
-  'calls',
-  'parked_calls',
+  ...Object.values(CallList),
   AccountActions.CLIENTS,
   VoicemailActions.LISTS,
 ]

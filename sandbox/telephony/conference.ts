@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto'
 import {
   BgJobState,
   CallCtype,
+  CallNews,
   type AsyncReport,
   type ConferenceEvent,
   type ConferenceRecord,
@@ -44,7 +45,7 @@ export class Conference implements Place {
     this.number = number
     this.name = name
     exchange.conferences.set(number, this)
-    this.#tell({ type: 'event', event: 'event_conf_started', ...this.record })
+    this.#tell({ type: 'event', event: CallNews.CONFERENCE_STARTED, ...this.record })
   }
 
   get record(): ConferenceRecord {
@@ -72,7 +73,7 @@ export class Conference implements Place {
     leg.place = this
     this.members.set(leg, { isMuted: false, meter: new TalkingMeter() })
     const { number: num, name: memberName } = leg.party
-    this.#tell({ ...this.#about(leg), event: 'event_conf_join', number, num, name: memberName })
+    this.#tell({ ...this.#about(leg), event: CallNews.MEMBER_JOINED, number, num, name: memberName })
     Object.assign(leg.record, {
       confid: uid,
       dynamic_conf: this.#dynamic,
@@ -83,7 +84,7 @@ export class Conference implements Place {
     leg.report('event_call_updated')
     // The lists of members don't say who is muted.
     for (const [other, { isMuted }] of this.members)
-      if (isMuted) leg.tell({ ...this.#about(other), event: 'event_conf_mute', mute: 1 })
+      if (isMuted) leg.tell({ ...this.#about(other), event: CallNews.MEMBER_MUTED, mute: 1 })
   }
 
   /** Calls a number in, and reports how that goes. */
@@ -119,7 +120,7 @@ export class Conference implements Place {
     const member = this.members.get(leg)
     if (!member) return
     member.isMuted = isMuted
-    this.#tell({ ...this.#about(leg), event: 'event_conf_mute', mute: isMuted ? 1 : 0 })
+    this.#tell({ ...this.#about(leg), event: CallNews.MEMBER_MUTED, mute: isMuted ? 1 : 0 })
   }
 
   heardBy(leg: Leg): Leg[] {
@@ -129,12 +130,16 @@ export class Conference implements Place {
   listen(leg: Leg): void {
     const { isMuted, meter } = this.members.get(leg) ?? {}
     if (!meter?.follow(leg.sound, !isMuted && !leg.phone?.isHolding)) return
-    this.#tell({ ...this.#about(leg), event: 'event_conf_talking', talking: meter.isTalking ? 'on' : 'off' })
+    this.#tell({
+      ...this.#about(leg),
+      event: CallNews.MEMBER_TALKING,
+      talking: meter.isTalking ? 'on' : 'off',
+    })
   }
 
   left(leg: Leg): void {
     this.members.delete(leg)
-    this.#tell({ ...this.#about(leg), event: 'event_conf_leave' })
+    this.#tell({ ...this.#about(leg), event: CallNews.MEMBER_LEFT })
     clearTimeout(this.#lingering)
     if (this.members.size === 0) this.#finish()
     else this.#lingering = setTimeout(() => this.#sendHome(), LINGERING_MS).unref()
@@ -149,7 +154,7 @@ export class Conference implements Place {
   #finish(): void {
     for (const callOff of this.jobs.values()) callOff()
     this.#exchange.conferences.delete(this.number)
-    this.#tell({ type: 'event', event: 'event_conf_finished', uid: this.uid })
+    this.#tell({ type: 'event', event: CallNews.CONFERENCE_FINISHED, uid: this.uid })
   }
 
   #about(leg: Leg) {

@@ -1,5 +1,5 @@
 // Calls that wait in a slot of a parking lot until somebody dials it.
-import type { ParkedCallEvent, ParkedCallRecord } from '#ui/session/calls.wire.ts'
+import { CallNews, type ParkedCallEvent, type ParkedCallRecord } from '#ui/session/calls.wire.ts'
 import type { ParkingLotRecord } from '#ui/session/configuration.wire.ts'
 import type { Party } from '../company/outsiders.ts'
 import { bridge } from './bridge.ts'
@@ -32,12 +32,12 @@ export function park(exchange: Exchange, leg: Leg, parker: Party, lot: ParkingLo
   leg.place = {
     left() {
       exchange.parked.delete(slot)
-      tell('event_call_unparked')
+      tell(CallNews.UNPARKED)
     },
   }
   leg.connect()
   exchange.parked.set(slot, { leg, record })
-  tell('event_call_parked')
+  tell(CallNews.PARKED)
   return true
 }
 

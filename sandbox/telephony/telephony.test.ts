@@ -236,10 +236,10 @@ test('a call reaches the softphone of somebody who signs in while it rings', asy
 
 test('a call moves to the desk phone and back', async () => {
   const { nora, tomasz, placed, call_id } = await twoInACall()
-  nora.client.send({ action: 'switch_device', call_id, device: 1 })
+  nora.client.send({ action: 'switch_device', call_id, device: '1' })
   expect(await nora.client.next('event_call_connected')).not.toHaveProperty('sip_call_id')
   await hasEnded(placed)
-  nora.client.send({ action: 'switch_device', call_id, device: 0 })
+  nora.client.send({ action: 'switch_device', call_id, device: '0' })
   const back = await nora.answer()
   expect(await nora.client.next('event_call_connected')).toMatchObject({ sip_call_id: back.request.callId })
   await tomasz.hears('nora')

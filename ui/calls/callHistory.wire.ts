@@ -1,4 +1,5 @@
 // The call history that the PBX keeps for each user.
+import type { CallField, CallNews } from '#ui/session/calls.wire.ts'
 import type { ProxyEvent, ProxyReply, ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 
 export const CallDirection = { INCOMING: 0, OUTGOING: 1, MISSED: 2 } as const
@@ -70,11 +71,11 @@ export interface ClearCallHistoryRequest extends ProxyRequest {
 
 /** A call of the user has ended, on whichever device. */
 export interface CallHistoryEvent extends ProxyEvent {
-  event: 'event_call_history'
-  call: CallRecord
+  event: typeof CallNews.HISTORY
+  [CallField.ENTRY]: CallRecord
 }
 
 export interface MissedCallsEvent extends ProxyEvent {
-  event: 'event_missed_calls_count'
+  event: typeof CallNews.MISSED_CALLS
   missed_calls_count: number
 }

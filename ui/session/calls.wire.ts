@@ -4,6 +4,54 @@ import type { ProxyEvent, ProxyReply, ProxyRequest } from './cvproxy.wire.ts'
 /** Where softphones speak SIP on the PBX's host. */
 export const SIP_PATH = '/wsrtc'
 
+/** Nobody has told the names from here to `CallField`: a PBX may call these differently. All others are settled. */
+export const CallAction = {
+  HANG_UP: 'hangup',
+  TRANSFER_BLIND: 'transfer_blind',
+  TRANSFER_ATTENDED: 'transfer_attended',
+  TRANSFER_ATTENDED_CANCEL: 'transfer_attended_cancel',
+  TRANSFER_ATTENDED_COMPLETE: 'transfer_attended_complete',
+  SWITCH_DEVICE: 'switch_device',
+  SEND_DTMF: 'send_dtmf',
+  KICK_MEMBER: 'conf_kick',
+  MUTE_MEMBER: 'conf_mute',
+  CANCEL_JOB: 'cancel_bg_job',
+  GET_METADATA: 'cmd_get_call_metadata',
+  UPDATE_SUBJECT: 'cmd_update_call_subject',
+  UPDATE_NOTES: 'cmd_update_call_notes',
+} as const
+
+/** The lists that come unasked after a sign-in. */
+export const CallList = { CONFERENCES: 'conferences', CALLS: 'calls', PARKED: 'parked_calls' } as const
+
+export const CallNews = {
+  STATE: 'event_call_state',
+  RECORDING: 'event_call_recording',
+  DTMF: 'event_call_dtmf',
+  PARKED: 'event_call_parked',
+  UNPARKED: 'event_call_unparked',
+  CONFERENCE_STARTED: 'event_conf_started',
+  CONFERENCE_FINISHED: 'event_conf_finished',
+  MEMBER_JOINED: 'event_conf_join',
+  MEMBER_LEFT: 'event_conf_leave',
+  MEMBER_MUTED: 'event_conf_mute',
+  MEMBER_TALKING: 'event_conf_talking',
+  HISTORY: 'event_call_history',
+  MISSED_CALLS: 'event_missed_calls_count',
+} as const
+
+export const CallField = {
+  /** The key that was pressed. */
+  DIGIT: 'digit',
+  /** The conference whose member is muted or removed. */
+  CONFERENCE: 'conf_id',
+  MUTED: 'muted',
+  /** 1 when the PBX has taken a subject, notes or a disposition. */
+  RESULT: 'result',
+  /** The new entry of the history. */
+  ENTRY: 'call',
+} as const
+
 export const CallState = { RINGING: 1, DIALING: 2, CONNECTED: 3, WRAP_UP: 4 } as const
 export type CallState = (typeof CallState)[keyof typeof CallState]
 
@@ -80,23 +128,23 @@ export interface CallEvent extends ProxyEvent, CallRecord {
 
 /** 0 not recorded, 1 recorded, 2 paused. */
 export interface CallRecordingEvent extends ProxyEvent {
-  event: 'event_call_recording'
+  event: typeof CallNews.RECORDING
   uid: string
   state: number
 }
 
 /** A queue call has ended for the caller and stays with the agent, for the wrap-up. No "finished" follows. */
 export interface CallStateEvent extends ProxyEvent {
-  event: 'event_call_state'
+  event: typeof CallNews.STATE
   uid: string
   callState: CallState
 }
 
 /** The other party has pressed a key. */
 export interface CallDtmfEvent extends ProxyEvent {
-  event: 'event_call_dtmf'
+  event: typeof CallNews.DTMF
   uid: string
-  digit: string
+  [CallField.DIGIT]: string
 }
 
 export interface ParkedCallRecord {
@@ -113,12 +161,12 @@ export interface ParkedCallRecord {
 
 /** All parked calls of the PBX; comes unasked among the replies to "init". */
 export interface ParkedCallsReply extends ProxyReply {
-  action: 'parked_calls'
+  action: typeof CallList.PARKED
   calls: ParkedCallRecord[]
 }
 
 export interface ParkedCallEvent extends ProxyEvent, ParkedCallRecord {
-  event: 'event_call_parked' | 'event_call_unparked'
+  event: typeof CallNews.PARKED | typeof CallNews.UNPARKED
 }
 
 /** The rooms, those in use with their members. */
@@ -129,16 +177,16 @@ export interface RoomsReply extends ProxyReply {
 
 /** The conferences that run; comes unasked among the replies to "init". */
 export interface ConferencesReply extends ProxyReply {
-  action: 'conferences'
+  action: typeof CallList.CONFERENCES
   conferences: ConferenceRecord[]
 }
 
 interface ConferenceStartedEvent extends ProxyEvent, ConferenceRecord {
-  event: 'event_conf_started'
+  event: typeof CallNews.CONFERENCE_STARTED
 }
 
 interface ConferenceFinishedEvent extends ProxyEvent {
-  event: 'event_conf_finished'
+  event: typeof CallNews.CONFERENCE_FINISHED
   uid: string
 }
 
@@ -149,7 +197,7 @@ interface ConferenceMemberEvent extends ProxyEvent {
 }
 
 export interface ConferenceJoinEvent extends ConferenceMemberEvent {
-  event: 'event_conf_join'
+  event: typeof CallNews.MEMBER_JOINED
   /** The conference's number. */
   number: string
   /** The member's number and name. */
@@ -158,16 +206,16 @@ export interface ConferenceJoinEvent extends ConferenceMemberEvent {
 }
 
 interface ConferenceLeaveEvent extends ConferenceMemberEvent {
-  event: 'event_conf_leave'
+  event: typeof CallNews.MEMBER_LEFT
 }
 
 export interface ConferenceMuteEvent extends ConferenceMemberEvent {
-  event: 'event_conf_mute'
+  event: typeof CallNews.MEMBER_MUTED
   mute: 0 | 1
 }
 
 export interface ConferenceTalkingEvent extends ConferenceMemberEvent {
-  event: 'event_conf_talking'
+  event: typeof CallNews.MEMBER_TALKING
   talking: 'on' | 'off'
 }
 
@@ -181,7 +229,7 @@ export type ConferenceEvent =
 
 /** The user's calls in progress; comes unasked among the replies to "init". */
 export interface CallsReply extends ProxyReply {
-  action: 'calls'
+  action: typeof CallList.CALLS
   calls: CallRecord[]
   conferences: ConferenceRecord[]
 }
@@ -228,25 +276,38 @@ export interface StartConferenceRequest extends ProxyRequest {
 /** Requests about one running call. */
 export type CallControlRequest = ProxyRequest &
   (
-    | { action: 'hangup'; call_id: string }
+    | { action: typeof CallAction.HANG_UP; call_id: string }
     | { action: 'park'; call_id: string; parkinglot?: string }
-    | { action: 'transfer_blind' | 'transfer_attended'; call_id: string; number: string }
-    | { action: 'transfer_attended_cancel' | 'transfer_attended_complete'; call_id: string }
+    | {
+        action: typeof CallAction.TRANSFER_BLIND | typeof CallAction.TRANSFER_ATTENDED
+        call_id: string
+        number: string
+      }
+    | {
+        action: typeof CallAction.TRANSFER_ATTENDED_CANCEL | typeof CallAction.TRANSFER_ATTENDED_COMPLETE
+        call_id: string
+      }
     | {
         action: 'cmd_record_stop' | 'cmd_record_start' | 'cmd_record_pause' | 'cmd_record_resume'
         call_id: string
       }
-    | { action: 'send_dtmf'; call_id: string; digit: string }
+    | { action: typeof CallAction.SEND_DTMF; call_id: string; [CallField.DIGIT]: string }
     | { action: 'add_into_call'; call_id: string; numbers: string[] }
-    | { action: 'switch_device'; call_id: string; device?: Device; number?: string }
+    | { action: typeof CallAction.SWITCH_DEVICE; call_id: string; device: `${Device}` }
+    | { action: typeof CallAction.SWITCH_DEVICE; call_id: string; number: string }
     | { action: 'cmd_native_transfer'; call_id: string; number: string }
   )
 
 export type ConferenceControlRequest = ProxyRequest &
   (
-    | { action: 'conf_kick'; conf_id: string; call_id: string }
-    | { action: 'conf_mute'; conf_id: string; call_id: string; muted: boolean }
-    | { action: 'cancel_bg_job'; id: string }
+    | { action: typeof CallAction.KICK_MEMBER; [CallField.CONFERENCE]: string; call_id: string }
+    | {
+        action: typeof CallAction.MUTE_MEMBER
+        [CallField.CONFERENCE]: string
+        call_id: string
+        [CallField.MUTED]: boolean
+      }
+    | { action: typeof CallAction.CANCEL_JOB; id: string }
   )
 
 /** How far a request has come that the PBX works on in the background. */
@@ -265,17 +326,16 @@ export interface AsyncReport extends ProxyReply {
 
 /** What users and colleagues write to a call after it. */
 export interface CallMetadataReply extends ProxyReply {
-  action: 'cmd_get_call_metadata'
+  action: typeof CallAction.GET_METADATA
   metadata: { notes?: string; subject?: string }
 }
 
-/** 1 when the PBX has taken what was sent. */
 export interface ResultReply extends ProxyReply {
-  result: number
+  [CallField.RESULT]: number
 }
 
 export interface CallMetadataRequest extends ProxyRequest {
-  action: 'cmd_get_call_metadata' | 'cmd_update_call_subject' | 'cmd_update_call_notes'
+  action: typeof CallAction.GET_METADATA | typeof CallAction.UPDATE_SUBJECT | typeof CallAction.UPDATE_NOTES
   cdr_uid: string
   subject?: string
   notes?: string

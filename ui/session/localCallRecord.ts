@@ -37,12 +37,13 @@ function describeCall(call: CallRecord): CallHistoryItem {
     : undefined
   const live = engine('callManager').callSessions.find((held) => held.call.uid === call.uid)
   const { REGULAR, STATIC_CONF, DYNAMIC_CONF } = CallHistoryCallType
+  const started = call.time || Math.floor(serverNow() / 1000)
   return new CallHistoryItem({
     id: call.uid,
     remoteNumber: conference?.number ?? live?.call.connectedNum ?? call.connectedNum,
     remoteName: call.connectedName,
-    duration: Math.max(0, serverNow() / 1000 - call.time),
-    timestamp: call.time,
+    duration: Math.max(0, serverNow() / 1000 - started),
+    timestamp: started,
     direction: directionOf(call),
     type: !conference ? REGULAR : conference.dynamic_conf ? DYNAMIC_CONF : STATIC_CONF,
   })

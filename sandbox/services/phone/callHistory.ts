@@ -8,6 +8,7 @@ import {
   type CallRecord,
   type MissedCallsEvent,
 } from '#ui/calls/callHistory.wire.ts'
+import { CallField, CallNews } from '#ui/session/calls.wire.ts'
 import type { Person } from '../../company/company.ts'
 import { contactInfoOf } from '../../company/outsiders.ts'
 import { usualCalls } from '../../company/usualCalls.ts'
@@ -51,7 +52,7 @@ export function callHistory(pbx: Pbx): Service {
     historyOf(person).missed = missed
     const event: MissedCallsEvent = {
       type: 'event',
-      event: 'event_missed_calls_count',
+      event: CallNews.MISSED_CALLS,
       missed_calls_count: missed,
     }
     pbx.clients.tell(event, person)
@@ -66,14 +67,11 @@ export function callHistory(pbx: Pbx): Service {
     // Without this feature each client keeps a history of its own.
     if (!settingsOf(pbx).features.CVP_CALL_HISTORY_SYNC) return
     const history = historyOf(person)
-    const event: CallHistoryEvent = {
-      type: 'event',
-      event: 'event_call_history',
-      call: toEntry(leg, (number) => contactOf(person, number)),
-    }
-    history.calls.unshift({ call: event.call, ended: nowSeconds() })
+    const call = toEntry(leg, (number) => contactOf(person, number))
+    const event: CallHistoryEvent = { type: 'event', event: CallNews.HISTORY, [CallField.ENTRY]: call }
+    history.calls.unshift({ call, ended: nowSeconds() })
     pbx.clients.tell(event, person)
-    if (event.call.direction === CallDirection.MISSED) setMissed(person, history.missed + 1)
+    if (call.direction === CallDirection.MISSED) setMissed(person, history.missed + 1)
   })
 
   return {

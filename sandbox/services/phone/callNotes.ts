@@ -1,6 +1,6 @@
 // What users and colleagues write to a call: its subject and its notes.
 import { z } from 'zod'
-import type { CallMetadataReply, ResultReply } from '#ui/session/calls.wire.ts'
+import { CallAction, CallField, type CallMetadataReply, type ResultReply } from '#ui/session/calls.wire.ts'
 import type { Pbx } from '../../pbx.ts'
 import type { Answer, Service } from '../service.ts'
 
@@ -12,19 +12,19 @@ export function callNotes(pbx: Pbx): Service {
   const { callNotes: written } = pbx.centre
   const write = (uid: string, change: CallMetadataReply['metadata']): Answer<ResultReply> => {
     written.set(uid, { ...written.get(uid), ...change })
-    return { result: 1 }
+    return { [CallField.RESULT]: 1 }
   }
 
   return {
     requests: {
-      cmd_get_call_metadata: (request): Answer<CallMetadataReply> => ({
+      [CallAction.GET_METADATA]: (request): Answer<CallMetadataReply> => ({
         metadata: written.get(readRequest.parse(request).cdr_uid) ?? {},
       }),
-      cmd_update_call_subject: (request) => {
+      [CallAction.UPDATE_SUBJECT]: (request) => {
         const { cdr_uid, subject } = subjectRequest.parse(request)
         return write(cdr_uid, { subject })
       },
-      cmd_update_call_notes: (request) => {
+      [CallAction.UPDATE_NOTES]: (request) => {
         const { cdr_uid, notes } = notesRequest.parse(request)
         return write(cdr_uid, { notes })
       },

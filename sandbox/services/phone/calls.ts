@@ -3,6 +3,10 @@ import { z } from 'zod'
 import { AccountEvents, type PhoneEvent } from '#ui/session/account.wire.ts'
 import {
   BgJobState,
+  CallAction,
+  CallField,
+  CallList,
+  CallNews,
   Device,
   SIP_PATH,
   type AsyncReport,
@@ -47,8 +51,8 @@ const callRequest = z.object({
 const controlRequest = z.object({ call_id: z.string() })
 const transferRequest = z.object({ number: dialledNumber })
 const parkRequest = z.object({ parkinglot: z.string().optional() })
-const keyRequest = z.object({ digit: z.string().regex(/^[\d*#]$/) })
-const switchRequest = z.object({ device: z.number().optional() })
+const keyRequest = z.object({ [CallField.DIGIT]: z.string().regex(/^[\d*#]$/) })
+const switchRequest = z.object({ device: z.string().transform(Number).optional() })
 
 /** The call that a request names, if it is the user's own. */
 export function findOwnCall({ exchange }: Pbx, request: ProxyRequest, { signIn }: SignedInClient): Leg {
@@ -103,7 +107,7 @@ export function calls(pbx: Pbx): Service {
   const setRecording = (state: number) =>
     withOwnCall((leg) => {
       leg.record.callrecord = state
-      leg.tell({ type: 'event', event: 'event_call_recording', uid: leg.uid, state })
+      leg.tell({ type: 'event', event: CallNews.RECORDING, uid: leg.uid, state })
     })
 
   const call = (request: ProxyRequest, client: SignedInClient): undefined => {
@@ -130,11 +134,11 @@ export function calls(pbx: Pbx): Service {
   return {
     sockets: { [SIP_PATH]: (line) => serveSoftphone(pbx, line) },
     requests: {
-      calls: (_, { signIn }): Answer<CallsReply> => ({
+      [CallList.CALLS]: (_, { signIn }): Answer<CallsReply> => ({
         calls: exchange.legsOf(signIn.person).map(({ record }) => record),
         conferences: [...exchange.conferences.values()].map(({ record }) => record),
       }),
-      parked_calls: (): Answer<ParkedCallsReply> => ({
+      [CallList.PARKED]: (): Answer<ParkedCallsReply> => ({
         calls: [...exchange.parked.values()].map(({ record }) => record),
       }),
       phones: (_, client) => {
@@ -142,12 +146,14 @@ export function calls(pbx: Pbx): Service {
         return undefined
       },
       call,
-      hangup: withOwnCall((leg) => leg.end()),
-      send_dtmf: withOwnCall((leg, request) => leg.press(keyRequest.parse(request).digit)),
-      transfer_blind: withOwnCall((leg, request) =>
+      [CallAction.HANG_UP]: withOwnCall((leg) => leg.end()),
+      [CallAction.SEND_DTMF]: withOwnCall((leg, request) =>
+        leg.press(keyRequest.parse(request)[CallField.DIGIT]),
+      ),
+      [CallAction.TRANSFER_BLIND]: withOwnCall((leg, request) =>
         transferBlind(exchange, otherPartyOf(leg), transferRequest.parse(request).number),
       ),
-      transfer_attended: withOwnCall((leg, request, client) => {
+      [CallAction.TRANSFER_ATTENDED]: withOwnCall((leg, request, client) => {
         const { number } = transferRequest.parse(request)
         if (!leg.isConnected) throw new Refusal(CallError.NOT_NOW, 'The call is not connected')
         consult(exchange, leg, otherPartyOf(leg), number, ({ text }) =>
@@ -155,8 +161,8 @@ export function calls(pbx: Pbx): Service {
         )
       }),
       // The target may have ended it a moment ago.
-      transfer_attended_cancel: withOwnCall((leg) => leg.consultation?.cancel()),
-      transfer_attended_complete: withOwnCall((leg) => {
+      [CallAction.TRANSFER_ATTENDED_CANCEL]: withOwnCall((leg) => leg.consultation?.cancel()),
+      [CallAction.TRANSFER_ATTENDED_COMPLETE]: withOwnCall((leg) => {
         if (!leg.consultation) throw new Refusal(CallError.NOT_NOW, 'The call is not being transferred')
         leg.end()
       }),
@@ -175,7 +181,7 @@ export function calls(pbx: Pbx): Service {
         if (!lot || !park(exchange, otherPartyOf(leg), partyOf(signIn.person), lot))
           throw new Refusal(CallError.NO_FREE_SLOT, 'No free slot in that lot')
       }),
-      switch_device: withOwnCall((leg, request, { signIn: { person } }) => {
+      [CallAction.SWITCH_DEVICE]: withOwnCall((leg, request, { signIn: { person } }) => {
         const choice = switchRequest.parse(request)
         if (!leg.isConnected) throw new Refusal(CallError.NOT_NOW, 'The call is not connected')
         if (!hasPhone(exchange, person, choice))

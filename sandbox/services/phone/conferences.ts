@@ -1,6 +1,12 @@
 // What clients ask about conferences: the rooms, to start or join one, to bring people in, to mute or remove them.
 import { z } from 'zod'
-import type { ConferencesReply, RoomsReply } from '#ui/session/calls.wire.ts'
+import {
+  CallAction,
+  CallField,
+  CallList,
+  type ConferencesReply,
+  type RoomsReply,
+} from '#ui/session/calls.wire.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import type { SignedInClient } from '../../client.ts'
 import { rooms } from '../../company/numberPlan.ts'
@@ -35,8 +41,8 @@ const startRequest = addRequest.extend({
   'dynamic-meetme': z.literal(1).optional(),
   'join-dynamic-meetme-id': z.string().optional(),
 })
-const memberRequest = z.object({ conf_id: z.string(), call_id: z.string() })
-const muteRequest = z.object({ muted: z.boolean() })
+const memberRequest = z.object({ [CallField.CONFERENCE]: z.string(), call_id: z.string() })
+const muteRequest = z.object({ [CallField.MUTED]: z.boolean() })
 const jobRequest = z.object({ id: z.string() })
 
 export function conferences(pbx: Pbx): Service {
@@ -63,7 +69,7 @@ export function conferences(pbx: Pbx): Service {
     running().filter(({ members }) => [...members.keys()].some(({ person }) => person === signIn.person))
 
   const findMember = (request: ProxyRequest, client: SignedInClient) => {
-    const { conf_id, call_id } = memberRequest.parse(request)
+    const { [CallField.CONFERENCE]: conf_id, call_id } = memberRequest.parse(request)
     const conference = ownConferences(client).find(({ uid }) => uid === conf_id)
     const leg = exchange.legs.get(call_id)
     if (!leg || !conference?.members.has(leg)) throw new Refusal(NO_SUCH_CONFERENCE, 'No such member')
@@ -106,7 +112,9 @@ export function conferences(pbx: Pbx): Service {
           (room) => exchange.conferences.get(room.number)?.record ?? { ...room, dynamic_conf: 0 },
         ),
       }),
-      conferences: (): Answer<ConferencesReply> => ({ conferences: running().map(({ record }) => record) }),
+      [CallList.CONFERENCES]: (): Answer<ConferencesReply> => ({
+        conferences: running().map(({ record }) => record),
+      }),
       start_conf: start,
       add_into_call: (request, client) => {
         addRequest.parse(request)
@@ -115,16 +123,16 @@ export function conferences(pbx: Pbx): Service {
         callIn(leg.place instanceof Conference ? leg.place : widen(leg, client), request, client)
         return undefined
       },
-      conf_mute: (request, client) => {
+      [CallAction.MUTE_MEMBER]: (request, client) => {
         const { conference, leg } = findMember(request, client)
-        conference.mute(leg, muteRequest.parse(request).muted)
+        conference.mute(leg, muteRequest.parse(request)[CallField.MUTED])
         return {}
       },
-      conf_kick: (request, client) => {
+      [CallAction.KICK_MEMBER]: (request, client) => {
         findMember(request, client).leg.end()
         return {}
       },
-      cancel_bg_job: (request, client) => {
+      [CallAction.CANCEL_JOB]: (request, client) => {
         const { id } = jobRequest.parse(request)
         for (const { jobs } of ownConferences(client)) jobs.get(id)?.()
         return {}

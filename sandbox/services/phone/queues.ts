@@ -1,6 +1,6 @@
 // The queues, and what an agent hands in after a queue call: its disposition and the feedback form.
 import { z } from 'zod'
-import type { ResultReply } from '#ui/session/calls.wire.ts'
+import { CallField, type ResultReply } from '#ui/session/calls.wire.ts'
 import type { QueuesReply } from '#ui/session/configuration.wire.ts'
 import { queues as allQueues } from '../../company/numberPlan.ts'
 import type { Pbx } from '../../pbx.ts'
@@ -63,10 +63,11 @@ export function queues(pbx: Pbx): Service {
       cmd_send_queue_disposition: (request, { signIn }): Answer<ResultReply> => {
         const { callId, queueName, dispositionId } = dispositionRequest.parse(request)
         const offered = allQueues.find(({ name }) => name === queueName)?.queue_dispositions
-        if (wrapUps.isRefusing || !offered?.some(({ id }) => id === dispositionId)) return { result: 0 }
+        if (wrapUps.isRefusing || !offered?.some(({ id }) => id === dispositionId))
+          return { [CallField.RESULT]: 0 }
         wrapUps.dispositions.set(callId, dispositionId)
         pbx.exchange.endWrapUp(pbx.centre.agents.of(signIn.person)?.id ?? '')
-        return { result: 1 }
+        return { [CallField.RESULT]: 1 }
       },
     },
     web: {

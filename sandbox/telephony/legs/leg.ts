@@ -3,6 +3,8 @@ import { randomUUID } from 'node:crypto'
 import { EventEmitter } from 'node:events'
 import {
   CallCtype,
+  CallField,
+  CallNews,
   CallState,
   type Device,
   type CallDtmfEvent,
@@ -189,7 +191,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
   press(digit: string): void {
     this.keys += digit
     const other = this.opposite
-    other?.tell({ type: 'event', event: 'event_call_dtmf', uid: other.uid, digit })
+    other?.tell({ type: 'event', event: CallNews.DTMF, uid: other.uid, [CallField.DIGIT]: digit })
   }
 
   /** Goes from where it is, and stays on the line. */
@@ -241,7 +243,7 @@ export class Leg extends EventEmitter<{ ended: [Cause] }> {
     const { uid, record, isAttended } = this
     const agentId = record.agent?.id
     if (agentId) this.#exchange.beginWrapUp(agentId, isAttended ? WRAP_UP_MS : SIMULATED_WRAP_UP_MS)
-    this.tell({ type: 'event', event: 'event_call_state', uid, callState: CallState.WRAP_UP })
+    this.tell({ type: 'event', event: CallNews.STATE, uid, callState: CallState.WRAP_UP })
   }
 
   #use(phone: Phone): void {

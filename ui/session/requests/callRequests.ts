@@ -2,6 +2,8 @@
 // reports in events.
 import { store } from '#ui/state/store.ts'
 import {
+  CallAction,
+  CallField,
   Device,
   type CallControlRequest,
   type CallMetadataRequest,
@@ -19,7 +21,7 @@ const control = (request: CallControlRequest | ConferenceControlRequest) =>
 const note = (request: CallMetadataRequest) => send(request)
 
 export function hangupCall(uid: string): void {
-  control({ action: 'hangup', call_id: uid })
+  control({ action: CallAction.HANG_UP, call_id: uid })
 }
 
 export function callPark({ callId, parkingLot, tenantCode }: ParkedCall): void {
@@ -32,19 +34,19 @@ export function callParkToDefaultLot({ callId }: Pick<ParkedCall, 'callId'>): vo
 }
 
 export function transferBlind(uid: string, number: string): void {
-  control({ action: 'transfer_blind', call_id: uid, number })
+  control({ action: CallAction.TRANSFER_BLIND, call_id: uid, number })
 }
 
 export function transferAttended(uid: string, number: string): void {
-  control({ action: 'transfer_attended', call_id: uid, number })
+  control({ action: CallAction.TRANSFER_ATTENDED, call_id: uid, number })
 }
 
 export function transferAttendedCancel(uid: string): void {
-  control({ action: 'transfer_attended_cancel', call_id: uid })
+  control({ action: CallAction.TRANSFER_ATTENDED_CANCEL, call_id: uid })
 }
 
 export function transferAttendedComplete(uid: string): void {
-  control({ action: 'transfer_attended_complete', call_id: uid })
+  control({ action: CallAction.TRANSFER_ATTENDED_COMPLETE, call_id: uid })
 }
 
 /** Moves a call of the contact centre to an extension, also when the user has no part in it. */
@@ -54,11 +56,11 @@ export function transferNative(id: string, extension: string): void {
 
 export function switchToDevice(uid: string, device: string | number): void {
   const known = Object.values(Device).find((code) => code === Number(device))
-  if (known !== undefined) control({ action: 'switch_device', call_id: uid, device: known })
+  if (known !== undefined) control({ action: CallAction.SWITCH_DEVICE, call_id: uid, device: `${known}` })
 }
 
 export function switchToNumber(uid: string, number: string): void {
-  control({ action: 'switch_device', call_id: uid, number })
+  control({ action: CallAction.SWITCH_DEVICE, call_id: uid, number })
 }
 
 const recordActions = {
@@ -75,7 +77,7 @@ export function changeCallRecordState(uid: string, command: number): void {
 
 /** Presses a key in a call that the softphone doesn't hold. */
 export function sendDTMF(uid: string, digit: string): void {
-  control({ action: 'send_dtmf', call_id: uid, digit })
+  control({ action: CallAction.SEND_DTMF, call_id: uid, [CallField.DIGIT]: digit })
 }
 
 export function addIntoCall(uid: string, numbers: string | readonly string[]): void {
@@ -116,27 +118,32 @@ function startConference(
 }
 
 export function participantKick(conferenceUid: string, participantUid: string): void {
-  control({ action: 'conf_kick', conf_id: conferenceUid, call_id: participantUid })
+  control({ action: CallAction.KICK_MEMBER, [CallField.CONFERENCE]: conferenceUid, call_id: participantUid })
 }
 
 export function participantMute(conferenceUid: string, participantUid: string, muted: boolean): void {
-  control({ action: 'conf_mute', conf_id: conferenceUid, call_id: participantUid, muted })
+  control({
+    action: CallAction.MUTE_MEMBER,
+    [CallField.CONFERENCE]: conferenceUid,
+    call_id: participantUid,
+    [CallField.MUTED]: muted,
+  })
 }
 
 /** Stops the dialling of a number that was to join a conference. */
 export function bgJobCancel(id: string): void {
-  control({ action: 'cancel_bg_job', id })
+  control({ action: CallAction.CANCEL_JOB, id })
 }
 
 /** The answers to this and the next two come as events of the emitter. */
 export function getCallMetaData(cdrUid: string): void {
-  note({ action: 'cmd_get_call_metadata', actionid: cdrUid, cdr_uid: cdrUid })
+  note({ action: CallAction.GET_METADATA, actionid: cdrUid, cdr_uid: cdrUid })
 }
 
 export function updateCallSubject(cdrUid: string, subject: string): void {
-  note({ action: 'cmd_update_call_subject', cdr_uid: cdrUid, subject })
+  note({ action: CallAction.UPDATE_SUBJECT, cdr_uid: cdrUid, subject })
 }
 
 export function updateCallNotes(ticketId: string, notes: string): void {
-  note({ action: 'cmd_update_call_notes', cdr_uid: ticketId, notes })
+  note({ action: CallAction.UPDATE_NOTES, cdr_uid: ticketId, notes })
 }

@@ -1,9 +1,10 @@
 // Reports on requests that the PBX works on in the background: calls, and numbers that it dials into conferences.
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import type { BgJobReport } from '#ui/calls/engine/records/conference.ts'
 import { store } from '#ui/state/store.ts'
 import { calleeOf } from '#ui/session/requests/callCommands.ts'
-import { BgJobState, Device, type AsyncReport } from '#ui/session/calls.wire.ts'
+import { BgJobState, CallAction, Device, type AsyncReport } from '#ui/session/calls.wire.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { session } from '#ui/state/session/session.ts'
 
@@ -11,11 +12,17 @@ import { session } from '#ui/state/session/session.ts'
 const OUTCOME = 0
 const PROGRESS = 1
 
+const REPORT: Form = {
+  maybeTexts: ['actionid', 'number', 'conf_number', 'id', 'state_text'],
+  numbers: ['async_req_type', 'state'],
+}
+
 export function handleAsyncRequestEvent(report: AsyncReport): void {
+  if (!hasForm(report, REPORT)) return
   const { action, actionid = '', async_req_type, state, number } = report
   if (async_req_type === PROGRESS) updateJob(report)
   if (async_req_type !== OUTCOME || state !== BgJobState.FAILED) return
-  if (action === 'transfer_attended') engine('callManager').endConsultation(actionid)
+  if (action === CallAction.TRANSFER_ATTENDED) engine('callManager').endConsultation(actionid)
   const isOwnConference = action === 'start_conf' && number === session.currentUserExt
   if (action === 'call' || isOwnConference) notifyCallFailed(report)
 }

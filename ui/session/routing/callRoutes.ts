@@ -1,17 +1,21 @@
 // Calls and conferences: their events, the lists of what is running, and what the PBX has noted of a call.
-import type {
-  CallDtmfEvent,
-  CallEvent,
-  CallMetadataReply,
-  CallRecordingEvent,
-  CallRecord,
-  CallsReply,
-  CallStateEvent,
-  ConferencesReply,
-  ParkedCallEvent,
-  ParkedCallRecord,
-  ParkedCallsReply,
-  RoomsReply,
+import {
+  CallAction,
+  CallField,
+  CallList,
+  CallNews,
+  type CallDtmfEvent,
+  type CallEvent,
+  type CallMetadataReply,
+  type CallRecordingEvent,
+  type CallRecord,
+  type CallsReply,
+  type CallStateEvent,
+  type ConferencesReply,
+  type ParkedCallEvent,
+  type ParkedCallRecord,
+  type ParkedCallsReply,
+  type RoomsReply,
 } from '#ui/session/calls.wire.ts'
 import { nameOrEmpty } from '#ui/foundation/checks.ts'
 import { reconcileOrphanedCalls } from '#ui/session/end/orphanedCalls.ts'
@@ -19,10 +23,17 @@ import type { Conferencing } from '#ui/state/engines/ports.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { incrementMissedCallsInLocalStorage, saveCallInLocalStorage } from '#ui/session/localCallRecord.ts'
 import { emitter, type CvproxyEvents } from '#ui/state/session/proxyEvents.ts'
+import {
+  callForm,
+  conferenceForm,
+  conferenceNewsForm,
+  parkedCallForm,
+  roomForm,
+} from '#ui/session/routing/callForms.ts'
 import { commandReplies } from '#ui/session/routing/commandReplies.ts'
 import { route, type Route } from '#ui/session/routing/route.ts'
 import { session } from '#ui/state/session/session.ts'
-import type { CallHistoryEvent } from '#ui/calls/callHistory.wire.ts'
+import type { CallHistoryEvent, MissedCallsEvent } from '#ui/calls/callHistory.wire.ts'
 
 /** Of a call or a parked one, with the numbers: each may be anything that a caller's telephone says. */
 const NAMES = ['connectedName', 'connectedNum', 'parkee_name', 'parkee_num', 'parker_name'] as const
@@ -35,7 +46,7 @@ function shortenNames(calls: readonly NamedCall[]): void {
 type CallOperation = 'startCall' | 'connectCall' | 'updateCall' | 'finishCall'
 
 const call = (operation: CallOperation): Route =>
-  route({ texts: ['uid'] }, (event: CallEvent) => {
+  route(callForm, (event: CallEvent) => {
     shortenNames([event])
     engine('callManager')[operation](event)
     engine('callPopup').open(event)
@@ -48,75 +59,93 @@ const call = (operation: CallOperation): Route =>
 const conference = (
   operation: Extract<keyof Conferencing, `conf${Capitalize<string>}`>,
   ...texts: string[]
-): Route => route({ texts: ['uid', ...texts] }, (event) => engine('conferencing')[operation](event))
+): Route =>
+  route({ ...conferenceNewsForm, texts: ['uid', ...texts] }, (event) =>
+    engine('conferencing')[operation](event),
+  )
+
+/** Where no count is told, the user has seen them all. */
+const takeMissedCalls = route(
+  { numbers: ['missed_calls_count'] },
+  ({ missed_calls_count = 0 }: Partial<MissedCallsEvent>) =>
+    session.callHistory?.updateMissedCallsCount(missed_calls_count),
+)
 
 export const callEvents: Record<string, Route> = {
   event_call_started: call('startCall'),
   event_call_connected: call('connectCall'),
   event_call_updated: call('updateCall'),
   event_call_finished: call('finishCall'),
-  event_call_state: route({ texts: ['uid'] }, (change: CallStateEvent) =>
-    engine('callManager').updateCallState(change),
+  // A call's own record has other names for the same.
+  [CallNews.STATE]: route(
+    { texts: ['uid'], numbers: ['callState'], otherNames: { callState: 'state' } },
+    (change: CallStateEvent) => engine('callManager').updateCallState(change),
   ),
-  event_call_recording: route({ texts: ['uid'] }, (change: CallRecordingEvent) =>
-    engine('callManager').setRecordStatus(change),
+  [CallNews.RECORDING]: route(
+    { texts: ['uid'], numbers: ['state'], otherNames: { state: 'callrecord' } },
+    (change: CallRecordingEvent) => engine('callManager').setRecordStatus(change),
   ),
-  event_call_parked: route({ texts: ['uid'] }, (parked: ParkedCallEvent) => {
+  [CallNews.PARKED]: route(parkedCallForm, (parked: ParkedCallEvent) => {
     shortenNames([parked])
     engine('callManager').addToParkedCalls(parked)
   }),
-  event_call_dtmf: route({ texts: ['uid', 'digit'] }, (key: CallDtmfEvent) =>
-    engine('callManager').takeRemoteDtmf(key),
+  [CallNews.DTMF]: route({ texts: ['uid', CallField.DIGIT] }, (key: CallDtmfEvent) =>
+    engine('callManager').takeRemoteDtmf({ uid: key.uid, digit: key[CallField.DIGIT] }),
   ),
-  event_call_unparked: route({ texts: ['uid'] }, ({ uid }: { uid: string }) =>
+  [CallNews.UNPARKED]: route({ texts: ['uid'] }, ({ uid }: { uid: string }) =>
     engine('callManager').removeParkedCall(uid),
   ),
-  event_conf_started: conference('confStarted', 'number'),
-  event_conf_join: conference('confJoin', 'participant_uid'),
-  event_conf_leave: conference('confLeave'),
-  event_conf_finished: conference('confFinished'),
-  event_conf_mute: conference('confMute'),
-  event_conf_talking: conference('confTalking'),
-  event_call_history: route({ records: { call: ['id'] } }, ({ call: ended }: CallHistoryEvent) =>
-    session.callHistory?.addCallToHistory({ ...ended }),
+  [CallNews.CONFERENCE_STARTED]: conference('confStarted', 'number'),
+  [CallNews.MEMBER_JOINED]: conference('confJoin', 'participant_uid'),
+  [CallNews.MEMBER_LEFT]: conference('confLeave'),
+  [CallNews.CONFERENCE_FINISHED]: conference('confFinished'),
+  [CallNews.MEMBER_MUTED]: conference('confMute'),
+  [CallNews.MEMBER_TALKING]: conference('confTalking'),
+  [CallNews.HISTORY]: route({ records: { [CallField.ENTRY]: ['id'] } }, (ended: CallHistoryEvent) =>
+    session.callHistory?.addCallToHistory({ ...ended[CallField.ENTRY] }),
   ),
-  event_missed_calls_count: ({ missed_calls_count }) =>
-    session.callHistory?.updateMissedCallsCount(Number(missed_calls_count)),
+  [CallNews.MISSED_CALLS]: takeMissedCalls,
 }
 
 type ResultEvent = {
   [Name in keyof CvproxyEvents]: CvproxyEvents[Name] extends [result: number] ? Name : never
 }[keyof CvproxyEvents]
 
-/** A refusal counts as no success. */
+/** Whatever is neither refused nor called a failure has been taken. */
 const result =
   (event: ResultEvent): Route =>
-  ({ result: code }) =>
-    emitter.emit(event, Number(code ?? 0))
+  ({ error_code, [CallField.RESULT]: code }) =>
+    emitter.emit(event, error_code === undefined ? Number(code ?? 1) : 0)
 
 export const callReplies: Record<string, Route> = {
   ...commandReplies,
-  calls: route({ lists: { calls: ['uid'] } }, ({ calls, conferences }: CallsReply) => {
-    shortenNames(calls)
-    engine('callManager').loadCalls({ calls, conferences })
-    reconcileOrphanedCalls(calls satisfies CallRecord[])
-  }),
-  parked_calls: route({ lists: { calls: ['uid'] } }, ({ calls }: ParkedCallsReply) => {
+  [CallList.CALLS]: route(
+    { lists: { calls: callForm, conferences: conferenceForm } },
+    ({ calls, conferences }: CallsReply) => {
+      shortenNames(calls)
+      engine('callManager').loadCalls({ calls, conferences })
+      reconcileOrphanedCalls(calls satisfies CallRecord[])
+    },
+  ),
+  [CallList.PARKED]: route({ lists: { calls: parkedCallForm } }, ({ calls }: ParkedCallsReply) => {
     shortenNames(calls)
     engine('callManager').loadParkedCalls(calls)
   }),
-  cmd_meetme_list: route({ lists: { conferences: ['number'] } }, ({ conferences }: RoomsReply) =>
+  cmd_meetme_list: route({ lists: { conferences: roomForm } }, ({ conferences }: RoomsReply) =>
     engine('conferencing').loadConferences(conferences),
   ),
-  conferences: route({ lists: { conferences: ['uid'] } }, ({ conferences }: ConferencesReply) =>
-    engine('conferencing').loadOccupiedConferences(conferences),
+  [CallList.CONFERENCES]: route(
+    { lists: { conferences: conferenceForm } },
+    ({ conferences }: ConferencesReply) => engine('conferencing').loadOccupiedConferences(conferences),
   ),
   // A refusal ends the synchronisation, too.
   cmd_get_call_history: (reply) => session.callHistory?.handleSyncFinished(reply),
-  cmd_get_call_metadata: route({ records: { metadata: [] } }, (reply: CallMetadataReply) =>
-    emitter.emit('got-call-metadata', reply),
+  cmd_call_history_seen: takeMissedCalls,
+  [CallAction.GET_METADATA]: route(
+    { records: { metadata: { maybeTexts: ['notes', 'subject'] } } },
+    (reply: CallMetadataReply) => emitter.emit('got-call-metadata', reply),
   ),
-  cmd_update_call_subject: result('got-call-subject-update-response'),
-  cmd_update_call_notes: result('got-call-notes-update-response'),
+  [CallAction.UPDATE_SUBJECT]: result('got-call-subject-update-response'),
+  [CallAction.UPDATE_NOTES]: result('got-call-notes-update-response'),
   cmd_send_queue_disposition: result('got-disposition-response'),
 }

@@ -85,16 +85,18 @@ test('a refusal leaves the stored calls, and what was known, as they are', async
   expect(sent.at(-1)).toMatchObject({ last_fetch: 500 })
 })
 
-test('a call needs no more than an id and a time', async () => {
+test('a call needs no more than an id and a time, as numbers or texts', async () => {
   await history.handleSyncFinished(
     answer([
-      { ...call(1), contact_info: null },
+      { ...call(1), contact_info: null, timestamp: '1', direction: '2' },
       { id: 'bare', timestamp: 2 },
     ]),
   )
   await history.addCallToHistory({ ...call(3), remoteName: undefined })
   expect(await stored()).toEqual([3, 2, 1])
-  expect(store.state.callhistory.calls.map(({ remoteName }) => remoteName)).toEqual(['', '', 'Tomasz'])
+  const { calls } = store.state.callhistory
+  expect(calls.map(({ remoteName }) => remoteName)).toEqual(['', '', 'Tomasz'])
+  expect(calls.map(({ missed }) => missed)).toEqual([false, false, true])
 })
 
 test('a call that ends while an answer is merged stays in the list, once however often it is reported', async () => {

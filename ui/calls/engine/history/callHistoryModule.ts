@@ -1,9 +1,15 @@
 // Keeps the user's call history in step with the PBX, in the store of the page and in the local message store.
-import { hasTexts, isRecord, nameOrEmpty, textOrEmpty } from '#ui/foundation/checks.ts'
+import { nameOrEmpty } from '#ui/foundation/checks.ts'
+import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import { session } from '#ui/state/session/session.ts'
-import type { CallDirection, CallHistoryCallType } from '#ui/calls/callHistory.wire.ts'
+import {
+  CallDirection,
+  CallHistoryCallType,
+  type CallHistoryReply,
+  type CallRecord,
+} from '#ui/calls/callHistory.wire.ts'
 import { CallHistoryItem } from '#ui/calls/records/callHistoryItem.ts'
 import { CallHistorySQLiteService } from '#ui/calls/engine/history/callHistorySQLiteService.ts'
 import {
@@ -16,6 +22,17 @@ import { CallHistoryStorageService } from '#ui/storage/callHistoryStorageService
 import { DatabaseServiceFactory } from '#ui/storage/databaseServiceFactory.ts'
 
 const DEFAULT_CALL_HISTORY_LIMIT = 200
+
+const CALL: Form = {
+  texts: ['id'],
+  maybeTexts: ['remoteNumber', 'remoteName'],
+  numbers: ['timestamp', 'duration', 'direction', 'type'],
+  maybeRecords: { contact_info: { maybeTexts: ['id', 'source', 'name', 'type', 'provider_id'] } },
+}
+const REPLY: Form = {
+  numbers: ['missed_calls_count', 'last_deleted', 'sync_timestamp'],
+  lists: { calls: [] },
+}
 
 /** Belongs to one sign-in: what arrives after its end changes nothing. */
 export class CallHistoryModule {
@@ -51,19 +68,25 @@ export class CallHistoryModule {
     try {
       const stored = await this.#storage.getAll()
       if (this.#isOver()) return
-      const newCalls = Array.isArray(reply.calls) ? reply.calls.flatMap((call) => readCall(call) ?? []) : []
+      const isRefused = reply.error_code !== undefined || !hasForm(reply, REPLY)
+      const {
+        calls,
+        missed_calls_count = 0,
+        last_deleted = 0,
+        sync_timestamp = 0,
+      } = reply as Partial<CallHistoryReply>
+      const newCalls = isRefused ? [] : (calls ?? []).flatMap((call) => readCall(call) ?? [])
       // Calls may have ended while the stored ones were read.
       const known = aggregateCallHistory(stored, store.state.callhistory.calls)
       await dispatch('callhistory/storeCalls', aggregateCallHistory(known, newCalls))
       await dispatch('callhistory/truncateCalls', this.#limit)
       // Its missing figures are no zeros.
-      if (!Array.isArray(reply.calls) && reply.sync_timestamp === undefined)
-        throw new Error(`Refused: ${String(reply.error_code)}`)
-      this.updateMissedCallsCount(numberOf(reply.missed_calls_count))
+      if (isRefused) throw new Error(`Refused: ${String(reply.error_code)}`)
+      this.updateMissedCallsCount(missed_calls_count)
       await this.#storage.addMultiple(newCalls)
-      await this.#removeCallsFromHistory(numberOf(reply.last_deleted))
+      await this.#removeCallsFromHistory(last_deleted)
       // Last, so that calls that couldn't be stored are sent again.
-      await this.#storage.saveTimestamp(numberOf(reply.sync_timestamp))
+      await this.#storage.saveTimestamp(sync_timestamp)
     } catch (error) {
       logger.database.warn('The call history could not be synchronised', { error: String(error) })
     } finally {
@@ -113,22 +136,23 @@ function aggregateCallHistory(calls: CallHistoryItem[], newCalls: CallHistoryIte
   return [...new Map([...calls, ...newCalls].map((call) => [call.id, call])).values()]
 }
 
-const numberOf = (value: unknown): number => Number(value) || 0
-
 /** The PBX leaves out fields without a value. Only a call without an id or a time has no place in the list. */
-function readCall(record: unknown): CallHistoryItem | undefined {
-  if (!hasTexts(record, 'id') || typeof record.timestamp !== 'number') {
+function readCall(record: object): CallHistoryItem | undefined {
+  if (!hasForm(record, CALL) || typeof record.timestamp !== 'number') {
     logger.database.warn('A call without an id or a time is left out of the history')
     return undefined
   }
+  const {
+    remoteNumber = '',
+    remoteName,
+    ...call
+  } = record as Partial<CallRecord> & Pick<CallRecord, 'id' | 'timestamp'>
   return CallHistoryItem.copyConstruct({
-    id: record.id,
-    timestamp: record.timestamp,
-    remoteNumber: textOrEmpty(record.remoteNumber),
-    remoteName: nameOrEmpty(record.remoteName),
-    duration: numberOf(record.duration),
-    direction: numberOf(record.direction) as CallDirection,
-    type: numberOf(record.type) as CallHistoryCallType,
-    ...(isRecord(record.contact_info) && { contact_info: record.contact_info }),
+    duration: 0,
+    direction: CallDirection.INCOMING,
+    type: CallHistoryCallType.REGULAR,
+    ...call,
+    remoteNumber,
+    remoteName: nameOrEmpty(remoteName),
   })
 }

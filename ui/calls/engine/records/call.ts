@@ -48,7 +48,7 @@ export class Call {
     this.connectedNum = record.connectedNum ?? ''
     this.connectedName = record.connectedName ?? ''
     this.incoming = record.incoming
-    this.sip_call_id = record.sip_call_id
+    this.sip_call_id = record.sip_call_id || undefined
     this.isFromOutside = !!record.did_called
     this.erg = record.erg || null
     this.agent = record.agent ?? null

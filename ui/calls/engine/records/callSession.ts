@@ -179,6 +179,7 @@ export class CallSession {
     call.crmCallId ||= this.call.crmCallId
     this.call = call
     call.startTimer(this.sip_session?.startTime ?? since)
+    if (this.wrapup) call.stopTimer()
   }
 
   /** The call may go on, on another phone. */

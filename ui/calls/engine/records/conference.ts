@@ -26,7 +26,7 @@ export class Participant {
   private countedUntil = 0
   private ticker: ReturnType<typeof setInterval> | undefined
 
-  constructor(name: string, number: string, uid: string | null = null) {
+  constructor(name = '', number = '', uid: string | null = null) {
     this.cid_name = name
     this.cid = number
     this.uid = uid
