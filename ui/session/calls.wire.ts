@@ -4,7 +4,7 @@ import type { ProxyEvent, ProxyReply, ProxyRequest } from './cvproxy.wire.ts'
 /** Where softphones speak SIP on the PBX's host. */
 export const SIP_PATH = '/wsrtc'
 
-/** Nobody has told the names from here to `CallField`: a PBX may call these differently. All others are settled. */
+/** The names from here to the end of `CallField` are guesses: a PBX may have others. */
 export const CallAction = {
   HANG_UP: 'hangup',
   TRANSFER_BLIND: 'transfer_blind',

@@ -38,6 +38,6 @@ export const conferenceForm: Form = { ...conference, texts: ['uid'] }
 /** Of an event about a conference or one of its members. */
 export const conferenceNewsForm: Form = {
   ...conferenceForm,
-  maybeTexts: ['number', 'name', 'num', 'participant_uid', 'talking'],
+  maybeTexts: ['number', 'name', 'num', 'participant_uid'],
   numbers: ['dynamic_conf', 'mute'],
 }

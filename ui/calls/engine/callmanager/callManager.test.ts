@@ -400,10 +400,13 @@ test('a subject that is being written is saved when its call ends, also while th
   expect(saveCallSubject).toHaveBeenLastCalledWith('cdr-on', 'It is on')
 })
 
-test('the wrap-up is no talk time', async () => {
+test.each([
+  ['a word of its own', () => callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })],
+  ['an update of the call', () => callManager.updateCall(record('a', { state: CallState.WRAP_UP }))],
+])('the wrap-up, which begins with %s, is no talk time', async (_, beginWrapUp) => {
   await phone.speak('a')
   await phone.wait(5000)
-  callManager.updateCallState({ uid: 'a', callState: CallState.WRAP_UP })
+  beginWrapUp()
   await phone.wait(60_000)
   expect(phone.call('a').call.formattedCallTime).toBe('0:00:05')
 })

@@ -3,6 +3,7 @@
 import { until } from '@vueuse/core'
 import { isExternalNumber } from '#ui/calls/engine/callmanager/callerNames.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
+import { isSipSessionCounterpart } from '#ui/calls/engine/records/callSession.ts'
 import type { SipSession } from '#ui/calls/engine/softphone/sipSession.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { store } from '#ui/state/store.ts'
@@ -20,8 +21,8 @@ function answerTo({ incoming, state, agent, connectedNum, isFromOutside }: Call)
   return agent?.queue || isColleague ? 'announced' : 'manual'
 }
 
-const recordOf = ({ proxyUid }: SipSession): Call | undefined =>
-  store.getters['callmanager/getCallSessionByUid'](proxyUid ?? '')?.call
+const recordOf = (sip: SipSession): Call | undefined =>
+  store.state.callmanager.callSessions.find((held) => isSipSessionCounterpart(held, sip))?.call
 
 /** To be asked before the INVITE joins its call, which it sets to ringing. */
 export async function chooseAnswer(sip: SipSession): Promise<Answer> {

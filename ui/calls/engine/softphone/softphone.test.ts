@@ -392,6 +392,13 @@ test.each([
   expect([sip.isRinging, announce.mock.calls.length]).toEqual(expected)
 })
 
+test('a call that only its Call-ID ties to its record is answered, too', async () => {
+  const { session } = phone.invite('a', { ...ASKS_FOR_ANSWER, 'x-varnok-id': '' })
+  callManager.startCall(record('a', { ...placed, sip_call_id: 'sip-a' }))
+  await phone.wait()
+  expect([session.accept.mock.calls.length, phone.calls.length]).toEqual([1, 1])
+})
+
 test('a call that asks to be answered waits for its record; without one it rings', async () => {
   const ring = vi.spyOn(soundManager, 'playIncomingCallSounds').mockClear()
   const own = phone.invite('a', ASKS_FOR_ANSWER)
