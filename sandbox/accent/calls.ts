@@ -34,7 +34,7 @@ const room = all(
   withoutEmpty('participants'),
 )
 /** Of what the PBX works on in the background. */
-const report = all(asText('async_req_type', 'state'), asNumber('number', 'conf_number'))
+const report = all(asText('async_req_type', 'state'), asNumber('number', 'conf_number', 'id'))
 /** Only a failure says how it went. */
 const outcome = (fields: Fields): void => {
   if (fields[CallField.RESULT] === 1) Reflect.deleteProperty(fields, CallField.RESULT)

@@ -136,23 +136,24 @@ function aggregateCallHistory(calls: CallHistoryItem[], newCalls: CallHistoryIte
   return [...new Map([...calls, ...newCalls].map((call) => [call.id, call])).values()]
 }
 
+type HistoryRecord = Partial<CallRecord> & Pick<CallRecord, 'id' | 'timestamp'>
+
 /** The PBX leaves out fields without a value. Only a call without an id or a time has no place in the list. */
 function readCall(record: object): CallHistoryItem | undefined {
   if (!hasForm(record, CALL) || typeof record.timestamp !== 'number') {
     logger.database.warn('A call without an id or a time is left out of the history')
     return undefined
   }
-  const {
-    remoteNumber = '',
-    remoteName,
-    ...call
-  } = record as Partial<CallRecord> & Pick<CallRecord, 'id' | 'timestamp'>
+  const { id, timestamp, remoteNumber = '', remoteName, contact_info, ...more } = record as HistoryRecord
+  const { duration = 0, direction = CallDirection.INCOMING, type = CallHistoryCallType.REGULAR } = more
   return CallHistoryItem.copyConstruct({
-    duration: 0,
-    direction: CallDirection.INCOMING,
-    type: CallHistoryCallType.REGULAR,
-    ...call,
+    id,
+    timestamp,
     remoteNumber,
     remoteName: nameOrEmpty(remoteName),
+    duration,
+    direction,
+    type,
+    ...(contact_info && { contact_info }),
   })
 }
