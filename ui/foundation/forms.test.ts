@@ -42,7 +42,7 @@ test('what may be missing is there only if it says something; in a JSON text, to
       { last: { id: '7', time: '1767225659123456789' }, numbers: [{ id: '1' }] },
     ],
     [{ last: [], numbers: [] }, { numbers: [] }],
-    [{ last: {}, numbers: null }, { numbers: null }],
+    [{ last: {}, numbers: null }, {}],
     [{}, {}],
   ])
     expect([hasForm(sent, loose), sent]).toEqual([true, known])
