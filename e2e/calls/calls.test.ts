@@ -174,7 +174,7 @@ test('911 shows the address and goes out bare with it; the log holds neither key
   await page.evaluate(() => {
     Object.assign(probe.state, { callerIDPrefix: '0012025550101', callbackNumber: '0012025550199' })
     probe.state.preferences.phone.emergencyAddressFloorAndRoomOverrides = new Map([
-      [1, { floor: '3', room: '12' }],
+      ['1', { floor: '3', room: '12' }],
     ])
   })
   await nora.dial('911')

@@ -87,7 +87,7 @@ test('toasts stack upward, slide down when one goes, and an id is there once', a
   await expect.poll(tops).toEqual([])
 })
 
-test('a call shows the stack without the focus; closed it stays away, and dragged it is home for the next call', async () => {
+test('a call shows the stack without the focus; closed it stays away until somebody else rings, and dragged it is home for the next call', async () => {
   const { desktop } = program
   const { calls } = stage.sandbox.control
   const { email } = stage.account('nora')
@@ -106,7 +106,7 @@ test('a call shows the stack without the focus; closed it stays away, and dragge
   await shows(false)
   const second = calls.ring(email, { from: 'stranger' })
   await cards(2)
-  await shows(false)
+  await shows(true)
 
   for (const call of [first, second]) call.hangUp()
   await cards(0)

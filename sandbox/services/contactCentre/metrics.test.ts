@@ -44,8 +44,7 @@ test('all figures add up, for one group and for all', async () => {
   const busy = pbx.exchange.hintOf(findPerson(pbx, 'nora@larkfield.test'))
   expect(busy).toBeGreaterThan(0)
 
-  const { calls: listed } = await read(MetricsPath.ERG_CALLS, 'erg_id=Sales')
-  const calls = listed ?? []
+  const { calls } = await read(MetricsPath.ERG_CALLS, 'erg_id=Sales')
   const all = await read(MetricsPath.ERGS)
   const sales = await read(MetricsPath.ERGS, 'erg_id=Sales')
   expect(calls.map(({ caller_number }) => caller_number.at(-1))).toEqual(['1', '2', '3'])
@@ -63,7 +62,7 @@ test('all figures add up, for one group and for all', async () => {
   for (const caller of callers) caller.end()
   const day = await read(MetricsPath.ERG_DAY, 'aggregate=daily')
   const ofMembers = await read(MetricsPath.MEMBERS_DAY, 'aggregate=daily')
-  const answered = ofMembers.members_calls?.reduce((sum, { answered_calls }) => sum + answered_calls, 0)
+  const answered = ofMembers.members_calls.reduce((sum, { answered_calls }) => sum + answered_calls, 0)
   expect(day.completed).toBe(day.answered + day.abandoned)
   expect(day.answered).toBe(answered)
   expect(day.answered).toBeGreaterThan(20)

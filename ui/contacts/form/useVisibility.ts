@@ -22,7 +22,7 @@ export function useVisibility(form: Ref<ContactForm>, existing: Readonly<Ref<Ext
   )
   const departmentsAmong = (ids: readonly string[]) =>
     store.state.v2Departments
-      .filter(({ id }) => ids.includes(String(id)))
+      .filter(({ id }) => ids.includes(id))
       .sort((one, other) => collator.value.compare(one.name, other.name))
   const accessibleDepartments = computed(() => departmentsAmong(writableIds.value))
   const readOnlyDepartments = computed(() =>
@@ -42,7 +42,7 @@ export function useVisibility(form: Ref<ContactForm>, existing: Readonly<Ref<Ext
     () =>
       form.value.scope === DEPARTMENT &&
       ![...accessibleDepartments.value, ...readOnlyDepartments.value].some(({ id }) =>
-        form.value.department_ids.includes(String(id)),
+        form.value.department_ids.includes(id),
       ),
   )
 

@@ -21,7 +21,7 @@ function dateOf({ updated_date_time }: ExternalContact): string {
 }
 
 const departmentsOf = ({ department_ids }: ExternalContact) =>
-  store.state.v2Departments.filter(({ id }) => department_ids.includes(String(id))).map(({ name }) => name)
+  store.state.v2Departments.filter(({ id }) => department_ids.includes(id)).map(({ name }) => name)
 
 type Described = TableColumn<ExternalContact>
 
