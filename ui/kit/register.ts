@@ -1,6 +1,6 @@
 // Makes the kit known on a page: its members by their names, `<BaseButton>` or `<base-button>`, and its directives.
 import { defineAsyncComponent, type App, type Component } from 'vue'
-import { watchPresses } from '#ui/kit/keys/vActsOn.ts'
+import { watchPresses } from '#ui/kit/keys/presses.ts'
 import { vOneTooltip } from '#ui/kit/tooltips/vOneTooltip.ts'
 import { vTitle } from '#ui/kit/tooltips/vTitle.ts'
 import { vVisible } from '#ui/kit/vVisible.ts'

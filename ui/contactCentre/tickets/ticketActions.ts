@@ -17,7 +17,6 @@ import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { isWriting } from '#ui/kit/keys/heldFocus.ts'
-import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 
 async function report(request: Promise<unknown>, success: MessageKey, error: MessageKey): Promise<void> {
   try {
@@ -110,12 +109,6 @@ export function commandsOf({ id, isAnswerable, inactive }: Ticket): string {
   return inactive ? `${id} ended` : id
 }
 
-/** Whatever comes in its place can be used at once. */
-function expectEndOf(id: string): void {
-  const ticket = useTicketsStore().getTicketById(id)
-  for (const thing of [id, ...(ticket ? [commandsOf(ticket)] : [])]) expectEnd(thing)
-}
-
 /** For the news that follows the service's answer. */
 const CLOSING_MS = 1000
 
@@ -131,7 +124,6 @@ export async function closeTicket({ id }: Pick<Ticket, 'id'>): Promise<void> {
     lapsed: whileInTheseHands(id),
   })
   if (!isConfirmed) return
-  expectEndOf(id)
   try {
     await ask('close_chat', { ticket_id: id })
   } catch {
@@ -167,7 +159,6 @@ export async function hideTicket(ticket: Ticket): Promise<void> {
       lapsed: whileInTheseHands(ticket.id),
     }))
   if (!isGivenUp) return
-  expectEndOf(ticket.id)
   dropTicket(ticket)
 }
 

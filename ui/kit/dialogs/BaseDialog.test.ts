@@ -3,7 +3,7 @@
 import { h, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import BaseDialog from '#ui/kit/dialogs/BaseDialog.vue'
-import { watchPresses } from '#ui/kit/keys/vActsOn.ts'
+import { watchPresses } from '#ui/kit/keys/presses.ts'
 import { answerRowKey } from '#ui/kit/lists/rowKeys.ts'
 import { mount } from '#ui/testing/mount.ts'
 

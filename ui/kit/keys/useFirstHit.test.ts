@@ -1,6 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope, nextTick, ref } from 'vue'
-import { SETTLING_MS } from '#ui/kit/keys/settling.ts'
 import { useFirstHit } from '#ui/kit/keys/useFirstHit.ts'
 
 test('a hit that has just come first by itself is not meant yet; the first one of another search is', async () => {
@@ -20,7 +19,7 @@ test('a hit that has just come first by itself is not meant yet; the first one o
   first.value = 'Samuel'
   await nextTick()
   expect(firstHit()).toBe('Amara')
-  vi.advanceTimersByTime(SETTLING_MS)
+  vi.advanceTimersByTime(1200)
   expect(firstHit()).toBe('Samuel')
 
   first.value = 'Tomasz'

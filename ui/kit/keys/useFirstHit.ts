@@ -1,6 +1,8 @@
 // What Enter in a search field opens: the first hit, or whoever was first a moment ago, since the eyes and the hand are behind.
 import { watch } from 'vue'
-import { SETTLING_MS } from '#ui/kit/keys/settling.ts'
+
+/** So long the eyes and the hand are behind. */
+const BEHIND_MS = 1200
 
 /** @param text that the hits answer: with another one, another hit is no surprise */
 export function useFirstHit<Hit>(first: () => Hit | undefined, text: () => string): () => Hit | undefined {
@@ -8,7 +10,7 @@ export function useFirstHit<Hit>(first: () => Hit | undefined, text: () => strin
   const isFormerMeant = () => former?.text === text() && performance.now() < former.until
   watch([first, text], (_, [hit, searched]) => {
     if (hit !== undefined && !isFormerMeant())
-      former = { hit, text: searched, until: performance.now() + SETTLING_MS }
+      former = { hit, text: searched, until: performance.now() + BEHIND_MS }
   })
   return () => (isFormerMeant() ? former?.hit : first())
 }

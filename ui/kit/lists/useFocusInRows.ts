@@ -1,7 +1,6 @@
 // Keeps the keyboard in a list whose rows move and go. Each row's element carries its `data-index`.
 import { onBeforeUpdate, onUpdated, type Ref } from 'vue'
 import { focusableElements } from '#ui/kit/keys/focusableElements.ts'
-import { inheritFocus } from '#ui/kit/keys/vActsOn.ts'
 
 /** @param isActive asked when the rows have changed */
 export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>, isActive = () => true): void {
@@ -24,9 +23,6 @@ export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>, isActive
     if (!focused || document.activeElement !== document.body || !isActive()) return
     // An element that is moved among its siblings loses the focus, too.
     if (focused.isConnected) focused.focus({ preventScroll: true })
-    else {
-      const next = heir(focused)
-      if (next) inheritFocus(next)
-    }
+    else heir(focused)?.focus({ preventScroll: true })
   })
 }

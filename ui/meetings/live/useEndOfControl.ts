@@ -3,7 +3,7 @@
 import { useEventListener } from '@vueuse/core'
 import { claimKey } from '#ui/kit/keys/claimKey.ts'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
-import { useSettledKeys } from '#ui/kit/keys/vActsOn.ts'
+import { useSettledKeys } from '#ui/kit/keys/useSettledKeys.ts'
 import { useScreensStore } from '#ui/meetings/engine/session/screensStore.ts'
 
 export function useEndOfControl(): void {

@@ -2,7 +2,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { logger } from '#ui/foundation/logger.ts'
 import { SettingsStorageService } from '#ui/foundation/settingsStorageService.ts'
-import { lookAnew } from '#ui/kit/keys/vActsOn.ts'
 import { pageFacts } from '#ui/kit/pageFacts.ts'
 import { useFiltersStore, type ColumnSort, type Pagination } from '#ui/state/tables.ts'
 import {
@@ -29,8 +28,6 @@ export function useTableState(options: TableOptions<unknown>) {
       logger.app.warn('A table got no rows', { tableId, error: String(error) })
     } finally {
       requests.value--
-      // The user has asked for these rows. They can be pressed at once, unlike those that come by themselves.
-      lookAnew()
     }
   }
   const fetchPage = () => void askServer(() => options.fetchData?.())

@@ -3,7 +3,6 @@ import type { DetachedToastAction } from '#host/types/callStack.ts'
 import { headsetIntegration } from '#ui/calls/engine/headset/headsetIntegration.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
-import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 import { transferAttendedComplete } from '#ui/session/requests/callRequests.ts'
 import { engine } from '#ui/state/engines/engines.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
@@ -25,7 +24,6 @@ export function hangupCallSession(session: CallSession): void {
     commit('conferencing/SET_SELECTED_CONFERENCE', null)
     commit('conferencing/CLEAR_EXISTING_CONFERENCE_PARTICIPANTS')
   }
-  expectEnd(session.id)
   // Whoever has hung up isn't heard any more, however long the PBX takes.
   if (sip_session) sip_session.isHungUp = true
   if (session.supervisedTransfer) {
@@ -73,7 +71,6 @@ export const unmuteCallSession = (session: CallSession): void => softphone.unmut
 
 /** Connects the caller with the consulted party; the user is out of it. */
 export function completeAttendedTransfer({ id, call: { uid } }: CallSession): void {
-  expectEnd(id)
   transferAttendedComplete(uid)
   commit('callmanager/SET_SUPERVISED_UI', { uid, isSupervised: false })
 }

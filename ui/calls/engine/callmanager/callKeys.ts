@@ -1,6 +1,6 @@
 // The call on which keys act that name none, such as the shortcuts and the digits for a machine at the other end.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { useSettledKeys } from '#ui/kit/keys/vActsOn.ts'
+import { useSettledKeys } from '#ui/kit/keys/useSettledKeys.ts'
 import { store } from '#ui/state/store.ts'
 
 /** The call that is shown, unless it is over; else one that rings, one that is spoken on, or any. */

@@ -1,7 +1,6 @@
 // Hands a call to another number: at once, or after a word with whoever answers there.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { expectEnd } from '#ui/kit/keys/vActsOn.ts'
 import { emitter } from '#ui/state/session/proxyEvents.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 
@@ -22,7 +21,6 @@ export function voicemailNumberOf(extension: string): string {
 export function transferBlind(session: CallSession, number: string): void {
   if (!hasUid(session)) return
   const { uid } = session.call
-  expectEnd(session.id)
   emitter.emit('transfer-blind', uid, number)
   void dispatch('callmanager/setBlindTransferUI', { uid, isBlindTransfer: true })
 }
