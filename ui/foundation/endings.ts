@@ -14,8 +14,8 @@ export function onEnd(end: End, step: () => unknown): void {
   endings[end].push(step)
 }
 
-/** In the order in which they were told. */
-export const stepsAtEnd = (end: End): readonly (() => unknown)[] => endings[end]
+/** What was told last ends first: an engine still finds the store that it builds on. */
+export const stepsAtEnd = (end: End): readonly (() => unknown)[] => endings[end].toReversed()
 
 /** 'never' is for what belongs to the computer or to the program. */
 type Lasting = End | 'never'

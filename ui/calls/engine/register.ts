@@ -13,6 +13,7 @@ import { CallPopup } from '#ui/calls/engine/popup/callPopup.ts'
 import { softphone } from '#ui/calls/engine/softphone/softphone.ts'
 import { watchSoundOwner } from '#ui/calls/engine/softphone/soundOwner.ts'
 import { useVoicemailStore } from '#ui/calls/engine/voicemail/voicemailStore.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { tellOtherTabs } from '#ui/foundation/system/otherTabs.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import { pinia } from '#ui/state/pinia.ts'
@@ -31,6 +32,9 @@ registerEngine('headset', headsetIntegration)
 registerEngine('mediaManager', mediaManager)
 registerEngine('softphone', softphone)
 registerEngine('voicemail', useVoicemailStore(pinia))
+
+onEnd('link', () => headsetIntegration.unsubscribeFromHeadsetEvents())
+onEnd('link', () => softphone.forceTeardown())
 
 mediaManager.watchDevices()
 watchCallKeys()

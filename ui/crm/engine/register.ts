@@ -30,10 +30,10 @@ export const integrations = {
   matchParkedCallContact,
   matchConferenceParticipant,
   clearConferenceMatchCache,
-  closeLoginPopup: () => manager.closeLoginPopup(),
   handleWindowClosed: (integrationId: string) => manager.handleWindowClosed(integrationId),
 }
 
 registerEngine('integrations', integrations)
 onEnd('link', () => manager.clearState())
+onEnd('link', () => manager.closeLoginPopup())
 onEnd('user', () => manager.endUser())

@@ -5,6 +5,7 @@ import { tellOtherTabs } from '#ui/foundation/system/otherTabs.ts'
 import { meeting } from '#ui/meetings/engine/meeting.store.ts'
 import { meetingSession } from '#ui/meetings/engine/session/meetingSession.ts'
 import { newScheduledMeeting } from '#ui/meetings/records/scheduleForm.ts'
+import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { registerEngine } from '#ui/state/engines/engines.ts'
 import type { Meetings } from '#ui/state/engines/meetings.ts'
 import { addModule, commit, store } from '#ui/state/store.ts'
@@ -19,7 +20,6 @@ const meetings: Meetings = {
   },
   leaveServices: () => meetingSession.leaveServices(),
   clearMeetingInvites: () => commit('meeting/SET_FIELDS', { meetingInvitations: [] }),
-  cleanup: () => void service?.then(({ cleanup }) => cleanup()),
 }
 
 addModule('meeting', meeting)
@@ -38,7 +38,9 @@ keepForm(
     return !isAsItBegan || Object.values(typedGuests).some(Boolean)
   },
 )
-// It outlasts a lost link, as its own links do.
+onEnd('link', () => void service?.then(({ cleanup }) => cleanup()))
+// A meeting outlasts a lost link, as its own links do.
+onEnd('link', () => shouldReconnect() || meetingSession.leaveServices())
 onEnd('user', () => meetingSession.leaveServices())
 registerEngine('meetings', meetings)
 registerEngine('meetingSession', meetingSession)

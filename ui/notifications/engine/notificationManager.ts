@@ -5,7 +5,7 @@ import {
   notifyMessageReaction,
   notifyThreadMessage,
 } from '#ui/notifications/engine/chatNotifications.ts'
-import { closeNotification, closeNotificationsAtEnd } from '#ui/notifications/engine/customNotification.ts'
+import { closeNotification } from '#ui/notifications/engine/customNotification.ts'
 import { phoneNotifications } from '#ui/notifications/engine/phoneNotifications.ts'
 import { workNotifications } from '#ui/notifications/engine/workNotifications.ts'
 
@@ -20,7 +20,6 @@ export const NotificationManager = {
     await Notification.requestPermission()
   },
   closeNotification,
-  closeNotificationsAtEnd,
   getReactionUnicode,
   notifyChatMessage,
   notifyMessageReaction,

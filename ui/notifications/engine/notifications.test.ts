@@ -8,7 +8,7 @@ import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { DeletedParentMsgThreadTitle, Thread } from '#ui/chat/records/thread.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { autoFontColor, updateNotificationCount } from '#ui/notifications/engine/badge.ts'
-import { CustomNotification } from '#ui/notifications/engine/customNotification.ts'
+import { closeNotificationsAtEnd, CustomNotification } from '#ui/notifications/engine/customNotification.ts'
 import { NotificationManager } from '#ui/notifications/engine/notificationManager.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { commit, store } from '#ui/state/store.ts'
@@ -48,7 +48,7 @@ const fromAnn = (session_id: string, content: string, more: Partial<MessageRecor
 const mention = (mentioned: boolean) => ({ type: 'mention', payload: { mentioned } })
 
 beforeEach(() => {
-  NotificationManager.closeNotificationsAtEnd('user')
+  closeNotificationsAtEnd('user')
   host({ platform: 'linux' })
   commit('CLEAR_STATE')
   const shared = { sms_numbers: [{ number: '+46100', label: '' }] }
@@ -122,9 +122,9 @@ test('ringing ends with its call, also when that is before the picture is there'
 test('a lost link takes along the call that rings, but not the news that came with it', async () => {
   await NotificationManager.notifyCallRinging({ uid: 'c1', connectedNum: '102', connectedName: 'Ann' })
   await NotificationManager.notifyMeetingTrouble('Your share has ended')
-  NotificationManager.closeNotificationsAtEnd('link')
+  closeNotificationsAtEnd('link')
   expect(says()).toEqual(['Meeting | Your share has ended'])
-  NotificationManager.closeNotificationsAtEnd('user')
+  closeNotificationsAtEnd('user')
   expect(says()).toEqual([])
 })
 

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { heldCall } from '#ui/calls/engine/testing/heldCall.ts'
 import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
+import { onEnd } from '#ui/foundation/endings.ts'
 import { BrandEdition, Branding } from '#ui/foundation/look/branding.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
@@ -27,10 +28,10 @@ const context = {
 }
 const login = fakeEngine('login', { getSnapshot: () => ({ value: 'loggedIn', context }) as never })
 const openDatabase = vi.fn(() => Promise.resolve())
-const database = fakeEngine('chatDatabase', { initDatabase: openDatabase })
-const meetings = fakeEngine('meetings')
+fakeEngine('chatDatabase', { initDatabase: openDatabase })
+fakeEngine('meetings')
 const notifications = fakeEngine('notifications')
-const softphone = fakeEngine('softphone')
+fakeEngine('softphone')
 const host = vi.fn()
 Object.assign(desktopAPI!, { setAccountData: host })
 
@@ -185,7 +186,6 @@ test('a sign-out hangs up what this computer holds, and leaves no secret', async
   expect([TokenStorageService.getProxyToken(), TokenStorageService.getAuthToken()]).toEqual([null, null])
   expect(JSON.stringify(Object.entries(localStorage))).not.toMatch(/proxy-token|device|pa55|phone/)
   expect(CvproxyManager).toMatchObject({ currentUserId: '', currentUserSecret: '' })
-  expect(database.disconnectDatabase).toHaveBeenCalled()
   expect(drafts.chat.size).toBe(0)
 
   // The next sign-in finds nothing to clean up after it.
@@ -233,7 +233,6 @@ test('calls that were cut off with the link are hung up once after the next sign
   callSessions.push(heldCall('ringing', { state: CallState.RINGING }))
   fakeProxy.socket.close(1006)
   await vi.waitFor(() => expect(store.state.socket.socketState).toBe('disconnected'))
-  expect(softphone.forceTeardown).toHaveBeenCalled()
   expect(store.getters['socket/getDecodedUserPassword']).toBe('pa55')
 
   // The first reconnect fails.
@@ -258,7 +257,7 @@ test('calls that were cut off with the link are hung up once after the next sign
 })
 
 test('a step that fails keeps no other from running, now or the next time', async () => {
-  meetings.cleanup.mockImplementation(() => {
+  onEnd('link', () => {
     throw new Error('no')
   })
   for (let sessions = 0; sessions < 2; sessions++) {

@@ -36,21 +36,13 @@ export function handleLogout(): void {
     stopKeepAlive,
     // Before anything is reset: this reads the calls.
     rememberCalls,
-    () => engine('integrations').closeLoginPopup(),
     () => shouldReconnect() || endWindows(),
-    () => shouldReconnect() || engine('meetings').leaveServices(),
-    () => engine('notifications').closeNotificationsAtEnd(shouldReconnect() ? 'link' : 'user'),
-    () => engine('softphone').forceTeardown(),
-    () => engine('headset').unsubscribeFromHeadsetEvents(),
-    () => engine('chatDatabase').disconnectDatabase(),
     stopMcpServer,
     () => dispatch('socket/logout'),
     () => commit('socket/SET_SOCKET_STATE', SocketState.DISCONNECTED),
-    () => engine('meetings').cleanup(),
     ...stepsAtEnd('link'),
     forgetUser,
     openSignIn,
-    () => engine('chat').makeChatStateMachineTransition('RESET'),
     () => resetLogin(phrase('common.disconnected')),
   ])
   isEnding = false

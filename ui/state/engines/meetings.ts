@@ -1,11 +1,10 @@
 // What the session and the shell need of the meeting service.
 
 export interface Meetings {
-  /** Opens the link to the meeting server, which then stays open until `cleanup`. */
+  /** Opens the link to the meeting server, which then stays open until the session ends. */
   initialize(): Promise<void>
   /** Leaves the meeting that the user is in, if any. */
   leaveServices(): Promise<void>
   clearMeetingInvites(): void
   /** Forgets all meetings and closes the link to the meeting server. */
-  cleanup(): void
 }

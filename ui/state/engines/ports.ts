@@ -49,7 +49,7 @@ export interface Engines {
   callManager: CallManager
   callPopup: CallPopup
   chat: ChatEngine
-  chatDatabase: Pick<typeof chatDatabase, 'initDatabase' | 'disconnectDatabase'>
+  chatDatabase: Pick<typeof chatDatabase, 'initDatabase'>
   conferencing: Conferencing
   contactCentre: ContactCentre
   contacts: typeof contacts
