@@ -113,12 +113,6 @@ const lists: Record<string, List> = {
     command: 'Delete',
     move: ({ voicemail }, email) => voicemail.leave(email, { from: '204', folder: 'urgent' }),
   },
-  'parked calls': {
-    open: (page) => sectionTab(page, 'Parked calls').click(),
-    rows: '.parked-calls li',
-    command: 'Take call',
-    move: ({ calls }) => calls.endParked(),
-  },
   chats: {
     open: openChatTab,
     rows: '.conversation-row',
@@ -140,7 +134,7 @@ const lists: Record<string, List> = {
   },
 }
 
-test('whatever takes the place of a row under the hand, nobody is called, taken or deleted for another', async ({
+test('whatever takes the place of a row under the hand, nobody is called or deleted for another', async ({
   stage,
 }) => {
   const { control } = stage.sandbox

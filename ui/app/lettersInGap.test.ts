@@ -2,7 +2,7 @@
 import '#ui/testing/store.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { keepLettersInGap } from '#ui/app/lettersInGap.ts'
-import { isFocusHeld } from '#ui/kit/keys/heldFocus.ts'
+import { isFocusHeld } from '#ui/kit/keys/user.ts'
 import { clearDontReconnect, setDontReconnect } from '#ui/session/identity/reconnect.ts'
 import { SocketState } from '#ui/state/session/socket.ts'
 import { commit } from '#ui/state/store.ts'

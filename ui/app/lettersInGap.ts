@@ -1,7 +1,7 @@
 // Whoever writes when the link is lost types on for a moment, though the screen has gone. The same field gets the keyboard
 // back with these letters, or a customer would read "brn" for "brown", and a colleague what was meant for the search.
 import { effectScope, watch } from 'vue'
-import { holdFocus } from '#ui/kit/keys/heldFocus.ts'
+import { holdFocus } from '#ui/kit/keys/user.ts'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { store } from '#ui/state/store.ts'
 import { isLinkLost } from '#ui/widgets/forms/formDraft.ts'

@@ -1,6 +1,7 @@
 // Makes the kit known on a page: its members by their names, `<BaseButton>` or `<base-button>`, and its directives.
 import { defineAsyncComponent, type App, type Component } from 'vue'
-import { watchPresses } from '#ui/kit/keys/presses.ts'
+import { guardDoubleClicks } from '#ui/kit/keys/doubleClick.ts'
+import { watchUser } from '#ui/kit/keys/user.ts'
 import { vOneTooltip } from '#ui/kit/tooltips/vOneTooltip.ts'
 import { vTitle } from '#ui/kit/tooltips/vTitle.ts'
 import { vVisible } from '#ui/kit/vVisible.ts'
@@ -16,6 +17,7 @@ export function register(app: App): void {
     'MultiSelect',
     defineAsyncComponent(() => import('#ui/kit/fields/MultiSelect.vue')),
   )
-  watchPresses()
+  watchUser()
+  guardDoubleClicks()
   app.directive('tooltip', vOneTooltip).directive('title', vTitle).directive('visible', vVisible)
 }

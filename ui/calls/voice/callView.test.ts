@@ -8,8 +8,7 @@ import { showCall } from '#ui/calls/engine/callmanager/showCall.ts'
 import { soundManager } from '#ui/calls/engine/sounds/soundManager.ts'
 import ActiveCalls from '#ui/calls/voice/activeCalls/ActiveCalls.vue'
 import { exitCallView, isCallViewShown, selectedCall, useCallView } from '#ui/calls/voice/callView.ts'
-import { isFocusHeld } from '#ui/kit/keys/heldFocus.ts'
-import { watchPresses } from '#ui/kit/keys/presses.ts'
+import { isFocusHeld, watchUser } from '#ui/kit/keys/user.ts'
 import { CallState } from '#ui/session/calls.wire.ts'
 import { bindRouter } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
@@ -18,7 +17,7 @@ import { NavigationTab, VoiceTabSection } from '#ui/state/values.ts'
 import { mount } from '#ui/testing/mount.ts'
 
 const push = vi.fn<(location: object) => void>()
-watchPresses()
+watchUser()
 bindRouter({ hasRoute: () => true, push, currentRoute: {} } as never)
 
 const openVoiceScreen = () =>

@@ -15,7 +15,7 @@ import {
 import { MessageFactory } from '#ui/chat/records/messageFactory.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { isWriting } from '#ui/kit/keys/heldFocus.ts'
+import { isWriting } from '#ui/kit/keys/user.ts'
 import { Contact } from '#ui/state/directory/contact.ts'
 import { dispatch, store } from '#ui/state/store.ts'
 import type { MessageMenuBus } from '#ui/widgets/contextMenu/slots.ts'

@@ -16,7 +16,7 @@ import { Emitter } from '#ui/foundation/emitter.ts'
 import { t, type MessageKey } from '#ui/foundation/internationalisation.ts'
 import { useConfirmDialog } from '#ui/kit/dialogs/useConfirmDialog.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
-import { isWriting } from '#ui/kit/keys/heldFocus.ts'
+import { isWriting } from '#ui/kit/keys/user.ts'
 
 async function report(request: Promise<unknown>, success: MessageKey, error: MessageKey): Promise<void> {
   try {

@@ -3,7 +3,7 @@
 import { h, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import BaseDialog from '#ui/kit/dialogs/BaseDialog.vue'
-import { watchPresses } from '#ui/kit/keys/presses.ts'
+import { guardDoubleClicks } from '#ui/kit/keys/doubleClick.ts'
 import { answerRowKey } from '#ui/kit/lists/rowKeys.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -38,7 +38,7 @@ test('from the chosen one of several radio buttons at its start, Tab goes back t
 })
 
 test('neither the second press of a double click on what has opened it nor one that it has come under closes a dialog', async () => {
-  watchPresses()
+  guardDoubleClicks()
   const close = vi.fn<() => void>()
   const { root } = mount(() => [
     h('button'),

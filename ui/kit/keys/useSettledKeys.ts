@@ -1,6 +1,6 @@
 // Keys that act on whatever is current, as shortcuts do: for a moment after that has changed by itself they do nothing.
 import { watch } from 'vue'
-import { isAskedFor } from '#ui/kit/keys/presses.ts'
+import { isAskedFor } from '#ui/kit/keys/user.ts'
 
 /** Longer than for a press: a number or a sentence that was meant for the former thing has pauses. */
 const SETTLING_MS = 1200

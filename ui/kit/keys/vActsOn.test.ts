@@ -2,7 +2,8 @@
 // Things in a list, each with a button: which of them take no press for a moment.
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { h, nextTick, shallowRef, withDirectives } from 'vue'
-import { watchPresses } from '#ui/kit/keys/presses.ts'
+import { guardDoubleClicks } from '#ui/kit/keys/doubleClick.ts'
+import { watchUser } from '#ui/kit/keys/user.ts'
 import { SETTLING_MS, vActsOn } from '#ui/kit/keys/vActsOn.ts'
 import { mount } from '#ui/testing/mount.ts'
 
@@ -13,7 +14,10 @@ const List = () =>
   )
 const settling = () => [...document.querySelectorAll('[data-settling]')].map((item) => item.textContent)
 
-beforeAll(watchPresses)
+beforeAll(() => {
+  watchUser()
+  guardDoubleClicks()
+})
 beforeEach(() => {
   vi.useFakeTimers()
   things.value = ['a', 'b', 'c']

@@ -1,7 +1,7 @@
 // The directive `acts-on`: buttons that have come by themselves, or act on something else by now, take no press for a moment. A
 // hand may have been on its way to what was there before.
 import type { Directive } from 'vue'
-import { isAskedFor } from '#ui/kit/keys/presses.ts'
+import { isAskedFor } from '#ui/kit/keys/user.ts'
 
 /** Whoever presses later has seen what is there. */
 export const SETTLING_MS = 600

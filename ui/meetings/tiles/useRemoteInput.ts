@@ -2,7 +2,7 @@
 // happens here.
 import { useEventListener } from '@vueuse/core'
 import { computed, onBeforeUnmount, watch, type ShallowRef } from 'vue'
-import { isFocusHeld } from '#ui/kit/keys/heldFocus.ts'
+import { isFocusHeld } from '#ui/kit/keys/user.ts'
 import { isMac } from '#ui/kit/keys/keyLabels.ts'
 import { focusedTextField } from '#ui/kit/keys/useKeyboardShortcut.ts'
 import { sendClipboardText, sendRemoteInput } from '#ui/meetings/engine/screens/index.ts'

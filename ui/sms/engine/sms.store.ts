@@ -2,7 +2,7 @@
 import { shallowReactive, toRaw } from 'vue'
 import type { UnreadSmsSession } from '#host/types/tray.ts'
 import { serverNow } from '#ui/foundation/time/serverNow.ts'
-import { isWriting } from '#ui/kit/keys/heldFocus.ts'
+import { isWriting } from '#ui/kit/keys/user.ts'
 import { emitter, SMSEventsInternal } from '#ui/sms/engine/emitter.ts'
 import { distinctNameOf, knownNameOf } from '#ui/sms/engine/naming.ts'
 import { handleOtherOpenedConversations, openSmsScreen } from '#ui/sms/engine/navigation.ts'

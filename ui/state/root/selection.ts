@@ -1,7 +1,7 @@
 // Which conversation is open, and the way from one to the next.
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import { serverNow } from '#ui/foundation/time/serverNow.ts'
-import { isWriting } from '#ui/kit/keys/heldFocus.ts'
+import { isWriting } from '#ui/kit/keys/user.ts'
 import { openRoute } from '#ui/state/routes/navigation.ts'
 import { RouteNames } from '#ui/state/routes/routeNames.ts'
 import { readClosedChats, storeClosedChats } from '#ui/state/root/closedChats.ts'

@@ -3,7 +3,7 @@ import type { SessionContext } from '#ui/calls/engine/callmanager/sessionMutatio
 import { findCallSessionByUid, type ActiveCallContactData } from '#ui/calls/engine/callmanager/state.ts'
 import type { Call } from '#ui/calls/engine/records/call.ts'
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
+import { isScreenHeld } from '#ui/kit/keys/user.ts'
 import { store } from '#ui/state/store.ts'
 
 /** No other call takes the screen from a wrap-up, and none that only rings from what else the user is filling in. */

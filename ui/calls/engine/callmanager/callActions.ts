@@ -70,7 +70,7 @@ export const muteCallSession = (session: CallSession): void => softphone.muteMic
 export const unmuteCallSession = (session: CallSession): void => softphone.unmuteMicSIP(session)
 
 /** Connects the caller with the consulted party; the user is out of it. */
-export function completeAttendedTransfer({ id, call: { uid } }: CallSession): void {
+export function completeAttendedTransfer({ call: { uid } }: CallSession): void {
   transferAttendedComplete(uid)
   commit('callmanager/SET_SUPERVISED_UI', { uid, isSupervised: false })
 }

@@ -1,6 +1,6 @@
 // Keeps the conversations list, and what is open of it, in step with the calls.
 import type { CallSession } from '#ui/calls/engine/records/callSession.ts'
-import { isScreenHeld, isWriting } from '#ui/kit/keys/heldFocus.ts'
+import { isScreenHeld, isWriting } from '#ui/kit/keys/user.ts'
 import { commit, dispatch, store } from '#ui/state/store.ts'
 import { NavigationTab } from '#ui/state/values.ts'
 

@@ -12,7 +12,7 @@ import {
 import type { TicketKind } from '#ui/contactCentre/records/ticketKinds.ts'
 import { forgetRecords } from '#ui/crm/engine/unfinishedRecords.ts'
 import { drafts } from '#ui/foundation/drafts.ts'
-import { isScreenHeld } from '#ui/kit/keys/heldFocus.ts'
+import { isScreenHeld } from '#ui/kit/keys/user.ts'
 import { currentRoute } from '#ui/state/routes/navigation.ts'
 
 function open(kind: TicketKind, id: string, isUsersChoice: boolean): void {

@@ -1,0 +1,18 @@
+// Of a double click the second half acts only on what the first was aimed at: that may have put another button under the pointer.
+import { refuseClick } from '#ui/kit/buttons/disabledWithFocus.ts'
+
+const CONTROLS = 'a, button, [role="button"], [role="option"], [data-row-command]'
+
+let aim: EventTarget | undefined
+
+function guard(event: MouseEvent): void {
+  const control = event.composedPath().find((node) => node instanceof Element && node.matches(CONTROLS))
+  if (event.detail < 2) aim = control
+  else if (control !== aim) refuseClick(event)
+}
+
+/** Once for each page. */
+export function guardDoubleClicks(): void {
+  document.addEventListener('mousedown', guard, true)
+  document.addEventListener('click', guard, true)
+}
