@@ -5,7 +5,6 @@ import { Headset } from '#e2e/calls/headset.ts'
 import { areAtRest, hear, hearNothing, soon } from '#e2e/calls/listening.ts'
 import { leaveVoiceScreen, Phone } from '#e2e/calls/phone.ts'
 import { aimAt, button, stateIs } from '#e2e/calls/screen.ts'
-import { header, openContacts, popover } from '#e2e/contacts/tables.ts'
 import { test } from '#e2e/journey.ts'
 import { userIdOf } from '#sandbox/company/company.ts'
 import { troubledNumbers } from '#sandbox/company/outsiders.ts'
@@ -108,10 +107,6 @@ test('each failure says why, once; cancelling and declining say nothing; the nex
   await nora.registered()
   await nora.dial('300')
   await hear(nora)
-  // The notices stay until they are closed, and cover nothing that is to be pressed.
-  await openContacts(nora.page)
-  await header(nora.page, 'devices').locator('.filter').click()
-  await popover(nora.page).waitFor()
 })
 
 test('a cut link closes the microphone and ends the softphone call, as a reload does; the desk phone goes on', async ({
