@@ -10,6 +10,7 @@ import { isSettled } from '#ui/chat/messages/messageRules.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
 import { dispatchMessage } from '#ui/chat/messages/window/outgoing.ts'
 import { useMessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
+import { useWriting } from '#ui/chat/messages/window/useWriting.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import type { Thread } from '#ui/chat/records/thread.ts'
 import { MessageSyncManager } from '#ui/chat/threads/messageSyncManager.ts'
@@ -37,13 +38,17 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
     list,
     fetchLatest: () => manager.fetchMessages(),
     fetchOlder: ({ id }) => manager.fetchMoreMessages(id),
-    deliver(message) {
+  })
+  const writing = useWriting(
+    shown,
+    () => place.value,
+    (message) => {
       if (thread.value || (isReadingRecord.value && root().thread_root)) {
         unqueue(message.thread_id, message.id)
         dispatchMessage(message)
       } else sendInNewThread(message, newName.value.trim() || shownName(root().text))
     },
-  })
+  )
 
   function sendSeen(): void {
     if (!thread.value?.unread || !shown.scrolledToBottom.value) return
@@ -116,5 +121,5 @@ export function useThread(root: () => Message, list: () => MessagesListHandle | 
   )
   watch([chatBoxFocused, shown.scrolledToBottom], ([hasFocus]) => hasFocus && sendSeen())
 
-  return { place, thread, shown, newName, chatBoxFocused, isReadingRecord }
+  return { place, thread, shown, writing, newName, chatBoxFocused, isReadingRecord }
 }

@@ -7,6 +7,7 @@ import { chatSyncState } from '#ui/chat/engine/sync/syncMachine.ts'
 import { onChatEvent } from '#ui/chat/engine/useChatEvents.ts'
 import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
 import { useMessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
+import { useWriting } from '#ui/chat/messages/window/useWriting.ts'
 import type { ChatSession } from '#ui/chat/records/chatSession.ts'
 import type { Message } from '#ui/chat/records/message.ts'
 import { messageToAcknowledge } from '#ui/chat/view/acknowledgement.ts'
@@ -31,6 +32,7 @@ export function useChat({ session, list, isHidden }: ChatHost) {
     fetchLatest: () => ChatAPI.messagesFetch(session()),
     fetchOlder: (oldest) => ChatAPI.messagesFetchMore(session(), oldest),
   })
+  const writing = useWriting(shown, place)
   const { scrolledToBottom, numOfNew } = shown
   useSharedHistory(shown, () => session().id)
 
@@ -111,5 +113,5 @@ export function useChat({ session, list, isHidden }: ChatHost) {
   watch(() => session().id, open, { immediate: true })
   watch(chatSyncState, (state) => state === 'synced' && open())
 
-  return { place, shown, acknowledgeIfLookedAt }
+  return { place, shown, writing, acknowledgeIfLookedAt }
 }

@@ -9,6 +9,7 @@ import { ChatAPI } from '#ui/chat/engine/chatApi.ts'
 import { ThreadEventsInternal } from '#ui/chat/engine/emitter.ts'
 import { ThreadMessageCachingManager } from '#ui/chat/engine/fetching/threadMessageCachingManager.ts'
 import { useMessageWindow, type MessageWindow } from '#ui/chat/messages/window/useMessageWindow.ts'
+import { useWriting } from '#ui/chat/messages/window/useWriting.ts'
 import { FileSharingModule } from '#ui/files/fileSharing.ts'
 import { ErrorCode, TransferFailure } from '#ui/files/transferFailure.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -29,11 +30,13 @@ function openWindow() {
     fetchOlder: vi.fn(),
   }
   const shown = scope.run(() => useMessageWindow(host)) as MessageWindow
+  const writing = useWriting(shown, host.place)
   shown.open(0)
   for (const stored of ['storeAndUpdateLastSessionMessage', 'handleMessageFailed'] as const)
     vi.spyOn(ChatAPI, stored).mockResolvedValue()
   return {
     shown,
+    writing,
     ids: () => shown.messages.value.map(({ id }) => id),
     upload: vi.spyOn(FileSharingModule, 'upload'),
     sent: vi.spyOn(ChatAPI, 'messageResend').mockResolvedValue(),
@@ -93,10 +96,10 @@ test('a reply that comes after its page shows under its root, but not in place o
 })
 
 test('a cancelled upload fails without a word, and is sent once when it is tried again', async () => {
-  const { shown, ids, upload, sent, complaint } = openWindow()
+  const { shown, writing, ids, upload, sent, complaint } = openWindow()
   upload.mockRejectedValueOnce(new TransferFailure(ErrorCode.ABORTED))
   upload.mockResolvedValueOnce('{"id":"stored","name":"a.txt","size":1}')
-  await shown.sendFiles([new File(['x'], 'a.txt')], 'asked')
+  await writing.sendFiles([new File(['x'], 'a.txt')], 'asked')
   await vi.waitFor(() => expect(shown.messages.value[0]?.status).toBe('failed'))
   shown.bus.emit('cmd_message_resend', ids()[0] ?? '')
   await vi.waitFor(() => expect(sent).toHaveBeenCalled())
@@ -105,7 +108,7 @@ test('a cancelled upload fails without a word, and is sent once when it is tried
 })
 
 test('a photo that is sent shows when its size is known, and has its box at once', async () => {
-  const { shown, upload } = openWindow()
+  const { shown, writing, upload } = openWindow()
   upload.mockReturnValue(new Promise(() => undefined))
   class Picture {
     naturalWidth = 700
@@ -115,7 +118,7 @@ test('a photo that is sent shows when its size is known, and has its box at once
     }
   }
   vi.stubGlobal('Image', Picture)
-  const sending = shown.sendFiles([new File(['x'], 'a.jpg', { type: 'image/jpeg' })], null)
+  const sending = writing.sendFiles([new File(['x'], 'a.jpg', { type: 'image/jpeg' })], null)
   expect(shown.messages.value).toEqual([])
   await sending
   const [photo] = shown.messages.value
@@ -123,13 +126,13 @@ test('a photo that is sent shows when its size is known, and has its box at once
 })
 
 test('a message that never left goes out as it was edited, and one that may have is edited at the server', () => {
-  const { shown, ids } = openWindow()
+  const { shown, writing, ids } = openWindow()
   const send = vi.spyOn(ChatAPI, 'messageSend').mockResolvedValue()
   const change = vi.spyOn(ChatAPI, 'messageEdit').mockReturnValue()
   const own = (id: string, status: string) => message(id, { body: { from: 'me', status, content: 'Old' } })
   vi.spyOn(ChatAPI, 'isOnItsWay').mockImplementation((id) => id === 'late')
   shown.takeLatest([own('failed', 'failed'), own('waiting', ''), own('late', 'failed'), own('sent', 'sent')])
-  for (const id of ids()) shown.composerEvents['edit-message'](message(id, { body: 'New' }))
+  for (const id of ids()) writing.composerEvents['edit-message'](message(id, { body: 'New' }))
   const edited = { text: 'New', status: '' }
   expect(send.mock.calls).toMatchObject([[{ id: 'failed', ...edited }], [{ id: 'waiting', ...edited }]])
   expect(change.mock.calls).toMatchObject([[{ id: 'late', text: 'New' }], [{ id: 'sent', text: 'New' }]])
@@ -145,12 +148,12 @@ test('a received record that claims to be uploading makes its reader send nothin
 })
 
 test('a file as large as the limit is refused and the others go; of six files none does', async () => {
-  const { shown, upload, complaint } = openWindow()
+  const { writing, upload, complaint } = openWindow()
   upload.mockReturnValue(new Promise(() => undefined))
   Object.assign(store.state, { corvaneConfig: [{ name: 'varnok_upload_limit', value: '1' }] })
   const file = (size: number) => new File([new Uint8Array(size)], `${size}.bin`)
-  await shown.sendFiles([file(1024 ** 2), file(1024 ** 2 - 1)], null)
-  await shown.sendFiles([1, 2, 3, 4, 5, 6].map(file), null)
+  await writing.sendFiles([file(1024 ** 2), file(1024 ** 2 - 1)], null)
+  await writing.sendFiles([1, 2, 3, 4, 5, 6].map(file), null)
   expect(upload.mock.calls).toMatchObject([[{ name: '1048575.bin' }, expect.any(String)]])
   expect(complaint).toHaveBeenCalledTimes(2)
 })

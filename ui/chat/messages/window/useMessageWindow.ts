@@ -1,5 +1,5 @@
 // The stretch of a chat or a thread that a view holds in memory: the newest messages, or those around one that the user
-// jumped to. Paging, jumps, sending and resending are the same for both views; what counts as seen is each view's own.
+// jumped to. Paging and jumps are the same for both views; what counts as seen is each view's own.
 import { computed, nextTick, onScopeDispose, ref, shallowRef, watch } from 'vue'
 import type { Place } from '#ui/chat/composer/drafts.ts'
 import { MSG_COUNT } from '#ui/chat/engine/actionIds.ts'
@@ -8,16 +8,14 @@ import { database } from '#ui/chat/engine/chatDatabase.ts'
 import { rejoinUpload } from '#ui/chat/files/transfers.ts'
 import type { BusEvents } from '#ui/chat/messages/listContext.ts'
 import type { MessagesListHandle } from '#ui/chat/messages/listHandle.ts'
-import { isSettled } from '#ui/chat/messages/messageRules.ts'
 import { useLiveChanges } from '#ui/chat/messages/window/liveChanges.ts'
 import { merged } from '#ui/chat/messages/window/ordering.ts'
-import { dispatchMessage, fileMessages, renew, watched } from '#ui/chat/messages/window/outgoing.ts'
+import { watched } from '#ui/chat/messages/window/outgoing.ts'
 import { readAfter, readBefore, withStoredPreviews } from '#ui/chat/messages/window/storedPages.ts'
-import { MessageType, type Message } from '#ui/chat/records/message.ts'
+import type { Message } from '#ui/chat/records/message.ts'
 import { Emitter } from '#ui/foundation/emitter.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { dispatch, store } from '#ui/state/store.ts'
-import { measurePicture } from '#ui/widgets/files/fileCard.ts'
 
 export interface WindowHost {
   place: () => Place
@@ -26,8 +24,6 @@ export interface WindowHost {
   fetchLatest: () => unknown
   /** Asks for the page before a message; the view hands the answer to `takeOlder`. */
   fetchOlder: (oldest: Message) => unknown
-  /** Where messages go in place of the engine, as those of a thread that doesn't exist yet. */
-  deliver?: (message: Message) => void
 }
 
 function hydrateMessage(message: Message): Message {
@@ -35,13 +31,7 @@ function hydrateMessage(message: Message): Message {
   return watched(message)
 }
 
-export function useMessageWindow({
-  place,
-  list,
-  fetchLatest,
-  fetchOlder,
-  deliver = dispatchMessage,
-}: WindowHost) {
+export function useMessageWindow({ place, list, fetchLatest, fetchOlder }: WindowHost) {
   const bus = new Emitter<BusEvents>()
   const messages = shallowRef<readonly Message[]>([])
   /** The first page or the messages around a jump's target are on their way. */
@@ -204,56 +194,8 @@ export function useMessageWindow({
     numOfNew.value = isRead ? numOfNew.value && numOfNew.value + 1 : unread
   }
 
-  /** A message of the user, for the first time or again. */
-  function send(message: Message): void {
-    deliver(watched(message))
-    if (!belongs(message)) return
-    if (!allMessagesAfterLoaded.value) resetToLatest()
-    append(message)
-    numOfNew.value = 0
-    scrollToBottom()
-  }
-
-  async function sendFiles(
-    files: readonly File[],
-    replyMsgId: string | null,
-    type: string = MessageType.FILE,
-  ): Promise<void> {
-    const made = fileMessages(files, type, replyMsgId, place())
-    await Promise.all(made.map(async ({ file }) => file && measurePicture(file)))
-    made.forEach(send)
-  }
-
-  function resend(id: string): void {
-    const message = messages.value[indexOf(id)]
-    if (!message) return
-    renew(message)
-    if (belongs(message)) messages.value = messages.value.filter((other) => other !== message)
-    send(message)
-  }
-
-  /** One that the server never got goes out as it reads now, whether it has failed or waits for its thread. */
-  function edit(edited: Message): void {
-    const message = messages.value[indexOf(edited.id)]
-    if (!message || isSettled(message) || ChatAPI.isOnItsWay(edited.id)) {
-      ChatAPI.messageEdit(edited)
-      return
-    }
-    const { type, content, payload } = edited
-    Object.assign(message, { type, content, payload })
-    resend(message.id)
-  }
-
-  async function removeLocally({ sessionId, msgId }: { sessionId: string; msgId: string }): Promise<void> {
-    messages.value = messages.value.filter(({ id }) => id !== msgId)
-    const newest = await database().get(sessionId, MSG_COUNT)
-    await dispatch('chat/updateLastMessageIfDeleted', { sessionId, msgIds: [msgId], messages: newest })
-  }
-
   useLiveChanges(messages, place)
-  bus.on('cmd_message_resend', resend)
   bus.on('cmd_open_replied_msg_dialog', goTo)
-  bus.on('message-deleted-locally', (deleted) => void removeLocally(deleted))
   bus.on('message-forwarded', (_sessionId, message) => append(message))
   // After the view has turned to the chat that the jump names.
   watch(() => store.state.chat.pendingJumpMessage, takePendingJump, { flush: 'post' })
@@ -268,13 +210,6 @@ export function useMessageWindow({
     scrolledToBottom,
     numOfNew,
     opening,
-    /** What ArrowUp edits. */
-    lastMessage: computed(() => {
-      const last = messages.value.at(-1)
-      return last && belongs(last) && last.from === store.state.currentUser.user_id && !last.deleted
-        ? last
-        : null
-    }),
     /** For `v-bind` on the `MessagesList`, which also gets `opening` as its key. */
     listBindings: computed(() => ({
       bus,
@@ -294,16 +229,6 @@ export function useMessageWindow({
       'scroll-to-bottom': () => (scrolledToBottom.value = true),
       'scrolled-above-bottom': () => (scrolledToBottom.value = false),
     },
-    /** For `v-on` on the `ChatMessageBox`. */
-    composerEvents: {
-      'send-message': send,
-      'edit-message': edit,
-      'cmd-start-files-upload': sendFiles,
-      'cmd-start-voice-upload': (file: File, replyMsgId: string | null) =>
-        sendFiles([file], replyMsgId, MessageType.VOICE),
-      'cmd-jump-to-msg': goTo,
-      'cmd-scroll-to-bottom': scrollToBottom,
-    },
     open,
     clearList,
     takeLatest,
@@ -311,10 +236,10 @@ export function useMessageWindow({
     merge,
     append,
     countNew,
-    send,
-    sendFiles,
+    resetToLatest,
     goTo,
     scrollToBottom,
+    belongs,
   }
 }
 
