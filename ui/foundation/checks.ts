@@ -1,5 +1,5 @@
 // Checks of what comes from outside, before anything relies on its form.
-import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccentsInJson } from '#ui/foundation/texts/piledAccents.ts'
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -31,7 +31,7 @@ export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) 
 export function parseJson(text: string | null): unknown {
   try {
     // Empty texts are common, and an exception is slow.
-    return text ? (JSON.parse(withoutTowersInJson(text)) as unknown) : undefined
+    return text ? (JSON.parse(withoutPiledAccentsInJson(text)) as unknown) : undefined
   } catch {
     return undefined
   }

@@ -3,7 +3,7 @@ import type { StoredFile } from '#ui/files/fileService.wire.ts'
 import { isRecord, parseJson } from '#ui/foundation/checks.ts'
 import { hasForm, type Form } from '#ui/foundation/forms.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccentsInJson } from '#ui/foundation/texts/piledAccents.ts'
 
 export const MessageFileType = {
   IMAGE: 'image',
@@ -49,7 +49,7 @@ export function decodeFile(content: unknown): unknown {
   if (isRecord(content) && Object.keys(content).length > 0) return content
   if (typeof content !== 'string' || content === '' || content === INVALID_FILE) return INVALID_FILE
   try {
-    const file: unknown = JSON.parse(withoutTowersInJson(content))
+    const file: unknown = JSON.parse(withoutPiledAccentsInJson(content))
     hasForm(file, FILE)
     return file
   } catch (error) {

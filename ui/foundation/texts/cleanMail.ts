@@ -1,7 +1,7 @@
 // Makes a stranger's mail harmless without changing how it looks: for the frame that shows it, the editor and a forward.
 import makePurifier, { type Config, type DOMPurify } from 'dompurify'
 import { foreignAddress } from '#ui/foundation/texts/foreignAddress.ts'
-import { withoutTowers } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccents } from '#ui/foundation/texts/piledAccents.ts'
 
 /** The page's, also in the frame that cleans for it: that takes them over. */
 export const surroundings = {
@@ -101,7 +101,7 @@ const config: Config = {
 function sanitize(html: string, more: Config): string {
   purifier ??= ownPurifier()
   // HTML can write an accent as "&#769;", which only this reads.
-  return withoutTowers(purifier.sanitize(html, { ...config, ...more }))
+  return withoutPiledAccents(purifier.sanitize(html, { ...config, ...more }))
 }
 
 /** A thread of a hundred answers has fewer. For more, or deeper ones, a browser takes seconds before anything shows. */

@@ -3,7 +3,7 @@ import { isRecord } from '#ui/foundation/checks.ts'
 import { desktopAPI } from '#ui/foundation/desktop.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { getSSOErrorDescription } from '#ui/foundation/signIn/errorTexts.ts'
-import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccentsInJson } from '#ui/foundation/texts/piledAccents.ts'
 import type { SsoProvider } from '#ui/session/identity/accounts.ts'
 import { buildWebUrl } from '#ui/foundation/signIn/hosts.ts'
 import { loginActor } from '#ui/login/engine/loginActor.ts'
@@ -40,7 +40,7 @@ export async function requestSSOData(
 }
 
 function readProviders(text: string): SsoProvider[] {
-  const body: unknown = JSON.parse(withoutTowersInJson(text))
+  const body: unknown = JSON.parse(withoutPiledAccentsInJson(text))
   const providers = isRecord(body) ? body.providers : undefined
   if (!Array.isArray(providers))
     throw new Error('Invalid SSO response format: "providers" field missing or not an array.')

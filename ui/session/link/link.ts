@@ -2,7 +2,7 @@
 import { JSONParser } from '#ui/chat/records/jsonParser.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { pageStorage } from '#ui/foundation/pageStorage.ts'
-import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccentsInJson } from '#ui/foundation/texts/piledAccents.ts'
 import { commit, store } from '#ui/state/store.ts'
 import type { ProxyRequest } from '#ui/session/cvproxy.wire.ts'
 import { logRequest } from '#ui/session/link/requestLog.ts'
@@ -89,7 +89,7 @@ export function listenToLink({ onText, onLost }: LinkListener): void {
   else current.addEventListener('open', opened, { once: true })
 
   current.addEventListener('message', ({ data }) => {
-    if (current === socket && typeof data === 'string') onText(withoutTowersInJson(data))
+    if (current === socket && typeof data === 'string') onText(withoutPiledAccentsInJson(data))
   })
   current.addEventListener('error', () => logger.cvproxy.error('[CONN] CONNECTION_ERROR'), { once: true })
   const close = (event: CloseEvent) => {

@@ -1,6 +1,6 @@
 // Requests to a REST server. Hooks see every request before it goes out, and every outcome before the caller does.
 import { fetchWithProgress, type Progress } from '#ui/files/fetchWithProgress.ts'
-import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccentsInJson } from '#ui/foundation/texts/piledAccents.ts'
 
 type Param = string | number | bigint | boolean
 
@@ -105,7 +105,7 @@ function addressOf({ url, baseURL = '', params = {} }: ApiRequest): string {
 }
 
 async function readBody(answer: Response): Promise<unknown> {
-  const text = withoutTowersInJson(await answer.text())
+  const text = withoutPiledAccentsInJson(await answer.text())
   try {
     return text && (JSON.parse(text) as unknown)
   } catch {

@@ -1,7 +1,7 @@
 // How the operations of the store reach SQLite. Each backend brings its own way; what they run is the same.
 import type { BatchStatement, SqlRow, SqlValue } from '#host/types/data.ts'
 import { logger } from '#ui/foundation/logger.ts'
-import { withoutTowers } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccents } from '#ui/foundation/texts/piledAccents.ts'
 
 /** What the log says of a failure: a plain text is a warning. */
 export type Failure = string | { error: string }
@@ -45,7 +45,7 @@ export abstract class Connection {
     for (const row of rows)
       for (const name of Object.keys(row)) {
         const value = row[name]
-        if (typeof value === 'string') row[name] = withoutTowers(value)
+        if (typeof value === 'string') row[name] = withoutPiledAccents(value)
       }
     return rows
   }

@@ -16,7 +16,7 @@ import {
   recordsOf,
 } from '#ui/chat/records/serverRecords.ts'
 import { isRecord } from '#ui/foundation/checks.ts'
-import { withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccentsInJson } from '#ui/foundation/texts/piledAccents.ts'
 
 const MESSAGES_IN_SLICE = 500
 const SESSIONS_IN_SLICE = 100
@@ -50,7 +50,7 @@ const ZipExtractor = {
     let entries = 0
     const [first] = Object.values(unzipSync(zipBytes, { filter: () => entries++ === 0 }))
     if (!first) throw new Error('The archive is empty')
-    return withoutTowersInJson(strFromU8(first))
+    return withoutPiledAccentsInJson(strFromU8(first))
   },
 }
 

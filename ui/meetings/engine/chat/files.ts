@@ -4,7 +4,7 @@ import { t } from '#ui/foundation/internationalisation.ts'
 import { logger } from '#ui/foundation/logger.ts'
 import { fetchStrangersPicture } from '#ui/foundation/pictures/strangersPicture.ts'
 import { formatFileSize } from '#ui/foundation/texts/formatting.ts'
-import { withoutTowers } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccents } from '#ui/foundation/texts/piledAccents.ts'
 import { FileStatus } from '#ui/foundation/values/fileStatus.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import type { ChatRoom } from '#ui/meetings/engine/chat/chatRoom.ts'
@@ -48,7 +48,7 @@ export function receivedFile(address = ''): MeetingChatFile | undefined {
 function nameIn({ pathname }: URL): string {
   const name = pathname.split('/').at(-1) ?? ''
   try {
-    return withoutTowers(decodeURIComponent(name))
+    return withoutPiledAccents(decodeURIComponent(name))
   } catch {
     return name
   }

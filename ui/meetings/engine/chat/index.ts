@@ -1,7 +1,7 @@
 // The chat of a meeting: texts, files, reactions, hands and photos.
 import type { ReceivedMessage } from 'stanza/protocol'
 import { t } from '#ui/foundation/internationalisation.ts'
-import { withoutTowers } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccents } from '#ui/foundation/texts/piledAccents.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
 import { getReactionAsset } from '#ui/kit/icons/images.ts'
 import { inBursts } from '#ui/meetings/engine/chat/bursts.ts'
@@ -85,7 +85,7 @@ export async function leave(): Promise<void> {
 
 function told(from: string, message: ReceivedMessage): void {
   const { id = '', links: [link] = [], headers: [header] = [], delay } = message
-  const body = withoutTowers(message.body ?? '')
+  const body = withoutPiledAccents(message.body ?? '')
   const timestamp = delay?.timestamp.getTime() ?? Date.now()
   const { name = '', value = '' } = header ?? {}
   if (from === participants.ownUuid && chat.onTheirWay.length > 0)

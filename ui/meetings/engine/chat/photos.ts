@@ -1,5 +1,5 @@
 // Photos and names of people in a meeting who are in no directory: each client offers its user's on a card.
-import { withoutTowers } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccents } from '#ui/foundation/texts/piledAccents.ts'
 import { isNamed, useParticipantsStore } from '#ui/meetings/engine/session/participantsStore.ts'
 import type { JoinedMeeting } from '#ui/meetings/engine/session/joinedMeeting.ts'
 import { loadOwnPicture } from '#ui/meetings/engine/session/ownPicture.ts'
@@ -53,7 +53,7 @@ export async function fetchName(
     .catch(() => ({ records: [] }))
   const name = records.find(({ type }) => type === 'nickname')
   if (name && 'value' in name && isWanted())
-    participants.addOrUpdateParticipant({ uuid, displayName: withoutTowers(String(name.value)) })
+    participants.addOrUpdateParticipant({ uuid, displayName: withoutPiledAccents(String(name.value)) })
 }
 
 /** For somebody who has just come. */

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { withoutTowers, withoutTowersInJson } from '#ui/foundation/texts/towers.ts'
+import { withoutPiledAccents, withoutPiledAccentsInJson } from '#ui/foundation/texts/piledAccents.ts'
 
 const ACUTE = '\u0301'
 const escape = (text: string) =>
   text.replaceAll(/[^ -~]/g, (unit) => `\\u${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
 
-const read = (json: string) => JSON.parse(withoutTowersInJson(json)) as unknown
+const read = (json: string) => JSON.parse(withoutPiledAccentsInJson(json)) as unknown
 
 test.each([
   ['accents', ACUTE.repeat(90_000)],
@@ -18,7 +18,7 @@ test.each([
   const frame = (name: string) => ({ name: `Zoë ${name}`, more: String.raw`\"end` })
   const short = frame(Array.from(pile.slice(0, 16)).slice(0, 8).join(''))
   const json = JSON.stringify(frame(pile))
-  expect(withoutTowers(frame(pile).name)).toBe(short.name)
+  expect(withoutPiledAccents(frame(pile).name)).toBe(short.name)
   expect(read(json)).toEqual(short)
   if (json.length < 1e6) expect(read(escape(json))).toEqual(short)
 })
