@@ -47,8 +47,11 @@ export function forgetDrafts(): void {
 
 onEnd('user', forgetDrafts)
 
-/** Called before the page may go, for whatever isn't among the drafts yet. A form adds what it holds to the given ones. */
-export const openForms = shallowReactive(new Set<(forms: Map<string, unknown>) => void>())
+/**
+ * Functions that are called before the page may go. Each puts aside what isn't among the drafts yet: a form adds its values to
+ * the given map, by its name.
+ */
+export const draftKeepers = shallowReactive(new Set<(forms: Map<string, unknown>) => void>())
 
 /** The keys of those that only say that a form is open, which nobody misses after a reload. */
 export const notOverReload = new Set<string>()
@@ -71,7 +74,7 @@ export function keepForm<Values>(
   fill: (values: Values) => void,
   isTouched: (values: Values) => boolean = () => true,
 ): void {
-  openForms.add((forms) => {
+  draftKeepers.add((forms) => {
     const values = read()
     if (isTouched(values)) forms.set(name, values)
   })

@@ -5,7 +5,7 @@ import { MessageDraft } from '#ui/chat/records/messageDraft.ts'
 import { newTicketDraft } from '#ui/contactCentre/records/ticketDraft.ts'
 import { isRecord, parseRecord } from '#ui/foundation/checks.ts'
 import { isDesktop } from '#ui/foundation/desktop.ts'
-import { drafts, notOverReload, openForms } from '#ui/foundation/drafts.ts'
+import { drafts, notOverReload, draftKeepers } from '#ui/foundation/drafts.ts'
 import { t } from '#ui/foundation/internationalisation.ts'
 import { runAll } from '#ui/foundation/steps.ts'
 import { toast } from '#ui/kit/feedback/toast.ts'
@@ -64,7 +64,7 @@ export function forgetTexts(userId: string): void {
  */
 function currentTexts(userId: string, longest: number): Map<string, string> {
   const forms = new Map(drafts.forms)
-  runAll([...openForms].map((leave) => () => leave(forms)))
+  runAll([...draftKeepers].map((leave) => () => leave(forms)))
   for (const key of notOverReload) forms.delete(key)
   const pictureMessages = [...drafts.smsUnsent.values(), ...drafts.smsUploading.values()]
   const lost = pictureMessages.flatMap(({ files }) => files.map(({ name }) => name))

@@ -1,6 +1,6 @@
 // What a form holds outlives the screen that shows it: whoever opens the form again finds it.
 import { isRef, onScopeDispose, ref, toValue, unref, type MaybeRefOrGetter, type Ref } from 'vue'
-import { drafts, notOverReload, openForms, takeLeft } from '#ui/foundation/drafts.ts'
+import { drafts, notOverReload, draftKeepers, takeLeft } from '#ui/foundation/drafts.ts'
 import { shouldReconnect } from '#ui/session/identity/reconnect.ts'
 import { store } from '#ui/state/store.ts'
 
@@ -33,9 +33,9 @@ function takeUp<Values>(
     const next = hasEnded.value || !isTouched() ? undefined : keep(values)
     if (next) forms.set(toValue(key), next)
   }
-  openForms.add(leave)
+  draftKeepers.add(leave)
   onScopeDispose(() => {
-    openForms.delete(leave)
+    draftKeepers.delete(leave)
     leave(drafts.forms)
   })
   function end(): void {
