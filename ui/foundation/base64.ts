@@ -1,9 +1,9 @@
-// Files that travel as text.
+// Reads Base64, the text form in which some files travel.
 
-/** The browser's own takes a tenth of the time. */
+/** The browser's own decoder takes a tenth of the time, but not every browser has one. */
 const { fromBase64 } = Uint8Array as { fromBase64?: (text: string) => Uint8Array<ArrayBuffer> }
 
-/** Throws for what is no Base64. A plain loop: `Uint8Array.from` with a function takes many times as long. */
+/** Throws for what is no Base64. The loop is a plain one, since `Uint8Array.from` with a function takes many times as long. */
 export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
   if (fromBase64) return fromBase64(text)
   const characters = atob(text)

@@ -1,4 +1,4 @@
-// Names of fields as servers write them, in the page's own form.
+// Turns the names of fields as servers write them (`user_id`) into the page's own form (`userId`).
 import { isRecord } from '#ui/foundation/checks.ts'
 
 export function camelCase(key: string): string {
@@ -8,7 +8,7 @@ export function camelCase(key: string): string {
     .join('')
 }
 
-/** Of records in lists and in other records, too. */
+/** Renames the fields of a record, and of all records in lists and in other records. */
 export function camelCaseKeys(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(camelCaseKeys)
   if (!isRecord(value)) return value

@@ -17,12 +17,12 @@ export const textOrEmpty = (value: unknown): string => (typeof value === 'string
 
 const LONGEST_NAME = 200
 
-/** Of somebody outside, who may have written thousands of characters: the page would take seconds to draw them everywhere. */
+/** Cuts the name of somebody outside, who may have written thousands of characters: a page takes seconds to draw those. */
 export const nameOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_NAME)
 
 const LONGEST_LINE = 1000
 
-/** Of what stands on one line, such as a subject: nobody sees more, and laying out all of it may take as long. */
+/** Cuts what stands on one line, such as a subject: nobody sees more, and laying out all of it may take seconds. */
 export const lineOrEmpty = (value: unknown): string => textOrEmpty(value).slice(0, LONGEST_LINE)
 
 export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])

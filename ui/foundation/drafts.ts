@@ -29,18 +29,18 @@ export const drafts = reactive({
   /** The notes on conversations with customers, and those on calls, by their ids. */
   notes: new Map<string, string>(),
   callNotes: new Map<string, string>(),
-  /** To what each of those was written. */
+  /** What was saved of each of those notes when the user began to write. */
   notesBefore: new Map<string, string>(),
   /** By conversation and CRM. */
   crm: new Map<string, RecordDraft>(),
   /**
-   * What was left half filled in, by the form's name and what it is about: see `useFormDraft`. A ref is of this page, and
-   * bare values are of the one before.
+   * What was left half filled in, by the form's name and what it is about: see `useFormDraft`. This page puts refs here. Bare
+   * values were left by the page before a reload.
    */
   forms: shallowReactive(new Map<string, unknown>()),
 })
 
-/** A group has the same id for all its members, so only the same user may find the drafts again. */
+/** Runs before another user signs in: a group has the same id for all its members, who must not find each other's drafts. */
 export function forgetDrafts(): void {
   for (const kept of Object.values(drafts)) kept.clear()
 }
@@ -53,10 +53,10 @@ onEnd('user', forgetDrafts)
  */
 export const draftKeepers = shallowReactive(new Set<(forms: Map<string, unknown>) => void>())
 
-/** The keys of those that only say that a form is open, which nobody misses after a reload. */
+/** The names of drafts that only say whether a form is open, which nobody misses after a reload. */
 export const notOverReload = new Set<string>()
 
-/** What another version of the program has left may lack fields that the form has by now. */
+/** Completes what a form was left with by what it starts with: another version of the program may have left fewer fields. */
 export function takeLeft<Values>(start: Values, left: unknown): Values {
   if (left === undefined) return start
   if (!isRecord(start) || !isRecord(left)) return left as Values
@@ -65,8 +65,8 @@ export function takeLeft<Values>(start: Values, left: unknown): Values {
 }
 
 /**
- * For a form that lies in a store: after a reload, that of the next page is filled with what it held.
- * @param isTouched whether that is more than what it began with
+ * Keeps the values of a form that lies in a store: after a reload, the next page fills its form with them.
+ * @param isTouched whether the user has changed the values
  */
 export function keepForm<Values>(
   name: string,

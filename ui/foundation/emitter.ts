@@ -5,7 +5,7 @@ type Listener<Payload extends unknown[]> = (...payload: Payload) => void
 export class Emitter<Events extends Record<keyof Events, unknown[]>> {
   readonly #listeners: { [Name in keyof Events]?: Set<Listener<Events[Name]>> } = {}
 
-  /** Calls the listener at every event of the name; the answer ends that. */
+  /** Calls the listener at every event of the name; the returned function ends that. */
   on<Name extends keyof Events>(name: Name, listener: Listener<Events[Name]>): () => void {
     const listeners = (this.#listeners[name] ??= new Set())
     listeners.add(listener)

@@ -1,5 +1,5 @@
-// What ends with the link to the PBX, and what with the user. Whoever keeps something says so beside it, and the end of a
-// session runs all that was said.
+// Knows what to clear when the link to the PBX ends, and what when the user goes. Each module that keeps something adds its own
+// step here, and the end of a session runs them all.
 
 /**
  * With the 'link' ends what the server gave and gives again. With the 'user' ends what the user has made: texts, choices,
@@ -9,12 +9,12 @@ export type End = 'link' | 'user'
 
 const endings: Record<End, (() => unknown)[]> = { link: [], user: [] }
 
-/** For an engine, or for whatever else keeps something outside the stores. */
+/** Adds a step that clears what an engine or another module keeps outside the stores. */
 export function onEnd(end: End, step: () => unknown): void {
   endings[end].push(step)
 }
 
-/** What was told last ends first: an engine still finds the store that it builds on. */
+/** The steps that were added last run first: so an engine still finds the store that it builds on. */
 export const stepsAtEnd = (end: End): readonly (() => unknown)[] => endings[end].toReversed()
 
 /** 'never' is for what belongs to the computer or to the program. */
@@ -23,7 +23,7 @@ type Lasting = End | 'never'
 /** When a store's state ends: one word for all of it, or `rest` and the fields that differ. */
 export type Ends<State> = Lasting | ({ rest: Lasting } & { [Field in keyof State]?: Lasting })
 
-/** Takes back to its start what of the state ends now. */
+/** Sets the fields of a store's state that end now back to what they were at the start. */
 export function takeBack<State extends object>(
   state: State,
   { ends, start }: { ends: Ends<State>; start: State },

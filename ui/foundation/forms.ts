@@ -1,5 +1,5 @@
-// Reads what servers send, in every form that they may give it. A form names what a record must hold; whatever comes in
-// another way is changed into the one that the program knows, where it stands.
+// Checks records from servers, which write the same value in several ways: a number as 1 or "1", a list of one as its one
+// record. A form names what a record must hold. `hasForm` changes each field of the record into the way that the program knows.
 import { isRecord, parseJson } from '#ui/foundation/checks.ts'
 
 type Fields = Record<string, unknown>
@@ -25,17 +25,19 @@ export interface Form {
    * and an entry as a JSON text. An entry that lacks something is left out.
    */
   lists?: Readonly<Record<string, Part>>
-  /** The same, but one that doesn't come, or as null, is missing, and not empty. */
+  /** The same, but a list that comes as null or not at all is missing, and not empty. */
   maybeLists?: Readonly<Record<string, Part>>
   /** Records that must be there. An empty one may come as an empty list or null. */
   records?: Readonly<Record<string, Part>>
-  /** Records that may be missing, as one is that lacks something. */
+  /** Records that may be missing. One that lacks something counts as missing. */
   maybeRecords?: Readonly<Record<string, Part>>
-  /** For a record whose fields are ids: what stands under each. What lacks something is left out. */
+  /**
+   * For a record whose fields are named by ids: the form of what stands under each. An entry that lacks something is left out.
+   */
   each?: Part
 }
 
-/** A list names the texts that must be there, and stands for a form with nothing else. */
+/** A list of names is short for a form that has nothing but `texts`. */
 type Part = Form | readonly string[]
 
 const isList = (part: Part): part is readonly string[] => Array.isArray(part)
@@ -76,14 +78,14 @@ function asTextRecord(value: unknown): unknown {
   return isRecord(value) ? Object.fromEntries(texts.filter(([, text]) => typeof text === 'string')) : {}
 }
 
-/** In a JSON text, a number with more digits than a number holds, such as a time in nanoseconds. */
+/** Finds numbers in a JSON text that have too many digits for JavaScript, such as a time in nanoseconds. */
 const LONG_NUMBER = /(?<!\\)":(\d{16,})/g
 
 /** A record may come as a JSON text. Its long numbers become texts, with all their digits. */
 const unpacked = (value: unknown): unknown =>
   typeof value === 'string' ? (parseJson(value.replaceAll(LONG_NUMBER, '":"$1"')) ?? value) : value
 
-/** Whoever gives a default for what is missing gives it for null, too. */
+/** Changes the named fields. A field with null is taken away, so that a default for a missing one holds for it, too. */
 function change(record: Fields, names: readonly string[] = [], into: (value: unknown) => unknown): void {
   for (const name of names) {
     if (!(name in record)) continue

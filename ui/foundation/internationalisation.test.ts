@@ -54,7 +54,7 @@ test('a time is written anew when its user has travelled', async () => {
     return isShown.value
   }
   expect([travel('Asia/Tokyo'), travel('Europe/London')]).toEqual(['11:00 PM', '2:00 PM'])
-  // Not every computer knows where it is.
+  // A computer that doesn't know its time zone gives this name.
   expect(travel('Etc/Unknown')).toBe(new Date(time).toLocaleTimeString('en', { timeStyle: 'short' }))
 })
 

@@ -53,7 +53,7 @@ export class CategoryLogger {
 }
 
 interface LoggerOptions {
-  /** Without a word: in development builds. */
+  /** Whether entries go to the console. When missing, they do so in development builds only. */
   console?: boolean
   consoleLevel?: LogLevel
   /** Entries that each category keeps. */

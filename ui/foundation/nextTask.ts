@@ -1,6 +1,6 @@
 // A break in long work, in which the page can answer the user.
 
-/** No timer: in a tab that is hidden each of those lasts a second. */
+/** It uses no timer, since each timer takes a second in a hidden tab. */
 export function nextTask(): Promise<void> {
   const { port1, port2 } = new MessageChannel()
   return new Promise((resolve) => {
@@ -14,11 +14,11 @@ export function nextTask(): Promise<void> {
 }
 
 /**
- * For what the user waits for. The break still lets clicks and keys through, but not the thousands of frames with which a
+ * A short break in work that the user waits for. It lets clicks and keys through, but not the thousands of frames with which a
  * PBX begins a session: they have their turn afterwards.
  */
 export async function shortBreak(): Promise<void> {
-  // Not every browser has it.
+  // Not every browser has `scheduler.yield`.
   const { scheduler } = globalThis as { scheduler?: { yield?: () => Promise<void> } }
   await (scheduler?.yield ? scheduler.yield() : nextTask())
 }

@@ -1,4 +1,5 @@
-// The page storage for what the program works with: what a full one doesn't take lasts as long as the page.
+// The browser's storage of texts, made safe against being full: what it doesn't take is kept in memory as long as the page
+// lives.
 
 const storage = localStorage
 const unstored = new Map<string, string>()
@@ -6,7 +7,7 @@ const unstored = new Map<string, string>()
 export const pageStorage = {
   getItem: (key: string): string | null => unstored.get(key) ?? storage.getItem(key),
 
-  /** Gives whether the next start will find it; if not, that finds what was stored before. */
+  /** Returns whether the next start will find the value. If not, it will find the one that was stored before. */
   setItem(key: string, value: string): boolean {
     try {
       storage.setItem(key, value)

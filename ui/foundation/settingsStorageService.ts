@@ -1,11 +1,11 @@
-// What the program remembers by itself, in the page storage that all its pages share. A line is all that a new one takes.
-// What a user chooses among the preferences is in `ui/state/preferences/table.ts`.
+// What the program remembers by itself, in the page storage that all its pages share. A new setting takes one more line in
+// `SettingsStorageService`. What a user chooses among the preferences is in `ui/state/preferences/table.ts`.
 import { isRecord, listOrEmpty, parseJson, parseRecord } from '#ui/foundation/checks.ts'
 import { ThemeSettingsEnum, type ThemeSetting } from '#ui/foundation/look/themeSettings.ts'
 import { pageStorage } from '#ui/foundation/pageStorage.ts'
 
 interface Kind<Value> {
-  /** Gets null where there is nothing. What is damaged counts as that. */
+  /** Gets null where nothing is stored, and takes a damaged text for the same. */
   readonly read: (text: string | null) => Value
   readonly write: (value: Value) => string
 }
@@ -35,7 +35,7 @@ const tableOf = <Value>(isValue: (value: unknown) => value is Value) =>
     isRecord(record) && Object.values(record).every(isValue) ? (record as Record<string, Value>) : null,
   )
 
-/** One for the whole installation. */
+/** A setting of the whole installation. */
 const line = <Value>(key: string, { read, write }: Kind<Value>): Line<Value> => ({
   get: () => read(pageStorage.getItem(key)),
   set(value) {
@@ -45,7 +45,7 @@ const line = <Value>(key: string, { read, write }: Kind<Value>): Line<Value> => 
   },
 })
 
-/** One for each user, whose id follows the key. It outlives a sign-out: the same user finds it again. */
+/** A setting of each user, whose id follows the key. It outlives a sign-out: the same user finds it again. */
 const ofUser =
   <Value>(key: string, kind: Kind<Value>) =>
   (userId: string): Line<Value> =>
@@ -70,7 +70,7 @@ const isNumber = (value: unknown): value is number => typeof value === 'number'
 const isFlag = (value: unknown): value is boolean => typeof value === 'boolean'
 const isDevice = (value: unknown): value is AgentDevice => value === 'softphone' || value === 'deskphone'
 
-/** In pixels; 0 until the user has changed it. */
+/** The width of a column in pixels; 0 until the user has changed it. */
 const width = (name: string) => (userId: string) => field(`settings-layout-${userId}`, name, isNumber, 0)
 
 export const CallParkingModalType = {
@@ -115,10 +115,10 @@ export const SettingsStorageService = {
   serverConfirmed: (domain: string, host: string) =>
     field('confirmed-servers', `${domain} ${host}`, isFlag, false),
   userDeviceUid: (host: string) => line(`settings-user-device-uid-${host}`, text),
-  /** On which of the two the calls from queues are to ring; an agent can have another one on another server. */
+  /** The phone on which an agent wants the calls from queues to ring. It may be another one on another server. */
   agentDevice: (host: string, agentId: string) =>
     field<AgentDevice>(AGENT_DEVICES, `${host}-${agentId}`, isDevice, 'softphone'),
-  /** On which they ring since the agent has begun work here; null where that was on another computer. */
+  /** The phone on which these calls ring since the agent began work on this computer; null if it was on another one. */
   agentDeviceAtWork: (host: string, agentId: string) =>
     field<AgentDevice | null>(AGENT_DEVICES, `${host}-${agentId} at work`, isDevice, null),
 

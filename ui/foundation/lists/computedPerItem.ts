@@ -2,9 +2,9 @@
 import { computed, type ComputedRef } from 'vue'
 
 /**
- * Reading through the store's proxies is what makes a pass over thousands of records slow. The function that this
- * returns reads anew only the item that has changed, and wakes its caller only when the answer is another. Each costs
- * every item some ten objects: let one answer for several questions, and `isSame` compare its fields.
+ * Reading through the store's proxies is what makes a pass over thousands of records slow. The function that this returns reads
+ * anew only the item that has changed, and wakes its caller only when the answer is another. Each such function costs some ten
+ * objects for every item. So let one read several fields into a record, and `isSame` compare them.
  */
 export function computedPerItem<Item extends object, Value>(
   read: (item: Item) => Value,

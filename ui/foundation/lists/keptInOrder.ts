@@ -7,7 +7,10 @@ interface Place<Item, Key> {
   key: Key
 }
 
-/** It is sorted only when `items` gives another list. A member whose key has changed moves alone, before its equals. */
+/**
+ * The whole list is sorted only when `items` gives another one. A member whose key has changed is moved alone, to before the
+ * members with an equal key.
+ */
 export function keptInOrder<Item extends object, Key>(
   items: () => readonly Item[],
   readKey: (item: Item) => Key,

@@ -1,4 +1,4 @@
-// A front of the `api` log for the services that talk to REST servers: says what fails, and the rest when somebody asks for it.
+// The log of the services that talk to REST servers. Failures are always logged, and everything else only after `enable()`.
 import { logger } from '#ui/foundation/logger.ts'
 
 export class APILogger {

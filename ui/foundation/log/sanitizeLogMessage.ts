@@ -33,7 +33,7 @@ function hideText(fields: Fields, name: string): void {
   if (typeof fields[name] === 'string') fields[name] = CONTENT_HIDDEN
 }
 
-/** Of a file, all but its name stays readable. */
+/** Hides the body of a message. Where that is a file, only its name is hidden. */
 function hideBody(message: Fields): void {
   if (message.msg_type !== 'file' && message.msg_type !== 'voice') {
     hideText(message, 'body')

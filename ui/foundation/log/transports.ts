@@ -63,7 +63,7 @@ export class MemoryTransport implements Transport {
       }
   }
 
-  /** Those of one category, or all by their time. */
+  /** The entries of one category, or those of all categories in the order of their time. */
   getEntries(category?: LogCategoryName): LogEntry[] {
     if (category) return this.#buffers.get(category)?.toArray() ?? []
     return [...this.#buffers.values()]
@@ -71,7 +71,7 @@ export class MemoryTransport implements Transport {
       .sort((a, b) => a.timestamp - b.timestamp || a.id - b.id)
   }
 
-  /** The answer ends the subscription. */
+  /** The returned function ends the subscription. */
   subscribe(listener: (entry: LogEntry) => void): () => void {
     this.#listeners.add(listener)
     return () => void this.#listeners.delete(listener)

@@ -52,7 +52,7 @@ export function applyEditionIcon(): void {
   if (icon) icon.href = `/${getBrandEditionIconName(Branding.APP_EDITION)}`
 }
 
-/** In a variable of its own, so that a tenant's style sheet goes before it. */
+/** The colour stands in a variable of its own, so that a tenant's style sheet takes precedence. */
 export function applyEditionColour(): void {
   document.documentElement.style.setProperty(
     '--edition-accent',

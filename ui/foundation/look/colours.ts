@@ -47,7 +47,7 @@ export function lightenDarkenColor(hex: string, amount: number): Triple {
   return hslToRgb(hue, saturation, clamp(lightness > 0.1 ? lightness - amount : lightness + amount / 2, 1))
 }
 
-/** The colour of text on that ground. */
+/** The colour in which a text is readable on the given background. */
 export function getContrastColor(hex?: string | null): '#000000' | '#FFFFFF' {
   if (!hex) return '#FFFFFF'
   const [red, green, blue] = channelsOf(hex.replace('#', '').slice(0, 6))

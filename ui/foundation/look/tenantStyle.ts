@@ -23,7 +23,7 @@ export function installTenantStyle(css: string): void {
   tenantStyleChanges.value++
 }
 
-/** Also of a sheet that is still on its way. */
+/** Also stops the request for a sheet that is still on its way. */
 export function removeCustomBrandingStyle(): void {
   request.abort()
   document.getElementById(STYLE_ID)?.remove()

@@ -21,7 +21,7 @@ function countChunks(bytes: DataView, type: 'png' | 'webp', most: number): numbe
 
 const byteAt = (bytes: DataView, at: number) => (at < bytes.byteLength ? bytes.getUint8(at) : 0)
 
-/** The length of the colours that a GIF may have for all frames, and for each. */
+/** The length in bytes of a table of colours. A GIF may have one for all frames, and one more for each. */
 const coloursOf = (flags: number) => (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
 
 function countGifFrames(bytes: DataView, most: number): number {

@@ -4,11 +4,11 @@ import { hasMoreFrames } from '#ui/foundation/pictures/frames.ts'
 import { objectAddressOf } from '#ui/foundation/pictures/objectAddress.ts'
 
 export const MOST_BYTES = 8_000_000
-/** A photo of 24 megapixels is drawn. */
+/** Enough for a photo of 24 megapixels. */
 const MOST_PIXELS = 30_000_000
-/** Over the whole window one of the largest telephones is, too. */
+/** For the one picture that is open over the whole window: enough for the largest photos that telephones take. */
 const MOST_OPENED_PIXELS = 120_000_000
-/** A minute and a half of a film. */
+/** Enough for a film of a minute and a half. */
 const MOST_FRAMES = 2000
 
 /** How the files of each type begin. What their senders call them counts for nothing. */
@@ -17,7 +17,7 @@ const beginnings: [type: string, beginning: RegExp][] = [
   ['image/jpeg', /^\xFF\xD8\xFF/],
   ['image/gif', /^GIF8/],
   ['image/webp', /^RIFF.{4}WEBP/s],
-  // A still one: nothing tells how many frames the others have.
+  // This is the beginning of still pictures only, since nothing tells how many frames an animated one has.
   ['image/avif', /^.{4}ftypavif/s],
   ['image/bmp', /^BM/],
 ]
@@ -30,10 +30,10 @@ async function typeOf(file: Blob): Promise<string | undefined> {
   return beginnings.find(([, beginning]) => beginning.test(text))?.[0]
 }
 
-/** Before any address of it is given to an image. */
+/** Whether a picture has few enough frames to be drawn. To be asked before an image gets its address. */
 export const hasFewFrames = async (file: Blob): Promise<boolean> => !(await hasMoreFrames(file, MOST_FRAMES))
 
-/** The browser reads only its header for this. */
+/** The browser reads only the picture's header for this. */
 async function measure(address: string): Promise<{ width: number; pixels: number }> {
   const picture = new Image()
   picture.src = address
@@ -42,7 +42,7 @@ async function measure(address: string): Promise<{ width: number; pixels: number
   return { width, pixels: width * height }
 }
 
-/** Whether it may be drawn. */
+/** Whether the picture at the address has few enough pixels to be drawn. */
 export const isSmallEnough = async (address: string): Promise<boolean> =>
   (await measure(address)).pixels <= MOST_PIXELS
 
@@ -64,20 +64,21 @@ export async function strangersPicture(file: Blob): Promise<Blob> {
   return (await check(file)).picture
 }
 
-/** The same for one that the user has opened. */
+/** The same for a picture that the user has opened, which may have more pixels. */
 export const openedPicture = async (file: Blob): Promise<Blob> =>
   (await check(file, MOST_OPENED_PIXELS)).picture
 
 /** More than any face or preview needs. */
 const PREVIEW_PIXELS = 1_000_000
-/** One at a time: each takes up to 100 MB while it is read. */
+/** Previews are made one at a time, since each picture takes up to 100 MB while it is read. */
 let shrinking: Promise<unknown> = Promise.resolve()
 
 const previews = new WeakMap<Blob, Promise<Blob>>()
 
 /**
- * As `strangersPicture`, for a face or a small preview. A list of large ones would take more memory than a page has. What
- * the user adds may come from a stranger, too, and is shown in a composer and again in its message.
+ * As `strangersPicture`, but made small, for a face or a preview: a list of large pictures would take more memory than a page
+ * has. Pictures that the user adds go through here as well, since they may come from a stranger. Each is made small once,
+ * though the composer shows it and then the message.
  */
 export function strangersPreview(file: Blob): Promise<Blob> {
   const preview = previews.get(file) ?? makePreview(file)
@@ -101,7 +102,10 @@ async function shrink(picture: Blob, resizeWidth: number): Promise<Blob> {
   return canvas.convertToBlob({ type: 'image/webp' })
 }
 
-/** From a server that says of a file whatever it likes: the bytes count, and no more of them are taken than a picture has. */
+/**
+ * Fetches a picture from a server whose word about its type and length counts for nothing. The download ends when more bytes
+ * come than a picture may have.
+ */
 export async function fetchStrangersPicture(address: string): Promise<Blob> {
   const answer = await fetch(address, { credentials: 'omit', referrerPolicy: 'no-referrer' })
   if (!answer.ok || !answer.body) throw new Error(`Status ${answer.status}`)

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 
-/** Each has the module for itself, as in a page of its own. Node's locks and channels reach them all. */
+/** Loads the module anew for each tab, as a page of its own would. Node's locks and channels reach all of them. */
 function openTab(): Promise<typeof import('#ui/foundation/system/otherTabs.ts')> {
   vi.resetModules()
   return import('#ui/foundation/system/otherTabs.ts')

@@ -18,7 +18,7 @@ export type Activity =
   /** Unmuted in a meeting. */
   | 'open-meeting'
 
-/** A tab's own activities say nothing to itself. */
+/** This tab's locks end with this name, so that it can tell them from those of other tabs. */
 const TAB = crypto.randomUUID()
 
 /** Where a browser may store nothing, its tabs can't tell each other anything. */
@@ -26,7 +26,7 @@ const noLocks = () => undefined
 
 const nameOf = (activity: Activity) => `${activity}-in-tab`
 
-/** Tells the other tabs as long as it is so. */
+/** Tells the other tabs of an activity for as long as `isSo` is true. */
 export function tellOtherTabs(activity: Activity, isSo: () => boolean): void {
   if (isDesktop) return
   const name = nameOf(activity)
@@ -42,7 +42,7 @@ export function tellOtherTabs(activity: Activity, isSo: () => boolean): void {
   })
 }
 
-/** The lock of another tab in which it is so. */
+/** The name of a lock by which another tab tells of the activity. */
 async function findLock(activity: Activity): Promise<string | undefined> {
   const { held = [] } = (await navigator.locks.query().catch(noLocks)) ?? {}
   return held
@@ -50,13 +50,13 @@ async function findLock(activity: Activity): Promise<string | undefined> {
     .find((name) => name.startsWith(`${nameOf(activity)} `) && !name.endsWith(TAB))
 }
 
-/** Tells whether it is so in another tab, and each change of that. */
+/** Calls `tell` with whether the activity goes on in another tab, at first and at each change. */
 export function followOtherTabs(activity: Activity, tell: (isSo: boolean) => void): void {
   if (isDesktop) return
   const look = async (): Promise<void> => {
     const lock = await findLock(activity)
     tell(lock !== undefined)
-    // It is free as soon as the other tab has ended it, or is gone.
+    // The lock is free as soon as the other tab has ended the activity, or is gone.
     if (lock) void navigator.locks.request(lock, () => undefined).then(look)
   }
   new BroadcastChannel(nameOf(activity)).addEventListener('message', () => void look())
@@ -66,7 +66,10 @@ export function followOtherTabs(activity: Activity, tell: (isSo: boolean) => voi
 /** A tab that has just been left or loaded anew may hold its lock for a moment, and on a busy computer for longer. */
 const [RELEASE_MS, LOOK_EVERY_MS] = [2000, 200]
 
-/** What a sign-in here would end in another tab, or sign out there. Asks the browser: a tab may be too busy to answer. */
+/**
+ * Finds what a sign-in here would break off in another tab: its call, or its session with a meeting. It asks the browser for
+ * the locks, since a tab may be too busy to answer.
+ */
 export async function findBusyTab(): Promise<'call' | 'meeting' | undefined> {
   if (isDesktop) return undefined
   for (let left = RELEASE_MS; ; left -= LOOK_EVERY_MS) {

@@ -8,7 +8,10 @@ const LONGEST_PAUSE_MS = 120_000
 const listeners = new Set<() => void>()
 desktopAPI?.onSystemSuspend(() => listeners.forEach((listener) => listener()))
 
-/** Before a sleep where the host knows of it, otherwise right after a long one. The answer ends it. */
+/**
+ * Calls the listener before a sleep where the host tells of it, and otherwise right after a long one. The returned function
+ * ends that.
+ */
 export function onSleep(listener: () => void): () => void {
   let last = Date.now()
   const clock = setInterval(() => {

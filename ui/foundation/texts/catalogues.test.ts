@@ -62,7 +62,7 @@ test.each(globSync('locales/*.json', { cwd: root }))(
     const strange = [...texts(file)].filter(([key, text]) => {
       const original = english.get(key)
       if (original === undefined || text.includes('@')) return true
-      // With a number it needs one more than English.
+      // A Bosnian text that shows a number needs one form more than the English one.
       const isMore = isBosnian && forms(original) > 1 && forms(text) === forms(original) + 1
       return (
         !(isMore || forms(text) === forms(original)) ||

@@ -3,19 +3,19 @@ import makePurifier, { type Config, type DOMPurify } from 'dompurify'
 import { foreignAddress } from '#ui/foundation/texts/foreignAddress.ts'
 import { withoutPiledAccents } from '#ui/foundation/texts/piledAccents.ts'
 
-/** The page's, also in the frame that cleans for it: that takes them over. */
+/** What the cleaning needs to know of the page. The frame that cleans mails for a page takes this over from it. */
 export const surroundings = {
   host: location.host,
   /**
-   * Before an address it keeps a picture from being fetched: it names an empty one, and what follows is only a remark. No mail
-   * can bring it along.
+   * Put before a picture's address, this keeps the picture from being fetched: it is the address of an empty one, and what
+   * follows the "#" counts for nothing. Since it is random, no mail can bring it along.
    */
   asleep: `data:,${crypto.randomUUID()}#`,
 }
 
 let purifier: DOMPurify | undefined
 
-/** One of its own, since its hook would change the links of every other text, too. */
+/** Mails have a purifier of their own, since its hook would change the links of every other text, too. */
 function ownPurifier(): DOMPurify {
   const own = makePurifier()
   own.addHook('afterSanitizeAttributes', cleanElement)
@@ -25,7 +25,7 @@ function ownPurifier(): DOMPurify {
 /** Whether pictures wait on other servers. */
 export const hasSleepingPictures = (clean: string): boolean => clean.includes(`${surroundings.asleep}http`)
 
-/** With the addresses as they came: for a mail that goes out, and for who wants to see its pictures. */
+/** Gives the pictures their addresses back: for a mail that goes out, and for a user who wants to see them. */
 export const wakePictures = (clean: string): string => clean.replaceAll(surroundings.asleep, '')
 
 /** No SVG is let in: a few lines of one can take minutes to draw. */
@@ -37,18 +37,18 @@ function sleepingPicture(address: string): string {
   return asleep + (url?.protocol.startsWith('http') ? url.href : '')
 }
 
-/** Letters may be written as numbers, and hide an address. */
+/** A style may write letters as numbers, and so hide an address. */
 const ESCAPED = /\\(?:0{0,4}([2-7][\da-f])\s?|([g-z(:/]))/gi
 function plainly(whole: string, code: string | undefined, letter = ''): string {
   const character = code ? String.fromCharCode(Number.parseInt(code, 16)) : letter
   return /[\w(:/-]/.test(character) ? character : whole
 }
 
-/** Nested or by the thousand these keep a page busy for minutes, and hardly a program for mails heeds them. */
+/** Nested or by the thousand, these properties keep a page busy for minutes. Hardly any mail program heeds them. */
 const ENDLESS =
   /(?<![\w.#-])(?:-webkit-)?(?:columns|column-(?:count|width)|box-reflect|(?:backdrop-)?filter|will-change|transform|perspective)(?=\s*:)/gi
 
-/** Most styles have nothing of all this. */
+/** Tells quickly whether a style has anything to clean. Most have nothing. */
 const SUSPICIOUS = /[\\@]|\/\*|url|image-set|column|reflect|filter|will-|transform|perspective|:has/i
 
 function cleanStyle(css: string): string {
@@ -65,9 +65,9 @@ function cleanStyle(css: string): string {
     )
 }
 
-/** Of cells that are joined into one, each way. More make a table of millions. */
+/** How many rows and columns one cell may span. More would make a table of millions of cells. */
 const MOST_JOINED = 40
-/** In characters; more is a list of shadows. */
+/** In characters. Only an endless list is longer, such as one of shadows. */
 const LONGEST_STYLE = 4000
 
 function cleanElement(element: Element): void {
@@ -92,7 +92,7 @@ function cleanElement(element: Element): void {
 const config: Config = {
   TRUSTED_TYPES_POLICY: null,
   USE_PROFILES: { html: true },
-  // Forms, sounds that play without end, and what only tells of other pictures.
+  // Takes away forms, sounds that play without end, and elements that only name other pictures.
   FORBID_TAGS: `form input button select textarea audio video source track picture marquee ruby`.split(' '),
   FORBID_ATTR: ['srcset', 'sizes'],
   ADD_URI_SAFE_ATTR: ['background'],
@@ -100,16 +100,18 @@ const config: Config = {
 
 function sanitize(html: string, more: Config): string {
   purifier ??= ownPurifier()
-  // HTML can write an accent as "&#769;", which only this reads.
+  // HTML can write an accent as "&#769;", which becomes a character only here.
   return withoutPiledAccents(purifier.sanitize(html, { ...config, ...more }))
 }
 
-/** A thread of a hundred answers has fewer. For more, or deeper ones, a browser takes seconds before anything shows. */
+/**
+ * A mail with a hundred answers in it has fewer tags. For more, or deeper ones, a browser takes seconds before anything shows.
+ */
 const MOST_TAGS = 50_000
 const MOST_LEVELS = 500
-/** A picture takes as long as so many others. */
+/** A picture takes as long as so many other tags. */
 const TAGS_PER_PICTURE = 25
-/** Those that need no end. */
+/** Tags that need no end tag. */
 const OPEN_ENDED = /^(?:p|li|d[dt]|t[dhr]|tbody|option|br|img|hr|col|meta|link|wbr)$/i
 
 function isEndless(html: string): boolean {
@@ -127,11 +129,14 @@ function isEndless(html: string): boolean {
   return false
 }
 
-/** Its words alone. */
+/** The words of a mail without its tags. */
 const withoutTags = (html: string): string =>
   `<pre style="font: inherit; white-space: pre-wrap">${html.replaceAll(/<style[^]*?(?:<\/style|$)|<[^>]*>?/gi, ' ')}</pre>`
 
-/** Browsers report these to the page's security policy even while they parse what never runs. */
+/**
+ * Renames `base` elements and event handlers before the mail is parsed. Browsers report them as breaches of the page's security
+ * policy, even in a document that never runs.
+ */
 const withoutReports = (html: string): string =>
   html.replaceAll(/<[a-z][^>]*/gi, (tag) =>
     tag.replace(/^<base(?![\w-])/i, '<meta').replaceAll(/(?<=[\s/"'])on(?=[a-z]+\s*=)/gi, 'no-on'),

@@ -19,7 +19,7 @@ export const decodeTags = (text: string): string =>
     ? text.replaceAll(/&(?:amp|lt|gt|quot|apos|#39|#x27|#34);/g, (entity) => characters.get(entity) ?? entity)
     : text
 
-/** With its lines, and with what it is indented by. */
+/** Keeps the text's line breaks and indentation. */
 export const textToHtml = (text: string): string =>
   escapeText(text)
     .replaceAll(/^ | (?= )/gm, '&nbsp;')

@@ -1,7 +1,7 @@
 // Tells which addresses in strangers' texts lead out of the program. One that leads into it would open it a second time,
 // and that one would take over the user's session.
 
-/** Only for a whole address: a browser takes every other for a place in the program. */
+/** Gives null for an incomplete address, too, since a browser takes that for a place in the program. */
 export function foreignAddress(address: string, ownHost = location.host): URL | null {
   const url = URL.parse(address.trim().replace(/^\/\//, 'https://'))
   return url?.host === ownHost ? null : url

@@ -15,5 +15,5 @@ export function phrase(keys: MessageKey | readonly MessageKey[], named: Record<s
   return text
 }
 
-/** A phrase in the language of now. Any other text, such as a server's own words, stays as it is. */
+/** A phrase in the current language. Any other text, such as a server's own words, stays as it is. */
 export const rephrase = (text: string): string => wordings.get(text)?.() ?? text

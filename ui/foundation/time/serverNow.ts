@@ -1,25 +1,25 @@
-// Now, for what stands beside times that the PBX gave. This computer's clock may be hours slow: the user's newest message
-// would stand above what it answers, and what has just begun not have begun yet.
+// Tells the time by the PBX's clock, for what stands beside times that the PBX gave. This computer's clock may be hours slow:
+// the user's newest message would stand above what it answers, and what has just begun would seem to lie ahead.
 import { onEnd } from '#ui/foundation/endings.ts'
 import { steadyNow } from '#ui/foundation/time/steadyNow.ts'
 
-/** What lies further ahead is no time at which something has happened. */
+/** A time that lies further ahead is a plan, and none at which something has happened. */
 const MOST_MS = 24 * 3_600_000
 
 /**
- * For so long a time counts, or up to twice as long: the PBX's clock may have been ahead and be right again, and the steady
+ * How long a noted time counts, or up to twice as long: the PBX's clock may have been ahead and be right again, and the steady
  * clock runs fast by seconds in a week.
  */
 const COUNTED_MS = 3_600_000
 
-/** How far the PBX is ahead of the steady clock, or further: in this hour, and in the one before. */
+/** How far the PBX's clock is ahead of the steady clock at least, as noted in this hour and in the one before. */
 let leads = [-Infinity, -Infinity]
 let hourBegan = 0
 onEnd('user', () => (leads = [-Infinity, -Infinity]))
 
 /** @param time of something that has happened, in milliseconds since the epoch */
 export function noteServerTime(time: number): void {
-  // Not from the steady clock, which may have stood still for nights.
+  // The steady clock alone won't do for this comparison, since it may have stood still for nights.
   if (time - serverNow() >= MOST_MS) return
   const steady = steadyNow()
   let [lead = -Infinity, before = -Infinity] = leads
@@ -27,5 +27,8 @@ export function noteServerTime(time: number): void {
   leads = [Math.max(lead, time - steady), before]
 }
 
-/** In whole milliseconds since the epoch. A clock that is ahead stays ahead: nobody knows how old the latest news is. */
+/**
+ * In whole milliseconds since the epoch. Where this computer's clock is ahead of the PBX's, it counts as it is: nobody knows
+ * how old the latest time from the PBX is.
+ */
 export const serverNow = (): number => Math.max(Date.now(), Math.round(steadyNow() + Math.max(...leads)))

@@ -3,13 +3,13 @@ import { ref } from 'vue'
 
 const READ_EVERY_MS = 60_000
 
-/** A computer that doesn't know its own gives a name that no format takes. */
+/** A computer that doesn't know its time zone gives a name that no format takes. */
 function read(): string | undefined {
   const { timeZone: name } = new Intl.DateTimeFormat().resolvedOptions()
   return name === 'Etc/Unknown' ? undefined : name
 }
 
-/** Each format would go on with the zone in which it was made, so all are asked for this one. */
+/** Every date format is told this zone. By itself it would keep the one in which it was made. */
 export const timeZone = ref(read())
 
 const readAnew = () => (timeZone.value = read())

@@ -8,10 +8,10 @@ export const FileStatus = {
   UPLOAD_CANCELLED: 4,
   READY_TO_DOWNLOAD: 5,
   DOWNLOADING: 6,
-  /** It is in memory. */
+  /** The file is in memory. */
   DOWNLOAD_SUCCESS: 7,
   DOWNLOAD_FAILED: 8,
-  /** It was handed to the file system. */
+  /** The file was handed to the file system. */
   DOWNLOAD_FINISHED: 9,
 } as const
 export type FileStatus = (typeof FileStatus)[keyof typeof FileStatus]
