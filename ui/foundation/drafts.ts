@@ -40,7 +40,7 @@ export const drafts = reactive({
   forms: shallowReactive(new Map<string, unknown>()),
 })
 
-/** Runs before another user signs in: a group has the same id for all its members, who must not find each other's drafts. */
+/** The next user must not find these drafts, even where an id is the same: a group has one id for all its members. */
 export function forgetDrafts(): void {
   for (const kept of Object.values(drafts)) kept.clear()
 }

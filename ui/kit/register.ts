@@ -9,7 +9,7 @@ import { vVisible } from '#ui/kit/vVisible.ts'
 /** Each is loaded when a screen first shows it. */
 const members = import.meta.glob<Component>('./*/Base*.vue', { import: 'default' })
 
-/** Once for each page, before it is mounted. */
+/** To be called once for each page, before it is mounted. */
 export function register(app: App): void {
   for (const [file, load] of Object.entries(members))
     app.component(file.slice(file.lastIndexOf('/') + 1, -'.vue'.length), defineAsyncComponent(load))

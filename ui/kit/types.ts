@@ -17,5 +17,5 @@ export interface SelectOption<Value> {
   disabled?: boolean
 }
 
-/** Unread, missed, or unread where the user wants quiet. */
+/** A badge counts unread things, missed ones, or unread ones where the user wants quiet. */
 export type BadgeTone = 'accent' | 'missed' | 'quiet'

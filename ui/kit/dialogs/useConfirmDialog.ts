@@ -22,7 +22,10 @@ export interface ConfirmOptions {
   cancelButton?: boolean
   /** False for a question that comes by itself: what the user is typing must not answer it. */
   autoFocus?: boolean
-  /** Why the question has lost its sense since it was asked; empty while it has one. Then it closes and says so. */
+  /**
+   * Why the question has become pointless since it was asked; empty while it hasn't. With a reason the dialog closes and says
+   * so.
+   */
   lapsed?: () => string
 }
 
@@ -71,7 +74,7 @@ function finish(isConfirmed: boolean): void {
 }
 
 function handleConfirm(rememberChecked: boolean): void {
-  // The press may come before the change is drawn.
+  // The user may press before the page shows that the question has become pointless.
   const lapse = state.lapsed?.()
   if (lapse) {
     toast.error(lapse)

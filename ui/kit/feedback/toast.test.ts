@@ -28,7 +28,7 @@ test('a notice that is repeated while it shows comes again where it stands, and 
   await pass(2500)
   expect(shown()).toEqual(['No link', 'Saved again'])
 
-  // As it goes, the next one can't be part of it.
+  // A notice that is fading away can't be renewed, so the next one is a notice of its own.
   await pass(600)
   toast.success('Saved')
   await pass(1000)

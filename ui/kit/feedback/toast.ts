@@ -19,7 +19,7 @@ export const isToastWanted = ref(false)
 
 interface Library {
   sonner: typeof Sonner
-  /** At hand with the first toast: each is placed by the height that it has when it comes. */
+  /** Loaded before the first toast shows, since each toast is placed by the height that it has when it comes. */
   ToastMessage: Component
 }
 
@@ -27,7 +27,9 @@ const library = Promise.withResolvers<Library>()
 
 let turn = library.promise
 
-/** One after the other: of two that come with the same frame the library forgets how high one is, and the other covers it. */
+/**
+ * Lets toasts come one after the other. Of two in the same frame, the library forgets how high one is, and the other covers it.
+ */
 function inTurn(act: (shown: Library) => void): void {
   void turn.then(act)
   turn = turn.then(async (shown) => {
@@ -37,7 +39,7 @@ function inTurn(act: (shown: Library) => void): void {
   })
 }
 
-/** For the component that shows the toasts, once it does. */
+/** To be called by the component that shows the toasts, once it is there. */
 export const startToasts = library.resolve
 
 /** In a narrower window a toast in the middle would cover those at the right, so it joins them. */
@@ -45,7 +47,7 @@ const ROOM_FOR_TWO_STACKS = 1128
 
 let lastId = 0
 
-/** @param component a message unless given */
+/** @param component what the toast shows; a message with the given text when it is left out */
 function show(
   component: Component | undefined,
   props: Record<string, unknown>,
@@ -71,7 +73,7 @@ function show(
   return id
 }
 
-/** The properties of those that fade: nobody would see what they say now. */
+/** The properties of toasts that are fading away. They can't be renewed, since nobody would see it. */
 const leaving = new WeakSet<object>()
 
 function findShown(sonner: typeof Sonner, { text, about }: Record<string, unknown>) {
@@ -86,7 +88,7 @@ function findShown(sonner: typeof Sonner, { text, about }: Record<string, unknow
 const say = (kind: ToastKind) => (text: string, options?: ToastOptions) =>
   show(undefined, { kind, text, about: options?.about }, options)
 
-/** Each answers the toast's id. A text that still shows is renewed where it stands. */
+/** Each function returns the toast's id. A text that still shows is renewed where it stands. */
 export const toast = {
   success: say('success'),
   error: say('error'),

@@ -36,7 +36,7 @@ test('the list narrows by the search key, and only a real entry can be chosen', 
 
   input.focus()
   expect(await shown()).toHaveLength(3)
-  // A look at the list costs nobody the choice, and whatever is behind it stays open.
+  // Escape closes the list. It doesn't take the choice away, nor close what is behind the list.
   expect(press(input, 'Escape').defaultPrevented).toBe(true)
   expect(await shown()).toEqual([])
   expect(input.value).toBe('Export')
@@ -49,7 +49,7 @@ test('the list narrows by the search key, and only a real entry can be chosen', 
 
   await type('Orders')
   press(input, 'Enter')
-  // Nobody reads one name and gets what another stands for.
+  // Typing takes the choice away at once, or the field would show one name and stand for another.
   expect(await type('Sup')).toEqual(['Queue Support'])
   expect(onItemSelected.mock.calls.slice(3)).toEqual([[dropdownList[1]], [null]])
 })

@@ -14,7 +14,7 @@ function addressField(modelValue: string[] = []) {
     'onUpdate:text': (text: string) => (props.text = text),
   })
   const input = mount(AutoCompleteMultiple, props).root.querySelector('input')!
-  /** Gives whether the key did what it does elsewhere, too. */
+  /** Returns whether the key also did what it does in any other field. */
   const typeAndPress = async (text: string, key: string) => {
     props.text = text
     await nextTick()

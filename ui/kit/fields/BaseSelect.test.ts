@@ -17,7 +17,7 @@ function select(modelValue?: string, given = options) {
   const changed = vi.fn()
   const props = { modelValue, options: given, placeholder: 'Choose', 'onUpdate:modelValue': changed }
   const button = mount(BaseSelect, props).root.querySelector('button')!
-  /** The option that the keys point at after these, by its label. */
+  /** The label of the option that is pointed at after the given keys. */
   const after = async (...keys: string[]) => {
     for (const key of keys) {
       press(button, key)

@@ -30,6 +30,6 @@ test.each([
   }
   await nextTick()
   expect(chosen.mock.calls.flat()).toEqual(expected)
-  // Only its owner changes the value.
+  // The field shows the former value, since only its owner changes that.
   expect([input.value, input.getAttribute('aria-expanded')]).toEqual(['Tromsø', 'false'])
 })

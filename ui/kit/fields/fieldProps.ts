@@ -5,7 +5,7 @@ export interface FieldProps {
   label?: string
   /** Stands beside the label: "optional". */
   note?: string
-  /** The label is only said, for a field whose place explains it. */
+  /** The label is there for screen readers only, since the field's place explains it to others. */
   hideLabel?: boolean
   hint?: string
   /** Takes the hint's place. */

@@ -7,7 +7,7 @@ import type { IconName } from '#ui/kit/icons/icons.ts'
 const loaded = shallowRef<Partial<Record<IconName, Component>>>(firstIcons)
 let loading: Promise<void> | undefined
 
-/** After a failure the next icon that is missing asks again. */
+/** Loads all icons once. After a failure, the next icon that is missing starts another attempt. */
 export function loadIcons(): Promise<void> {
   return (loading ??= import('#ui/kit/icons/icons.ts').then(
     (icons) => {

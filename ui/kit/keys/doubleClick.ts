@@ -1,4 +1,5 @@
-// Of a double click the second half acts only on what the first was aimed at: that may have put another button under the pointer.
+// Lets the second click of a double click act only on what the first was aimed at. The first may have put another button under
+// the pointer.
 import { refuseClick } from '#ui/kit/buttons/disabledWithFocus.ts'
 
 const CONTROLS = 'a, button, [role="button"], [role="option"], [data-row-command]'
@@ -11,7 +12,7 @@ function guard(event: MouseEvent): void {
   else if (control !== aim) refuseClick(event)
 }
 
-/** Once for each page. */
+/** To be called once for each page. */
 export function guardDoubleClicks(): void {
   document.addEventListener('mousedown', guard, true)
   document.addEventListener('click', guard, true)

@@ -2,15 +2,16 @@
 import type { Directive } from 'vue'
 
 /**
- * What had the focus before each layer opened, and who takes it where that has gone: the part of the page that keeps it,
- * then, where it was in a layer too, what had the focus before that one.
+ * Who gets the focus back when a layer closes, such as a menu or a dialog. First comes what had the focus before. Where that
+ * has gone, the part of the page around it with `v-keep-focus` takes it, and then, where that was in a layer as well, the same
+ * for that layer.
  */
 const origins = new WeakMap<Element, readonly Element[]>()
 
-/** The same of the last menu, as long as nothing has had the focus since. */
+/** The same list of the last menu that has closed, as long as nothing has had the focus since. */
 let passedOn: readonly Element[] = []
 
-/** Remembers for a layer that opens what has the focus now. */
+/** Remembers what has the focus when a layer opens. */
 export function rememberFocus(layer: Element, focused: Element | null): void {
   if (focused && focused !== document.body) {
     let around: Element | null = focused
@@ -18,7 +19,7 @@ export function rememberFocus(layer: Element, focused: Element | null): void {
     const keeper = focused.closest('[data-keeps-focus]')
     origins.set(layer, [focused, ...(keeper ? [keeper] : []), ...((around && origins.get(around)) ?? [])])
   } else {
-    // A dialog that had to be loaded comes when the menu that asked for it is going or gone.
+    // Nothing has the focus. A dialog that had to be loaded opens when the menu that asked for it is closing or gone.
     const leaving = document.querySelector('.floating-box[inert]')
     origins.set(layer, (leaving && origins.get(leaving)) ?? passedOn)
   }
@@ -27,8 +28,8 @@ export function rememberFocus(layer: Element, focused: Element | null): void {
 const isThere = (element: Element) => element.isConnected && !element.closest('[inert]')
 
 /**
- * What had the focus before the layer; where that was an item of a menu since gone, what opened the menu. The screen itself,
- * where it has changed behind the layer.
+ * The first of these elements that is still there: what had the focus before the layer, or what opened the menu that it was in.
+ * Where the screen has changed behind the layer, it is the new screen itself.
  */
 function originOf(layer: Element): HTMLElement | null {
   const former = origins.get(layer)
@@ -40,7 +41,9 @@ function originOf(layer: Element): HTMLElement | null {
 
 let isReturning = false
 
-/** For a field that does something when it gets the focus: this time the user hasn't come to it. */
+/**
+ * For a field that does something when it gets the focus: whether that only comes back, and the user hasn't gone to the field.
+ */
 export const isFocusReturning = (): boolean => isReturning
 
 function giveBack(origin: HTMLElement | null, options?: FocusOptions): void {

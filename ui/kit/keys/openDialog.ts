@@ -1,6 +1,6 @@
 // Whether a modal dialog covers the page, and has its keys.
 
-/** The one in front. */
+/** The dialog in front. */
 export const openDialog = (): Element | undefined =>
   [...document.querySelectorAll('.base-dialog-backdrop:not([inert])')].at(-1)
 

@@ -2,7 +2,7 @@
 import { getCurrentScope, onScopeDispose, toValue, watch, type MaybeRefOrGetter } from 'vue'
 
 export interface EscapeOptions {
-  /** Whether there is something to close, asked at each press. What opens anew is the newest. */
+  /** Whether there is something to close, asked at each press. What becomes active again counts as opened last. */
   active?: MaybeRefOrGetter<unknown>
 }
 

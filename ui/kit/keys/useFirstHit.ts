@@ -1,10 +1,11 @@
-// What Enter in a search field opens: the first hit, or whoever was first a moment ago, since the eyes and the hand are behind.
+// Tells what Enter in a search field opens: the first hit, or the one that was first a moment ago, if the user can't have seen
+// the new one yet.
 import { watch } from 'vue'
 
-/** So long the eyes and the hand are behind. */
+/** How long it takes users to see a new hit and to hold back their hand. */
 const BEHIND_MS = 1200
 
-/** @param text that the hits answer: with another one, another hit is no surprise */
+/** @param text what is searched for: once the user has changed that, another first hit is no surprise */
 export function useFirstHit<Hit>(first: () => Hit | undefined, text: () => string): () => Hit | undefined {
   let former: { hit: Hit; text: string; until: number } | undefined
   const isFormerMeant = () => former?.text === text() && performance.now() < former.until

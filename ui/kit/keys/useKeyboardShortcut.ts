@@ -11,7 +11,7 @@ export interface ShortcutOptions {
   allowInInputs?: boolean
   /** The only text fields in which the shortcut acts; each may also be an element around them. */
   allowedInputTargets?: MaybeRefOrGetter<readonly (Element | null | undefined)[]>
-  /** One with Ctrl or Cmd is the page's, and rests while a dialog covers that; this one acts even then. */
+  /** Act even while a dialog covers the page. Other shortcuts with Ctrl or Cmd rest then, since they belong to the page. */
   actsBehindDialogs?: boolean
   /** What to listen on; the whole window when it isn't given. */
   target?: MaybeRefOrGetter<EventTarget | null | undefined>
@@ -105,7 +105,7 @@ export function useKeyboardShortcut(
     if (field && !isAllowedIn(field)) return
     if (preventDefault) event.preventDefault()
     if (stopPropagation) event.stopPropagation()
-    // The browser has its own idea of such a key, which nobody wants in the middle of a dialog.
+    // A shortcut that rests behind a dialog still keeps the browser from its own action, which nobody wants there.
     if ((event.ctrlKey || event.metaKey) && !actsBehindDialogs && isDialogOpen()) return
     handler(event)
   }

@@ -2,7 +2,9 @@
 import { watch } from 'vue'
 import { isAskedFor } from '#ui/kit/keys/user.ts'
 
-/** Longer than for a press: a number or a sentence that was meant for the former thing has pauses. */
+/**
+ * Longer than the time for which buttons take no press: whoever types a number or a sentence for the former thing makes pauses.
+ */
 const SETTLING_MS = 1200
 
 export function useSettledKeys(thing: () => string | undefined) {
@@ -20,7 +22,7 @@ export function useSettledKeys(thing: () => string | undefined) {
   return {
     areSettled,
     unsettle,
-    /** For keys that come in a row, as a card's number does: the rest of it ends with a pause. */
+    /** For keys that come in a row, such as a card's number: once one isn't taken, the others aren't either, until a pause. */
     takesNextInRow(): boolean {
       const isTaken = areSettled()
       if (!isTaken) unsettle()

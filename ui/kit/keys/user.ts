@@ -27,7 +27,7 @@ export const isFocusHeld = (): boolean => isHeld(focusHolders)
 export const holdScreen = (condition: () => boolean): void => hold(screenHolders, condition)
 export const isScreenHeld = (): boolean => isHeld(screenHolders)
 
-/** Whether the user is in the middle of a text. What is in a frame can't be asked, and counts as one. */
+/** Whether the user is in the middle of a text. A frame can't be asked for its text, and counts as one. */
 export function isWriting(): boolean {
   if (document.activeElement instanceof HTMLIFrameElement) return true
   const field = focusedTextField()
@@ -44,7 +44,7 @@ function noteAct(): void {
   setTimeout(() => (isActing = false))
 }
 
-/** Once for each page. */
+/** To be called once for each page. */
 export function watchUser(): void {
   for (const type of ['mousedown', 'click', 'keydown', 'input', 'scroll'])
     document.addEventListener(type, noteAct, { capture: true, passive: true })

@@ -3,7 +3,7 @@
 import type { Directive } from 'vue'
 import { isAskedFor } from '#ui/kit/keys/user.ts'
 
-/** Whoever presses later has seen what is there. */
+/** For how long the buttons take no press. Whoever presses later has seen what is there. */
 export const SETTLING_MS = 600
 
 const timers = new WeakMap<Element, ReturnType<typeof setTimeout>>()

@@ -3,14 +3,14 @@
 type RowKey = string | number
 
 /**
- * The answer is told the rows that are drawn, and gives each the key of its element. A row keeps it for as long as it
- * is drawn. The element of the row `focused` goes with that row, or the focus would pass to a stranger.
+ * Returns a function that takes the rows that are drawn, and gives each the key of its element. A row keeps it for as long as
+ * it is drawn. The element of the row `focused` goes with that row, or the focus would pass to another row.
  */
 export function recycler(): (rows: readonly RowKey[], focused?: RowKey) => Map<RowKey, number> {
   let elements = new Map<RowKey, number>()
   let made = 0
   return (rows, focused) => {
-    // In their order, so that no element has to move after a leap.
+    // The free elements are given out in their order, so that none has to move after a leap in the list.
     const free = [...elements].filter(([row]) => row !== focused && !rows.includes(row))
     elements = new Map(rows.map((row) => [row, elements.get(row) ?? free.shift()?.[1] ?? made++]))
     return elements

@@ -18,7 +18,7 @@ export function keepRowsInView(): void {
       const scroller = scrollerOf(row)
       if (!scroller) continue
       const below = row.getBoundingClientRect().bottom - scroller.getBoundingClientRect().bottom
-      // One that was further down was out of view before.
+      // A row that was further down was out of view before.
       if (below > 0 && below <= lost) scroller.scrollTop += below
     }
   })

@@ -6,7 +6,7 @@ import { focusableElements } from '#ui/kit/keys/focusableElements.ts'
 export function useFocusInRows(list: Readonly<Ref<HTMLElement | null>>, isActive = () => true): void {
   let focused: HTMLElement | undefined
 
-  /** What stands now where the row was, or the last row before that. */
+  /** What gets the focus in place of a control whose row has gone: the row that stands there now, or the last one before. */
   function heir(gone: HTMLElement): HTMLElement | undefined {
     const index = Number(gone.closest<HTMLElement>('[data-index]')?.dataset.index)
     const rows = [...(list.value?.querySelectorAll<HTMLElement>('[data-index]') ?? [])]

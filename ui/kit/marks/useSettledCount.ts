@@ -4,7 +4,7 @@ import { computed, type ComputedRef } from 'vue'
 
 /** Longer than a message takes from its arrival until the server hears that the user has seen it. */
 const SETTLING = 250
-/** Where messages come so fast that the count never settles. */
+/** The longest wait, for when messages come so fast that the count never settles. */
 const LONGEST = 1000
 
 /** Falls at once, and grows when the larger count has lasted for a moment. */

@@ -10,13 +10,13 @@ function itemsOf(menu: HTMLElement): HTMLElement[] {
   return [...menu.querySelectorAll<HTMLElement>('.base-dropdown-item:not(.is-disabled)')]
 }
 
-/** The release belongs to the same press: what the choice has just opened must not get it. */
+/** Swallows the release of the key that has chosen an item: what the choice has just opened must not get it. */
 function swallowRelease(key: string): void {
   const swallow = (event: KeyboardEvent) => {
     if (event.key !== key || event.repeat) return
     window.removeEventListener('keydown', swallow, true)
     window.removeEventListener('keyup', swallow, true)
-    // A new press: the release came while the menu waited for its rows.
+    // This is a new press, since the release came while the menu waited for its rows.
     if (event.type === 'keydown') return
     event.preventDefault()
     event.stopImmediatePropagation()
@@ -25,10 +25,10 @@ function swallowRelease(key: string): void {
   window.addEventListener('keyup', swallow, true)
 }
 
-/** The items to which a key leads that are still on their way. The keys after it wait for them, or they would be lost. */
+/** Lasts until the items to which a key leads are there. The keys that come meanwhile wait for it, or they would be lost. */
 let arrival: Promise<void> | undefined
 
-/** Also where the items of a long menu have yet to come. */
+/** Gives the focus to the first or the last item, which in a long menu has to be brought into being first. */
 export async function focusEnd(menu: HTMLElement, end: 'first' | 'last', reveal?: Reveal): Promise<void> {
   await (arrival = reveal?.(end))
   arrival = undefined

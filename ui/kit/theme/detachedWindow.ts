@@ -9,6 +9,6 @@ export function applyDetachedWindowTheme(theme: string): void {
   body?.classList.remove(...Object.values(Theme))
   body?.classList.add(resolveThemeClass(theme))
   applyEditionColour()
-  // The colour that stood in for the look until now.
+  // This colour stood in for the theme until the theme was known.
   document.documentElement.style.removeProperty('background-color')
 }

@@ -2,7 +2,7 @@
 
 const BLINKS_FOR_MS = 10_000
 
-/** Once for a page. */
+/** To be called once for each page. */
 export function letCaretRest(): void {
   const resting = new CSSStyleSheet({ disabled: true })
   resting.replaceSync(':focus { caret-animation: manual }')

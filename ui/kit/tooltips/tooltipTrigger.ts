@@ -22,7 +22,7 @@ for (const type of ['pointermove', 'pointerdown'] as const)
     passive: true,
   })
 
-/** Returns what ends it; a tooltip that shows at the element goes then. */
+/** Returns a function that ends it, and hides a tooltip that shows at the element. */
 export function makeTooltipTrigger(
   element: HTMLElement,
   { content, delay, placement, onFocus = false }: TriggerOptions,
@@ -37,7 +37,8 @@ export function makeTooltipTrigger(
     const text = content()
     if (text && element.isConnected) showTooltip({ trigger: element, content: text, placement })
   }
-  // What has come under a resting pointer, such as the next button after a click, hides nothing until that moves.
+  // An element that has come under a resting pointer, such as the next button after a click, waits until the pointer moves: its
+  // tooltip would hide something that the user reads.
   const enter = ({ clientX, clientY }: PointerEvent) => {
     if (clientX === x && clientY === y) element.addEventListener('pointermove', wait, { once: true })
     else wait()
@@ -55,7 +56,7 @@ export function makeTooltipTrigger(
 
   element.addEventListener('pointerenter', enter)
   element.addEventListener('pointerleave', leave)
-  // Who presses or types has understood.
+  // A user who presses or types needs no explanation.
   element.addEventListener('pointerdown', leave)
   element.addEventListener('input', leave)
   if (onFocus) {

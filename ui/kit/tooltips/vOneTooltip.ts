@@ -24,7 +24,7 @@ function name(element: HTMLElement, value: TooltipValue): void {
   const hasName = element.hasAttribute('aria-label') || element.hasAttribute('aria-labelledby')
   if (!isNamedByTooltip && (hasName || element.textContent.trim() || !element.matches('a, button, [role]')))
     return
-  // Only now: most texts are never needed, and some take long to make.
+  // The text is made only here, since most elements need none for their name, and some texts take long to make.
   const text = textOf(value)
   if (!text && !isNamedByTooltip) return
   element.dataset.namedByTooltip = ''
